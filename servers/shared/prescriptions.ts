@@ -151,6 +151,8 @@ const shownPatient = ({
   veltoId,
   profilePhoto,
   phoneNumber,
+  isDeceased,
+  deceasedDate,
 }: Patient) => ({
   ...{
     _id,
@@ -164,6 +166,7 @@ const shownPatient = ({
     veltoId,
     profilePhoto,
     phoneNumber,
+    ...(isDeceased && { isDeceased, deceasedDate }),
   },
 });
 

@@ -1,6 +1,7 @@
 import { API_BASE_URL } from '#core/config/settings';
 import { raise } from '#core/events/windowEvents';
 import { ApiError } from '#core/http/ApiError';
+import { refusalIn } from '#core/http/answerRefusal';
 import { exchange, markOffline, refusalOf } from '#core/http/exchange';
 import { ensureToken, getAuthToken } from '#core/http/request';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
@@ -56,6 +57,8 @@ export async function upload(
     throw markOffline(error);
   }
   if (!answer.ok) throw markOffline(refused(answer));
+  const inside = refusalIn(answer.body);
+  if (inside) throw inside;
   return isRecord(answer.body) ? answer.body : {};
 }
 

@@ -113,3 +113,24 @@ test('a full device says so', async () => {
   device.fill('cached copies');
   expect(await sendOrKeep(photo())).toBeUndefined();
 });
+
+test('on a full device a file that fails holds up no other', async () => {
+  await world.fail({ mode: 'down' });
+  for (let n = 0; n < 2; n++) await sendOrKeep(photo());
+  await world.heal();
+  await refuse(500);
+  device.fill('none');
+  await sendWaitingFiles({ force: true });
+  expect(await stored()).toHaveLength(1);
+  device.fill('enough');
+  await sendWaitingFiles({ force: true });
+  expect(await stored()).toHaveLength(2);
+});
+
+test('a store that never answers does not keep anybody waiting with a photo', async () => {
+  await world.fail({ mode: 'down' });
+  device.breakStore('silent');
+  await expect(sendOrKeep(photo())).rejects.toThrow('no room left');
+  device.breakStore('works');
+  expect(await listWaitingFiles()).toEqual([]);
+});

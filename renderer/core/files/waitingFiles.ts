@@ -5,7 +5,7 @@ import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
 import { idempotencyHeaders } from '#core/http/pipeline';
 import { ensureToken, getApiFacilityId, getAuthToken, request } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
-import { db, type SyncQueueRow, withRoom } from '#core/offline/database';
+import { db, keepInTime, promptly, type SyncQueueRow } from '#core/offline/database';
 import { bodyWithServerIds, namedLocalIds, readMappings, withServerIds } from '#core/offline/localIds';
 import { createUuid } from '#core/offline/offlineWrites';
 import { sendOtherWork } from '#core/offline/otherWork';
@@ -67,11 +67,13 @@ function ownFiles(): (row: WaitingFile) => boolean {
 async function keep(row: NewFile): Promise<void> {
   let taken = row.file.size;
   try {
-    await store.files.each(({ file }) => {
-      taken += file.size;
-    });
+    await promptly(
+      store.files.each(({ file }) => {
+        taken += file.size;
+      }),
+    );
     if (taken <= MOST_BYTES) {
-      await withRoom(() => store.files.add(row));
+      await keepInTime(store.files, row);
       return;
     }
   } catch {
@@ -142,8 +144,9 @@ const isServerThere = () =>
 /** Sends one file that waits; false when the next ones would fare no better. */
 async function sendKept(row: WaitingFile): Promise<boolean> {
   const { retries, unanswered = 0 } = row;
+  // A device without room for that only tries again sooner.
   const attempt = (changes: Partial<WaitingFile>) =>
-    store.files.update(row.id, { unanswered: 0, lastRetryAt: Date.now(), ...changes });
+    store.files.update(row.id, { unanswered: 0, lastRetryAt: Date.now(), ...changes }).catch(() => {});
   try {
     const answer = await send(row, 2 ** unanswered);
     if (!answer) return true;

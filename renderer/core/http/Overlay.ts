@@ -44,6 +44,22 @@ function isAnswerLost({ sent }: WaitingChange, row: Fields): boolean {
   );
 }
 
+/**
+ * Without those that stand in the list already. A row is what one write has made: the same noted twice are two notes,
+ * and one that this device has saved itself is no other one's.
+ */
+function withoutLostAnswers(changes: readonly WaitingChange[], rows: readonly unknown[]) {
+  const lately = changes.length > 0 ? madeSince(rows, changes) : [];
+  if (lately.length === 0) return changes;
+  const own = new Set(savedSince(0).flatMap(({ kind, id }) => (kind === 'new' ? id : [])));
+  const free = lately.filter(row => !idsOf(row).some(id => own.has(id)));
+  return changes.filter(change => {
+    const place = free.findIndex(row => isAnswerLost(change, row));
+    if (place >= 0) free.splice(place, 1);
+    return place < 0;
+  });
+}
+
 type Change = Pick<SavedHere, 'kind' | 'collection' | 'fields' | 'owners'> & { refused?: boolean };
 
 /** Brings an answer up to date: rows and records as this device knows them since their server was asked. */
@@ -143,10 +159,9 @@ export class Overlay {
       this.#isOpen(change) &&
       isShown(change);
     const own = this.device.changes.filter(isOfHere);
-    const lately = own.length > 0 ? madeSince(rows, own) : [];
-    const waiting = own
-      .filter(change => !lately.some(row => isAnswerLost(change, row)))
-      .flatMap(({ fields, owners }) => this.#grown(fields).filter(record => this.belongs(record, owners)));
+    const waiting = withoutLostAnswers(own, rows).flatMap(({ fields, owners }) =>
+      this.#grown(fields).filter(record => this.belongs(record, owners)),
+    );
     const saved = this.#saved.filter(({ kind, collection: own }) => kind === 'new' && own === collection);
     const found = [
       ...this.#left(saved.map(({ fields = {} }) => fields)).filter(record => this.belongs(record)),

@@ -266,3 +266,20 @@ test('an answer that was asked for before a save does not take it back', async (
   await world.heal();
   expect(await late).toMatchObject([{ phone: '2' }]);
 });
+
+test('the same noted twice are two notes, whether the first was saved or its answer lost', async () => {
+  const address = `/patients/${ana._id}/notes`;
+  const note = () => page.apiClient.post(address, { note: 'Slept well' });
+  const shown = async () => (await get(address, undefined, { collection: 'notes' })).length;
+  await note();
+  await failWrites();
+  await note();
+  expect(await shown()).toBe(2);
+
+  await world.heal();
+  await world.fail({ mode: 'cut', method: 'POST', times: 1 });
+  await note();
+  await failWrites();
+  await note();
+  expect(await shown()).toBe(4);
+});

@@ -1,3 +1,4 @@
+import type { Table } from 'dexie';
 import { createdId, namedLocalIds } from './localIds';
 import { reseed } from './pendingCounts';
 import {
@@ -85,6 +86,33 @@ export async function withRoom<T>(write: () => PromiseLike<T>): Promise<T> {
     if (!isFull(error)) throw error;
     for (const table of OFFLINE_DATA_TABLES) await db[table].clear();
     return await write();
+  }
+}
+
+/** Making room on a full device takes a moment. */
+const KEEPING_MS = 5_000;
+
+/**
+ * Adds unsent work to a store, or fails in time. Once its author was told that it could not be kept, it must not turn
+ * up after all: they enter it again.
+ */
+export async function keepInTime<Row, Inserted>(
+  table: Table<Row, number, Inserted>,
+  row: Inserted,
+): Promise<void> {
+  let isGivenUp = false;
+  const add = async () => {
+    const id = await table.add(row);
+    if (isGivenUp) throw new Error('The store was too slow');
+    return id;
+  };
+  const kept = withRoom(() => table.db.transaction('rw', table, add));
+  try {
+    await promptly(kept, KEEPING_MS);
+  } catch (error) {
+    isGivenUp = true;
+    void kept.then(id => table.delete(id)).catch(() => {});
+    throw error;
   }
 }
 

@@ -4,6 +4,7 @@ import { IconAlertTriangle, IconCloudOff } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { ActionError } from '../data/ActionError';
 import type { ActionOptions } from '../data/useAction';
+import { useUnclear } from '../data/useUnclear';
 import { Dialog } from './Dialog';
 import { QuestionFields } from './QuestionFields';
 import { answersOf, checkAnswers, firstAnswers } from './questions';
@@ -30,6 +31,7 @@ export function StatusDialog<Rec>({
 }: StatusDialogProps<Rec>) {
   const questions = questionsOf(action, record);
   const { online } = useNetwork();
+  const unclear = useUnclear();
   const draft = useDraft<Record<string, unknown>, unknown>({
     first: firstAnswers(questions),
     check: entered => {
@@ -41,6 +43,7 @@ export function StatusDialog<Rec>({
     done: result => doneText(action, record, result),
     failed: action.failed,
     reload,
+    onFailed: unclear.onFailed,
     onDone: (...outcome) => {
       onClose();
       onDone?.(...outcome);
@@ -91,6 +94,7 @@ export function StatusDialog<Rec>({
       )}
     >
       <ActionError of={draft} />
+      {action.needsConnection && unclear.hint}
       {cut && (
         <Alert color="gray" icon={<IconCloudOff size={18} />} role="status" mb="md">
           You're offline — this action needs a connection.

@@ -12,6 +12,8 @@ import { openWorld } from '#servers/kit/testWorld';
 export async function startWork(role: string) {
   // Whoever worked in the test before takes along what the page kept for them.
   raise('velto:logout');
+  // What was said to them would lie over the screen for seconds.
+  globalThis.document?.querySelector('.toast-container')?.replaceChildren();
   localStorage.clear();
   sessionStorage.clear();
   // What an earlier test wrote without its server must not reach this one's.

@@ -86,6 +86,16 @@ export const theme = createTheme({
     Button: { defaultProps: { size: 'sm' }, styles: { label: { fontWeight: 600 } } },
     ActionIcon: { defaultProps: { variant: 'subtle', color: 'gray' } },
     Checkbox: { defaultProps: { radius: 'xs' } },
+    FileButton: {
+      defaultProps: {
+        // Else a file that failed could not be chosen a second time.
+        inputProps: {
+          onClick: (event: { currentTarget: HTMLInputElement }) => {
+            event.currentTarget.value = '';
+          },
+        },
+      },
+    },
     Input: { defaultProps: { size: 'sm' } },
     InputWrapper: { styles: { label: { fontWeight: 600, marginBottom: 6 }, error: { marginTop: 4 } } },
     Modal: {

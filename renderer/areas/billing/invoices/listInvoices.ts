@@ -1,6 +1,7 @@
 import type { Page } from '#core/kit/answers';
 import { patientName } from '#ui/people/patientFacts';
 import type { RegisterQuery } from '#ui/table/useRegister';
+import { fitsTab } from '../services/invoiceStates';
 import { type InvoiceRecord, invoicingService } from '../services/invoicingService';
 import { patientsOfNameless } from '../services/patientsOfNameless';
 
@@ -30,5 +31,6 @@ export async function listInvoices(
       : status
         ? await invoicingService.getFiltered({ ...asked, tab: status }, signal)
         : await invoicingService.getAll(asked, signal);
-  return { ...page, rows: await withPatients(page.rows, signal) };
+  const rows = page.rows.filter(row => fitsTab(row, status ?? 'all'));
+  return { ...page, rows: await withPatients(rows, signal) };
 }

@@ -159,26 +159,30 @@ export const invoiceLabel = ({ invoiceNumber, id }: Pick<InvoiceRecord, 'invoice
   invoiceNumber || (id ? `${id.slice(0, 8)}…` : '—');
 
 interface AboutInvoice {
+  invoiceId: string;
   invoiceNumber: string;
   patientName: string;
   invoice?: InvoiceRecord;
 }
 
-/** What belongs to an invoice that somebody looked up, where its server names neither invoice nor patient. */
+/**
+ * What belongs to an invoice that somebody looked up: a server that knows no such filter sends others too, and some
+ * name neither invoice nor patient.
+ */
 export const rowsOfInvoice = <Row extends AboutInvoice>(
   rows: readonly Row[],
   invoice: InvoiceRecord | null,
 ): Row[] =>
-  rows.map(row =>
-    invoice
-      ? {
+  invoice
+    ? rows
+        .filter(({ invoiceId }) => !invoiceId || invoiceId === invoice.id)
+        .map(row => ({
           ...row,
           invoice: row.invoice ?? invoice,
           invoiceNumber: row.invoiceNumber || invoice.invoiceNumber,
           patientName: row.patientName || invoice.patientName,
-        }
-      : row,
-  );
+        }))
+    : [...rows];
 
 /** What is still owed; below zero, what is to be given back. */
 export const balanceOf = ({ balanceAmount, totalAmount }: InvoiceRecord): number =>

@@ -3,6 +3,7 @@ import { minusMoney, percentOfMoney, sumMoney, timesMoney, toCents } from './cen
 import { billingPatientOf } from './facilityPatients';
 import { invoiceOf } from './invoiceRecord';
 import {
+  fitsTab,
   isInvoiceOverdue,
   mayEdit,
   mayPay,
@@ -53,6 +54,18 @@ test.each([
     mayEdit(invoice) && 'edit',
   ];
   expect(allowed.filter(Boolean).join(' ')).toBe(expected);
+});
+
+test.each([
+  [{ status: 'paid', balanceAmount: -5 }, 'all paid refund_due'],
+  [{ status: 'partial' }, 'all partially_paid'],
+  [{ status: 'pending', dueDate: '2020-01-01' }, 'all overdue pending'],
+  [{ status: 'paid', deletedAt: '2026-01-01' }, 'inactive'],
+])('%j stands under %s', (record, tabs) => {
+  const known = ['all', 'paid', 'overdue', 'refund_due', 'partially_paid', 'pending', 'inactive'];
+  expect(known.filter(tab => fitsTab(invoiceOf(record), tab))).toEqual(
+    known.filter(tab => tabs.split(' ').includes(tab)),
+  );
 });
 
 test('while nobody knows the rule, other sources are paid where they were written', () => {

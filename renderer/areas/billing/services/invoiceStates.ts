@@ -45,6 +45,20 @@ export function isInvoiceOverdue(invoice: InvoiceRecord, on = today()): boolean 
 
 export const isRefundDue = ({ balanceAmount = 0 }: InvoiceRecord): boolean => balanceAmount < -0.001;
 
+const TABS: Readonly<Record<string, (invoice: InvoiceRecord) => boolean>> = {
+  all: () => true,
+  paid: isPaid,
+  overdue: invoice => isInvoiceOverdue(invoice),
+  refund_due: isRefundDue,
+  partially_paid: ({ status }) => status === 'partially_paid' || status === 'partial',
+};
+
+/** Whether an invoice belongs under a tab of the register: not every server knows all of them. */
+export function fitsTab(invoice: InvoiceRecord, tab: string): boolean {
+  if (tab === 'inactive' || isInactive(invoice)) return tab === 'inactive' && isInactive(invoice);
+  return TABS[tab]?.(invoice) ?? invoice.status === tab;
+}
+
 const POLICY_OF: Record<InvoiceSource, keyof ExternalInvoicePolicy | undefined> = {
   hospital: undefined,
   lis: 'lab',

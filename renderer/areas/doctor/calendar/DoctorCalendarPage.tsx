@@ -42,7 +42,10 @@ const asEntry = (shift: RosterShiftEvent): CalendarEvent => ({
 export function DoctorCalendarPage({ onNavigate, section = 'schedule' }: DoctorCalendarPageProps) {
   const isSchedule = section === 'schedule';
   const [view, setView] = useKept<ScheduleView>(`doctor calendar ${section}`, isSchedule ? 'week' : 'month');
-  const [day, setDay] = useKept('doctor calendar day', today());
+  const [left, leaveAt] = useKept('doctor calendar day', { day: today(), on: today() });
+  // A page that stays open overnight begins the next morning with the new day.
+  const day = left.on === today() ? left.day : today();
+  const setDay = (next: string) => leaveAt({ day: next, on: today() });
   const [opened, open] = useState<CalendarEvent>();
   const [crowd, showCrowd] = useState<readonly CalendarEvent[]>();
   const days = daysOfView(view, day, SUNDAY);

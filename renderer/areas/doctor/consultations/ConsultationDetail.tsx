@@ -3,10 +3,14 @@ import { useState } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { type Fact, FactList } from '#ui/page/FactList';
-import type { ConsultationRequest } from '../services/consultationRequestsService';
+import {
+  type ConsultationRequest,
+  consultationRequestsService,
+} from '../services/consultationRequestsService';
 import { CONSULTATION_OBJECTIVES, consultationStatusOf } from '../vocabulary';
 import { ConsultationFormsPanel } from './ConsultationFormsPanel';
 import { ConsultationStatus, ConsultationUrgency } from './consultationBadges';
@@ -21,8 +25,17 @@ const objectives = (codes: readonly string[] = []) =>
   codes.map(code => CONSULTATION_OBJECTIVES.find(({ value }) => value === code)?.label ?? code).join(', ');
 
 /** One request with its answer. */
-export function ConsultationDetail({ consultation, onClose }: ConsultationDetailProps) {
+export function ConsultationDetail({ consultation: given, onClose }: ConsultationDetailProps) {
   const [isFilling, setFilling] = useState(false);
+  const id = idOf(given);
+  // The department answers while it is open.
+  const latest = useLoaded({
+    choice: [id],
+    when: id !== '' && !id.startsWith('local_'),
+    load: signal => consultationRequestsService.getById(id, signal),
+    changes: ['consultation-requests'],
+  });
+  const consultation = { ...given, ...latest.data };
   const patientId = asText(consultation.patientId);
   const status = consultationStatusOf(consultation.status);
   const facts: Fact[] = [

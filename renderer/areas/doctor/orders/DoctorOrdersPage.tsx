@@ -14,6 +14,7 @@ import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
+import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { PeriodPicker } from '#ui/inputs/PeriodPicker';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -41,12 +42,16 @@ import {
 import { ReferOutDialog } from './ReferOutDialog';
 import { referralNotice } from './referralNotice';
 
+const Patient = ({ of: row }: { of: OrderRow }) => (
+  <PatientCell patient={row.patient} picture={useStoredPicture(row.avatar).address} />
+);
+
 const COLUMNS: Column<OrderRow>[] = [
   {
     id: 'patient',
     title: 'Patient',
     value: row => patientName(row.patient),
-    cell: row => <PatientCell patient={row.patient} />,
+    cell: row => <Patient of={row} />,
   },
   { id: 'details', title: 'Order', value: row => row.orderDetails, whole: true },
   { id: 'number', title: 'Order no.', value: row => row.number },

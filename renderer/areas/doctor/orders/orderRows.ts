@@ -13,6 +13,8 @@ export type SourceOrder = Fields & { fromLab?: true };
 export interface OrderRow {
   id: string;
   patient: Fields;
+  /** The patient's stored picture. */
+  avatar: string;
   orderType: string;
   orderState: string;
   /** Milliseconds; 0 without a readable time. */
@@ -164,14 +166,15 @@ function stateOf(order: SourceOrder): string {
   const type = typeOf(order);
   const isReported = ['completed', 'resulted', 'reported'].includes(keyOf(status));
   if (type === 'Lab' && isReported && !order.dispatchedAt) return 'results_pending';
-  const isAtPharmacy = Boolean(order.targetPharmacyId || inside(order.targetPharmacy).id);
+  const isAtPharmacy = Boolean(order.targetPharmacyId || idOf(inside(order.targetPharmacy)));
   return type === 'Rx' && keyOf(status) === 'pending' && isAtPharmacy ? 'routed' : status;
 }
 
 function detailsOf(order: SourceOrder, names: TestNames): string {
   const type = typeOf(order);
   if (type === 'Lab') {
-    const fallback = listText(order.testNames, ', ') || listText(order.tests, ', ');
+    const named = asText(firstOf(order.details, order.name));
+    const fallback = listText(order.testNames, ', ') || listText(order.tests, ', ') || named;
     const isListed = Array.isArray(order.tests) && order.tests.length > 0;
     return isListed ? labCatalogService.resolveTestLabel(order.tests, names, fallback) : fallback;
   }
@@ -206,6 +209,9 @@ export function toOrderRow(order: SourceOrder, names: TestNames = {}): OrderRow 
       ...patient,
       name: firstOf(asText(order.patientName), asText(patient.name), nameOf(patient)) ?? 'Unknown',
     },
+    avatar: asText(
+      firstOf(patient.avatar, patient.profilePhoto, patient.profilePicture, order.patientAvatar),
+    ),
     orderType,
     orderState: stateOf(order),
     time: at?.getTime() ?? 0,

@@ -62,6 +62,8 @@ test('a result that has not left the laboratory is not completed', () => {
     { FBC: 'Full blood count' },
   );
   expect(row).toMatchObject({ number: 'ORD-123456', orderDetails: 'Full blood count' });
+  // One without a list of tests is called as it came.
+  expect(toOrderRow({ orderType: 'Lab', name: 'Blood cultures' }).orderDetails).toBe('Blood cultures');
   expect(fitsFilters(row, { ...all, group: 'completed' })).toBe(false);
   expect(fitsFilters(row, { ...all, group: 'approved', text: 'blood full', from: '2026-03-01' })).toBe(true);
   expect(fitsFilters(row, { ...all, to: '2026-03-01' })).toBe(false);

@@ -36,7 +36,7 @@ function strengthOf(drug: string): (Amount & { perMl: boolean }) | undefined {
   return { ...held, amount: held.amount / (Number(ml) || 1), perMl: ml !== undefined };
 }
 
-const COUNTED = /^(tablets|capsules|puffs|sachets|suppositories|vials|ampoules)$/;
+const COUNTED = /^(tab(let)?s?|cap(sule)?s?|puffs?|sachets?|suppositor(y|ies)|vials?|ampoules?)$/i;
 const SOLID = /tablet|capsule|suppository|pessary/;
 const POURED = /injection|infusion/;
 

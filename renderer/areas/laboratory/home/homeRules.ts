@@ -121,18 +121,21 @@ export interface HomeRequest extends LabRequest {
   shownId: string;
   test: string;
   time: string;
+  askedAt: string;
   urgency: string;
 }
 
 export function toHomeRequest(request: LabRequest, names: TestNames): HomeRequest {
   const { testName, testCode, code, observationCode, tests } = request;
+  const askedAt = asText(firstOf(request.createdAt, asText(request.orderDate), request.updatedAt));
   const named = firstOf(testName, testCode, ...codeNames(code), inside(request.test).name, observationCode);
   return {
     ...request,
     id: idOf(request),
     shownId: displayPatientId(request),
     test: labCatalogService.resolveTestLabel(tests, names, asText(named) || requestText(request)),
-    time: formatDateTime(firstOf(request.createdAt, asText(request.orderDate), request.updatedAt)),
+    time: formatDateTime(askedAt),
+    askedAt,
     urgency: asText(firstOf(request.priority, request.urgency)) || 'Routine',
   };
 }

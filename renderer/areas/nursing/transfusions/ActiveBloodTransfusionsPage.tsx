@@ -151,11 +151,15 @@ const columnsFor = (
     value: stateOf,
     cell: record => (
       <CellLines>
-        <transfusionState.Badge of={stateOf(record)} />
+        <span>
+          <transfusionState.Badge of={stateOf(record)} />
+        </span>
         {record.adverseReactionNotes && (
-          <Tag color="critical" title={record.adverseReactionNotes}>
-            Reaction
-          </Tag>
+          <span>
+            <Tag color="critical" title={record.adverseReactionNotes}>
+              Reaction
+            </Tag>
+          </span>
         )}
       </CellLines>
     ),
@@ -234,29 +238,31 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
         title="Active Blood Transfusions"
         detail="Issued blood units awaiting administration or in progress"
       />
-      <PageCard flush>
-        <Loaded
-          from={records}
-          failed="Failed to load active blood issue records."
-          empty={
-            <EmptyState
-              type="tasks"
-              title="No Active Transfusions"
-              description="There are no issued blood units awaiting administration right now."
-            />
-          }
-        >
-          {rows => (
-            <DataTable
-              name="transfusions"
-              label="Blood transfusions"
-              rows={rows}
-              columns={columns}
-              pageSize={25}
-            />
-          )}
-        </Loaded>
-      </PageCard>
+      <div className="bt-units">
+        <PageCard flush>
+          <Loaded
+            from={records}
+            failed="Failed to load active blood issue records."
+            empty={
+              <EmptyState
+                type="tasks"
+                title="No Active Transfusions"
+                description="There are no issued blood units awaiting administration right now."
+              />
+            }
+          >
+            {rows => (
+              <DataTable
+                name="transfusions"
+                label="Blood transfusions"
+                rows={rows}
+                columns={columns}
+                pageSize={25}
+              />
+            )}
+          </Loaded>
+        </PageCard>
+      </div>
       {asked && words && (
         <ConfirmModal
           title={words.title}

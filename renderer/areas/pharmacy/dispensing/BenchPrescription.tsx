@@ -5,7 +5,7 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { AllergyNote } from '#ui/people/AllergyNote';
-import { identityFacts } from '#ui/people/patientIdentity';
+import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
 import { PatientMessagesDialog } from '../messages/PatientMessagesDialog';
 import { CdsBadge } from '../prescriptions/CdsBadge';
 import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
@@ -70,7 +70,10 @@ export function BenchPrescription({
       <header className="dq-patient">
         <div>
           <h2>{row.patient}</h2>
-          <p>{identityFacts(row.person).join(' · ')}</p>
+          <p>
+            {identityFacts(row.person).join(' · ')}
+            {patientDeath(row.person) && <b className="dq-urgent"> · {patientDeath(row.person)}</b>}
+          </p>
         </div>
         <div className="dq-order">
           <p>

@@ -1,4 +1,5 @@
-import { Button } from '@mantine/core';
+import { Alert, Button } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import type { Fields } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
@@ -12,7 +13,7 @@ import {
   type PrescriptionLine,
 } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
-import { quantityOf, shortLines, type TypedQuantities } from './queueRules';
+import { openAllergies, quantityOf, shortLines, type TypedQuantities } from './queueRules';
 import { type LineOnShelf, useShelf } from './useShelf';
 
 interface DispenseQuestionProps {
@@ -72,6 +73,11 @@ export function DispenseQuestion({ row, lines, typed, recalls, onDispense, onClo
         </>
       }
     >
+      {openAllergies(row).map(text => (
+        <Alert key={text} role="alert" color="critical" icon={<IconAlertTriangle size={18} />} p="sm" mb="sm">
+          <strong>{text}</strong>
+        </Alert>
+      ))}
       <table className="dq-short">
         <thead>
           <tr>

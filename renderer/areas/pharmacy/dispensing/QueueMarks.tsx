@@ -1,5 +1,6 @@
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { patientDeath } from '#ui/people/patientIdentity';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import { closedWord, holdsRecalled, isHeld, needsAcknowledging, urgentWord } from './queueRules';
@@ -21,8 +22,10 @@ interface QueueMarksProps {
 /** What makes a prescription of the queue unlike the others. */
 export function QueueMarks({ of: row, recalls }: QueueMarksProps) {
   const closed = closedWord(row);
+  const death = patientDeath(row.person);
   return (
     <>
+      {death && <Tag color="critical">{death}</Tag>}
       {row.isUrgent && <Tag color="critical">{urgentWord(row)}</Tag>}
       {holdsRecalled(row, recalls) && <Tag color="critical">⚠ RECALLED</Tag>}
       {needsAcknowledging(row) && <Tag color="warning">⚠ Acknowledge override</Tag>}

@@ -39,6 +39,16 @@ export const urgentWord = ({ isUrgent, urgency }: Row): string =>
 
 export const needsAcknowledging = (row: Row): boolean => row.hasOverride && !row.isOverrideAcknowledged;
 
+/**
+ * Allergies that speak against a prescription and of which nobody has taken note here: one may have been recorded
+ * after it was approved.
+ */
+export function openAllergies({ detectedIssues, hasAllergyWarning, isOverrideAcknowledged }: Row): string[] {
+  if (isOverrideAcknowledged) return [];
+  const told = detectedIssues.map(issue => issue.detail).filter(detail => /allerg/i.test(detail));
+  return told.length === 0 && hasAllergyWarning ? ['The patient is allergic to something in it.'] : told;
+}
+
 export const holdsRecalled = (row: Row, keys: RecalledStockKeys): boolean =>
   row.lines.some(line => isRecalled(keys, line.drugCode, line.batchNumber));
 

@@ -23,6 +23,7 @@ import {
   isUndecided,
   missingQuantities,
   missingText,
+  openAllergies,
   quantityOf,
   shortLines,
   type TypedQuantities,
@@ -302,7 +303,8 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       setWrong(missing.map(line => line.orderId));
       if (missing.length > 0) return setProblem(missingText(row, missing));
       const request = { row, lines };
-      if (ask || shortLines(lines, typed).length > 0) setAsked(request);
+      const isAsked = ask || openAllergies(row).length > 0 || shortLines(lines, typed).length > 0;
+      if (isAsked) setAsked(request);
       else void sending.run(request, false);
     },
     recordWitness: useAction(

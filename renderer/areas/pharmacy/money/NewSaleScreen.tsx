@@ -15,7 +15,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { AllergyNote } from '#ui/people/AllergyNote';
 import { patientName } from '#ui/people/patientFacts';
-import { identityFacts } from '#ui/people/patientIdentity';
+import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
 import type { ScreenProps } from '#ui/shell/screen';
 import { pharmacyService } from '../services/pharmacyService';
 import { pharmacyBillingRowOf } from './billingRows';
@@ -163,7 +163,8 @@ function Counter({ patient, onSold }: CounterProps) {
       {patient && (
         <div className="sale-whose">
           <span>
-            <b>{patientName(patient)}</b> · {identityFacts(patient).join(' · ')}
+            <b>{patientName(patient)}</b> ·{' '}
+            {[patientDeath(patient), ...identityFacts(patient)].filter(Boolean).join(' · ')}
           </span>
           <AllergyNote state={sale.safety.allergies} onRetry={sale.safety.onRetry} />
         </div>

@@ -234,6 +234,10 @@ interface Product {
   dosageForm?: string;
 }
 
+/** Names of earlier orders hold their strength: "Amiodarone 200mg tablet". */
+const STRENGTH_IN_NAME =
+  /\s+(\d[\d.,/]*\s*(?:mg|g|mcg|µg|ml|iu|units?|%)(?:\s*\/\s*[\d.]*\s*ml)?)(?![a-z]).*$/i;
+
 /** What the formulary says of a medicine by its name, however it was typed. Never fails. */
 export async function getFormularyStanding(
   name: string,
@@ -245,10 +249,15 @@ export async function getFormularyStanding(
   const hasFormulary = formulary.entries.length > 0;
   const wanted = name.trim().toLowerCase();
   if (!wanted) return { hasFormulary, standing: null };
-  const named = formulary.entries.filter(entry =>
-    [entry.name, entry.brandName].some(each => each?.trim().toLowerCase() === wanted),
-  );
-  const alike = named.filter(each => plainStrength(each.strength) === plainStrength(strength));
+  const called = (text: string) =>
+    formulary.entries.filter(entry =>
+      [entry.name, entry.brandName].some(each => each?.trim().toLowerCase() === text),
+    );
+  const [, ownStrength = ''] = STRENGTH_IN_NAME.exec(wanted) ?? [];
+  const whole = called(wanted);
+  const named = whole.length > 0 ? whole : called(wanted.replace(STRENGTH_IN_NAME, ''));
+  const wantedStrength = plainStrength(strength || ownStrength);
+  const alike = named.filter(each => plainStrength(each.strength) === wantedStrength);
   const isForm = (each: FormularyEntry) => plainStrength(each.dosageForm) === plainStrength(dosageForm);
   const entry =
     (medicineId && named.find(each => each.id === medicineId)) || alike.find(isForm) || alike[0] || named[0];

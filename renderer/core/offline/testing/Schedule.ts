@@ -14,7 +14,7 @@ interface Write {
   errors: unknown[];
 }
 
-/** A patient of the schedule. The next write to it begins when its author has heard of the last one. */
+/** A patient of the schedule. The next write to it mostly begins when the author of the last one has heard of it. */
 interface Subject {
   id?: string;
   writes: Write[];
@@ -24,6 +24,7 @@ interface Subject {
 const someone = { firstName: 'Ana', gender: 'female', dateOfBirth: '1990-04-02' };
 /** A form with a drawn signature. */
 const SIGNATURE = 'x'.repeat(60_000);
+const numberOf = ({ data }: { data: unknown }) => Number((data as Held | undefined)?.last ?? 0);
 const wait = (ms: number) => new Promise(done => setTimeout(done, ms));
 
 /** People at work on one device while everything around them goes wrong, in the order that a seed gives. */
@@ -36,6 +37,8 @@ export class Schedule {
   readonly repeated = new Set<number>();
   /** Changes whose authors were told that a colleague changed the same later. */
   readonly overtaken = new Set<number>();
+  /** Refused changes that their authors gave up. */
+  readonly discarded = new Set<number>();
   /** Changes that were on their way from a page as it was closed: they may arrive after whatever comes next. */
   readonly leftBehind = new Set<number>();
   pages: Page[] = [];
@@ -92,8 +95,12 @@ export class Schedule {
       switch (kind) {
         case 'patient':
           return apiClient.post('/patients', { ...someone, lastName: `w${number}` }, { timeoutMs });
-        case 'change':
-          return apiClient.patch(`/patients/${subject.id}`, { [`w${number}`]: true, last: number });
+        case 'change': {
+          const fields = { [`w${number}`]: true, last: number };
+          // Some forms send all that they show.
+          if (this.dice.chance(0.7)) return apiClient.patch(`/patients/${subject.id}`, fields);
+          return apiClient.put(`/patients/${subject.id}`, { ...someone, ...fields });
+        }
         case 'photo': {
           const file = new File([SIGNATURE], `w${number}.png`, { type: 'image/png' });
           const endpoint = `/patients/${subject.id}/clinical-photos`;
@@ -121,7 +128,9 @@ export class Schedule {
   write(): void {
     const { dice } = this;
     const page = dice.pick(this.pages);
-    const free = this.subjects.filter(subject => subject.id && !subject.busyOn);
+    // Now and then somebody else saves at the same moment.
+    const isTogether = dice.chance(0.15);
+    const free = this.subjects.filter(subject => subject.id && (isTogether || !subject.busyOn));
     const isNew = free.length === 0 || dice.chance(0.25);
     const subject: Subject = isNew ? { writes: [] } : dice.pick(free);
     const kind = isNew
@@ -165,6 +174,10 @@ export class Schedule {
     }
     if (kind < 65) return { server: 'ehr', mode: 'working', method: 'POST', times, ms: 5 + dice.below(40) };
     if (kind < 75) return { server: 'ehr', mode: 'thin', bytes: 30_000, times };
+    if (kind < 80) {
+      const body = { success: false, message: 'Not now' };
+      return { server: 'ehr', mode: 'status', status: 200, body, method: 'PATCH', times: times ?? 20 };
+    }
     const status = dice.pick([422, 403, 409]);
     const message = status === 409 ? 'Such an entry exists' : 'No';
     const method = dice.pick(['POST', 'PATCH']);
@@ -197,15 +210,29 @@ export class Schedule {
     // Each save waits for a silent store, which only long runs have the time for.
     else if (event < 96) device.breakStore(this.isLong && dice.chance(0.2) ? 'silent' : 'fails');
     else if (event < 97) device.breakStore('works');
-    else if (event < 99) device.pass(dice.below(90_000));
-    else await wait(dice.below(10));
+    // Clocks are corrected, too.
+    else if (event < 98) device.pass(dice.below(90_000) - (dice.chance(0.2) ? 60_000 : 0));
+    else if (event < 99) {
+      // A store that says nothing would keep all others waiting too.
+      await Promise.race([this.#discardOne(dice.pick(this.pages)), wait(20)]).catch(() => {});
+    } else await wait(dice.below(10));
+  }
+
+  /** Somebody looks at what was refused and needs a change of theirs no more. */
+  async #discardOne(page: Page): Promise<void> {
+    await page.in(() => page.readRefusedWrites());
+    if (page.isClosed()) return;
+    const own = page.getRefusedWrites().filter(write => page.isOwnRefusal(write) && !write.isOvertaken);
+    const change = own.find(({ data }) => (data as Held | undefined)?.last);
+    if (!change) return;
+    this.discarded.add(numberOf(change));
+    await page.in(() => page.dismissRefusedWrites([change.id]));
   }
 
   /** Has the author of each refused write send it again, unless a colleague's later word holds. */
   async #answerRefusals(page: Page): Promise<void> {
     await page.readRefusedWrites();
     const own = page.getRefusedWrites().filter(page.isOwnRefusal);
-    const numberOf = ({ data }: (typeof own)[number]) => Number((data as Held | undefined)?.last ?? 0);
     const [late, wrong] = [own.filter(write => write.isOvertaken), own.filter(write => !write.isOvertaken)];
     for (const write of late) this.overtaken.add(numberOf(write));
     for (const write of wrong) if (!write.isStillTried) this.repeated.add(numberOf(write));
@@ -277,13 +304,14 @@ export class Schedule {
 
   /** One person's changes in their order, and of the field that all of them set the last that was made. */
   #checkChanges(changes: readonly Write[], patient: Held | undefined, asked: readonly AskedRequest[]): void {
-    const done = changes.filter(({ told }) => told === 'done');
+    const done = changes.filter(({ told, number }) => told === 'done' && !this.discarded.has(number));
     for (const { user } of this.people.values()) {
       const own = done.filter(({ author, number }) => author === user.id && !this.repeated.has(number));
       const taken = own.map(({ number }) => {
         expect(patient, `change ${number}`).toHaveProperty(`w${number}`, true);
-        const isIt = ({ body, status }: AskedRequest) =>
-          status === 200 && Object.hasOwn((body as Held) ?? {}, `w${number}`);
+        // A refusal may come as 200 as well, but before anybody has looked at who asks.
+        const isIt = ({ body, status, user: by }: AskedRequest) =>
+          status === 200 && by !== undefined && Object.hasOwn((body as Held) ?? {}, `w${number}`);
         const place = asked.findIndex(isIt);
         const attempts = asked.filter(({ body }) => Object.hasOwn((body as Held) ?? {}, `w${number}`));
         const trace = JSON.stringify(
@@ -301,15 +329,20 @@ export class Schedule {
       expect(taken, order).toEqual(taken.toSorted((x, y) => x - y));
     }
     const last = done.at(-1)?.number;
-    const isOpen = ({ number, told }: Write) =>
+    if (!last) return;
+    const later = changes.filter(({ number }) => number > last);
+    // Its author's page was closed between setting the earlier one aside and sending: then it was set aside for nothing.
+    if (this.overtaken.has(last) && later.length > 0) return;
+    // What nobody was told of may have arrived or not, and what was sent once more is the newer one then.
+    const mayArrive = ({ number, told }: Write) =>
       told !== 'done' ||
+      this.discarded.has(number) ||
       this.leftBehind.has(number) ||
-      this.repeated.has(number) ||
-      (number === last && this.overtaken.has(number));
-    if (!last || changes.some(isOpen)) return;
+      this.repeated.has(number);
+    const possible = [last, ...changes.filter(mayArrive).map(({ number }) => number)];
     const sent = asked
       .filter(({ method, path }) => method === 'PATCH' && path === `/patients/${patient?._id}`)
       .map(({ status, user, body }) => [status, user, body]);
-    expect(patient?.last, `the last change, sent as ${JSON.stringify(sent)}`).toBe(last);
+    expect(possible, `the last change, sent as ${JSON.stringify(sent)}`).toContain(patient?.last);
   }
 }

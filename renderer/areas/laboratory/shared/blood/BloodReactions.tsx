@@ -3,6 +3,7 @@ import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { type BloodIssueRecord, bloodBankService } from '../../services/bloodBankService';
 import { fromBloodComponentCode, fromBloodGroupCode } from '../../vocabulary';
@@ -32,12 +33,14 @@ export function BloodReactions({ patientId }: BloodReactionsProps) {
   });
   if (records.error && !records.data)
     return (
-      <LoadFailed
-        error={records.error}
-        what="Whether there were transfusion reactions could not be loaded."
-        onRetry={() => void records.reload()}
-        busy={records.loading}
-      />
+      <PageCard flush>
+        <LoadFailed
+          error={records.error}
+          what="Whether there were transfusion reactions could not be loaded."
+          onRetry={() => void records.reload()}
+          busy={records.loading}
+        />
+      </PageCard>
     );
   if (!records.data?.length) return null;
   return (

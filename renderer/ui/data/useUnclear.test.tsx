@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { ApiError } from '#core/http/ApiError';
-import { useUnclearPayment } from './useUnclearPayment';
+import { useUnclear } from './useUnclear';
 
 test('whether a payment arrived stays open until the server has decided', async () => {
-  const { result, act } = await renderHook(() => useUnclearPayment());
+  const { result, act } = await renderHook(() => useUnclear());
   const fail = async (status: number) => {
     let isOpen: boolean | undefined;
     await act(() => {

@@ -1,0 +1,28 @@
+import { Text } from '@mantine/core';
+import { useState } from 'react';
+import { isOfflineError, isRefusal, statusOf } from '#core/http/ApiError';
+
+/**
+ * After something that nobody answered: whether it arrived is unknown, and pressing again is the same once more. Give
+ * `onFailed` to the draft and draw `hint` above its buttons.
+ */
+export function useUnclear() {
+  const [isUnclear, setUnclear] = useState(false);
+  return {
+    /** True where nobody knows. */
+    onFailed: (error: unknown): boolean => {
+      const isOpen =
+        isOfflineError(error) ||
+        (statusOf(error) ?? 0) >= 500 ||
+        // A busy server or an ended session tells nothing of what was sent before.
+        (isUnclear && !isRefusal(error));
+      setUnclear(isOpen);
+      return isOpen;
+    },
+    hint: isUnclear && (
+      <Text size="sm" c="yellow.8" mb="md" role="status">
+        It may have arrived all the same. Press again without changing anything: it is counted only once.
+      </Text>
+    ),
+  };
+}
