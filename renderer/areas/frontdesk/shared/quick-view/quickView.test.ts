@@ -80,6 +80,15 @@ test('allocations only fill what the admission leaves open', () => {
   expect(buildQuickView(row, 'p1', { admissions, allocations }).wardDisplay).toBe('M7 - Medical Ward');
 });
 
+test('whoever was discharged since the list was read is not shown in their former bed', () => {
+  const old = { ...row, ward: 'Medical Ward', bed: 'M4' };
+  expect(buildQuickView(old, 'p1', { admissions: [] })).toMatchObject({ wardDisplay: 'N/A', stayType: '' });
+  // Without an answer the list is all that is known.
+  expect(buildQuickView(old, 'p1', {})).toMatchObject({ wardDisplay: 'M4 - Medical Ward', stayType: 'IPD' });
+  const others = Array.from({ length: 20 }, (_, at) => ({ patientId: `x${at}`, status: 'active' }));
+  expect(buildQuickView(old, 'p1', { admissions: others }).ward).toBe('Medical Ward');
+});
+
 test('a platform number is no record', () => {
   expect(patientIdOfRow({ patientId: 'VEL-100', _id: 'a1' }, 'patients')).toBe('a1');
   expect(patientIdOfRow({ patientId: 'p2', id: 'e1' }, 'patients')).toBe('p2');
