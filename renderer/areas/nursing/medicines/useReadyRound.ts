@@ -1,10 +1,25 @@
+import { useEffect, useRef } from 'react';
 import { patientService } from '#areas/patients/services/patientService';
+import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { ShiftBed } from '../services/activeShift';
 import { loadPatientMedicines } from '../services/medicationAdministrations';
 import { stopsOf } from './round';
 
 const OFTEN_MS = 10 * 60_000;
+/** Whoever comes back to her list does not read it all again. */
+const FRESH_MS = 5 * 60_000;
+
+async function readRound(ids: readonly string[], signal: AbortSignal): Promise<void> {
+  for (const id of ids) {
+    signal.throwIfAborted();
+    await Promise.allSettled([
+      loadPatientMedicines(id, signal),
+      patientService.getAllergies(id),
+      patientService.getById(id, signal),
+    ]);
+  }
+}
 
 /**
  * Reads the medicines and allergies of her patients before she opens the round: a line that is lost on the way to the
@@ -12,23 +27,21 @@ const OFTEN_MS = 10 * 60_000;
  */
 export function useReadyRound(beds: readonly ShiftBed[] | undefined): void {
   const ids = stopsOf(beds ?? []).map(({ patient }) => patient._id);
-  useLoaded({
+  const readAt = useRef(0);
+  const { data } = useLoaded({
     remember: 'nursing.readyRound',
     choice: [ids],
     when: ids.length > 0,
     every: OFTEN_MS,
     load: async signal => {
-      let read = 0;
-      for (const id of ids) {
-        signal.throwIfAborted();
-        const found = await Promise.allSettled([
-          loadPatientMedicines(id, signal),
-          patientService.getAllergies(id),
-          patientService.getById(id, signal),
-        ]);
-        if (found[0]?.status === 'fulfilled') read += 1;
-      }
-      return read;
+      // What was read before is known only once the screen stands.
+      await Promise.resolve();
+      if (Date.now() - readAt.current < FRESH_MS) return readAt.current;
+      const { fromDevice } = await watchDeviceAnswers(() => readRound(ids, signal));
+      return fromDevice ? 0 : Date.now();
     },
   });
+  useEffect(() => {
+    readAt.current = data ?? 0;
+  }, [data]);
 }
