@@ -145,6 +145,12 @@ test('of the similar medicines in stock none is offered that the patient is alle
 test('medicines of one prescription are checked against each other', async () => {
   await write('warf', /^warfarin/, '5', 'Once daily');
   await button('Add In Rx').click();
+  // Also where the server only knows what the patient takes already.
+  await world.fail({ server: 'ehr', mode: 'status', status: 400, path: '/check-warnings', times: 1 });
+  await write('warf', /^warfarin/, '3', 'Once daily');
+  await expect.element(page.getByText(/^Warfarin is on this prescription already/i)).toBeVisible();
+  await expect.element(page.getByText('Allergies and interactions not checked')).not.toBeInTheDocument();
+  await button('Clear').click();
   await write('ibup', /^ibuprofen/, '400', 'Three times daily');
   await expect.element(page.getByText(/strengthens warfarin.*Warfarin is prescribed with it/)).toBeVisible();
   await button('Add In Rx').click();

@@ -1,5 +1,5 @@
 import type { PrescribingWarning } from '#areas/pharmacy/services/medicationOrdersService';
-import { askServer, named, withKnownAllergy } from '#areas/pharmacy/services/medicineChecks';
+import { askServer, named, withDouble, withKnownAllergy } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { PrescriptionDraft } from './prescriptionDraft';
@@ -50,6 +50,6 @@ export function useMedicineChecks(
     changes: ['allergies', 'patients'],
   });
   const found = asked.data ?? [];
-  const warnings = when ? withKnownAllergy(medicine, allergies, found) : found;
+  const warnings = when ? withDouble(medicine, beside, withKnownAllergy(medicine, allergies, found)) : found;
   return { warnings, isChecked: asked.data !== undefined, checking: asked.loading, checkAgain: asked.reload };
 }

@@ -6,6 +6,7 @@ import { formatTime } from '#core/kit/dates';
 import { PageHeader } from '#ui/page/PageHeader';
 import type { MyPatientsResult } from '../services/myPatients';
 import { dueAtOf, isLateTask, normalizeTaskType, taskProgress } from '../tasks/nurseTasks';
+import { counted } from '../tasks/rounds';
 import { hasLateMedicine } from './dueWork';
 import { shiftLine } from './shiftTexts';
 
@@ -54,12 +55,10 @@ export function ShiftHeader({ mine, tasks, handover, onRound }: ShiftHeaderProps
         </Figure>
         {isKnown && shift.isActive && (
           <>
-            <Figure name="Meds due">{doses}</Figure>
-            {lateDoses > 0 && (
-              <Figure name="Meds late" late>
-                {lateDoses} patient{lateDoses === 1 ? '' : 's'}
-              </Figure>
-            )}
+            <Figure name="Meds due" late={lateDoses > 0}>
+              {doses}
+              {lateDoses > 0 && <small> · {counted(lateDoses, 'bed')} late</small>}
+            </Figure>
             {rounding !== undefined && <Figure name="Rounding">{formatTime(rounding)}</Figure>}
             <Figure name="Beds">
               {held} of {beds.length}

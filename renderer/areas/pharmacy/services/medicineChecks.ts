@@ -1,6 +1,7 @@
 import type { AllergyState } from '#core/clinical/allergyState';
+import { statusOf } from '#core/http/ApiError';
 import { medicationOrdersService, type PrescribingWarning } from './medicationOrdersService';
-import { withoutBrackets } from './medicineNames';
+import { splitDrugStrength, withoutBrackets } from './medicineNames';
 
 /** A medicine as far as checks need it; the name alone will do. */
 export interface CheckedMedicine {
@@ -39,16 +40,40 @@ export async function askServer(
   beside: readonly Named[],
   signal: AbortSignal,
 ) {
-  const order = {
-    patientId,
-    ...named(medicine),
-    ...(beside.length > 0 && { alsoPrescribed: beside.map(named) }),
+  const order = { patientId, ...named(medicine) };
+  const { checkWarnings } = medicationOrdersService;
+  const check = async () => {
+    if (beside.length === 0) return checkWarnings(order, signal);
+    try {
+      return await checkWarnings({ ...order, alsoPrescribed: beside.map(named) }, signal);
+    } catch (error) {
+      // A server that takes no more than the order itself still knows what the patient has.
+      if (![400, 422].includes(statusOf(error) ?? 0)) throw error;
+      return checkWarnings(order, signal);
+    }
   };
   const tooLate = new Promise<never>((_, reject) => {
     const late = () => reject(new Error('The check takes too long.'));
     setTimeout(late, PATIENCE_MS);
   });
-  return Promise.race([medicationOrdersService.checkWarnings(order, signal), tooLate]);
+  return Promise.race([check(), tooLate]);
+}
+
+const genericOf = ({ drug }: Named) => splitDrugStrength(drug).name.toLowerCase();
+
+/** The same medicine twice on one prescription, of which no server has heard yet. */
+export function withDouble(
+  medicine: Named,
+  beside: readonly Named[],
+  found: readonly PrescribingWarning[],
+): PrescribingWarning[] {
+  const isDouble = beside.some(other => genericOf(other) === genericOf(medicine));
+  if (!isDouble || found.some(({ kind }) => kind === 'duplicate')) return [...found];
+  const message = `${splitDrugStrength(medicine.drug).name} is on this prescription already.`;
+  return [
+    ...found,
+    { kind: 'duplicate', severity: 'warning', message, advice: 'Check that both are meant.' },
+  ];
 }
 
 /** What the server found; an allergy on this screen stands before it where the server names none. */

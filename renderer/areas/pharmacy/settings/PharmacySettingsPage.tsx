@@ -1,4 +1,4 @@
-import { userSettingsTabs } from '#areas/auth/shared/userSettingsTabs';
+import { ProfileCredentialsPanel, userSettingsTabs } from '#areas/auth/shared/userSettingsTabs';
 import { FACILITY_ADMINS, holdsRole } from '#core/kit/roles';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -20,7 +20,18 @@ export function PharmacySettingsPage({ user, onNavigate, onUserUpdate }: Pharmac
       <PageHeader title="Settings" />
       <SettingsTabs
         tabs={[
-          ...userSettingsTabs({ onUserUpdate, only: ['profile', 'security', 'notifications'] }),
+          {
+            id: 'profile',
+            label: 'Profile & credentials',
+            render: ({ onBar }) => (
+              <ProfileCredentialsPanel
+                onBar={onBar}
+                onUserUpdate={onUserUpdate}
+                subtitle="How you appear to patients and colleagues at the pharmacy."
+              />
+            ),
+          },
+          ...userSettingsTabs({ only: ['security', 'notifications'] }),
           {
             id: 'facility',
             label: 'Facility & billing',

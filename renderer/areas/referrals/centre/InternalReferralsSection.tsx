@@ -58,8 +58,8 @@ export function InternalReferralsSection({ user }: { user: StoredSessionUser }) 
   const referrals = useLoaded({
     view: [page, limit, q, status],
     // Without the pathway the list would hold what other facilities send as well.
-    load: signal =>
-      referralsService.getInbox(
+    load: async signal => {
+      const found = await referralsService.getInbox(
         {
           scope: 'facility',
           channel: 'velto',
@@ -70,7 +70,10 @@ export function InternalReferralsSection({ user }: { user: StoredSessionUser }) 
           ...(q && { q }),
         },
         signal,
-      ),
+      );
+      // Not every server narrows by it.
+      return { ...found, rows: found.rows.filter(({ pathway = 'internal' }) => pathway === 'internal') };
+    },
     changes: ['referrals'],
   });
   return (
