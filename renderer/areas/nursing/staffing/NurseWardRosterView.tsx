@@ -98,7 +98,7 @@ export function NurseWardRosterView(props: ScreenProps) {
   const assign = (staff: LockedStaff) => setOpen({ lockedStaff: staff });
 
   const shownBed = coverage.data?.find(each => each.bedId === bed);
-  const reassign = ({ assignmentId = '', staff = {} }: CoverageAssignment) => {
+  const reassign = ({ assignmentId = '', staff = {}, publishedRoster }: CoverageAssignment) => {
     const covered = coverage.data?.filter(each =>
       each.assignments.some(own => own.assignmentId === assignmentId),
     );
@@ -106,6 +106,7 @@ export function NurseWardRosterView(props: ScreenProps) {
     setBed(undefined);
     setOpen({
       ...{ existingAssignmentId: assignmentId, bedIds, currentBedIds: bedIds },
+      keepOnWardWhenEmpty: publishedRoster === true,
       lockedStaff: { id: staff.id ?? '', name: staffName(staff), role: staff.role ?? 'Nurse' },
     });
   };
