@@ -310,6 +310,14 @@ test('the device offers the forms of the facility when the server is out of reac
   await expect.element(page.getByText(/^Some answers were filled in from the record as of/)).toBeVisible();
   await unmount();
 
+  // Somebody whose record nobody has opened on this device: the form must say whose it is all the same.
+  const other = { fullName: 'Sione Mondo', mrn: 'MRN009999', gender: 'male', dateOfBirth: '1980-05-12' };
+  const list = await show(<PatientFormsTab patientId="never-opened" encounterType="IPD" patient={other} />);
+  await page.getByRole('button', { name: /^Head injury observation/ }).click();
+  const head = page.getByRole('dialog').getByRole('heading').first();
+  await expect.element(head).toHaveTextContent(/Sione Mondo.*12 May 1980.*Male.*MRN009999/);
+  await list.unmount();
+
   localStorage.setItem('velto_facility_id', 'another');
   expect(await refreshCustomFormsCache()).toBeNull();
   await expect(customFormsService.available(place)).rejects.toMatchObject({ isOffline: true });

@@ -3,6 +3,7 @@ import { patientService } from '#areas/patients/services/patientService';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { ShiftBed } from '../services/activeShift';
+import { handoverService } from '../services/handoverService';
 import { loadPatientMedicines } from '../services/medicationAdministrations';
 import { stopsOf } from './round';
 
@@ -17,12 +18,13 @@ async function readRound(ids: readonly string[], signal: AbortSignal): Promise<v
       loadPatientMedicines(id, signal),
       patientService.getAllergies(id),
       patientService.getById(id, signal),
+      handoverService.getForPatient(id, undefined, signal),
     ]);
   }
 }
 
 /**
- * Reads the medicines and allergies of her patients before she opens the round: a line that is lost on the way to the
+ * Reads the medicines, allergies and handovers of her patients before she opens them: a line that is lost on the way to the
  * first bed must not take them along. One patient after the other, so that nothing she waits for comes later.
  */
 export function useReadyRound(beds: readonly ShiftBed[] | undefined): void {

@@ -118,3 +118,11 @@ test('shows what can be loaded and says what could not', async () => {
   expect(partial.notLoaded).toEqual(['patient', 'orders']);
   expect(partial.name).toBe(name);
 });
+
+test('a medicine that two orders name stands there once', () => {
+  const orders = ['Paracetamol', 'amoxicillin', 'paracetamol'].map(medicationName => ({
+    medicationName,
+    status: 'active',
+  }));
+  expect(buildQuickView(row, 'p1', { orders }).medications).toBe('Paracetamol, amoxicillin');
+});

@@ -99,11 +99,12 @@ function medicationNames(answer: unknown): string {
   const current = orders.filter(order => isCurrentMedicine(order));
   // Older lists of the record must not speak where the orders say that all is over.
   if (orders.length > 0 && current.length === 0) return 'None current';
-  return current
-    .map(order =>
-      formatDisplayText(firstGiven(order.medicationName, order.name, order.medication), 'Unknown'),
-    )
-    .join(', ');
+  const names = current.map(order =>
+    formatDisplayText(firstGiven(order.medicationName, order.name, order.medication), 'Unknown'),
+  );
+  // Two orders of one medicine are one medicine, however each was written.
+  const keys = names.map(name => name.trim().toLowerCase());
+  return names.filter((_, place) => keys.indexOf(keys[place]!) === place).join(', ');
 }
 
 /** Puts the record together; of each field the first source that says something wins. */
