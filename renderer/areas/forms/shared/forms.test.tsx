@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { emitDataChanged } from '#core/events/dataChanged';
 import { raise } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
@@ -12,6 +13,7 @@ import { fateOfTyping } from '#ui/dialogs/keptTyping';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { clinicalFormsService } from '../services/clinicalFormsService';
 import { customFormsService } from '../services/customFormsService';
 import { defineForm } from '../services/formDefinition';
 import { refreshCustomFormsCache } from '../services/offlineForms';
@@ -100,6 +102,38 @@ test('what is typed stays while the stay is only being found, and nothing is typ
   expect(document.querySelector('#cf-complaint')?.closest('[inert]')).not.toBeNull();
   await world.heal();
   await expect.element(button('Amend')).toBeVisible();
+});
+
+test('what a colleague enters while somebody fills in the same form is lost to neither', async () => {
+  const whose = { patientId: stay.patientId, admissionId: stay._id };
+  await show(<ClinicalFormPanel formCode="NURSING_ADMISSION" {...whose} />);
+  const reason = page.getByLabelText('Reason for admission');
+  await reason.fill('Fever');
+  const first = {
+    ...whose,
+    complaint: 'Cough',
+    belongings: 'A watch',
+    arrivedAt: '2026-01-01T10:15:00.000Z',
+  };
+  await clinicalFormsService.addEntry('NURSING_ADMISSION', { ...first, state: { consciousness: 'alert' } });
+  emitDataChanged('*', 'update');
+  await expect.element(reason).toHaveValue('Fever');
+
+  await page.getByLabelText('Arrived on the ward').fill('010120261015');
+  await page.getByText('Alert', { exact: true }).click();
+  await button('Save').click();
+  await page
+    .getByRole('radiogroup', { name: 'Reason for admission' })
+    .getByRole('radio', { name: 'Yours: Fever' })
+    .click();
+  for (const group of page.getByRole('radiogroup', { name: 'Arrived on the ward' }).elements())
+    group.querySelector('input')?.click();
+  await button('Save what is chosen').click();
+  await expect.element(button('Amend')).toBeVisible();
+  const entries = (await entriesOf('clinical-form-entries')).filter(
+    ({ formCode }) => formCode === 'NURSING_ADMISSION',
+  );
+  expect(entries).toMatchObject([{ complaint: 'Fever', belongings: 'A watch' }]);
 });
 
 test('notes and corrections written without a connection stay on the sheet, and nothing is rewritten', async () => {
