@@ -4,7 +4,7 @@ import { type Call, checkRequired, routes } from '../kit/routes';
 import { Dice } from '../kit/sample';
 import type { Fields, Row } from '../kit/table';
 import { laboratoryDepartments, laboratoryEquipment, masterTests, offeredTests } from '../sample/laboratory';
-import { type MasterTest, type OfferedTest, testOf } from '../shared/laboratory';
+import { type MasterTest, type OfferedTest, resultsOf, testOf } from '../shared/laboratory';
 
 interface Department {
   name: string;
@@ -27,7 +27,10 @@ function shown(call: Call, row: OfferedTest & Row): Fields {
   const labTest = testOf(call, row.laboratoryId, row.labTestId);
   const department = call.table<Department>('departments').get(row.departmentId);
   const price = row.customPrice ?? labTest?.price;
-  return { ...row, labTest, department, departmentName: department?.name, price };
+  const totalPerformed = resultsOf(call)
+    .by('testId', row.labTestId)
+    .filter(each => each.status === 'verified').length;
+  return { ...row, labTest, department, departmentName: department?.name, price, totalPerformed };
 }
 
 /** Each laboratory has a catalogue of its own; a hospital that orders names the one whose it wants. */

@@ -125,6 +125,15 @@ export function leaveBed(
   return left;
 }
 
+/** Somebody leaves a unit and stays in the hospital: they belong to the next ward, or to none until it has a bed. */
+export function leaveUnit(call: Call, stay: Stay, wardId?: unknown): Stay {
+  const ward = wardId ? call.table('wards').get(wardId) : undefined;
+  return staysOf(call).update(leaveBed(call, stay)._id, {
+    wardId: ward?._id,
+    ward: ward && String(ward.name),
+  });
+}
+
 /** Refuses a bed that somebody else has, or that nobody can lie in. */
 export function needFreeBed(call: Call, id: unknown): BedRow {
   const bed = bedHere(call, id);
@@ -151,7 +160,7 @@ export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
   });
   const held = { ...NOT_KEPT, status: 'occupied', patientId: stay.patientId, encounterId: stay._id };
   bedsOf(call).update(bed._id, held);
-  moveTasks(call, placed);
+  moveTasks(call, placed, stay.wardId);
   endRequests(call, placed.patientId, placed.wardId);
   const { patientName, patient, patientCondition } = shownBed(call, { ...bed, ...held });
   const allocation = allocationOf(call, placed);

@@ -89,3 +89,12 @@ test('several collections are told one by one, with one time', () => {
     ['wards', 'beds'].map(collection => ({ collection, action: 'update', timestamp: start })),
   );
 });
+
+test('a clock that is set back stops no list from following', () => {
+  subscribe();
+  emitAt(0);
+  vi.setSystemTime(start - 3_600_000);
+  emitDataChanged('patients', 'update');
+  vi.advanceTimersByTime(1_000);
+  expect(runs).toHaveLength(2);
+});

@@ -52,7 +52,9 @@ export function subscribeToDataChanges(
   let tail: ReturnType<typeof setTimeout> | undefined;
 
   const tryRun = () => {
-    const wait = throttleMs - (Date.now() - lastRun.at);
+    // After the clock was set back, the last run may seem to lie ahead.
+    const passed = Date.now() - lastRun.at;
+    const wait = passed < 0 ? 0 : throttleMs - passed;
     if (wait <= 0) {
       lastRun.at = Date.now();
       deferred = false;

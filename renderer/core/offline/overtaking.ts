@@ -122,9 +122,13 @@ const authorsOf = (rows: readonly (SyncQueueRow | undefined)[]) => [
 ];
 
 /** What has been changed in the same record since, and is on its server: that is later still. */
-function changedSince({ itemId, cacheScope, facilityId }: SyncQueueRow, at: number): Set<string> {
+async function changedSince(
+  { itemId, cacheScope, facilityId }: SyncQueueRow,
+  at: number,
+): Promise<Set<string>> {
+  const serverId = (await db.idMappings.get(itemId ?? ''))?.serverId || itemId;
   const saved = inFacility(cacheScope ?? facilityId, () => savedSince(at));
-  const same = saved.filter(({ id, kind }) => id === itemId && kind === 'changed');
+  const same = saved.filter(({ id, kind }) => id === serverId && kind === 'changed');
   return new Set(same.flatMap(({ entered }) => entered ?? []));
 }
 
@@ -142,7 +146,7 @@ async function restore(ids: readonly number[], mayChangeForms: boolean): Promise
   }
   for (const { refusal: why, ...row } of rows) {
     if (!why?.overtaken) continue;
-    const later = changedSince(row, why.at);
+    const later = await changedSince(row, why.at);
     const isForm = why.partOf !== undefined && row.method === 'PUT';
     if (isForm && forms.has(why.partOf!)) await db.syncQueue.delete(row.id);
     else if (Object.keys(row.data ?? {}).some(name => later.has(name))) continue;
@@ -159,7 +163,7 @@ export async function restoreOvertaken(ids: readonly number[]): Promise<void> {
   if (ids.length === 0) return;
   const forms = (await db.syncQueue.bulkGet([...ids])).filter(row => row?.before);
   const run = (mayChangeForms: boolean) =>
-    db.transaction('rw', db.syncQueue, () => restore(ids, mayChangeForms));
+    db.transaction('rw', db.syncQueue, db.idMappings, () => restore(ids, mayChangeForms));
   if (!(await whileNothingIsSent(authorsOf(forms), () => run(true)))) await run(false);
   await reseed();
 }

@@ -3,7 +3,7 @@ import { raise, type SyncRefusedDetail } from '#core/events/windowEvents';
 import { db, discardQueuedWrites, tryQueuedWritesAgain } from './database';
 import { withoutSecrets } from './secretFields';
 import { isRefused, type SyncQueueRow, type WriteSubject } from './store';
-import { TOLD_AFTER } from './syncRules';
+import { NOT_PREPARED, PARENT_UNDECIDED, TOLD_AFTER } from './syncRules';
 import { getSyncUser } from './syncUser';
 
 /** A write that its server refused, or fails on again and again; kept until its author decides about it. */
@@ -14,6 +14,8 @@ export interface RefusedWrite extends SyncRefusedDetail {
   about: WriteSubject;
   /** Not refused: it is tried again by itself, ever more rarely. */
   isStillTried: boolean;
+  /** The server has said nothing against it: `message` tells why it waits. */
+  isHeldHere: boolean;
   /** A colleague has changed the same later, and their word holds. */
   isOvertaken: boolean;
 }
@@ -49,6 +51,7 @@ function refusedWrite(row: SyncQueueRow): RefusedWrite {
     message: refusal?.message ?? row.problem ?? '',
     ...(refusal?.alreadyOnServer && { alreadyOnServer: true }),
     isStillTried: !isRefused(row),
+    isHeldHere: !isRefused(row) && [NOT_PREPARED, PARENT_UNDECIDED].includes(row.problem ?? ''),
     isOvertaken: refusal?.overtaken === true,
   };
 }

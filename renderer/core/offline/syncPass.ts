@@ -23,6 +23,8 @@ import {
   isBackingOff,
   isOutOfReach,
   messageOf,
+  NOT_PREPARED,
+  PARENT_UNDECIDED,
   TOLD_AFTER,
   timeFor,
   verdictOf,
@@ -50,9 +52,6 @@ export interface SyncClient {
 const SIDE_BY_SIDE = 4;
 /** Larger bodies go one by one, in a pass of their own that nothing else has to wait for. */
 const LARGE = 50_000;
-const NOT_PREPARED = 'This computer could not prepare it for sending.';
-const PARENT_UNDECIDED =
-  'This waits for an entry that it belongs to: the server says that it has such a one already, and whoever made it has to decide.';
 const PARENT_REFUSED = 'This could not be sent, because the record it belongs to was not accepted.';
 const PARENT_UNKNOWN =
   'This could not be sent, because the server did not say under which number it has the record that it belongs to.';

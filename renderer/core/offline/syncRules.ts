@@ -12,6 +12,10 @@ export interface Failure {
 
 /** After so many failures the author hears of it. The write stays queued: only they may give it up. */
 export const TOLD_AFTER = 5;
+/** Problems that no server has told. */
+export const NOT_PREPARED = 'This computer could not prepare it for sending.';
+export const PARENT_UNDECIDED =
+  'This waits for an entry that it belongs to: the server says that it has such a one already, and whoever made it has to decide.';
 const LONGEST_WAIT_MS = 4 * 3_600_000;
 /** Somebody who asks for it, or a connection that is back, does not wait for hours. */
 const LONGEST_FORCED_WAIT_MS = 300_000;

@@ -32,7 +32,12 @@ export const keptInside = {
   onSubmit: stop,
 };
 
-const FIELDS = 'input:not([type="hidden"], [disabled]), textarea:not([disabled]), select:not([disabled])';
+const FIELDS = [
+  'input:not([type="hidden"], [disabled])',
+  'textarea:not([disabled])',
+  'select:not([disabled])',
+  'fieldset:not([disabled]) .sc-segments button',
+].join(', ');
 
 /** People open a dialog to fill it in: the first field gets the focus, not the close button before it. */
 function preferFirstField(body: HTMLElement | null): void {

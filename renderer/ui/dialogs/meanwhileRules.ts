@@ -61,7 +61,7 @@ export function differencesSince<Form extends object>(
   { parts = [], onlyClashes = false }: Pick<Meanwhile<Form>, 'parts' | 'onlyClashes'> = {},
 ): Difference<Form>[] {
   const named = new Set(parts.flatMap(part => part.fields));
-  const others = (Object.keys(yours) as NameIn<Form>[])
+  const others = (Object.keys({ ...yours, ...theirs }) as NameIn<Form>[])
     .filter(name => !named.has(name))
     .map((name): RecordPart<Form> => ({ label: inWords(name), fields: [name] }));
   const changed = ({ fields }: RecordPart<Form>, from: Form, to: Form) =>

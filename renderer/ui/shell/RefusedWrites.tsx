@@ -40,7 +40,8 @@ const PAGE = 50;
 
 const titleOf = ({ about, collection }: RefusedWrite) => about.action ?? inWords(collection);
 
-function reasonOf({ message, isStillTried, alreadyOnServer }: RefusedWrite): string {
+function reasonOf({ message, isStillTried, isHeldHere, alreadyOnServer }: RefusedWrite): string {
+  if (isHeldHere) return message;
   if (isStillTried) return `The server fails on it, and it is tried again from time to time. ${message}`;
   if (alreadyOnServer) return `The server has such an entry already. ${message}`;
   return message || 'The server refused it.';

@@ -86,7 +86,13 @@ function prescribe(call: Call) {
   }
   const now = new Date().toISOString();
   const stockAvailability = stockOf(call, body);
+  // The pharmacy brings it to the ward, or the patient comes for it.
+  const stay = call
+    .table<{ status: string; type: string; patientId: string; facilityId: string }>('encounters')
+    .by('patientId', patient._id)
+    .find(each => each.status === 'active' && each.facilityId === facilityId);
   const order = call.table('orders').add({
+    visitType: stay?.type,
     ...body,
     kind: 'medication',
     orderType: 'Rx',

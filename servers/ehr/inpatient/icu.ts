@@ -11,7 +11,7 @@ import {
   isIcuWard,
 } from '#servers/sample/icu';
 import { type Patient, yearsOf } from '#servers/sample/patients';
-import { leaveBed, type Stay, takeBed } from '#servers/shared/beds';
+import { leaveUnit, type Stay, takeBed } from '#servers/shared/beds';
 import { letter } from '#servers/shared/letter';
 import { endStay } from '#servers/shared/stays';
 
@@ -238,7 +238,7 @@ function leave(call: Call<'id'>, status: 'discharged' | 'transferred'): Fields {
   const outcome = OUTCOMES[String(said.dischargeDisposition)];
   if (outcome) endStay(call, stay, { dischargeOutcome: outcome, dischargeSummary: said.dischargeSummary });
   else if (toBedId) takeBed(call, stay, toBedId);
-  else leaveBed(call, stay);
+  else leaveUnit(call, stay);
   const ends = endsOf(call);
   const end = ends.get(stay._id) ? ends.update(stay._id, fields) : ends.add(fields);
   return shown(call, end);

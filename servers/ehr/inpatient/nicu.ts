@@ -6,7 +6,7 @@ import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import { type NicuStay, nicuReadings, nicuStays } from '#servers/sample/nicu';
 import type { Patient } from '#servers/sample/patients';
-import { leaveBed, shownBed, takeBed } from '#servers/shared/beds';
+import { leaveUnit, shownBed, takeBed } from '#servers/shared/beds';
 import { endStay, presentStay } from '#servers/shared/stays';
 
 const staysOf = (call: Call) => call.table<NicuStay>('nicu-admissions');
@@ -102,7 +102,7 @@ function discharge(call: Call<'id'>): Fields {
   const { wardId, bedId, dischargeSummary, dischargingClinicianId } = call.body;
   const encounter = presentStay(call, stay.patientId);
   if (encounter && bedId) takeBed(call, encounter, bedId);
-  else if (encounter && wardId) leaveBed(call, encounter);
+  else if (encounter && wardId) leaveUnit(call, encounter, wardId);
   else if (encounter) endStay(call, encounter, { dischargeOutcome: 'discharged', dischargeSummary });
   const dischargeDate = new Date().toISOString();
   const days = Math.ceil((Date.now() - Date.parse(stay.admissionDate)) / 86_400_000);

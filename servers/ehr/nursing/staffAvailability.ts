@@ -67,17 +67,19 @@ export default routes(ehr => {
     const leave = call.table<Leave>('leave-requests').by('status', 'approved');
     if (leave.some(each => each.staffId === person._id && isDuring(each, date)))
       violations.push({ code: 'ON_LEAVE', severity: 'hard', message: 'Is on leave on this day.' });
-    const isRostered = call
+    const covers = ofNurse(call, staffId, { shiftDate: date, shiftType });
+    const isPlanned = call
       .table<RosterRow>('roster-shifts')
       .by('assignedNurseId', person.userId ?? '')
       .some(row => Date.parse(row.shiftStart) < end.getTime() && Date.parse(row.shiftEnd) > start.getTime());
-    if (!isRostered)
+    // The ward's list of the shift says the same of the same people.
+    if (!isPlanned && !covers.some(each => each.isRostered))
       violations.push({
         code: 'NOT_ROSTERED',
         severity: 'warning',
         message: 'Is not rostered for this shift.',
       });
-    const beds = ofNurse(call, staffId, { shiftDate: date, shiftType }).flatMap(({ bedIds }) => bedIds);
+    const beds = covers.flatMap(({ bedIds }) => bedIds);
     if (beds.length > 0) {
       const message = `Covers ${beds.length} ${beds.length === 1 ? 'bed' : 'beds'} in this shift already.`;
       violations.push({ code: 'HAS_BEDS', severity: 'warning', message });

@@ -1,9 +1,11 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { pharmacyErrorBody, pharmacyErrorCode } from '#areas/pharmacy/services/pharmacyErrors';
 import { pharmacyService as service } from '#areas/pharmacy/services/pharmacyService';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/apiClient';
 import type { Fields } from '#core/kit/answers';
+import { addDays, today } from '#core/kit/dates';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { SAMPLE_PASSWORD } from '#servers/sample/people';
 import { sampleCode } from '#servers/sample/pharmacyStock';
@@ -165,4 +167,18 @@ test.each([
   await world.put('ehr', 'orders', [{ ...(await held('orders', 'o1')), ...unknown, ...given }]);
   const row = (await service.getPendingDispensing()).rows.find(each => each.id === 'o1');
   expect(row?.lines[0]?.prescribed).toBe(quantity);
+});
+
+test('what somebody has collected speaks against another medicine until its course is over', async () => {
+  const [order, [someone]] = [await held('orders', 'o1'), await world.records('ehr', 'patients')];
+  await world.put('ehr', 'patients', [{ ...someone, _id: 'p1', id: 'p1' }]);
+  const warnedAfter = async (days: number) => {
+    const dispensedAt = addDays(today(), -days);
+    const warfarin = { medicationName: 'Warfarin 5 mg', duration: 30, durationUnit: 'days', dispensedAt };
+    await world.put('ehr', 'orders', [{ ...order, ...warfarin, patientId: 'p1', status: 'collected' }]);
+    const wanted = { patientId: 'p1', medicationName: 'Metronidazole 400 mg' };
+    return (await medicationOrdersService.checkWarnings(wanted)).map(({ kind }) => kind);
+  };
+  expect(await warnedAfter(10)).toContain('interaction');
+  expect(await warnedAfter(40)).not.toContain('interaction');
 });

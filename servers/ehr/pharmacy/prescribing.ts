@@ -1,6 +1,7 @@
+import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
-import type { Fields, Row } from '#servers/kit/table';
+import type { Fields } from '#servers/kit/table';
 import type { Reading } from '#servers/sample/care';
 import { hilltop, pharmacy } from '#servers/sample/facilities';
 import type { SampleDrug } from '#servers/sample/formulary';
@@ -72,12 +73,12 @@ const knownAs = (call: Call, order: Fields): Known => {
   return { name, text: `${name} ${plain(findDrug(call, order)?.drugClass)}` };
 };
 
-const isCurrent = (order: Row) =>
-  order.kind === 'medication' &&
-  ['active', 'pending', 'sent', 'confirmed', 'on-hold', 'on_hold'].includes(String(order.status));
-
+/** What was collected counts until its course is over: it is what meets the next prescription. */
 const takes = (call: Call, patientId: unknown) =>
-  call.table('orders').by('patientId', patientId).filter(isCurrent);
+  call
+    .table('orders')
+    .by('patientId', patientId)
+    .filter(order => order.kind === 'medication' && isCurrentMedicine(order));
 
 const allergiesOf = (call: Call, patient: Patient): string[] => {
   const entries = call.table('allergies').by('patientId', patient._id);

@@ -93,6 +93,7 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     every: CRITICAL_EVERY,
   });
   const images = useDoctorSection(doctorId, 'imagingCriticals', {
+    when: hasBegun,
     load: readCriticalImages,
     changes: ['imaging-requests'],
   });

@@ -1,6 +1,6 @@
 import { Button, Menu } from '@mantine/core';
 import { IconChevronDown, IconStethoscope } from '@tabler/icons-react';
-import { type ComponentType, useState } from 'react';
+import { type ComponentType, useEffect, useState } from 'react';
 import { useHasWards } from '#areas/frontdesk/shared/useHasWards';
 import { AdmissionRequestModal, TransferRequestModal } from '#areas/inpatient/shared/inpatientDialogs';
 import { type ChartPatient, DoctorPatientChart } from '#areas/patients/shared/PatientChart';
@@ -60,6 +60,10 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
   const patient = useWholePatient(row);
   const patientId = idOf(patient);
   const [page, showPage] = useState(patient.openNewVisit ? 'visit' : 'chart');
+  // The chart does not begin where somebody stood in a long form.
+  useEffect(() => {
+    if (page) document.querySelector('[data-shell-main]')?.scrollTo(0, 0);
+  }, [page]);
   const [consultation, showConsultation] = useState<ConsultationRequest>();
   const [request, open] = useState<'admission' | 'transfer' | 'referral'>();
   const [order, setOrder] = useState<(typeof ORDERS)[number]>();

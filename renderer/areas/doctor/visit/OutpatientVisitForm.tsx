@@ -112,6 +112,7 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
           touchpoint="opd.consultation"
           also={['opd.triage']}
           patientId={idOf(patient)}
+          patient={patient}
           encounterId={props.openVisit?.id}
           encounterType="OPD"
         />

@@ -149,7 +149,7 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
       submit={values.outcome === 'transfer_to_ward' ? 'Send to a ward' : 'Discharge'}
       onClose={onClose}
     >
-      <PatientFormsBar touchpoint="ed.assessment" also={['ed.triage']} {...encounter} />
+      <PatientFormsBar touchpoint="ed.assessment" also={['ed.triage']} patient={patient} {...encounter} />
       <SimpleGrid cols={2}>
         <Select
           label="Outcome"

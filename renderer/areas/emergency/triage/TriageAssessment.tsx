@@ -111,6 +111,7 @@ export function TriageAssessment({
       <PatientFormsBar
         touchpoint="ed.triage"
         patientId={patientId}
+        patient={person}
         encounterId={emergencyVisitId}
         encounterType="ED"
       />

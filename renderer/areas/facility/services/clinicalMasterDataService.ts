@@ -40,7 +40,7 @@ const list =
 /** One list of the library: reading it, searching it, what is used much now, and keeping it. */
 function libraryList<Row extends Fields>(name: string, collection: string) {
   const address = `${ROOT}/${name}`;
-  const names = [name.slice(name.indexOf('-') + 1), 'data'];
+  const names = [name.slice(name.indexOf('-') + 1), 'suggestions', 'data'];
   const get = list<Row>(address, ...names);
   const trending = list<Row>(`${ROOT}/trending/${name}`, ...names);
   return {

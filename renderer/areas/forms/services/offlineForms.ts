@@ -271,6 +271,15 @@ export async function saveOfflinePatientSnapshot(
   }
 }
 
+/**
+ * Keeps what a screen knows of a patient, for whom this device has nothing yet: a form that is filled without a
+ * connection must say whose it is.
+ */
+export async function rememberPatient(patientId: string, known: Fields): Promise<void> {
+  if (!known.fullName || findCachedPatient(patientId) || (await storedPatient(patientId))) return;
+  await saveOfflinePatientSnapshot({ ...known, id: patientId });
+}
+
 const joined = (...parts: unknown[]) => parts.map(asText).filter(Boolean).join(' ');
 
 function ageText(months: number | null): string {

@@ -2,11 +2,16 @@ import { Button, Menu, UnstyledButton } from '@mantine/core';
 import { IconCloudOff } from '@tabler/icons-react';
 import { useState } from 'react';
 import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
+import { getUserDisplayName } from '#core/display/names';
 import { statusOf } from '#core/http/ApiError';
+import { asText, firstOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
+import { patientNumber } from '#ui/people/patientFacts';
+import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { customFormsService } from '../services/customFormsService';
 import type { AvailableForm, FormPlaceContext } from '../services/formPlaces';
+import { rememberPatient } from '../services/offlineForms';
 import { barForms, entryToOpen, formHint, isDone, mergeOffers, stateText } from './formsBarRules';
 import './forms-bar.css';
 
@@ -16,6 +21,8 @@ const CustomFormEntryRecorder = lazyDialog(() =>
 );
 
 export interface PatientFormsBarProps extends FormPlaceContext {
+  /** As the screen has them: without a connection it may be all that there is to head a form with. */
+  patient?: IdentifiedPatient;
   /** More places whose forms count here. */
   also?: readonly string[];
   admissionId?: string;
@@ -33,6 +40,13 @@ export function useHasCustomForms(): boolean {
   useFacilityFeatures();
   return isFeatureVisible('forms.custom');
 }
+
+const factsOf = (patient: IdentifiedPatient) => ({
+  fullName: getUserDisplayName(patient) || asText(patient.patientName).trim(),
+  mrn: patientNumber(patient),
+  gender: firstOf(patient.gender, patient.sex),
+  dateOfBirth: firstOf(patient.dateOfBirth, patient.dob),
+});
 
 const isRefused = (error: unknown) => Math.floor((statusOf(error) ?? 0) / 100) === 4;
 
@@ -69,7 +83,10 @@ export function PatientFormsBar(props: PatientFormsBarProps) {
   const offered = useLoaded({
     choice: [...Object.values(context), ...also],
     when: isLive,
-    load: signal => loadOffers(context, also, signal),
+    load: async signal => {
+      if (props.patient) await rememberPatient(patientId, factsOf(props.patient));
+      return loadOffers(context, also, signal);
+    },
     changes: ['custom-form-entries'],
     // Others write here too.
     every: 60_000,

@@ -9,6 +9,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
+import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type CustomFormPatientEntry, customFormsService } from '../services/customFormsService';
@@ -24,6 +25,7 @@ export interface PatientFormsTabProps {
   encounterType?: string;
   admissionId?: string;
   departmentId?: string;
+  patient?: IdentifiedPatient;
   /** Nothing more is recorded of this patient. */
   readOnly?: boolean;
 }

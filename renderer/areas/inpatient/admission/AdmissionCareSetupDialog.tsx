@@ -89,6 +89,7 @@ export function AdmissionCareSetupDialog(props: AdmissionCareSetupDialogProps) {
         touchpoint="ipd.admission"
         title="Admission forms"
         patientId={patientId}
+        patient={patient}
         encounterType="IPD"
       />
       <Text fw={600} mb="xs">

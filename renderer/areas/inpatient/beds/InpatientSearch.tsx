@@ -1,6 +1,5 @@
 import { useCallback } from 'react';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
-import { PersonCell } from '#ui/people/PersonCell';
 import type { Ward } from '../services/bedManagementService';
 import { type FoundInBed, searchBedPatients } from './searchBedPatients';
 
@@ -26,8 +25,14 @@ export function InpatientSearch({ wards, onChoose }: InpatientSearchProps) {
       search={search}
       itemKey={({ key }) => key}
       itemName={({ patientName }) => patientName}
-      drawItem={({ patientName, bedNumber, wardName }) => (
-        <PersonCell name={patientName} detail={`Bed ${bedNumber} · ${wardName}`} />
+      drawItem={({ patientName, who, bedNumber, wardName }) => (
+        <span className="bw-inpatient">
+          <b>{patientName}</b>
+          {who && <small>{who}</small>}
+          <small>
+            Bed {bedNumber}, {wardName}
+          </small>
+        </span>
       )}
     />
   );

@@ -1,18 +1,22 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
+import { namesakeFacts } from '#ui/people/namesakeFacts';
 import {
   type Bed,
   type BedAllocation,
   bedManagementService,
   type Ward,
 } from '../services/bedManagementService';
+import { isHeld } from '../shared/bedFacts';
 
 export interface FoundInBed {
   key: string;
   /** Only where an allocation was found: a bed's own identifier must never release anybody. */
   allocationId?: string;
   patientName: string;
+  /** "MRN004512 · 4 y": two may share a name. */
+  who: string;
   patientId: string;
   bedId: string;
   bedNumber: string;
@@ -37,6 +41,7 @@ const matches = (row: Bed | BedAllocation, wanted: string) =>
 
 const found = (row: Bed | BedAllocation, ward: Pick<Ward, 'id' | 'name'>) => ({
   patientName: row.patientName || 'Unknown',
+  who: namesakeFacts(row),
   patientId: asText(row.patientId),
   bedNumber: texts(row)[1] || '—',
   wardId: ward.id,
@@ -64,7 +69,7 @@ export async function searchBedPatients(
     const ward = wards[at]!;
     if (answer.status === 'rejected') return [];
     return answer.value
-      .filter(bed => bed.status === 'occupied' && matches(bed, text))
+      .filter(bed => isHeld(bed) && matches(bed, text))
       .map(bed => ({ key: bed.patientId || bed.id, bedId: bed.id, ...found(bed, ward) }));
   });
   if (inBeds.length > 0) return once(inBeds);

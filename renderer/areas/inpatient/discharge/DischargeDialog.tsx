@@ -167,6 +167,7 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
       )}
       <PatientFormsBar
         {...encounterOf(found)}
+        patient={found.patient}
         touchpoint={isEmergency(found) ? 'ed.assessment' : 'ipd.discharge'}
         // Whoever learns here that a form of the stay is missing fills it here.
         also={placesOfEncounter(encounterOf(found).encounterType)}

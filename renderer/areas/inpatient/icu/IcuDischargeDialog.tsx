@@ -20,6 +20,9 @@ export const ICU_DISCHARGE_DISPOSITIONS = [
   { value: 'transferred_facility', label: 'Transferred to Another Facility' },
 ] as const;
 
+/** They go on as patients of the hospital, and this alone brings them into no other bed. */
+const STAYING = ['ward_transfer', 'step_down'];
+
 const READING_TIME = 12_000;
 
 const EMPTY = {
@@ -97,6 +100,11 @@ function Discharge({ admission, onClose, onSuccess }: IcuDischargeDialogProps) {
     >
       <Select
         label="Discharge Disposition"
+        description={
+          STAYING.includes(values.dischargeDisposition)
+            ? `${name} has no bed until a ward gives one: ask for it, and tell the ward.`
+            : undefined
+        }
         data={ICU_DISCHARGE_DISPOSITIONS}
         allowDeselect={false}
         mb="sm"

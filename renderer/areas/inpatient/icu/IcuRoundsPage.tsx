@@ -234,6 +234,7 @@ function StayDetail({ stay }: { stay: IcuAdmission }) {
           touchpoint="icu.daily"
           title="ICU forms"
           patientId={person._id}
+          patient={{ ...person, name: icuPatientName(stay) }}
           encounterId={id}
           encounterType="ICU"
         />

@@ -8,6 +8,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { type Bed, bedManagementService, type Ward } from '../services/bedManagementService';
+import { isHeld } from '../shared/bedFacts';
 import { GENDER_POLICIES, WARD_TYPES } from '../shared/wardOptions';
 import { BedBatchDialog } from './BedBatchDialog';
 import { checkWard, missingBeds, type WardDraft, wardBody, wardDraftOf } from './wardRules';
@@ -47,6 +48,9 @@ async function createWard(draft: WardDraft): Promise<Ward> {
 async function saveWard(ward: Ward | undefined, draft: WardDraft): Promise<Saved> {
   if (!ward) return { ward: await createWard(draft), beds: [] };
   const beds = await bedManagementService.getBedTiles(ward.id);
+  // Patients of a ward that is not in use would stand on no screen.
+  if (draft.status !== 'active' && beds.some(isHeld))
+    throw new Error('Patients lie in this ward. Discharge or transfer them before it is closed.');
   await bedManagementService.updateWard(ward.id, wardBody(draft, false));
   return { ward: { ...ward, name: draft.name.trim(), type: draft.type }, beds };
 }

@@ -14,6 +14,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
+import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
@@ -37,8 +38,17 @@ type Tab = 'equipment' | 'tests';
 type Open = 'department' | 'test' | 'equipment';
 
 const columns: Column<CatalogueRow>[] = [
-  { id: 'name', title: 'Test', value: test => test.name, whole: true },
-  { id: 'code', title: 'Code', value: test => test.code },
+  {
+    id: 'name',
+    title: 'Test',
+    value: test => test.name,
+    cell: test => (
+      <CellLines>
+        <span>{test.name}</span>
+        <small>{test.code}</small>
+      </CellLines>
+    ),
+  },
   { id: 'price', title: 'Price', value: test => test.price, cell: test => formatMoney(test.price) },
   { id: 'tat', title: 'Turnaround', align: 'left', value: test => test.tatHours, cell: test => test.tatText },
   {
@@ -52,6 +62,7 @@ const columns: Column<CatalogueRow>[] = [
     value: ({ criticalLow: low, criticalHigh: high }) =>
       [low && `≤ ${low}`, high && `≥ ${high}`].filter(Boolean).join(' or ') || '—',
   },
+  { id: 'performed', title: 'Performed', value: test => test.totalPerformed },
   {
     id: 'date',
     title: 'Changed',

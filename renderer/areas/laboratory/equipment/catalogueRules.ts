@@ -114,6 +114,7 @@ export interface CatalogueRow extends Required<Record<keyof ResultRange, string>
   price: number;
   isAvailable: boolean;
   performedAt: string;
+  totalPerformed: number;
   unit: string;
   reagents: Reagent[];
   tatHours?: number;
@@ -138,6 +139,7 @@ export function toCatalogueRow(test: CatalogTest): CatalogueRow {
     price: asNumber(firstOf(test.customPrice, test.cost, test.price, labTest?.cost, labTest?.price)) ?? 0,
     isAvailable: !asText(firstOf(test.availability, test.status)).toLowerCase().includes('not'),
     performedAt: asText(firstOf(test.date, test.lastPerformed, test.updatedAt, test.createdAt)),
+    totalPerformed: asNumber(firstOf(test.totalPerformed, test.count)) ?? 0,
     unit: asText(field?.unit),
     low: asText(range.low),
     high: asText(range.high),

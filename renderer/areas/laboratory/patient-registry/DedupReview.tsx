@@ -7,10 +7,17 @@ import type { LoadedState } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { type DedupReviewTask, patientIndexService } from '../services/patientIndexService';
 import { CandidateList } from './CandidateList';
-import { DEDUP_REVIEW_STATUSES } from './registryRules';
+import { candidateText, DEDUP_REVIEW_STATUSES } from './registryRules';
 
 const personOf = ({ demographics = {} }: DedupReviewTask) =>
   [demographics.firstName, demographics.lastName].filter(Boolean).join(' ') || 'Unnamed person';
+
+const factsOf = ({ demographics = {} }: DedupReviewTask) =>
+  [
+    demographics.dateOfBirth && `DOB ${formatDay(demographics.dateOfBirth)}`,
+    demographics.gender,
+    demographics.phoneNumber,
+  ].filter(Boolean);
 
 /** Registrations of which nobody could say at once whether the person is new. */
 export function DedupReview({ tasks }: { tasks: LoadedState<DedupReviewTask[]> }) {
@@ -18,10 +25,13 @@ export function DedupReview({ tasks }: { tasks: LoadedState<DedupReviewTask[]> }
   const resolve = useAction(
     async (task: DedupReviewTask, patientId?: string) => {
       if (patientId) {
-        const name = task.matches?.[0]?.name ?? 'this patient';
+        const [best] = task.matches ?? [];
+        const name = best?.name ?? 'this patient';
+        const known = best ? candidateText(best, day => formatDay(day)) : name;
         const isSure = await prompt.confirm({
           title: `Is ${personOf(task)} the same person as ${name}?`,
-          message: 'Everything is then written into one record, and cannot be parted again.',
+          // Two people often share a name.
+          message: `Registered now: ${[personOf(task), ...factsOf(task)].join(' · ')}. Known already: ${known}. Everything is then written into one record, and cannot be parted again.`,
           confirmLabel: 'Same person',
           cancelLabel: 'Go back',
         });
@@ -70,7 +80,7 @@ export function DedupReview({ tasks }: { tasks: LoadedState<DedupReviewTask[]> }
         {rows => (
           <div className="ed-stack">
             {rows.map(task => {
-              const { demographics = {}, matches = [], status = '' } = task;
+              const { matches = [], status = '' } = task;
               const [best] = matches;
               const isPending = !DEDUP_REVIEW_STATUSES.has(status) || status === 'pending';
               return (
@@ -79,13 +89,7 @@ export function DedupReview({ tasks }: { tasks: LoadedState<DedupReviewTask[]> }
                     <DEDUP_REVIEW_STATUSES.Badge of={isPending ? 'pending' : status} />
                     <b>{personOf(task)}</b>
                     <Text size="sm" c="gray.7">
-                      {[
-                        demographics.dateOfBirth && `DOB ${formatDay(demographics.dateOfBirth)}`,
-                        demographics.gender,
-                        demographics.phoneNumber,
-                      ]
-                        .filter(Boolean)
-                        .join(' · ')}
+                      {factsOf(task).join(' · ')}
                     </Text>
                     <Text size="xs" c="dimmed" ml="auto">
                       {formatDateTime(task.createdAt)}

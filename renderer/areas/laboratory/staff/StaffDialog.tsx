@@ -17,6 +17,7 @@ import {
   fullNameOf,
   invitationOf,
   invitedId,
+  joinPhone,
   roleChoices,
   roleLabel,
   type StaffForm,
@@ -65,10 +66,11 @@ export function StaffDialog({ member, roles, departments, dialCode, staff, ...pr
   const [photo, setPhoto] = useState<{ file: File; address: string }>();
   useEffect(() => () => URL.revokeObjectURL(photo?.address ?? ''), [photo]);
 
-  const save = async (form: StaffForm): Promise<Saved> => {
+  const save = async (form: StaffForm, before = formOf(member)): Promise<Saved> => {
     const saved = { firstName: form.firstName.trim(), name: fullNameOf(form) };
     if (member) {
-      await labStaffService.update(idOf(member), changesOf(member, form));
+      const changes = changesOf(before, form);
+      if (Object.keys(changes).length > 0) await labStaffService.update(idOf(member), changes);
       await sendPhoto(idOf(member), photo?.file, 'Saved');
       return saved;
     }
@@ -79,6 +81,22 @@ export function StaffDialog({ member, roles, departments, dialCode, staff, ...pr
   const draft = useDraft<StaffForm, Saved>({
     first: member ? formOf(member) : { ...formOf(), countryCode: dialCode },
     check: checkStaff(!member),
+    meanwhile: member && {
+      read: async () => {
+        const now = await labStaffService.list({ limit: 500, status: 'all' });
+        return formOf(now.find(each => idOf(each) === idOf(member)) ?? member);
+      },
+      parts: [
+        { label: 'Role', fields: ['role'], text: ({ role }) => roleLabel(role) },
+        {
+          label: 'Department',
+          fields: ['departmentId'],
+          text: ({ departmentId }) => departments.find(({ value }) => value === departmentId)?.label ?? '',
+        },
+        { label: 'Phone', fields: ['countryCode', 'phoneNumber'], text: form => joinPhone(form) ?? '' },
+      ],
+      onlyClashes: true,
+    },
     save,
     reload: staff,
     done: ({ firstName }) => (member ? `${firstName} updated.` : 'Staff member added.'),

@@ -18,10 +18,15 @@ const member = {
   phoneNumber: '+67570000001',
 };
 
-test('an edit takes back what was emptied', () => {
-  const form = { ...formOf(member), departmentId: '', phoneNumber: ' ' };
-  expect(changesOf(member, form)).toMatchObject({ departmentId: null, phoneNumber: null });
-  expect(changesOf({ ...member, phoneNumber: '' }, form)).not.toHaveProperty('phoneNumber');
+test('an edit sends only what was changed, and takes back what was emptied', () => {
+  const before = formOf({ ...member, departmentId: 'd1' });
+  expect(changesOf(before, { ...before, departmentId: '', phoneNumber: ' ' })).toEqual({
+    departmentId: null,
+    phoneNumber: null,
+  });
+  expect(changesOf(before, { ...before, phoneNumber: '70 000 001', lastName: 'Vele-Tau' })).toEqual({
+    lastName: 'Vele-Tau',
+  });
 });
 
 test('an invitation leaves out what nobody entered', () => {

@@ -84,16 +84,17 @@ export const checkStaff =
     role: role ? undefined : 'Please select a role.',
   });
 
-/** What an edit sends: an emptied field is taken back, not left as it was. */
-export function changesOf(member: LabStaffMember, form: StaffForm): Fields {
-  const phoneNumber = joinPhone(form);
-  return {
-    firstName: form.firstName.trim(),
-    lastName: form.lastName.trim(),
-    ...(phoneNumber ? { phoneNumber } : member.phoneNumber && { phoneNumber: null }),
-    role: form.role,
-    departmentId: form.departmentId || null,
-  };
+/** What an edit sends: only what was changed, and an emptied field as taken back. */
+export function changesOf(before: StaffForm, form: StaffForm): Fields {
+  const sent = (each: StaffForm): Fields => ({
+    firstName: each.firstName.trim(),
+    lastName: each.lastName.trim(),
+    phoneNumber: joinPhone(each) ?? null,
+    role: each.role,
+    departmentId: each.departmentId || null,
+  });
+  const known = sent(before);
+  return Object.fromEntries(Object.entries(sent(form)).filter(([name, value]) => value !== known[name]));
 }
 
 export function invitationOf(form: StaffForm): Fields {

@@ -194,7 +194,14 @@ function ScopeDialog({ row, reload, onClose }: ScopeDialogProps) {
   return (
     <Loaded from={own} failed="What she sees now could not be loaded." skeleton={null}>
       {scope => (
-        <ScopeForm row={row} first={scope} wards={wards.data ?? []} reload={reload} onClose={onClose} />
+        <ScopeForm
+          row={row}
+          first={scope}
+          wards={wards.data}
+          areWardsMissing={Boolean(wards.error)}
+          reload={reload}
+          onClose={onClose}
+        />
       )}
     </Loaded>
   );
@@ -202,10 +209,12 @@ function ScopeDialog({ row, reload, onClose }: ScopeDialogProps) {
 
 interface ScopeFormProps extends ScopeDialogProps {
   first: NurseScope;
-  wards: readonly { id?: string; _id?: string; name: string }[];
+  /** Undefined while they are not known. */
+  wards: readonly { id?: string; _id?: string; name: string }[] | undefined;
+  areWardsMissing: boolean;
 }
 
-function ScopeForm({ row, first, wards, reload, onClose }: ScopeFormProps) {
+function ScopeForm({ row, first, wards, areWardsMissing, reload, onClose }: ScopeFormProps) {
   const draft = useDraft<{ scope: NurseScope }, string | undefined>({
     first: { scope: first },
     save: ({ scope }) => saveNurseScopeChange(row, scope),
@@ -228,13 +237,13 @@ function ScopeForm({ row, first, wards, reload, onClose }: ScopeFormProps) {
         onChange={scope => draft.change({ scope })}
         userId={row.userId ?? null}
         facilityId={getFacilityId() ?? undefined}
-        wards={wards}
+        wards={wards ?? []}
         departmentCount={row.departmentCount ?? 1}
         disabled={draft.busy}
       />
-      {wards.length === 0 && (
+      {!wards && (
         <Text size="xs" c="dimmed">
-          The wards are loading…
+          {areWardsMissing ? 'The wards could not be loaded.' : 'The wards are loading…'}
         </Text>
       )}
     </FormDialog>

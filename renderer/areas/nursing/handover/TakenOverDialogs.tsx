@@ -28,8 +28,8 @@ export function TakenOverDialogs({ of: { outside, tasksLeft }, onClose }: TakenO
       foot={<Button onClick={onClose}>I ask the charge nurse</Button>}
     >
       <Text size="sm">
-        These tasks are still given to whoever has left. Ask the charge nurse to give them to you: until then
-        no list of yours shows them.
+        The former nurse still has these tasks, and no list of yours shows them. Ask the charge nurse to give
+        them to you.
       </Text>
       <ul className="ho-outside">
         {tasksLeft.map(text => (

@@ -65,7 +65,7 @@ async function takeOverTasks(user: StoredSessionUser, handovers: readonly Handov
         }
       }
     } catch {
-      left.push(`All open tasks of ${name}: they could not be given to you`);
+      left.push(`Whatever ${name} had still to do for them`);
     }
   }
   return left;

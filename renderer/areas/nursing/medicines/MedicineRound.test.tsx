@@ -7,6 +7,7 @@ import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { loadActiveShift } from '../services/activeShift';
 import { formerShift, getCurrentShift } from '../services/shifts';
+import { NurseDashboard } from '../shift/NurseDashboard';
 import { MedicineRound } from './MedicineRound';
 
 let world: TestWorld;
@@ -44,4 +45,27 @@ test('where nobody says who is hers now, she still finds the patients of her for
   await expect.element(screen.getByText(/^Who is in your beds now could not be looked up/)).toBeVisible();
   const round = screen.getByRole('navigation', { name: 'Medicine round' });
   await expect.element(round.getByText(first!.patientName)).toBeVisible();
+});
+
+test('whoever has only seen her list takes the medicines along when the line is lost', async () => {
+  await render(
+    <VeltoProvider>
+      <NurseDashboard user={user} onNavigate={vi.fn()} onLogout={vi.fn()} />
+    </VeltoProvider>,
+  );
+  const { beds } = await loadActiveShift(user.id);
+  const held = beds.filter(bed => bed.patientId).length;
+  const answered = async (end: RegExp) => {
+    const asked = (await world.requests('ehr')).filter(
+      ({ path, status }) => end.test(path) && status === 200,
+    );
+    return new Set(asked.map(({ path }) => path)).size;
+  };
+  await expect.poll(() => answered(/\/mar$/)).toBe(held);
+  await expect.poll(() => answered(/orders\/patient\/[^/]+$/)).toBe(held);
+  await world.fail({ server: 'ehr', mode: 'down' });
+  const screen = await open();
+  const round = screen.getByRole('navigation', { name: 'Medicine round' });
+  const known = round.getByRole('button', { name: /to give|done|nothing in this shift|next at/ });
+  await expect.poll(() => known.elements().length).toBe(held);
 });

@@ -44,3 +44,24 @@ test('what could not be read is no empty ward', async () => {
   await expect.element(screen.getByText('Your shift could not be looked up.')).toBeVisible();
   expect(screen.getByText('You have no beds in this shift.').elements()).toEqual([]);
 });
+
+test('a patient who is moved out of her beds leaves her list at once, not with the next look', async () => {
+  const screen = await open();
+  const beds = await world.records('ehr', 'beds');
+  const [bed, free] = [
+    beds.find(each => each.bedNumber === 'MW-01')!,
+    beds.find(each => each.wardName === 'Orthopaedic Ward' && each.status === 'available')!,
+  ];
+  const patient = (await world.records('ehr', 'patients')).find(each => each._id === bed.patientId)!;
+  const row = screen.getByRole('row').filter({ hasText: String(patient.mrn) });
+  await expect.element(row).toBeVisible();
+  const { token } = await world.signIn('headnurse');
+  const move = { admissionId: bed.encounterId, toWardId: free.wardId, toBedId: free._id, reason: 'Bone' };
+  await fetch(`${world.settings.apiBaseUrl}/inpatient/transfers`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ ...move, isRequest: false }),
+  });
+  // Looking again by itself would take 45 seconds.
+  await expect.element(row, { timeout: 30_000 }).not.toBeInTheDocument();
+});

@@ -13,6 +13,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import type { RowAction } from '#ui/table/RowMenu';
 import { HandoverInbox } from '../handover/HandoverInbox';
 import { useHandover } from '../handover/useHandover';
+import { useReadyRound } from '../medicines/useReadyRound';
 import { NurseOverviewProvider } from '../overview/NurseOverviewProvider';
 import { NURSE_TASK_ACTIONS } from '../tasks/nurseTasks';
 import { useNurseTasks } from '../tasks/useNurseTasks';
@@ -63,6 +64,7 @@ function Shift({ user, onNavigate }: ScreenProps) {
   const worklist = useShiftWorklist(user);
   const { mine } = worklist;
   const { loaded, tasks, changed } = useNurseTasks(user, mine.data);
+  useReadyRound(worklist.isWaiting ? undefined : mine.data?.rosterBeds);
   const panel = useSidePanel<ClinicalTask>();
   const [open, setOpen] = useState<Open>();
   const close = () => setOpen(undefined);

@@ -4,6 +4,7 @@ import { VitalsTileGrid } from '#areas/patients/shared/vitals/VitalsChips';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { TaskListRow } from '#areas/tasks/shared/TaskListRow';
 import { asText, idOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
 import { PatientBar } from '#ui/people/PatientBar';
@@ -22,6 +23,8 @@ interface QuickViewProps {
 export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewProps) {
   const patient = { ...row.source, ...row.shiftBed?.patient, _id: row._id, name: row.name, mrn: row.mrn };
   const allergies = usePatientAllergies(patient);
+  const vitals = vitalsOfRow(row);
+  const measured = asText(vitals?.recordedAt);
   const owner = { dateOfBirth: row.dateOfBirth, age: row.source.age, stayBegan: row.startedAt };
   return (
     <Dialog
@@ -41,10 +44,11 @@ export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewPr
       }
     >
       <PatientBar patient={patient} {...allergies} />
-      <VitalsTileGrid snapshot={vitalsOfRow(row)} owner={owner} missing="--" />
+      <VitalsTileGrid snapshot={vitals} owner={owner} missing="--" />
       <div className="ns-facts">
         <FactList
           facts={[
+            ['Last measured', measured && formatDateTime(measured)],
             ['Diagnosis', asText(row.clinical.diagnosis).replace(/^--$/, '')],
             ['Doctor', row.doctorName],
             ['Condition', row.condition],

@@ -1,8 +1,10 @@
 import { useMemo } from 'react';
 import { encountersService } from '#areas/frontdesk/services/encountersService';
+import { bedManagementLiveUpdates } from '#areas/inpatient/services/bedNews';
 import { withLastAddedAvatar } from '#areas/patients/shared/lastAddedPatient';
-import { expectPage, type Fields, idOf } from '#core/kit/answers';
+import { asText, expectPage, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
+import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useNurseOverview } from '../overview/NurseOverviewProvider';
 import { narrowingIds, patientKey } from '../services/myPatients';
@@ -91,6 +93,19 @@ export function useShiftWorklist(user: StoredSessionUser) {
   const isWaiting = view === 'assigned' ? mine.loading : !listed && Boolean(overview?.loading);
   const ownFailure = rows.length === 0 ? (active.first.error ?? data?.active?.failed) : undefined;
   const failure = view === 'assigned' ? ownFailure : !listed && overview?.error;
+  const reload = async () => {
+    await Promise.all([mine.reload(), active.reload(), overview?.refresh()]);
+  };
+  // Who comes into one of her beds, or leaves it, is hers or no longer hers at once.
+  const ownBeds = new Set(data?.rosterBeds.map(({ bedId }) => bedId));
+  const follow = (event: Fields, refresh: () => void) => {
+    if (ownBeds.has(asText(firstOf(event.bedId, event.id)))) refresh();
+  };
+  useLive(bedManagementLiveUpdates, {
+    refresh: () => void reload(),
+    when: ownBeds.size > 0,
+    on: { 'bed:assigned': follow, 'bed:released': follow, 'bed:status-changed': () => {} },
+  });
   return {
     mine,
     rows,
@@ -100,8 +115,6 @@ export function useShiftWorklist(user: StoredSessionUser) {
       overview?.rows && view !== 'assigned' ? patientListNotice({ ...overview, list: overview.rows }) : null,
     /** Nothing at all could be read. */
     failure: isWaiting ? undefined : failure || undefined,
-    reload: async () => {
-      await Promise.all([mine.reload(), active.reload(), overview?.refresh()]);
-    },
+    reload,
   };
 }

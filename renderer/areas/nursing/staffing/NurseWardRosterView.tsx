@@ -5,6 +5,7 @@ import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
 import { asText, idOf } from '#core/kit/answers';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { getFacilityId } from '#core/session/sessionStore';
+import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -21,6 +22,7 @@ import { staffLoads, staffName } from '../services/staffCover';
 import { AssignBedsModal, type AssignBedsModalProps } from '../shared/AssignBedsModal';
 import { BedStaffingCard } from '../shared/BedStaffingCard';
 import { useMyPatients } from '../shared/useMyPatients';
+import { counted } from '../tasks/rounds';
 import { bulkOutcome } from './bulkOutcome';
 import {
   BedCoverageTile,
@@ -89,10 +91,14 @@ export function NurseWardRosterView(props: ScreenProps) {
     await Promise.all([coverage.reload(), onShift.reload(), loads.reload()]);
   };
   const records = new Map((tiles.data ?? []).map(bed => [bed.id, bed]));
+  /** Patients in beds that nobody covers. */
+  const alone = (coverage.data ?? []).filter(
+    bed => bed.assignments.length === 0 && /^occupied$/i.test(asText(records.get(asText(bed.bedId))?.status)),
+  ).length;
   const assign = (staff: LockedStaff) => setOpen({ lockedStaff: staff });
 
   const shownBed = coverage.data?.find(each => each.bedId === bed);
-  const reassign = ({ assignmentId = '', staff = {} }: CoverageAssignment) => {
+  const reassign = ({ assignmentId = '', staff = {}, publishedRoster }: CoverageAssignment) => {
     const covered = coverage.data?.filter(each =>
       each.assignments.some(own => own.assignmentId === assignmentId),
     );
@@ -100,6 +106,7 @@ export function NurseWardRosterView(props: ScreenProps) {
     setBed(undefined);
     setOpen({
       ...{ existingAssignmentId: assignmentId, bedIds, currentBedIds: bedIds },
+      keepOnWardWhenEmpty: publishedRoster === true,
       lockedStaff: { id: staff.id ?? '', name: staffName(staff), role: staff.role ?? 'Nurse' },
     });
   };
@@ -158,7 +165,10 @@ export function NurseWardRosterView(props: ScreenProps) {
       )}
       <div className="nws-columns">
         <div>
-          <PageCard title={`Beds${wardName ? ` of ${wardName}` : ''}`}>
+          <PageCard
+            title={`Beds${wardName ? ` of ${wardName}` : ''}`}
+            tools={alone > 0 && <Tag color="critical">{`Nobody for ${counted(alone, 'patient')}`}</Tag>}
+          >
             <Loaded
               from={coverage}
               failed="The cover of this ward could not be loaded."

@@ -73,7 +73,10 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
       detail={
         <>
           {about.filter(Boolean).join(' · ')} <SyncPendingBadge item={task} />
-          {waiting.length > 0 && <div>{`Doses still open: ${waiting.join(', ')}`}</div>}
+          {waiting.length > 0 && (
+            // A bed's number is not parted at its hyphen.
+            <div>{`Doses still open: ${waiting.join(', ').replaceAll('-', '\u2011')}`}</div>
+          )}
         </>
       }
       critical={late}

@@ -7,9 +7,12 @@ import { TaskDetailDrawer } from '#areas/tasks/shared/TaskDetailDrawer';
 import { taskSeenState } from '#areas/tasks/shared/taskSeenState';
 import { TASK_TYPES } from '#areas/tasks/vocabulary';
 import { asText, type Fields, idOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
 import { BoardChips } from '#ui/board/Board';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
+import { useMinute } from '#ui/data/useMinute';
+import type { Fact } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Rows } from '#ui/page/Rows';
@@ -21,6 +24,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { HandoverDialog } from '../handover/HandoverDialog';
 import { HandoverHistory } from '../handover/HandoverHistory';
 import { HandoverInbox } from '../handover/HandoverInbox';
+import { conditionOf } from '../handover/handoverRules';
 import { useHandover } from '../handover/useHandover';
 import type { ShiftBed } from '../services/activeShift';
 import { useMyPatients } from '../shared/useMyPatients';
@@ -167,6 +171,19 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
   );
 }
 
+/** How the patient of a task is, as the board of her shift has it. */
+function patientFacts(beds: readonly ShiftBed[], task: ClinicalTask): Fact[] {
+  const bed = beds.find(each => each.patientId !== '' && each.patientId === patientIdOf(task));
+  const measured = asText(bed?.vitals?.recordedAt);
+  return bed
+    ? [
+        ['Condition', conditionOf(bed)],
+        ['NEWS2 score', bed.news2],
+        ['Latest vitals', measured ? formatDateTime(measured) : 'None'],
+      ]
+    : [];
+}
+
 interface TaskListProps {
   tasks: readonly ClinicalTask[];
   beds: readonly ShiftBed[];
@@ -180,8 +197,10 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
   const panel = useSidePanel<ClinicalTask>();
   const doctors = useAttendingDoctors(tasks);
   const news2 = Object.fromEntries(beds.map(bed => [bed.patientId, bed.news2]));
-  const sums = summarizeTasks(tasks);
-  const sections = useMemo(() => taskSections(filterTasks(tasks, filter)), [tasks, filter]);
+  // What is due becomes late while she looks at it.
+  const now = useMinute().getTime();
+  const sums = summarizeTasks(tasks, now);
+  const sections = useMemo(() => taskSections(filterTasks(tasks, filter, now), now), [tasks, filter, now]);
   const change = (part: Partial<TaskFilter>) => setFilter(before => ({ ...before, ...part }));
   const wards = [...new Set(tasks.map(wardOfTask).filter(Boolean))];
   const isFiltered = JSON.stringify(filter) !== JSON.stringify(EVERYTHING);
@@ -217,6 +236,7 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
               known={panel.open}
               actions={NURSE_TASK_ACTIONS}
               targets={['patientDetails']}
+              about={task => patientFacts(beds, task)}
               extraActions={task => {
                 const { kind, label } = taskSmartAction(task);
                 return kind === 'complete' || kind === 'drawer'

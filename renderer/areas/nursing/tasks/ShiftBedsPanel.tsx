@@ -3,7 +3,8 @@ import { bedManagementService } from '#areas/inpatient/services/bedManagementSer
 import { bedStatusLabel, bedStatusOf } from '#areas/inpatient/vocabulary';
 import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
-import { asText } from '#core/kit/answers';
+import { readingDay } from '#core/clinical/vitalLimits';
+import { asText, firstOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -18,7 +19,9 @@ import type { Column } from '#ui/table/tableRules';
 import type { ActiveShift, ShiftBed } from '../services/activeShift';
 import { hasLateMedicine } from '../shift/dueWork';
 import { handoverReminder, shiftHoursText, shiftName } from '../shift/shiftTexts';
+import { TwoLines } from '../shift/WorklistCells';
 import { BED_STATES, bedStateOf, shiftBedStats } from './shiftBeds';
+import '../shift/nurse-shift.css';
 import './nurse-tasks.css';
 
 interface ShiftBedsPanelProps {
@@ -30,7 +33,15 @@ interface ShiftBedsPanelProps {
 }
 
 const columns: Column<ShiftBed>[] = [
-  { id: 'bed', title: 'Bed', value: bed => bed.bedNumber || '—' },
+  {
+    id: 'bed',
+    title: 'Bed',
+    value: bed => bed.bedNumber || '—',
+    cell: bed => {
+      const room = asText(firstOf(bed.roomNumber, bed.room, bed.roomName));
+      return <TwoLines under={room && `Room ${room}`}>{bed.bedNumber || '—'}</TwoLines>;
+    },
+  },
   {
     id: 'patient',
     title: 'Patient',
@@ -51,7 +62,11 @@ const columns: Column<ShiftBed>[] = [
     cell: bed => {
       const [label, color] = BED_STATES[bedStateOf(bed)];
       const own = bedStatusOf(bed.status) === 'pending_discharge' ? bedStatusLabel(bed.status) : label;
-      return <Tag color={color}>{own}</Tag>;
+      return (
+        <>
+          <Tag color={color}>{own}</Tag> {bed.labPending === true && <Tag color="warning">Labs pending</Tag>}
+        </>
+      );
     },
   },
   {
@@ -59,15 +74,16 @@ const columns: Column<ShiftBed>[] = [
     title: 'Vitals',
     cell: bed => {
       const born = { dateOfBirth: bed.patient?.dateOfBirth };
+      const at = asText(bed.vitals?.recordedAt);
       return (
-        <span className="nt-vitals">
+        <TwoLines under={at && [readingDay(at), formatTime(at)].filter(Boolean).join(', ')}>
           {urgentTilesOf(vitalsSnapshotOf(bed.vitals), born)
             .slice(0, 2)
             .map(tile => (
-              <VitalChip key={tile.key} of={tile} />
+              <VitalChip key={tile.key} of={{ ...tile, day: '' }} />
             ))}
           {bed.news2 !== undefined && ` NEWS2 ${bed.news2}`}
-        </span>
+        </TwoLines>
       );
     },
   },

@@ -78,6 +78,7 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
           <Suspense>
             <PatientForms
               patientId={patientId}
+              patient={patient}
               patientGender={patient.gender}
               encounterId={visit?.id}
               encounterType={encounterTypeOf(visit?.type)}

@@ -147,6 +147,7 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
         <Suspense>
           <PatientForms
             patientId={patientId}
+            patient={view}
             patientGender={view.gender}
             encounterId={visit?.id}
             encounterType={profile.encounter.type}

@@ -271,6 +271,7 @@ function Finished({ patient, notice, booked }: FinishedProps) {
         touchpoint="patient.registration"
         title="Registration forms"
         patientId={patient._id ?? ''}
+        patient={patient}
       />
     </div>
   );

@@ -46,11 +46,11 @@ export function PurchaseOrderDialog({ order, onClose }: PurchaseOrderDialogProps
     choice: [idOf(order)],
     load: async signal => {
       const [suppliers, whole] = await Promise.all([
-        stockProcurementApi.listSuppliers({ page: 1, limit: 100 }, signal),
+        stockProcurementApi.allSuppliers(signal),
         order && stockProcurementApi.getPurchaseOrder(idOf(order), signal),
       ]);
       // The server doesn't know those that wait on this device.
-      return { suppliers: suppliers.rows.filter(each => !each._isLocal), whole };
+      return { suppliers: suppliers.filter(each => !each._isLocal), whole };
     },
   });
   if (needed.data) return <Editor {...needed.data} onClose={onClose} />;

@@ -49,8 +49,8 @@ export function SupplierDialog({ supplier, reload, onClose }: SupplierDialogProp
     },
     meanwhile: supplier && {
       read: async () => {
-        const { rows } = await stockProcurementApi.listSuppliers({ page: 1, limit: 100 });
-        const now = rows.find(each => idOf(each) === idOf(supplier));
+        const all = await stockProcurementApi.allSuppliers();
+        const now = all.find(each => idOf(each) === idOf(supplier));
         return now && formOf(now);
       },
     },

@@ -1,4 +1,5 @@
 import { emitDataChanged } from '#core/events/dataChanged';
+import { readAllPages } from '#core/kit/allPages';
 import {
   asNumber,
   asText,
@@ -110,6 +111,11 @@ const PURCHASES = 'purchase-orders';
 export const stockProcurementApi = {
   listSuppliers: (query?: ReadQuery, signal?: AbortSignal): Promise<Page<Supplier>> =>
     pharmacyPageWithWaiting<Supplier>('suppliers', SUPPLIERS, query, signal, 'suppliers'),
+  /** For a choice: half of them would hide the one that is looked for. */
+  allSuppliers: async (signal?: AbortSignal): Promise<Supplier[]> => {
+    const read = (page: number, limit: number) => stockProcurementApi.listSuppliers({ page, limit }, signal);
+    return (await readAllPages<Supplier>(read)).rows;
+  },
   createSupplier: (supplier: Fields) => pharmacyAdd('suppliers', supplier, SUPPLIERS),
   updateSupplier: (id: string, changes: Fields) => pharmacyChange('supplier', id, changes, SUPPLIERS),
   deactivateSupplier: (id: string) => pharmacyStep('deactivateSupplier', id, {}, SUPPLIERS),

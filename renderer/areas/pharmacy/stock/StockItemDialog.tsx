@@ -116,8 +116,8 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
   const suppliers = useLoaded({
     remember: 'pharmacy supplier names',
     load: async signal => {
-      const { rows } = await stockProcurementApi.listSuppliers({ page: 1, limit: 100 }, signal);
-      return [...new Set(rows.map(each => asText(each.name)).filter(Boolean))];
+      const all = await stockProcurementApi.allSuppliers(signal);
+      return [...new Set(all.map(each => asText(each.name)).filter(Boolean))];
     },
     changes: ['suppliers'],
   });

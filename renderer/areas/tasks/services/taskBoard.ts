@@ -1,4 +1,4 @@
-import { asNumber, expectRecord, type Fields, idOf, isRecord, listOf } from '#core/kit/answers';
+import { asNumber, expectList, expectRecord, type Fields, idOf, isRecord, listOf } from '#core/kit/answers';
 import { type ClinicalTask, taskStatusOf } from './clinicalTask';
 
 /** The board's columns with the statuses that they take, and the names that servers have for them. */
@@ -63,7 +63,8 @@ export function readTaskBoard(answer: unknown): TaskBoardData {
   const board = emptyBoard();
   const inner = isRecord(answer) && answer.data ? answer.data : answer;
   if (Array.isArray(inner)) {
-    place(board, inner);
+    // A device that has no copy of the board answers with an empty list: that is not "no tasks".
+    place(board, expectList<ClinicalTask>(answer));
     return board;
   }
   const columns: Fields = expectRecord(answer);

@@ -125,4 +125,5 @@ test('a board is read from a list, from columns, and from both without anybody s
     [0, 0],
   ]);
   expect(() => readTaskBoard({ success: true })).toThrow();
+  expect(() => readTaskBoard({ data: [], _offlineCache: true, _notCached: true })).toThrow(/no copy/);
 });

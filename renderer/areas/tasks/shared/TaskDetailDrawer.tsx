@@ -8,7 +8,7 @@ import { formatDateTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
-import { FactList } from '#ui/page/FactList';
+import { type Fact, FactList } from '#ui/page/FactList';
 import { SidePanel } from '#ui/page/SidePanel';
 import { Timeline } from '#ui/page/Timeline';
 import { PatientLine } from '#ui/people/PatientBar';
@@ -48,6 +48,8 @@ export interface TaskDetailDrawerProps {
   /** Which steps are offered, and in which order; for people who give work to others when left out. */
   actions?: readonly TaskActionKey[];
   extraActions?: (task: ClinicalTask) => readonly ExtraTaskAction[];
+  /** What the dashboard knows of the patient besides, above the facts of the task. */
+  about?: (task: ClinicalTask) => readonly Fact[];
   onClose: () => void;
   /** After a step, with the task as it is now. */
   onChanged?: (task: ClinicalTask) => void;
@@ -104,7 +106,7 @@ function repeats({ recurrence }: ClinicalTask): string {
   return `Every ${durationText(every)}${endDate ? ` until ${formatDateTime(asText(endDate))}` : ''}`;
 }
 
-function TaskFacts({ task, onNavigate, targets }: PartProps) {
+function TaskFacts({ task, onNavigate, targets, about }: PartProps) {
   const links = LINKS.filter(([target, , when]) => (targets?.includes(target) ?? true) && when(task));
   const due = taskStatusOrDueText(task);
   const patientName = asText(task.patientName);
@@ -137,6 +139,7 @@ function TaskFacts({ task, onNavigate, targets }: PartProps) {
       )}
       <FactList
         facts={[
+          ...(about?.(task) ?? []),
           ['Due', when(dueTimeOf(task))],
           ['Assigned to', asText(task.assigneeName) || 'Unassigned'],
           ['Planned for', when(task.scheduledAt)],

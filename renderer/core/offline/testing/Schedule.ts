@@ -14,7 +14,7 @@ interface Write {
   errors: unknown[];
 }
 
-/** A patient of the schedule. The next write to it begins when its author has heard of the last one. */
+/** A patient of the schedule. The next write to it mostly begins when the author of the last one has heard of it. */
 interface Subject {
   id?: string;
   writes: Write[];
@@ -128,7 +128,9 @@ export class Schedule {
   write(): void {
     const { dice } = this;
     const page = dice.pick(this.pages);
-    const free = this.subjects.filter(subject => subject.id && !subject.busyOn);
+    // Now and then somebody else saves at the same moment.
+    const isTogether = dice.chance(0.15);
+    const free = this.subjects.filter(subject => subject.id && (isTogether || !subject.busyOn));
     const isNew = free.length === 0 || dice.chance(0.25);
     const subject: Subject = isNew ? { writes: [] } : dice.pick(free);
     const kind = isNew
@@ -307,8 +309,9 @@ export class Schedule {
       const own = done.filter(({ author, number }) => author === user.id && !this.repeated.has(number));
       const taken = own.map(({ number }) => {
         expect(patient, `change ${number}`).toHaveProperty(`w${number}`, true);
-        const isIt = ({ body, status }: AskedRequest) =>
-          status === 200 && Object.hasOwn((body as Held) ?? {}, `w${number}`);
+        // A refusal may come as 200 as well, but before anybody has looked at who asks.
+        const isIt = ({ body, status, user: by }: AskedRequest) =>
+          status === 200 && by !== undefined && Object.hasOwn((body as Held) ?? {}, `w${number}`);
         const place = asked.findIndex(isIt);
         const attempts = asked.filter(({ body }) => Object.hasOwn((body as Held) ?? {}, `w${number}`));
         const trace = JSON.stringify(

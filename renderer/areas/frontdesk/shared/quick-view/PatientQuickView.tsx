@@ -96,7 +96,7 @@ export function PatientQuickView({ row, list, onClose, onOpenProfile, actions }:
         <PatientPicture name={name} photo={record?.avatar} size={48} />
         <div>
           <b>{placeText(record?.wardDisplay ?? formatDisplayText(firstGiven(row.ward, row.wardName)))}</b>
-          <span>{formatDisplayText(firstGiven(row.type), '')}</span>
+          <span>{record?.stayType ?? formatDisplayText(firstGiven(row.type), '')}</span>
         </div>
       </div>
       <div className="qv-allergies">

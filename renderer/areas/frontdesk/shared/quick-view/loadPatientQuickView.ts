@@ -3,7 +3,12 @@ import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientA
 import { PLATFORM_PATIENT_ID_PATTERN, patientService } from '#areas/patients/services/patientService';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { asText, type Fields } from '#core/kit/answers';
-import { buildQuickView, type PatientQuickViewRecord, type QuickViewSource } from './quickViewRecord';
+import {
+  buildQuickView,
+  MOST_ADMISSIONS,
+  type PatientQuickViewRecord,
+  type QuickViewSource,
+} from './quickViewRecord';
 
 /** Which list the row comes from: the two name their patients differently, and only one knows of the beds. */
 export type QuickViewList = 'dashboard' | 'patients';
@@ -33,7 +38,10 @@ export async function loadPatientQuickView(
     orders: medicationOrdersService.getByPatient(id, { _noMerge: true }, signal),
     ...(isInpatient &&
       search && {
-        admissions: inpatientAdmissionsService.getAll({ search, status: 'active', limit: 20 }, signal),
+        admissions: inpatientAdmissionsService.getAll(
+          { search, status: 'active', limit: MOST_ADMISSIONS },
+          signal,
+        ),
       }),
     ...(isInpatient &&
       list === 'patients' && {

@@ -80,6 +80,15 @@ test('allocations only fill what the admission leaves open', () => {
   expect(buildQuickView(row, 'p1', { admissions, allocations }).wardDisplay).toBe('M7 - Medical Ward');
 });
 
+test('whoever was discharged since the list was read is not shown in their former bed', () => {
+  const old = { ...row, ward: 'Medical Ward', bed: 'M4' };
+  expect(buildQuickView(old, 'p1', { admissions: [] })).toMatchObject({ wardDisplay: 'N/A', stayType: '' });
+  // Without an answer the list is all that is known.
+  expect(buildQuickView(old, 'p1', {})).toMatchObject({ wardDisplay: 'M4 - Medical Ward', stayType: 'IPD' });
+  const others = Array.from({ length: 20 }, (_, at) => ({ patientId: `x${at}`, status: 'active' }));
+  expect(buildQuickView(old, 'p1', { admissions: others }).ward).toBe('Medical Ward');
+});
+
 test('a platform number is no record', () => {
   expect(patientIdOfRow({ patientId: 'VEL-100', _id: 'a1' }, 'patients')).toBe('a1');
   expect(patientIdOfRow({ patientId: 'p2', id: 'e1' }, 'patients')).toBe('p2');
@@ -108,4 +117,12 @@ test('shows what can be loaded and says what could not', async () => {
   const partial = await loadPatientQuickView(opened, 'dashboard');
   expect(partial.notLoaded).toEqual(['patient', 'orders']);
   expect(partial.name).toBe(name);
+});
+
+test('a medicine that two orders name stands there once', () => {
+  const orders = ['Paracetamol', 'amoxicillin', 'paracetamol'].map(medicationName => ({
+    medicationName,
+    status: 'active',
+  }));
+  expect(buildQuickView(row, 'p1', { orders }).medications).toBe('Paracetamol, amoxicillin');
 });

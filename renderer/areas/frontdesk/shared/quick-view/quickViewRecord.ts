@@ -28,6 +28,8 @@ export interface PatientQuickViewRecord extends Fields {
   name: string;
   location: string;
   gender: string;
+  /** "IPD", "ED" or "OPD" as of now; empty for whoever is not in the hospital. */
+  stayType: string;
   ward: string;
   bed: string;
   /** "MW-04 - Medical Ward" */
@@ -80,16 +82,29 @@ function allocatedPlace(answer: unknown, patientId: string): Place {
   };
 }
 
+/** As many as are asked for: a full list may leave somebody out. */
+export const MOST_ADMISSIONS = 20;
+
+/** The row may be older than the answers: who lies in no ward any more must not be looked for in one. */
+function hasLeftWard(row: Fields, { admissions, allocations }: QuickViewAnswers, patientId: string): boolean {
+  if (asText(row.type).toUpperCase() !== 'IPD' || admissions === undefined) return false;
+  const stays = listOf(admissions, 'admissions');
+  const isHere =
+    stays.some(each => patientOf(each) === patientId) || allocatedPlace(allocations, patientId).bed;
+  return stays.length < MOST_ADMISSIONS && !isHere;
+}
+
 function medicationNames(answer: unknown): string {
   const orders = listOf(answer, 'orders', 'medications');
   const current = orders.filter(order => isCurrentMedicine(order));
   // Older lists of the record must not speak where the orders say that all is over.
   if (orders.length > 0 && current.length === 0) return 'None current';
-  return current
-    .map(order =>
-      formatDisplayText(firstGiven(order.medicationName, order.name, order.medication), 'Unknown'),
-    )
-    .join(', ');
+  const names = current.map(order =>
+    formatDisplayText(firstGiven(order.medicationName, order.name, order.medication), 'Unknown'),
+  );
+  // Two orders of one medicine are one medicine, however each was written.
+  const keys = names.map(name => name.trim().toLowerCase());
+  return names.filter((_, place) => keys.indexOf(keys[place]!) === place).join(', ');
 }
 
 /** Puts the record together; of each field the first source that says something wins. */
@@ -108,12 +123,13 @@ export function buildQuickView(
   const allocated = allocatedPlace(answers.allocations, patientId);
   const fullName = [patient.firstName, patient.lastName].map(asText).filter(Boolean).join(' ');
   const text = (fallback: string, ...values: unknown[]) => formatDisplayText(firstGiven(...values), fallback);
+  const hasLeft = hasLeftWard(row, answers, patientId);
   const place = (name: 'ward' | 'bed', other: string) =>
     firstGiven(
       admitted[name],
       allocated[name],
       ...[stay, patient, known].flatMap(each => [each[name], each[other]]),
-      row[name],
+      hasLeft ? undefined : row[name],
     );
 
   const ward = formatDisplayText(place('ward', 'wardName'));
@@ -130,6 +146,7 @@ export function buildQuickView(
       ...[patient.city, patient.village, patient.location, known.location, known.village, row.location],
     ),
     gender: formatGenderLabel(firstGiven(patient.gender, known.gender, row.gender)),
+    stayType: text('', stay.type, patient.type, hasLeft ? undefined : row.type),
     ward,
     bed,
     wardDisplay: bed && ward !== 'N/A' ? `${bed} - ${ward}` : ward,

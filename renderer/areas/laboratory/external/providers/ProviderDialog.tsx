@@ -2,6 +2,7 @@ import { Select, Textarea, TextInput } from '@mantine/core';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import type { RecordPart } from '#ui/dialogs/meanwhileRules';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PasswordInput } from '#ui/inputs/PasswordInput';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
@@ -37,6 +38,34 @@ const WORDS = {
 } as const;
 const SECRETS: Record<string, string> = { api_key: 'API key', oauth2: 'Client secret', basic: 'Password' };
 
+const transport = (code: string) => TRANSPORTS.find(({ value }) => value === code)?.label ?? code;
+/** How it reads what a colleague has changed meanwhile. */
+const PARTS: readonly RecordPart<ProviderForm>[] = [
+  {
+    label: 'How they work',
+    fields: ['connection', 'lab'],
+    text: ({ connection, lab }) =>
+      [CONNECTIONS.find(({ value }) => value === connection)?.label, lab?.name].filter(Boolean).join(' · '),
+  },
+  { label: 'Offers', fields: ['providerType'], text: form => PROVIDER_TYPES.label(form.providerType) },
+  { label: 'Status', fields: ['status'], text: form => PROVIDER_STATES.label(form.status) },
+  {
+    label: 'Laboratory address',
+    fields: ['labUrl', 'labTransport'],
+    text: form => form.labUrl && `${form.labUrl} (${transport(form.labTransport)})`,
+  },
+  {
+    label: 'Imaging address',
+    fields: ['imagingUrl', 'imagingTransport'],
+    text: form => form.imagingUrl && `${form.imagingUrl} (${transport(form.imagingTransport)})`,
+  },
+  {
+    label: 'They ask us to sign in with',
+    fields: ['authType', 'clientId', 'tokenUrl', 'username', 'secret'],
+    text: form => PROVIDER_AUTH_TYPES.label(form.authType),
+  },
+];
+
 interface ProviderDialogProps {
   /** None for a new one. */
   provider?: ProviderRecord;
@@ -50,6 +79,13 @@ export function ProviderDialog({ provider, reload, onClose }: ProviderDialogProp
   const draft = useDraft<ProviderForm, unknown>({
     first: provider ? formOf(provider) : NEW_PROVIDER,
     check: checkProvider,
+    meanwhile: provider && {
+      read: async () => {
+        const now = await diagnosticsProvidersService.listProviders();
+        return formOf(now.find(({ id }) => id === provider.id) ?? provider);
+      },
+      parts: PARTS,
+    },
     save: form =>
       provider
         ? diagnosticsProvidersService.updateProvider(provider.id, providerToSend(form))

@@ -1,6 +1,6 @@
 import { Table, Text } from '@mantine/core';
 import type { Ref } from 'react';
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, inside } from '#core/kit/answers';
 import { type DateValue, formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { FactList } from '#ui/page/FactList';
@@ -71,6 +71,7 @@ export function LabReportSheet({ report, sheet }: LabReportSheetProps) {
           ['Reported', time(completedAt)],
           ['Requested by', asText(firstOf(report.requestingClinicianName, report.requestedBy))],
           ['Verified by', verified],
+          ['Laboratory', asText(inside(report.laboratory).name)],
         ]}
       />
       <Table mt="sm">

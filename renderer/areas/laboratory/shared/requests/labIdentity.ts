@@ -40,7 +40,8 @@ function patientNumbers(entry: Fields): string {
 /** The patient of a request or sample, as labels, cards and reports show one. */
 export function labPatient(entry: Fields): PatientLike & { gender?: unknown } {
   const patient = inside(entry.patient);
-  const name = [entry.patientName, patient.name, patient.display, asText(entry.patient)].map(asText);
+  const named = [entry.patientName, patient.name, patient.display, entry.patientDisplay, entry.patient];
+  const name = named.map(asText);
   return {
     patientName: firstOf(...name) ?? '',
     veltoId: patientNumbers(entry),

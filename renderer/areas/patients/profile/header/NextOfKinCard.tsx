@@ -8,6 +8,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import { PageCard } from '#ui/page/PageCard';
 import type { NextOfKin } from '../../services/patientChart';
 import { patientService } from '../../services/patientService';
@@ -105,10 +106,15 @@ function NextOfKinEditor({ patientId, entry, onClose, onSaved }: NextOfKinEditor
   const save = useAction(
     async () => {
       if (!draft.name.trim()) throw new Error('A name is required.');
-      const sent = nextOfKinEntry(draft, entry);
-      await (id
-        ? patientService.updateNextOfKin(patientId, id, sent)
-        : patientService.addNextOfKin(patientId, sent));
+      if (!id) return patientService.addNextOfKin(patientId, nextOfKinEntry(draft));
+      // It is sent whole, and a colleague may have noted another number since.
+      const read = async () => {
+        const now = listOf<NextOfKin>(await patientService.getNextOfKin(patientId));
+        const person = now.find(each => idOf(each) === id);
+        return person && nextOfKinEntry(person);
+      };
+      const { chosen } = await settleMeanwhile(nextOfKinEntry(entry), nextOfKinEntry(draft), { read });
+      return patientService.updateNextOfKin(patientId, id, nextOfKinEntry(chosen, entry));
     },
     { failed: 'Could not save next of kin.', onDone: onSaved },
   );
