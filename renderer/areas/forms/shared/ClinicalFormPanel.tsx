@@ -213,6 +213,7 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
         admissionId={admissionId}
         initialValues={before}
         readOnly={!isEdited}
+        keepAs={isEdited ? `form ${formCode} ${patientId} ${entry?.id ?? 'new'}` : undefined}
         onSubmit={save}
         failed="Could not save this form"
         done={entry ? 'The form was amended' : 'The form was saved'}

@@ -4,10 +4,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { emitDataChanged } from '#core/events/dataChanged';
+import { raise } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { processSyncQueue } from '#core/offline/syncEngine';
+import { fateOfTyping } from '#ui/dialogs/keptTyping';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
@@ -255,6 +257,22 @@ test('the record offers what the places of the present stay ask for, and a table
     { touchpoint: 'ipd.nursing', placementId: 'nursing', data: { turns: [row('Left'), row('Back')] } },
     { touchpoint: 'ipd.nursing', current: true, data: { turns: [row('Back')] } },
   ]);
+});
+
+test('what is filled in when a session ends is there again for its author, and the sign-in says so', async () => {
+  const form = { formCode: 'CF_HEAD_INJURY', formName: 'Head injury', patientId: stay.patientId };
+  const recorder = <CustomFormEntryRecorder {...form} onClose={vi.fn()} />;
+  const pupil = page.getByLabelText('Right pupil (mm)');
+  const first = await show(recorder);
+  await pupil.fill('4');
+  await expect.poll(fateOfTyping).toBe('kept');
+  raise('velto:session-expired', { message: '' });
+  await first.unmount();
+  await show(recorder);
+  await expect.element(pupil).toHaveValue('4');
+  // Still nothing that closing would lose without a question.
+  await button('Close').first().click();
+  await expect.element(button('Keep editing')).toBeVisible();
 });
 
 test('an entry that a department keeps to itself opens in an emergency, for a reason', async () => {
