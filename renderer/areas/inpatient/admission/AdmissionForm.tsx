@@ -187,6 +187,19 @@ function PresentStay({ admission }: { admission: AdmissionFormState }) {
     );
   if (isTransfer(form.mode)) {
     if (open.admissionId) return null;
+    if (open.emergencyVisitId)
+      return (
+        <Alert
+          color="warning"
+          icon={<IconAlertTriangle size={18} />}
+          mb="sm"
+          title={`${name} is in the emergency department`}
+        >
+          <Button size="xs" variant="default" onClick={() => chooseMode('ed-to-ipd')}>
+            Admit from emergency
+          </Button>
+        </Alert>
+      );
     return (
       <Alert color="warning" icon={<IconAlertTriangle size={18} />} mb="sm" title={`${name} is not admitted`}>
         <Group justify="space-between">

@@ -128,7 +128,9 @@ export function problemWith(state: AdmissionState): Problem | undefined {
     return says(
       open.isUnsure
         ? 'Whether this patient is admitted could not be checked. Please try again.'
-        : 'This patient is not admitted, so there is no stay to transfer. Choose "Admit and transfer" to admit them now.',
+        : open.emergencyVisitId
+          ? 'This patient is in the emergency department. Admit them from there.'
+          : 'This patient is not admitted, so there is no stay to transfer. Choose "Admit and transfer" to admit them now.',
     );
   return undefined;
 }

@@ -1,6 +1,7 @@
 import { NumberInput, Select, SimpleGrid, Text, Textarea, TextInput, Title } from '@mantine/core';
 import { LoadFailed } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
+import { useUnclear } from '#ui/data/useUnclear';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -24,6 +25,7 @@ interface NewCompoundingBatchModalProps {
 }
 
 export function NewCompoundingBatchModal({ formulas, reload, onClose }: NewCompoundingBatchModalProps) {
+  const unclear = useUnclear();
   const draft = useDraft({
     first: FIRST,
     check: (form: BatchForm) => checkBatch(form),
@@ -39,6 +41,7 @@ export function NewCompoundingBatchModal({ formulas, reload, onClose }: NewCompo
         ),
     reload,
     done: 'Batch created: somebody else has to check it now',
+    onFailed: unclear.onFailed,
     onDone: onClose,
   });
   const { field, values, change } = draft;
@@ -133,6 +136,7 @@ export function NewCompoundingBatchModal({ formulas, reload, onClose }: NewCompo
         <NumberInput label="Wastage" min={0} hideControls {...field('wastage')} />
       </SimpleGrid>
       <Textarea label="Notes" autosize minRows={2} mb="md" {...field('notes')} />
+      {unclear.hint}
     </FormDialog>
   );
 }

@@ -12,6 +12,7 @@ import { useState } from 'react';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useUnclear } from '#ui/data/useUnclear';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -65,6 +66,7 @@ function Receipt({ order, onClose }: ReceiptProps) {
   const [first] = useState(
     (): ReceiptForm => ({ lines: (order?.lines ?? []).map(receiptLineOf), notes: '' }),
   );
+  const unclear = useUnclear();
   const draft = useDraft({
     first,
     check: checkReceipt,
@@ -76,6 +78,7 @@ function Receipt({ order, onClose }: ReceiptProps) {
       return receivedText(body);
     },
     done: text => text,
+    onFailed: unclear.onFailed,
     onDone: onClose,
   });
   const { values, field, change } = draft;
@@ -179,6 +182,7 @@ function Receipt({ order, onClose }: ReceiptProps) {
         mb="md"
         {...field('notes')}
       />
+      {unclear.hint}
     </FormDialog>
   );
 }

@@ -1,6 +1,7 @@
 import { SimpleGrid, Text } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { asText } from '#core/kit/answers';
+import { useUnclear } from '#ui/data/useUnclear';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import type { Meanwhile } from '#ui/dialogs/meanwhileRules';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
@@ -51,6 +52,7 @@ export function WardLinesForm(props: LinesFormProps) {
   // A par level may be missing, which is nought; any other quantity must be given.
   const kept = ({ lines }: WardStockForm) =>
     layout === 'list' ? lines.filter(line => line.of) : filledLines(lines);
+  const unclear = useUnclear();
   const draft = useDraft({
     first,
     check: (form): Problems<WardStockForm> => {
@@ -65,6 +67,7 @@ export function WardLinesForm(props: LinesFormProps) {
     meanwhile,
     reload,
     done,
+    onFailed: unclear.onFailed,
     onDone: onClose,
   });
   const { values, field, change } = draft;
@@ -90,6 +93,7 @@ export function WardLinesForm(props: LinesFormProps) {
         error={field('lines').error}
         onChange={lines => change({ lines })}
       />
+      {unclear.hint}
     </FormDialog>
   );
 }

@@ -5,6 +5,7 @@ import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useUnclear } from '#ui/data/useUnclear';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { SearchBox } from '#ui/page/Toolbar';
@@ -122,6 +123,7 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
   const [search, setSearch] = useState('');
   const [asked] = useDebouncedValue(search.trim(), 300);
   const stock = useLoaded({ view: [asked], load: signal => find(asked, signal) });
+  const unclear = useUnclear();
   const draft = useDraft({
     first: FIRST,
     check: ({ picked }) => (picked.length > 0 ? {} : { picked: `${label}.` }),
@@ -133,6 +135,7 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
     },
     reload,
     done,
+    onFailed: unclear.onFailed,
     onDone: onClose,
   });
   const { values, field, change } = draft;
@@ -223,6 +226,7 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
         />
       )}
       <TextInput label={text[0]} placeholder={text[1]} mb="md" {...field('text')} />
+      {unclear.hint}
     </FormDialog>
   );
 }

@@ -1,5 +1,6 @@
 import { NumberInput, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { useUnclear } from '#ui/data/useUnclear';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -24,6 +25,7 @@ interface WarehouseItemDialogProps {
 
 export function WarehouseItemDialog({ item, reload, onClose }: WarehouseItemDialogProps) {
   const [first] = useState(() => warehouseItemFormOf(item));
+  const unclear = useUnclear();
   const draft = useDraft({
     first,
     check: checkWarehouseItem,
@@ -49,6 +51,7 @@ export function WarehouseItemDialog({ item, reload, onClose }: WarehouseItemDial
     },
     reload,
     done: item ? 'Warehouse stock updated' : 'Added to the warehouse',
+    onFailed: unclear.onFailed,
     onDone: onClose,
   });
   const { values, field } = draft;
@@ -91,6 +94,7 @@ export function WarehouseItemDialog({ item, reload, onClose }: WarehouseItemDial
         <NumberInput label="Reorder level" min={0} allowDecimal={false} {...field('reorderLevel')} />
       </SimpleGrid>
       <Textarea label="Remarks" rows={2} mb="md" {...field('remarks')} />
+      {unclear.hint}
     </FormDialog>
   );
 }
