@@ -6,7 +6,7 @@ import { medicineText } from '#core/clinical/medicineFacts';
 import { addDays, today } from '#core/kit/dates';
 import { type ChildWeight, doseByWeight, isOutgrown } from './childWeight';
 import { toFavorite } from './favoriteValues';
-import { PrescribingMemory, prescribeAndSign, stockNotice } from './prescribeAndSign';
+import { leaveUnsigned, PrescribingMemory, prescribeAndSign, stockNotice } from './prescribeAndSign';
 import {
   checkDraft,
   collectPrescriptions,
@@ -89,6 +89,20 @@ test('a medicine that was ordered from the form and then added to the list is no
   await prescribeAndSign([{ id: '1', data: amoxicillin }], how);
   expect(discontinue.mock.calls).toEqual([['o1']]);
   expect(sign.mock.lastCall).toEqual(['o2', { signature: 'key' }]);
+});
+
+test('an unsigned order that cannot be withdrawn is tried again, and then named', async () => {
+  vi.useFakeTimers();
+  sign.mockRejectedValue(new Error('Refused'));
+  await send(amoxicillin, { ...amoxicillin, drug: 'Metformin (500 mg)' });
+  discontinue.mockImplementation(async id => {
+    if (id === 'o2' || discontinue.mock.calls.length < 3) throw new Error('Out of order');
+    return {};
+  });
+  const left = leaveUnsigned(memory);
+  await vi.runAllTimersAsync();
+  expect(await left).toEqual(['Metformin 500 mg']);
+  vi.useRealTimers();
 });
 
 test('one line that fails holds up no other, and an order without identifier is not made again', async () => {
