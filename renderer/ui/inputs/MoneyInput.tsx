@@ -1,5 +1,5 @@
 import { NumberInput, type NumberInputProps } from '@mantine/core';
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { getCurrencySymbol } from '#core/display/money';
 import { asNumber } from '#core/kit/answers';
 
@@ -11,6 +11,9 @@ type MoneyInputProps = Omit<
   onChange?: (amount: number | '') => void;
 };
 
+const written = (amount: NumberInputProps['value']) =>
+  typeof amount === 'number' ? amount.toFixed(2) : (amount ?? '');
+
 /** An amount in the facility's currency. Fits `draft.field(…)`. */
 export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputProps) {
   // While somebody types, "12." and "12.0" are on their way to 12.05.
@@ -18,6 +21,17 @@ export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputPro
   const isTyping = typed !== undefined;
   // The amount may change from outside under somebody's cursor: it is then shown as it counts.
   const isCurrent = isTyping && (value === undefined || asNumber(typed) === asNumber(value));
+  const box = useRef<HTMLInputElement>(null);
+  const isUntouched = useRef(false);
+  // Writing the amount without its commas drops the selection, and what somebody types over it would be added to it:
+  // 5 instead of 1,567.50 would become 1,567.55.
+  useLayoutEffect(() => {
+    if (typed === undefined || !isUntouched.current) return;
+    if (!isCurrent) return setTyped(written(value));
+    // The field puts its own cursor first.
+    const selecting = setTimeout(() => isUntouched.current && box.current?.select());
+    return () => clearTimeout(selecting);
+  }, [typed, isCurrent, value]);
   const symbol = getCurrencySymbol();
   return (
     <NumberInput
@@ -39,10 +53,13 @@ export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputPro
       leftSectionWidth={symbol.length * 8 + 20}
       leftSectionPointerEvents="none"
       onFocus={event => {
-        setTyped(value ?? '');
+        box.current = event.currentTarget;
+        isUntouched.current = true;
+        setTyped(written(value));
         field.onFocus?.(event);
       }}
       onChange={next => {
+        isUntouched.current = false;
         setTyped(next);
         onChange?.(asNumber(next) ?? '');
       }}

@@ -40,7 +40,7 @@ test('the amount follows what is owed until somebody types; a payment that fails
   await world.put('ehr', 'invoices', [{ _id, paidAmount: total - 20, balanceAmount: 20 }]);
   await button(`Pay ${invoiceNumber}`).click();
   const amount = page.getByLabelText('Amount to pay');
-  await expect.element(amount).toHaveValue('20');
+  await expect.element(amount).toHaveValue('20.00');
   expect(await seriousFindings()).toEqual([]);
 
   await amount.fill('12.5');
