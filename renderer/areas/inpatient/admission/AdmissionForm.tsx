@@ -110,9 +110,11 @@ export function AdmissionForm(props: AdmissionFormProps) {
               description={
                 admission.usualDoctor.id && !admission.doctor
                   ? `${admission.usualDoctor.name || 'The patient’s doctor'}, unless you choose another`
-                  : undefined
+                  : state.isOffline
+                    ? 'May follow once there is a connection'
+                    : undefined
               }
-              required={!admission.usualDoctor.id}
+              required={!admission.usualDoctor.id && !state.isOffline}
               value={admission.doctor}
               onChange={admission.setDoctor}
             />

@@ -86,6 +86,11 @@ test.each<[string, Partial<AdmissionState>, string | undefined]>([
   ['without an open visit', { open: {} }, 'No active outpatient visit found'],
   ['without a visit or a doctor', { open: {}, isManual: true, doctorId: '' }, 'chief complaint'],
   [
+    'offline, where no doctor can be looked up',
+    { open: {}, isManual: true, doctorId: '', isOffline: true, form: { ...form, chiefComplaint: 'Fever' } },
+    undefined,
+  ],
+  [
     'of somebody who may be admitted: a transfer',
     { form: { ...form, mode: 'ipd-transfer', reason: 'Closer' }, open: { isUnsure: true } },
     'could not be checked',
