@@ -26,12 +26,11 @@ export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputPro
   const isUntouched = useRef(false);
   // Writing the amount anew drops the selection, and what somebody types over it would be added to it: 5 instead of
   // 1,567.50 would become 1,567.55. So all of it is selected again until somebody types.
-  const select = () => isUntouched.current && box.current?.select();
   useLayoutEffect(() => {
     if (typed === undefined || !isUntouched.current) return;
     if (!isCurrent) setTyped(written(value));
     // The field and a click put the cursor somewhere first.
-    const selecting = setTimeout(select);
+    const selecting = setTimeout(() => isUntouched.current && box.current?.select());
     return () => clearTimeout(selecting);
   }, [typed, isCurrent, value]);
   const symbol = getCurrencySymbol();
@@ -59,7 +58,7 @@ export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputPro
         isUntouched.current = true;
         // At once, before the first key.
         flushSync(() => setTyped(written(value)));
-        select();
+        event.currentTarget.select();
         field.onFocusCapture?.(event);
       }}
       onChange={next => {
