@@ -160,7 +160,7 @@ export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
   });
   const held = { ...NOT_KEPT, status: 'occupied', patientId: stay.patientId, encounterId: stay._id };
   bedsOf(call).update(bed._id, held);
-  moveTasks(call, placed);
+  moveTasks(call, placed, stay.wardId);
   endRequests(call, placed.patientId, placed.wardId);
   const { patientName, patient, patientCondition } = shownBed(call, { ...bed, ...held });
   const allocation = allocationOf(call, placed);

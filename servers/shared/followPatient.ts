@@ -8,6 +8,14 @@ interface Task {
   assigneeId?: string | null;
   facilityId?: string;
 }
+interface Care {
+  patientId: string;
+  role: string;
+  encounterType?: string;
+  unassignedAt?: string;
+  reason?: string;
+  facilityId?: string;
+}
 const OPEN = ['pending', 'acknowledged', 'in_progress', 'on_hold', 'missed'];
 const WAITING = ['pending', 'requested'];
 
@@ -21,8 +29,18 @@ const openTasks = (call: Call, patientId: string) =>
     .by('patientId', patientId)
     .filter(task => task.wardId && OPEN.includes(task.status) && task.facilityId === call.facilityId);
 
+/** Whoever looked after somebody in a ward does so no longer, once they have left it. */
+function endCare(call: Call, patientId: string, reason: string, isMeant: (care: Care) => boolean): void {
+  const team = call.table<Care>('care-assignments');
+  for (const care of team.by('patientId', patientId))
+    if (!care.unassignedAt && care.facilityId === call.facilityId && isMeant(care))
+      team.update(care._id, { unassignedAt: new Date().toISOString(), reason });
+}
+
 /** The tasks go along to another bed; in another ward its own nurses have to take them. */
-export function moveTasks(call: Call, stay: Stay): void {
+export function moveTasks(call: Call, stay: Stay, formerWardId?: unknown): void {
+  if (formerWardId !== stay.wardId)
+    endCare(call, stay.patientId, 'Moved to another ward', ({ role }) => role === 'nurse');
   const tasks = openTasks(call, stay.patientId);
   for (const task of tasks) {
     const nurse = call
@@ -46,6 +64,12 @@ export function endTasks(call: Call, patientId: string): void {
       .table('clinical-tasks')
       .update(task._id, { status: 'cancelled', cancelReason: 'The patient was discharged', closedAt });
   if (tasks.length > 0) tell(call);
+  endCare(
+    call,
+    patientId,
+    'Discharged',
+    ({ role, encounterType }) => role === 'nurse' || encounterType === 'inpatient',
+  );
   endRequests(call, patientId);
 }
 

@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { applySettings } from '#core/config/settings';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import { db } from '#core/offline/database';
@@ -133,4 +133,15 @@ test('a store that never answers does not keep anybody waiting with a photo', as
   await expect(sendOrKeep(photo())).rejects.toThrow('no room left');
   device.breakStore('works');
   expect(await listWaitingFiles()).toEqual([]);
+});
+
+test('a store that never answers does not keep anybody from signing out', async () => {
+  device.breakStore('silent');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const counted = countUnsentWrites();
+  const discarded = discardUnsentWrites();
+  await vi.advanceTimersByTimeAsync(30_000);
+  vi.useRealTimers();
+  await expect(Promise.all([counted, discarded])).resolves.toEqual([0, undefined]);
+  device.breakStore('works');
 });

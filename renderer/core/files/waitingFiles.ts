@@ -248,16 +248,13 @@ registerWriteStore({
 
 /** Everything that this user has not uploaded yet, the photos of patients included. */
 export async function countUnsentFiles(): Promise<number> {
-  const files = await store.files
-    .filter(ownFiles())
-    .count()
-    .catch(() => 0);
+  const files = await promptly(store.files.filter(ownFiles()).count()).catch(() => 0);
   return files + countPendingPatientPhotos();
 }
 
 export async function discardUnsentFiles(): Promise<void> {
   discardPendingPatientPhotos();
-  await discardWaitingFiles(() => true).catch(() => {});
+  await promptly(discardWaitingFiles(() => true)).catch(() => {});
 }
 
 if (typeof window !== 'undefined') {

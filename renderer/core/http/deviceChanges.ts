@@ -1,6 +1,6 @@
 import { type CachedItem, getLocalItems } from '#core/cache/collections';
 import { idOf } from '#core/kit/answers';
-import { db } from '#core/offline/database';
+import { db, promptly } from '#core/offline/database';
 import { isLocalId } from '#core/offline/localIds';
 import type { Origin } from './origin';
 import type { Read } from './readAddress';
@@ -22,10 +22,12 @@ export const noChanges: DeviceChanges = { ...NOTHING, strays: [], user: null };
 /** To be asked for once the answer is there: what is sent meanwhile then counts as saved. */
 export async function deviceChangesFor(read: Read, { inCopies, user }: Origin): Promise<DeviceChanges> {
   const { collection, merges } = read;
-  const waiting = await waitingWrites();
+  // First these: each is queued before it is put into the list, and so would look like one that nobody sends.
   const locals = (merges && collection && inCopies(() => getLocalItems(collection))) || [];
+  const waiting = await waitingWrites();
   const loose = locals.filter(item => isLocalId(idOf(item)) && !waiting.byRecord.has(idOf(item)));
   // The server has them by now, under a name of its own, or refused them for good.
-  const settled = loose.length > 0 ? await db.idMappings.bulkGet(loose.map(idOf)).catch(() => []) : [];
+  const settled =
+    loose.length > 0 ? await promptly(db.idMappings.bulkGet(loose.map(idOf))).catch(() => []) : [];
   return { ...waiting, strays: loose.filter((_, place) => !settled[place]), user };
 }

@@ -1,6 +1,7 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { listen, raise } from '#core/events/windowEvents';
 import { isRecord } from '#core/kit/answers';
+import { promptly } from '#core/offline/database';
 import { bodyWithServerIds, looksLikeId, segmentsOf, textToSend } from '#core/offline/localIds';
 import {
   createUuid,
@@ -197,7 +198,10 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       // From here on the body names records as their server does, at this attempt and in the queue.
       row.data = bodyWithServerIds(row.data, ahead.ids);
       const passing = { ...row, unchanged: ahead.passed.length > 0 ? unchanged() : [] };
-      const passed = await overtake(passing, ahead.passed).catch(() => {
+      const passage = overtake(passing, ahead.passed);
+      const passed = await promptly(passage).catch(() => {
+        // What it still sets aside would wait for a change that nobody sends.
+        void passage.then(rows => restoreOvertaken(rows ?? [])).catch(() => {});
         throw new ApiError(STORE_SILENT);
       });
       overtook.push(...(passed ?? []));

@@ -1,10 +1,13 @@
 import { localCache } from '#core/cache/localCache';
 import { countUnsentFiles, discardUnsentFiles } from '#core/files/waitingFiles';
 import { writesSettled } from '#core/http/writes';
-import { db, discardQueuedWrites, isRefused, type SyncQueueRow } from '#core/offline/database';
+import { db, discardQueuedWrites, isRefused, promptly, type SyncQueueRow } from '#core/offline/database';
 import { countOtherWork, discardOtherWork } from '#core/offline/otherWork';
 import { getPendingCount, syncSourceOf } from '#core/offline/pendingCounts';
 import { getSessionOwner } from './sessionUser';
+
+/** Thousands of writes take a moment to look through. */
+const STORE_PATIENCE_MS = 8_000;
 
 type IsOwn = (row: SyncQueueRow) => boolean;
 
@@ -22,10 +25,10 @@ function ownWrites(): IsOwn {
 export async function countUnsentWrites(): Promise<number> {
   const isOwn = ownWrites();
   await writesSettled();
-  const queued = await db.syncQueue
-    .filter(isOwn)
-    .count()
-    .catch(() => getPendingCount('ehr'));
+  // A store that never answers must not keep anybody signed in.
+  const queued = await promptly(db.syncQueue.filter(isOwn).count(), STORE_PATIENCE_MS).catch(() =>
+    getPendingCount('ehr'),
+  );
   return queued + (await countUnsentFiles()) + countOtherWork() + localCache.getPendingSyncCount();
 }
 
@@ -36,5 +39,5 @@ export async function discardUnsentWrites(): Promise<void> {
   await discardUnsentFiles();
   await discardOtherWork();
   // What could not be deleted stays queued and counted.
-  await discardQueuedWrites(isOwn).catch(() => {});
+  await promptly(discardQueuedWrites(isOwn), STORE_PATIENCE_MS).catch(() => {});
 }

@@ -1,5 +1,6 @@
 import { NumberInput, type NumberInputProps } from '@mantine/core';
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { getCurrencySymbol } from '#core/display/money';
 import { asNumber } from '#core/kit/answers';
 
@@ -11,6 +12,9 @@ type MoneyInputProps = Omit<
   onChange?: (amount: number | '') => void;
 };
 
+const written = (amount: NumberInputProps['value']) =>
+  typeof amount === 'number' ? amount.toFixed(2) : (amount ?? '');
+
 /** An amount in the facility's currency. Fits `draft.field(…)`. */
 export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputProps) {
   // While somebody types, "12." and "12.0" are on their way to 12.05.
@@ -18,6 +22,17 @@ export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputPro
   const isTyping = typed !== undefined;
   // The amount may change from outside under somebody's cursor: it is then shown as it counts.
   const isCurrent = isTyping && (value === undefined || asNumber(typed) === asNumber(value));
+  const box = useRef<HTMLInputElement>(null);
+  const isUntouched = useRef(false);
+  // Writing the amount anew drops the selection, and what somebody types over it would be added to it: 5 instead of
+  // 1,567.50 would become 1,567.55. So all of it is selected again until somebody types.
+  useLayoutEffect(() => {
+    if (typed === undefined || !isUntouched.current) return;
+    if (!isCurrent) setTyped(written(value));
+    // The field and a click put the cursor somewhere first.
+    const selecting = setTimeout(() => isUntouched.current && box.current?.select());
+    return () => clearTimeout(selecting);
+  }, [typed, isCurrent, value]);
   const symbol = getCurrencySymbol();
   return (
     <NumberInput
@@ -38,11 +53,16 @@ export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputPro
       leftSection={symbol}
       leftSectionWidth={symbol.length * 8 + 20}
       leftSectionPointerEvents="none"
-      onFocus={event => {
-        setTyped(value ?? '');
-        field.onFocus?.(event);
+      onFocusCapture={event => {
+        box.current = event.currentTarget;
+        isUntouched.current = true;
+        // At once, before the first key.
+        flushSync(() => setTyped(written(value)));
+        event.currentTarget.select();
+        field.onFocusCapture?.(event);
       }}
       onChange={next => {
+        isUntouched.current = false;
         setTyped(next);
         onChange?.(asNumber(next) ?? '');
       }}

@@ -62,3 +62,38 @@ test.each([
   await userEvent.keyboard('{Tab}');
   await expect.element(page.getByLabelText('Amount')).toHaveValue(shown);
 });
+
+test('what is typed takes the place of the amount that stands there, however somebody comes to the field', async () => {
+  let change: (amount: number) => void = () => {};
+  function Paying() {
+    const [paid, setPaid] = useState<number | ''>(1567.5);
+    change = setPaid;
+    return (
+      <VeltoProvider>
+        <button type="button">Cash</button>
+        <MoneyInput label="Amount" value={paid} onChange={setPaid} />
+        <output>{paid}</output>
+      </VeltoProvider>
+    );
+  }
+  await render(<Paying />);
+  const amount = page.getByLabelText('Amount');
+  const selected = () => {
+    const { value, selectionStart, selectionEnd } = amount.element() as HTMLInputElement;
+    return value.slice(selectionStart ?? 0, selectionEnd ?? 0);
+  };
+  const counts = () => expect.poll(() => page.getByRole('status').element().textContent);
+  await page.getByRole('button').click();
+  await userEvent.keyboard('{Tab}');
+  await expect.poll(selected).toBe('1567.50');
+  // What is owed has changed meanwhile.
+  change(2000.25);
+  await expect.poll(selected).toBe('2000.25');
+  await userEvent.keyboard('50');
+  await counts().toBe('50');
+  await page.getByRole('button').click();
+  await amount.click();
+  await expect.poll(selected).toBe('50.00');
+  await userEvent.keyboard('7.5');
+  await counts().toBe('7.5');
+});

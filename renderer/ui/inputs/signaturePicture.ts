@@ -24,12 +24,13 @@ export function writeSignature(paper: HTMLCanvasElement, { signedBy, signedAt }:
   if (wide > width * 0.9) size *= (width * 0.9) / wide;
   context.font = font();
   context.fillText(signedBy, width * 0.04, height * 0.42);
-  context.font = `${height * 0.12}px sans-serif`;
-  context.fillText(
-    `Signed electronically ${signedAt.slice(0, 16).replace('T', ' ')} UTC`,
-    width * 0.04,
-    height * 0.82,
-  );
+  const when = `Signed electronically ${signedAt.slice(0, 16).replace('T', ' ')} UTC`;
+  let small = height * 0.12;
+  context.font = `${small}px sans-serif`;
+  // On a narrow pad the time would fall off the picture, and it is what the signature is read for.
+  small *= Math.min(1, (width * 0.92) / context.measureText(when).width);
+  context.font = `${small}px sans-serif`;
+  context.fillText(when, width * 0.04, height * 0.82);
 }
 
 /** The picture as a file of this name; nothing for an empty picture. */

@@ -21,10 +21,16 @@ export function useConnectionBanner(source: SyncSource = 'ehr') {
   const [online, setOnline] = useState(() => navigator.onLine);
   const [syncing, setSyncing] = useState(false);
   const [pending, setPending] = useState(() => getPendingCount(source));
+  // From the moment that the line is back until the first pass has ended: what is left then waits for somebody.
+  const [isCatchingUp, setIsCatchingUp] = useState(true);
   const refresh = () => setPending(getPendingCount(source));
+  useEffect(() => {
+    if (isAvailable) setIsCatchingUp(true);
+  }, [isAvailable]);
 
   useWindowEvent('online', async () => {
     setOnline(true);
+    setIsCatchingUp(true);
     refresh();
     if (getPendingCount(source) === 0) return;
     setSyncing(true);
@@ -36,11 +42,17 @@ export function useConnectionBanner(source: SyncSource = 'ehr') {
     setOnline(false);
     refresh();
   });
-  useAppEvent('velto:sync-end', refresh);
-  return { online: online && isAvailable, syncing, pending, refresh };
+  useAppEvent('velto:sync-end', () => {
+    setIsCatchingUp(false);
+    refresh();
+  });
+  return { online: online && isAvailable, isCatchingUp, syncing, pending, refresh };
 }
 
-type Connection = Pick<ReturnType<typeof useConnectionBanner>, 'online' | 'syncing' | 'pending'>;
+type Connection = Pick<
+  ReturnType<typeof useConnectionBanner>,
+  'online' | 'isCatchingUp' | 'syncing' | 'pending'
+>;
 
 export interface Bar {
   colour: 'amber' | 'green' | 'red';
@@ -48,10 +60,12 @@ export interface Bar {
 }
 
 /** What the bar says; nothing while all is well. */
-export function bannerText({ online, syncing, pending }: Connection): Bar | null {
+export function bannerText({ online, isCatchingUp, syncing, pending }: Connection): Bar | null {
   if (syncing) return { colour: 'amber', text: `Syncing ${pendingChanges(pending)}...` };
   if (online)
-    return pending > 0 ? { colour: 'green', text: `Back online — syncing ${changes(pending)}...` } : null;
+    return pending > 0 && isCatchingUp
+      ? { colour: 'green', text: `Back online — syncing ${changes(pending)}...` }
+      : null;
   const waits = pending > 0 ? `${changes(pending)} pending sync` : 'showing cached data';
   return { colour: 'red', text: `You are offline — ${waits}` };
 }

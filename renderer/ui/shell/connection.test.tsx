@@ -63,11 +63,19 @@ describe('what still waits on this device', () => {
 });
 
 test.each([
-  [{ online: true, syncing: false, pending: 0 }, undefined],
-  [{ online: true, syncing: true, pending: 1 }, 'Syncing 1 pending change...'],
-  [{ online: true, syncing: false, pending: 2 }, 'Back online — syncing 2 changes...'],
-  [{ online: false, syncing: false, pending: 1 }, 'You are offline — 1 change pending sync'],
-  [{ online: false, syncing: false, pending: 0 }, 'You are offline — showing cached data'],
+  [{ online: true, isCatchingUp: true, syncing: false, pending: 0 }, undefined],
+  [{ online: true, isCatchingUp: true, syncing: true, pending: 1 }, 'Syncing 1 pending change...'],
+  [{ online: true, isCatchingUp: true, syncing: false, pending: 2 }, 'Back online — syncing 2 changes...'],
+  // A colleague's work may wait for days until they are back.
+  [{ online: true, isCatchingUp: false, syncing: false, pending: 2 }, undefined],
+  [
+    { online: false, isCatchingUp: true, syncing: false, pending: 1 },
+    'You are offline — 1 change pending sync',
+  ],
+  [
+    { online: false, isCatchingUp: true, syncing: false, pending: 0 },
+    'You are offline — showing cached data',
+  ],
 ])('with %o the bar says %s', (connection, text) => {
   expect(bannerText(connection)?.text).toBe(text);
 });

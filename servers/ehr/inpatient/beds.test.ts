@@ -68,6 +68,9 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
   const patientId = visit!.patientId;
   const ofWard = { patientId, status: 'pending', assigneeId: nurse, wardId: free[0]!.wardId, facilityId };
   await world.put('ehr', 'clinical-tasks', [{ _id: 'own', title: 'Turn', ...ofWard }]);
+  const careOf = { patientId, role: 'nurse', doctorId: nurse, facilityId };
+  await world.put('ehr', 'care-assignments', [{ _id: 'care', ...careOf }]);
+  const care = async () => (await world.records('ehr', 'care-assignments')).find(({ _id }) => _id === 'care');
   const task = async () => (await world.records('ehr', 'clinical-tasks')).find(({ _id }) => _id === 'own');
   expect(await ask('POST', '/inpatient/transfers', move, 'doctor')).toMatchObject({ status: 403 });
   expect(await ask('POST', '/inpatient/transfers', move)).toMatchObject({ status: 201 });
@@ -79,6 +82,7 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
 
   // The task goes along, and the new ward's nurses have to take it.
   expect(await task()).toMatchObject({ wardId: target.wardId, assigneeId: null, status: 'pending' });
+  expect(await care()).toMatchObject({ reason: 'Moved to another ward' });
 
   await ask('PATCH', `/inpatient/admissions/${admissionId}/discharge`, { isInfectious: true });
   expect(await task()).toMatchObject({ status: 'cancelled' });

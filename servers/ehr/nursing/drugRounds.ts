@@ -61,7 +61,8 @@ export function closeDrugRounds(call: Call): void {
       .all()
       .map(each => each.slotId),
   );
-  for (const task of tasks(call).by('assigneeId', call.user._id)) {
+  // Also a colleague's: whoever gives the last dose ends the round.
+  for (const task of tasks(call).all()) {
     if (!Array.isArray(task.medicationOrderIds) || !isOpen(task)) continue;
     const at = Date.parse(String(task.dueAt));
     const isDone = task.medicationOrderIds.every(id => recorded.has(`${id}.${Math.round(at / 60_000)}`));

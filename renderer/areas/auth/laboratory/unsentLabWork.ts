@@ -1,4 +1,5 @@
-import { clearFacilityOfflineData, db, isRefused, type SyncQueueRow } from '#core/offline/database';
+import { clearFacilityOfflineData, db, isRefused, promptly, type SyncQueueRow } from '#core/offline/database';
+import { getPendingCount } from '#core/offline/pendingCounts';
 import { getSyncUser } from '#core/offline/syncUser';
 import { getFacilityId } from '#core/session/sessionStore';
 
@@ -6,7 +7,9 @@ import { getFacilityId } from '#core/session/sessionStore';
 export async function countUnsentLabWork(): Promise<number> {
   const user = getSyncUser('lis');
   const isOwn = (row: SyncQueueRow) => user !== null && row.userId === user && !isRefused(row);
-  return db.syncQueue.where('source').equals('lis').filter(isOwn).count();
+  const counted = db.syncQueue.where('source').equals('lis').filter(isOwn).count();
+  // A store that never answers must not keep anybody signed in.
+  return promptly(counted, 8_000).catch(() => getPendingCount('lis'));
 }
 
 /** Deletes it for good, because the person has chosen so; while they are still signed in. */

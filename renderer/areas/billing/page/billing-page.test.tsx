@@ -40,7 +40,7 @@ test('the amount follows what is owed until somebody types; a payment that fails
   await world.put('ehr', 'invoices', [{ _id, paidAmount: total - 20, balanceAmount: 20 }]);
   await button(`Pay ${invoiceNumber}`).click();
   const amount = page.getByLabelText('Amount to pay');
-  await expect.element(amount).toHaveValue('20');
+  await expect.element(amount).toHaveValue('20.00');
   expect(await seriousFindings()).toEqual([]);
 
   await amount.fill('12.5');
@@ -48,6 +48,10 @@ test('the amount follows what is owed until somebody types; a payment that fails
   await button(/^Record payment of \D*12\.50/).click();
   await expect.element(page.getByRole('dialog').getByRole('alert')).toBeVisible();
   await expect.element(amount).toHaveValue('12.50');
+  // Nobody is told that a payment was not saved which may have been.
+  await button('Cancel').click();
+  await expect.element(page.getByText(/^This may have arrived all the same/)).toBeVisible();
+  await button('Go back').click();
   await world.heal();
   await button(/^Record payment of \D*12\.50/).click();
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();

@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { IconCalendar, IconClock } from '@tabler/icons-react';
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useHasWards } from '#areas/frontdesk/shared/useHasWards';
 import { DischargeDialog } from '#areas/inpatient/shared/inpatientDialogs';
 import { visitLink } from '#areas/patients/shared/presentVisit';
@@ -18,6 +18,7 @@ import { PrescriptionComposer } from '../shared/orderDialogs';
 import { CriticalResultsCard } from './CriticalResultsCard';
 import { ConsultationsCard, ReferralsCard, ScheduleCard, TasksCard } from './DayCards';
 import { CriticalPatientsCard, DoctorFigures, RiskCard, WeekCard } from './FigureCards';
+import { fetchOrderingLists } from './fetchOrderingLists';
 import { greetingOf, todayInWords } from './homeRules';
 import { IdentifyPatientDialog } from './IdentifyPatientDialog';
 import { useDoctorHome } from './useDoctorHome';
@@ -41,6 +42,10 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
   const [prescribing, prescribe] = useState<DoctorPatient>();
   const [leaving, discharge] = useState<DoctorPatient>();
   const [consultation, openConsultation] = useState<ConsultationRequest>();
+  const isQuiet = Boolean(home.risk.data || home.risk.error);
+  useEffect(() => {
+    if (isQuiet) void fetchOrderingLists().catch(() => {});
+  }, [isQuiet]);
   const open = useCallback((patient: Fields) => onNavigate('patientDetails', patient), [onNavigate]);
   const openRow = useCallback((row: DoctorPatient) => open({ ...row }), [open]);
 

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { forgetFormularies } from '#areas/pharmacy/services/facilityFormularyCache';
+import { localCache } from '#core/cache/localCache';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
@@ -17,6 +19,7 @@ beforeEach(async () => {
   const work = await startWork('doctor');
   ({ world, user } = work);
   onNavigate.mockClear();
+  forgetFormularies();
   return () => world.close();
 });
 
@@ -92,6 +95,8 @@ test('without the server the day shows as it was known last, and says of when', 
   await expect.poll(() => results().elements().length).toBe(3);
   const [first] = page.getByRole('grid', { name: 'Worklist' }).getByRole('row').elements().slice(1);
   const name = first?.querySelector('.ui-person-name')?.textContent ?? '';
+  // By then medicines can be prescribed without a connection.
+  await expect.poll(() => localCache.getCollection('facility-formulary').length).toBeGreaterThan(100);
   await unmount();
 
   await world.fail({ server: 'ehr', mode: 'status', status: 502 });

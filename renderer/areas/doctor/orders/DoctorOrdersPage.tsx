@@ -211,10 +211,11 @@ export function DoctorOrdersPage({ onNavigate }: Pick<ScreenProps, 'onNavigate'>
               options={ORDER_TYPE_TABS.map(({ value, label }) => ({
                 value,
                 label,
-                // Of a cut list nobody knows how many of each kind there are.
-                count: isCut
-                  ? undefined
-                  : rows.filter(row => value === 'all' || row.orderType === value).length,
+                // Of a cut list, or none, nobody knows how many of each kind there are.
+                count:
+                  isCut || !orders.data
+                    ? undefined
+                    : rows.filter(row => value === 'all' || row.orderType === value).length,
               }))}
             />
             <Select

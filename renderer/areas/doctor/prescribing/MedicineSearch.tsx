@@ -132,7 +132,12 @@ export function MedicineSearch(props: MedicineSearchProps) {
           <li>
             <UnstyledButton onClick={() => of.write(typed)}>
               <small>
-                {options.length === 0 ? 'Not on the formulary.' : 'None of these?'} Prescribe as written:
+                {!found.data
+                  ? 'Without the list, write the whole name.'
+                  : options.length === 0
+                    ? 'Not on the formulary.'
+                    : 'None of these?'}{' '}
+                Prescribe as written:
               </small>
               {typed}
             </UnstyledButton>

@@ -218,10 +218,25 @@ export async function withdrawUnsigned(
   await Promise.all(left.map(id => withdraw(memory, id)));
 }
 
-/** The form was left. What is still being signed then is signed; only what stays without a signature goes. */
-export async function leaveUnsigned(memory: PrescribingMemory): Promise<void> {
+const PAUSES_MS = [0, 2_000, 10_000];
+
+const medicineIn = ({ body }: LineProgress): string => {
+  const order: unknown = JSON.parse(body);
+  return (isRecord(order) && asText(order.medicationName)) || 'A medicine';
+};
+
+/**
+ * The form was left. What is still being signed then is signed; only what stays without a signature goes. Names the
+ * medicines whose orders could not be withdrawn: somebody has to stop them.
+ */
+export async function leaveUnsigned(memory: PrescribingMemory): Promise<string[]> {
   await underWay.get(memory);
-  await withdrawUnsigned(memory);
+  for (const pause of PAUSES_MS) {
+    if (memory.size === 0) return [];
+    if (pause > 0) await new Promise(resolve => setTimeout(resolve, pause));
+    await Promise.allSettled([...memory.keys()].map(id => withdraw(memory, id)));
+  }
+  return [...memory.values()].map(medicineIn);
 }
 
 /** What a prescriber has to know of the pharmacy's stock; nothing when there is enough. */

@@ -4,9 +4,9 @@ import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrde
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { medicineText } from '#core/clinical/medicineFacts';
 import { addDays, today } from '#core/kit/dates';
-import { type ChildWeight, doseByWeight, isOutgrown } from './childWeight';
+import { type ChildWeight, doseByWeight, isOutgrown, kilograms } from './childWeight';
 import { toFavorite } from './favoriteValues';
-import { PrescribingMemory, prescribeAndSign, stockNotice } from './prescribeAndSign';
+import { leaveUnsigned, PrescribingMemory, prescribeAndSign, stockNotice } from './prescribeAndSign';
 import {
   checkDraft,
   collectPrescriptions,
@@ -89,6 +89,20 @@ test('a medicine that was ordered from the form and then added to the list is no
   await prescribeAndSign([{ id: '1', data: amoxicillin }], how);
   expect(discontinue.mock.calls).toEqual([['o1']]);
   expect(sign.mock.lastCall).toEqual(['o2', { signature: 'key' }]);
+});
+
+test('an unsigned order that cannot be withdrawn is tried again, and then named', async () => {
+  vi.useFakeTimers();
+  sign.mockRejectedValue(new Error('Refused'));
+  await send(amoxicillin, { ...amoxicillin, drug: 'Metformin (500 mg)' });
+  discontinue.mockImplementation(async id => {
+    if (id === 'o2' || discontinue.mock.calls.length < 3) throw new Error('Out of order');
+    return {};
+  });
+  const left = leaveUnsigned(memory);
+  await vi.runAllTimersAsync();
+  expect(await left).toEqual(['Metformin 500 mg']);
+  vi.useRealTimers();
 });
 
 test('one line that fails holds up no other, and an order without identifier is not made again', async () => {
@@ -174,6 +188,11 @@ test.each<[string, ChildWeight, string]>([
   ],
 ])("a child's dose beside a weight that is %s", (_, weight, text) => {
   expect(doseByWeight({ dose: '180', doseUnit: 'mg' }, weight).replaceAll('\u00A0', ' ')).toBe(text);
+});
+
+test('newborns are weighed in grams, some scales show pounds', () => {
+  const weights = [kilograms(12, 'kg'), kilograms(3250, 'g'), kilograms(3250, ''), kilograms(22, 'lb')];
+  expect(weights).toEqual([12, 3.25, 3.25, 9.98]);
 });
 
 test.each([

@@ -13,6 +13,7 @@ import type { AllergyState } from '#core/clinical/allergyState';
 import { listen } from '#core/events/windowEvents';
 import { asText, idOf } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
+import { Toast } from '#ui/feedback/Toast';
 import type { MedicationFavorite } from '../services/medicationFavorites';
 import type { OrderPatient } from '../shared/orderTypes';
 import { suggestionToDraft } from './assist/medicineSuggestions';
@@ -54,6 +55,12 @@ async function withStanding(line: PrescriptionLine): Promise<PrescriptionLine> {
   return { ...line, data: { ...line.data, rxFormulary: standing, hasFormulary } };
 }
 
+const tellLeft = (medicines: readonly string[]) => {
+  if (medicines.length === 0) return;
+  const names = medicines.join(', ');
+  Toast.error(`Ordered, not signed, and still with the pharmacy: ${names}. Stop it on the Orders page.`);
+};
+
 /** An order without a signature must not stay with the pharmacy: it goes with the form, however that is left. */
 function useWithdrawal(memory: PrescribingMemory): void {
   const form = useRef({ isShown: false, isKept: false }).current;
@@ -67,7 +74,7 @@ function useWithdrawal(memory: PrescribingMemory): void {
       form.isShown = false;
       setTimeout(() => {
         stop();
-        if (!form.isShown && !form.isKept) void leaveUnsigned(memory).catch(() => {});
+        if (!form.isShown && !form.isKept) void leaveUnsigned(memory).then(tellLeft);
       });
     };
   }, [form, memory]);
@@ -193,7 +200,8 @@ export function usePrescriptions(
     write: (drug: string) => choose({ drug, medicineId: null }),
     suggest: (suggestion: MedicineSuggestion) => {
       const codes = vocabularies.frequencies.map(({ value }) => value);
-      const isOutdated = suggestion.doseBasis === 'per-kg' && weight && !usableWeight(weight);
+      const isOutdated =
+        suggestion.doseBasis === 'per-kg' && weight && (weight.isUnsaved || !usableWeight(weight));
       // The server reckons with the last weight, however long ago the child had it.
       choose({ ...suggestionToDraft(suggestion, codes), ...(isOutdated && { dose: '' }) });
     },

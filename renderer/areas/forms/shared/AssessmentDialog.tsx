@@ -1,13 +1,15 @@
-import { type ReactNode, useCallback, useState } from 'react';
+import { type ReactNode, useCallback, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { Dialog } from '#ui/dialogs/Dialog';
+import type { Unsaved } from '#ui/dialogs/unsaved';
 import { PatientTitle } from '#ui/people/PatientBar';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { CustomFormRenderer, type CustomFormRendererProps } from './CustomFormRenderer';
 import './assessment-dialog.css';
 
-export interface AssessmentDialogProps extends Omit<CustomFormRendererProps, 'onUnsaved' | 'onBusy'> {
+export interface AssessmentDialogProps
+  extends Omit<CustomFormRendererProps, 'onUnsaved' | 'onGuard' | 'onBusy'> {
   /** The form's name when left out. */
   title?: ReactNode;
   /** Named at the top, with the allergies. */
@@ -41,7 +43,10 @@ function focusFirstQuestion(place: HTMLElement | null): void {
  */
 export function AssessmentDialog(props: AssessmentDialogProps) {
   const { title, patient, actions, notice, foot, formKey, children, onClose, ...form } = props;
-  const [unsaved, setUnsaved] = useState(false);
+  const leaveForm = useRef<Unsaved['leave']>(undefined);
+  const learnLeave = useCallback((leave: Unsaved['leave']) => {
+    leaveForm.current = leave;
+  }, []);
   const [busy, setBusy] = useState(false);
   // Beside the title, not in it: the dialog would be called "… Print".
   const [head, setHead] = useState<Element | null>(null);
@@ -56,7 +61,7 @@ export function AssessmentDialog(props: AssessmentDialogProps) {
       className="cf-dialog"
       title={patient ? <PatientTitle title={name} patient={patient} allergies={allergies} /> : name}
       size={form.earlier ? 1280 : 980}
-      unsaved={unsaved}
+      onLeave={close => (leaveForm.current ? leaveForm.current(close) : close())}
       busy={busy}
       onClose={onClose}
     >
@@ -69,7 +74,7 @@ export function AssessmentDialog(props: AssessmentDialogProps) {
             withHeader={false}
             {...form}
             onCancel={form.onCancel ?? onClose}
-            onUnsaved={setUnsaved}
+            onGuard={learnLeave}
             onBusy={setBusy}
           />
         </div>

@@ -22,6 +22,7 @@ import {
 } from '../services/formRules';
 import { CustomFormRenderer } from './CustomFormRenderer';
 import { printForm } from './printForm';
+import { settleAnswers } from './settleAnswers';
 import { useSettledPatient } from './useSettledPatient';
 
 interface ObservationsProps {
@@ -113,10 +114,14 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
   const { formCode, patientId, admissionId, readOnly = false, onSave, onSign, onUnsaved } = props;
   const { observations: Observations } = props;
   const [isAmending, setIsAmending] = useState(false);
+  const [isTyped, setIsTyped] = useState(false);
   const panel = useLoaded({
     choice: [formCode, patientId, admissionId],
     load: signal => loadPanel(props, signal),
   });
+  // What a colleague enters meanwhile must not take the place of a form that somebody is filling in.
+  const [shown, setShown] = useState(panel.data);
+  if (shown !== panel.data && !isAmending && !isTyped) setShown(panel.data);
   const print = useAction(async () => {
     if (panel.data && !NetworkAvailabilityMonitor.getIsNetworkAvailable()) {
       const { definition, entry, context } = panel.data;
@@ -134,13 +139,13 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
     onDone: onSign,
   });
 
-  if (!panel.data) {
+  if (!panel.data || !shown) {
     if (!panel.error || panel.loading) return <p role="status">Loading form…</p>;
     const message = apiErrorMessage(panel.error, 'Could not load this form');
     if (message.includes('Unknown clinical form')) return <Alert color="warning">{NOT_CONFIGURED}</Alert>;
     return <LoadFailed what="Could not load this form" error={panel.error} onRetry={panel.reload} />;
   }
-  const { definition, hasRows, entry, context } = panel.data;
+  const { definition, hasRows, entry, context } = shown;
   const sheet = { formCode, patientId, admissionId, readOnly, onSaved: onSave };
   // Nothing but lines: an empty form with a button that saves nothing would stand here.
   if (hasRows && !definition.fields.some(takesAnswer))
@@ -153,9 +158,18 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
     if (!isAmending || (await mayLeave())) setIsAmending(!isAmending);
   };
   const save = async ({ data }: ClinicalFormEntry) => {
-    const stored = recordOfAnswers(definition, data, before);
+    let known = entry;
+    const read = async () => {
+      const { rows } = await clinicalFormsService.listEntries(formCode, { patientId, admissionId });
+      // Where there was none, a second entry would hide the one that a colleague has made since.
+      known = entry ? rows.find(({ id }) => id === entry.id) : rows[0];
+      return known && answersOfRecord(definition, known);
+    };
+    const answers = await settleAnswers(definition, { before, data, read });
+    const stored = recordOfAnswers(definition, answers, before);
     const body = { patientId, ...(admissionId && { admissionId }), ...stored };
-    if (entry) return clinicalFormsService.amendEntry(formCode, entry.id, body);
+    const id = known?.id ?? entry?.id;
+    if (id) return clinicalFormsService.amendEntry(formCode, id, body);
     return clinicalFormsService.addEntry(formCode, body);
   };
   return (
@@ -199,6 +213,7 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
         admissionId={admissionId}
         initialValues={before}
         readOnly={!isEdited}
+        keepAs={isEdited ? `form ${formCode} ${patientId} ${entry?.id ?? 'new'}` : undefined}
         onSubmit={save}
         failed="Could not save this form"
         done={entry ? 'The form was amended' : 'The form was saved'}
@@ -208,7 +223,10 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
           onSave?.();
         }}
         onCancel={entry ? () => setIsAmending(false) : undefined}
-        onUnsaved={onUnsaved}
+        onUnsaved={isUnsaved => {
+          setIsTyped(isUnsaved);
+          onUnsaved(isUnsaved);
+        }}
       />
       {hasRows && Observations && <Observations {...sheet} />}
     </section>

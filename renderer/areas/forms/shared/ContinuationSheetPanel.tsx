@@ -3,6 +3,7 @@ import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'rea
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { clinicalFormsService, FORM_ENTRY_CHANGES, type FormPatient } from '../services/clinicalFormsService';
@@ -50,13 +51,16 @@ function Sheet({ patient, currentUserId, readOnly = false, onUnsaved }: SheetPro
     // Others write here too.
     every: 60_000,
   });
-  const [designation, setDesignation] = useState('');
-  const [note, setNote] = useState('');
+  const place = `continuation sheet ${patient.patientId}`;
+  const [kept] = useState(() => keptTyping<{ note: string; designation: string }>(place));
+  const [designation, setDesignation] = useState(kept?.designation ?? '');
+  const [note, setNote] = useState(kept?.note ?? '');
   const [addingTo, setAddingTo] = useState('');
   const [addendum, setAddendum] = useState('');
   const noteBox = useRef<HTMLTextAreaElement>(null);
   const isUnsaved = note.trim() !== '' || addendum.trim() !== '';
   useUnsaved(isUnsaved);
+  useKeptTyping(place, note.trim() ? { note, designation } : undefined);
   useEffect(() => onUnsaved(isUnsaved), [onUnsaved, isUnsaved]);
 
   // Without a connection it may reach the server hours later.

@@ -97,6 +97,7 @@ export function CustomFormEntryRecorder(props: CustomFormEntryRecorderProps) {
       patientId={patientId}
       initialValues={entry?.data}
       enteredValues={recorder.entered}
+      keepAs={mode === 'view' ? undefined : `form ${formCode} ${patientId} ${entry?.id ?? 'new'}`}
       initialRows={rowsAmong(data.definition, { ...entry?.data, ...recorder.entered })}
       earlier={{ ...others, present: entry?.id }}
       readOnly={mode === 'view'}

@@ -78,8 +78,10 @@ function Form(props: CustomFormRendererProps & { definition: ClinicalFormDefinit
   const isFilled = !readOnly && onSubmit !== undefined;
   const unsaved = isFilled && filling.unsaved;
   const guard = useUnsaved(unsaved);
-  const { onUnsaved } = props;
+  const { onUnsaved, onGuard } = props;
+  const { leave } = guard;
   useEffect(() => onUnsaved?.(unsaved), [onUnsaved, unsaved]);
+  useEffect(() => onGuard?.(leave), [onGuard, leave]);
 
   const showProblems = () =>
     requestAnimationFrame(() => problems.current?.scrollIntoView({ block: 'start', behavior: 'instant' }));

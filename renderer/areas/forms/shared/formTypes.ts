@@ -1,4 +1,5 @@
 import type { ComponentType, ReactNode } from 'react';
+import type { Unsaved } from '#ui/dialogs/unsaved';
 import type {
   ClinicalFormContext,
   ClinicalFormDefinition,
@@ -62,6 +63,8 @@ export interface CustomFormRendererProps {
   initialValues?: FormAnswers | null;
   /** Entered earlier and not saved yet, such as a draft: laid over the others, and guarded like what is typed now. */
   enteredValues?: FormAnswers | null;
+  /** Names what is filled in for whom: with it the answers outlive the end of a session, for their author. */
+  keepAs?: string;
   /** Rows to begin with, of repeating sections, by the section's key. */
   initialRows?: Readonly<Record<string, readonly FormRow[]>>;
   /** Shows the answers without inputs to change them. */
@@ -101,6 +104,8 @@ export interface CustomFormRendererProps {
   earlier?: EarlierEntries;
   /** Told whether something was entered that leaving would lose; the form asks by itself before another view opens. */
   onUnsaved?: (isUnsaved: boolean) => void;
+  /** Gets the same question for whoever closes what stands around the form. */
+  onGuard?: (leave: Unsaved['leave']) => void;
   /** Told while it saves: what stands around it must not be closed then. */
   onBusy?: (isBusy: boolean) => void;
   /** Beside the buttons: what follows from saving. */

@@ -3,13 +3,17 @@ import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { emitDataChanged } from '#core/events/dataChanged';
+import { raise } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { processSyncQueue } from '#core/offline/syncEngine';
+import { fateOfTyping } from '#ui/dialogs/keptTyping';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { clinicalFormsService } from '../services/clinicalFormsService';
 import { customFormsService } from '../services/customFormsService';
 import { defineForm } from '../services/formDefinition';
 import { refreshCustomFormsCache } from '../services/offlineForms';
@@ -98,6 +102,38 @@ test('what is typed stays while the stay is only being found, and nothing is typ
   expect(document.querySelector('#cf-complaint')?.closest('[inert]')).not.toBeNull();
   await world.heal();
   await expect.element(button('Amend')).toBeVisible();
+});
+
+test('what a colleague enters while somebody fills in the same form is lost to neither', async () => {
+  const whose = { patientId: stay.patientId, admissionId: stay._id };
+  await show(<ClinicalFormPanel formCode="NURSING_ADMISSION" {...whose} />);
+  const reason = page.getByLabelText('Reason for admission');
+  await reason.fill('Fever');
+  const first = {
+    ...whose,
+    complaint: 'Cough',
+    belongings: 'A watch',
+    arrivedAt: '2026-01-01T10:15:00.000Z',
+  };
+  await clinicalFormsService.addEntry('NURSING_ADMISSION', { ...first, state: { consciousness: 'alert' } });
+  emitDataChanged('*', 'update');
+  await expect.element(reason).toHaveValue('Fever');
+
+  await page.getByLabelText('Arrived on the ward').fill('010120261015');
+  await page.getByText('Alert', { exact: true }).click();
+  await button('Save').click();
+  await page
+    .getByRole('radiogroup', { name: 'Reason for admission' })
+    .getByRole('radio', { name: 'Yours: Fever' })
+    .click();
+  for (const group of page.getByRole('radiogroup', { name: 'Arrived on the ward' }).elements())
+    group.querySelector('input')?.click();
+  await button('Save what is chosen').click();
+  await expect.element(button('Amend')).toBeVisible();
+  const entries = (await entriesOf('clinical-form-entries')).filter(
+    ({ formCode }) => formCode === 'NURSING_ADMISSION',
+  );
+  expect(entries).toMatchObject([{ complaint: 'Fever', belongings: 'A watch' }]);
 });
 
 test('notes and corrections written without a connection stay on the sheet, and nothing is rewritten', async () => {
@@ -221,6 +257,22 @@ test('the record offers what the places of the present stay ask for, and a table
     { touchpoint: 'ipd.nursing', placementId: 'nursing', data: { turns: [row('Left'), row('Back')] } },
     { touchpoint: 'ipd.nursing', current: true, data: { turns: [row('Back')] } },
   ]);
+});
+
+test('what is filled in when a session ends is there again for its author, and the sign-in says so', async () => {
+  const form = { formCode: 'CF_HEAD_INJURY', formName: 'Head injury', patientId: stay.patientId };
+  const recorder = <CustomFormEntryRecorder {...form} onClose={vi.fn()} />;
+  const pupil = page.getByLabelText('Right pupil (mm)');
+  const first = await show(recorder);
+  await pupil.fill('4');
+  await expect.poll(fateOfTyping).toBe('kept');
+  raise('velto:session-expired', { message: '' });
+  await first.unmount();
+  await show(recorder);
+  await expect.element(pupil).toHaveValue('4');
+  // Still nothing that closing would lose without a question.
+  await button('Close').first().click();
+  await expect.element(button('Keep editing')).toBeVisible();
 });
 
 test('an entry that a department keeps to itself opens in an emergency, for a reason', async () => {

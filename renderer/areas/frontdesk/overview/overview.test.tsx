@@ -112,15 +112,14 @@ test('tasks and referrals are decided on where they stand', async () => {
     .getByRole('button', { name: /Ring the ward back/ })
     .click();
   await region('Tasks').getByRole('button', { name: 'Accept' }).click();
-  await expect
-    .poll(
-      async () => (await world.records('ehr', 'clinical-tasks')).find(each => each._id === 'late')?.status,
-    )
-    .toBe('acknowledged');
+  const late = async () =>
+    (await world.records('ehr', 'clinical-tasks')).find(each => each._id === 'late')?.status;
+  await expect.poll(late).toBe('acknowledged');
   expect(region('Tasks').getByText('Next week').elements()).toEqual([]);
-  await region('Tasks')
-    .getByRole('button', { name: /Ring the ward back/ })
-    .click();
+  await region('Tasks').getByRole('button', { name: 'Decline' }).click();
+  await page.getByRole('dialog').getByRole('textbox').fill('Belongs to the ward clerk');
+  await page.getByRole('dialog').getByRole('button', { name: 'Decline' }).click();
+  await expect.poll(late).toBe('declined');
   await region('Tasks')
     .getByRole('button', { name: /Confirm insurance/ })
     .click();

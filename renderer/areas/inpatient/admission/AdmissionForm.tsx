@@ -110,9 +110,11 @@ export function AdmissionForm(props: AdmissionFormProps) {
               description={
                 admission.usualDoctor.id && !admission.doctor
                   ? `${admission.usualDoctor.name || 'The patient’s doctor'}, unless you choose another`
-                  : undefined
+                  : state.isOffline
+                    ? 'May follow once there is a connection'
+                    : undefined
               }
-              required={!admission.usualDoctor.id}
+              required={!admission.usualDoctor.id && !state.isOffline}
               value={admission.doctor}
               onChange={admission.setDoctor}
             />
@@ -187,6 +189,19 @@ function PresentStay({ admission }: { admission: AdmissionFormState }) {
     );
   if (isTransfer(form.mode)) {
     if (open.admissionId) return null;
+    if (open.emergencyVisitId)
+      return (
+        <Alert
+          color="warning"
+          icon={<IconAlertTriangle size={18} />}
+          mb="sm"
+          title={`${name} is in the emergency department`}
+        >
+          <Button size="xs" variant="default" onClick={() => chooseMode('ed-to-ipd')}>
+            Admit from emergency
+          </Button>
+        </Alert>
+      );
     return (
       <Alert color="warning" icon={<IconAlertTriangle size={18} />} mb="sm" title={`${name} is not admitted`}>
         <Group justify="space-between">

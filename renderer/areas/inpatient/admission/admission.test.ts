@@ -86,6 +86,11 @@ test.each<[string, Partial<AdmissionState>, string | undefined]>([
   ['without an open visit', { open: {} }, 'No active outpatient visit found'],
   ['without a visit or a doctor', { open: {}, isManual: true, doctorId: '' }, 'chief complaint'],
   [
+    'offline, where no doctor can be looked up',
+    { open: {}, isManual: true, doctorId: '', isOffline: true, form: { ...form, chiefComplaint: 'Fever' } },
+    undefined,
+  ],
+  [
     'of somebody who may be admitted: a transfer',
     { form: { ...form, mode: 'ipd-transfer', reason: 'Closer' }, open: { isUnsure: true } },
     'could not be checked',
@@ -109,7 +114,7 @@ test('what is offered follows from where the patient is and from the right to ad
 });
 
 test('a stay that could not be looked up is not "not admitted"', async () => {
-  expect(await lookupOpenEncounter(ada, 'ipd-transfer')).toEqual({ admissionId: '' });
+  expect(await lookupOpenEncounter(ada, 'ipd-transfer')).toEqual({ admissionId: '', emergencyVisitId: '' });
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: 'patient-admission-summary' });
   expect(await lookupOpenEncounter(ada, 'ipd-transfer')).toEqual({ isUnsure: true });
 });
@@ -124,6 +129,7 @@ test('whoever is in the emergency department is found there, though their row sa
   await world.put('ehr', 'encounters', [{ _id: 'e1', ...visit, status: 'active', edStatus: 'triaged' }]);
   const open = await lookupOpenEncounter(ada, 'opd-to-ipd');
   expect(open).toMatchObject({ emergencyVisitId: 'e1', admissionId: '' });
+  expect(await lookupOpenEncounter(ada, 'ipd-transfer')).toMatchObject({ emergencyVisitId: 'e1' });
 
   // Admitted at once, the visit that there is ends with it: none is opened beside it.
   await submitAdmission({ ...request('emergency-admit', { chiefComplaint: 'Fever' }), open }, {});

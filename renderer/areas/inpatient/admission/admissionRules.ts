@@ -81,6 +81,8 @@ export interface AdmissionState {
   isAnyway: boolean;
   genderWarning: GenderWarning | undefined;
   doctorId: string;
+  /** Doctors can't be looked up without a connection: whoever lies in a bed then gets one later. */
+  isOffline?: boolean;
 }
 
 /** An admission that starts from no visit: it needs a reason and a doctor of its own. */
@@ -95,7 +97,7 @@ type Problem = { message: string; isManual?: true };
 
 /** The first thing that keeps the admission from being sent, in the order in which people fill it in. */
 export function problemWith(state: AdmissionState): Problem | undefined {
-  const { form, open, isManual, isAnyway, genderWarning, doctorId } = state;
+  const { form, open, isManual, isAnyway, genderWarning, doctorId, isOffline } = state;
   const { mode, wardId, bedId } = form;
   const says = (message: string): Problem => ({ message });
   if (!mode) return says('Please select a transfer type.');
@@ -114,7 +116,7 @@ export function problemWith(state: AdmissionState): Problem | undefined {
   if (needsBed(mode) && !bedId) return says('Please select a destination bed.');
   if ((isManual || mode === 'emergency-admit') && !form.chiefComplaint.trim() && !isTransfer(mode))
     return says('Please enter the chief complaint / reason.');
-  if (isFreshAdmission(state) && !doctorId)
+  if (isFreshAdmission(state) && !doctorId && !isOffline)
     return says('Choose the admitting doctor — a new admission needs one.');
   const lacks = (kind: string): Problem => ({
     message: `No active ${kind} visit found. Enter the chief complaint below to continue.`,
@@ -128,7 +130,9 @@ export function problemWith(state: AdmissionState): Problem | undefined {
     return says(
       open.isUnsure
         ? 'Whether this patient is admitted could not be checked. Please try again.'
-        : 'This patient is not admitted, so there is no stay to transfer. Choose "Admit and transfer" to admit them now.',
+        : open.emergencyVisitId
+          ? 'This patient is in the emergency department. Admit them from there.'
+          : 'This patient is not admitted, so there is no stay to transfer. Choose "Admit and transfer" to admit them now.',
     );
   return undefined;
 }

@@ -80,7 +80,16 @@ export async function lookupOpenEncounter(
       admissionId => ({ admissionId }),
       () => ({ isUnsure: true }),
     );
-  if (mode === 'ipd-transfer') return stay;
+  // Whoever is in the emergency department is no ordinary outpatient, whatever the row says.
+  const findEmergency = () =>
+    findEmergencyVisit(patientId).then(
+      emergencyVisitId => ({ emergencyVisitId }),
+      () => ({ isUnsure: true }),
+    );
+  if (mode === 'ipd-transfer') {
+    const present: OpenEncounter = await stay;
+    return present.admissionId || present.isUnsure ? present : { ...present, ...(await findEmergency()) };
+  }
   if (mode === 'ed-to-ipd') {
     const [emergencyVisitId, present] = await Promise.all([
       findEmergencyVisit(patientId).catch(() => ''),
@@ -88,14 +97,9 @@ export async function lookupOpenEncounter(
     ]);
     return { emergencyVisitId, ...present };
   }
-  // Whoever is in the emergency department is no ordinary outpatient, whatever the row says.
-  const emergency = findEmergencyVisit(patientId).then(
-    emergencyVisitId => ({ emergencyVisitId }),
-    () => ({ isUnsure: true }),
-  );
   const [outpatientVisitId, ...present] = await Promise.all([
     findOutpatientVisit(patientId, patientName(patient)),
-    emergency,
+    findEmergency(),
     stay,
   ]);
   return Object.assign({ outpatientVisitId }, ...present);

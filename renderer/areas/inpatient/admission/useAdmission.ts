@@ -10,6 +10,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
 import { patientName } from '#ui/people/patientFacts';
 import { patientDeath } from '#ui/people/patientIdentity';
+import { useIsServerAvailable } from '#ui/shell/usePresence';
 import { bedManagementService } from '../services/bedManagementService';
 import { usualDepartmentOf } from '../setup/wardRules';
 import type {
@@ -129,6 +130,7 @@ export function useAdmission(
     isAnyway,
     genderWarning: needsBed(mode) ? wardGenderWarning(ward, patient, isGenderMeant) : undefined,
     doctorId,
+    isOffline: !useIsServerAvailable('ehr'),
   };
 
   const send = async (entered: AdmissionForm) => {

@@ -1,4 +1,5 @@
 import { Button, Group, Input, Textarea } from '@mantine/core';
+import { asText } from '#core/kit/answers';
 import { dateOnly, today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -23,12 +24,33 @@ interface BedPatientDetailsDialogProps {
 export function BedPatientDetailsDialog(props: BedPatientDetailsDialogProps) {
   const { bed, admissionId, admittedAt, reload, onClose } = props;
   const name = bed.patientName || 'Patient';
+  const first = {
+    patientCondition: bed.patientCondition || '',
+    expectedDischarge: dateOnly(bed.expectedDischarge),
+    patientNotes: bed.patientNotes ?? '',
+  };
   const draft = useDraft({
-    first: {
-      patientCondition: bed.patientCondition || '',
-      expectedDischarge: dateOnly(bed.expectedDischarge),
-      patientNotes: bed.patientNotes ?? '',
-    },
+    first,
+    meanwhile: admissionId
+      ? {
+          read: async () => {
+            const now = await inpatientAdmissionsService.getById(admissionId);
+            return {
+              patientCondition: asText(now.condition ?? first.patientCondition),
+              expectedDischarge: dateOnly(now.expectedDischargeDate),
+              patientNotes: asText(now.patientNotes),
+            };
+          },
+          parts: [
+            {
+              label: 'Patient condition',
+              fields: ['patientCondition'],
+              text: form => patientCondition.label(form.patientCondition),
+            },
+            { label: 'Notes / special instructions', fields: ['patientNotes'] },
+          ],
+        }
+      : undefined,
     check: ({ expectedDischarge, patientCondition: condition }) => ({
       ...(!condition && { patientCondition: 'Please say how the patient is.' }),
       ...(expectedDischarge &&

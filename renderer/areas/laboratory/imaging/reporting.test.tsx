@@ -68,6 +68,24 @@ test('what somebody writes stays when a colleague signs first', async () => {
   await expect.element(page.getByLabelText('Findings')).toHaveValue('A second fracture');
 });
 
+test('a report that was signed unseen is shown, and not replaced', async () => {
+  await show();
+  await page.getByRole('searchbox').fill(String(request.requestNumber));
+  await row()
+    .getByRole('button', { name: /^Write report/ })
+    .click();
+  await page.getByLabelText('Findings').fill('One fracture of two');
+  await page.getByLabelText('Impression').fill('Fracture');
+  await page.getByText('Abnormal', { exact: true }).click();
+  const signed = { status: 'reported', findings: 'One fracture', impression: 'Fracture' };
+  await world.put('ehr', 'imaging-requests', [{ _id: request._id, ...signed }]);
+  await button('Sign and publish').click();
+  await expect.element(page.getByText('One fracture', { exact: true })).toBeVisible();
+  await expect.element(page.getByText(/^This report was signed while you wrote yours/)).toBeVisible();
+  await expect.element(page.getByLabelText('Findings')).toHaveValue('One fracture of two');
+  expect(await held()).toMatchObject(signed);
+});
+
 test('when one of the two sources fails, the other is there, and nobody reads "none"', async () => {
   await world.fail({ server: 'ehr', mode: 'nonsense', path: '/external-diagnostics/portal' });
   await show();

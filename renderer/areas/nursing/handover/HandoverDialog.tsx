@@ -2,6 +2,7 @@ import { Alert, Button, Group, Select, Skeleton, Text, Textarea } from '@mantine
 import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { serverNow } from '#core/http/serverTime';
 import { asText, idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
@@ -81,7 +82,7 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
         summaries: summaries.data ?? {},
         handoverFrom: idOf(user),
         handoverTo: incoming!.id,
-        at: new Date().toISOString(),
+        at: serverNow().toISOString(),
       });
     },
     {

@@ -2,6 +2,7 @@ import { Alert, Button, Select, Text, Textarea, TextInput } from '@mantine/core'
 import { IconCloudOff } from '@tabler/icons-react';
 import { useState } from 'react';
 import { getUserDisplayName } from '#core/display/names';
+import { serverNow } from '#core/http/serverTime';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -61,7 +62,7 @@ export function HandoverNoteDialog({ patientId, whom, user, onClose }: HandoverN
         summary: form.summary.trim(),
         actionItems: form.actionItems.trim(),
         ...(currentCondition.trim() && { currentCondition: currentCondition.trim() }),
-        handoverDate: new Date().toISOString(),
+        handoverDate: serverNow().toISOString(),
       };
       return handoverService.create(note, {
         handoverFromName: getUserDisplayName(user),

@@ -1,5 +1,6 @@
 import { getUserDisplayName, type NamedPerson } from '#core/display/names';
 import { ApiError } from '#core/http/ApiError';
+import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { chatService } from '#ui/messaging/services/chatService';
@@ -80,7 +81,7 @@ async function flagOne(doctor: FlagContact, subject: FlagSubject, message: strin
         reason: message,
         flaggedByName: getUserDisplayName(user as NamedPerson | null, 'Nurse'),
         flaggedByRole: roleOf(user),
-        flaggedAt: new Date().toISOString(),
+        flaggedAt: serverNow().toISOString(),
       }),
     )
     .catch(() => {});

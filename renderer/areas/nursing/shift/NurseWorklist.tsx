@@ -7,6 +7,7 @@ import { idOf } from '#core/kit/answers';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useKept } from '#ui/data/useKept';
+import { useMinute } from '#ui/data/useMinute';
 import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
@@ -104,6 +105,7 @@ export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, o
   const inThisView = useMemo(() => inView(rows, only), [rows, only]);
   const counts = useMemo(() => countDashboardPatients(inThisView), [inThisView]);
   const byPatient = useMemo(() => tasksByPatient(tasks), [tasks]);
+  const now = useMinute().getTime();
   const shown = useMemo(
     () =>
       visibleWorklist(inThisView, { only, tab, search, sort }).map(row => ({
@@ -111,9 +113,9 @@ export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, o
         // Under no patient's key stand the tasks of the ward.
         work: row.isDeceased
           ? { more: 0 }
-          : patientWork(row.shiftBed, (hasRecord(row) && byPatient.get(keyOfRow(row))) || []),
+          : patientWork(row.shiftBed, (hasRecord(row) && byPatient.get(keyOfRow(row))) || [], now),
       })),
-    [inThisView, only, tab, search, sort, byPatient],
+    [inThisView, only, tab, search, sort, byPatient, now],
   );
   const isRosterKnown = mine.data?.roster != null;
   const columns = useMemo(() => columnsOf(onDo, isRosterKnown), [onDo, isRosterKnown]);

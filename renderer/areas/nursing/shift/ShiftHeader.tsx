@@ -3,6 +3,7 @@ import { IconArrowsExchange, IconPill } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { formatTime } from '#core/kit/dates';
+import { useMinute } from '#ui/data/useMinute';
 import { PageHeader } from '#ui/page/PageHeader';
 import type { MyPatientsResult } from '../services/myPatients';
 import { dueAtOf, isLateTask, normalizeTaskType, taskProgress } from '../tasks/nurseTasks';
@@ -30,7 +31,8 @@ interface ShiftHeaderProps {
 export function ShiftHeader({ mine, tasks, handover, onRound }: ShiftHeaderProps) {
   const shift = mine?.active;
   const { total, completed } = taskProgress(tasks ?? []);
-  const late = tasks?.filter(task => isLateTask(task)).length;
+  const now = useMinute().getTime();
+  const late = tasks?.filter(task => isLateTask(task, now)).length;
   const rounding = tasks
     ?.filter(task => normalizeTaskType(task.type) === 'rounding' && task.status !== 'completed')
     .flatMap(task => dueAtOf(task) ?? [])
@@ -38,7 +40,7 @@ export function ShiftHeader({ mine, tasks, handover, onRound }: ShiftHeaderProps
   const beds = shift?.beds ?? [];
   const held = beds.filter(bed => bed.patientId).length;
   const doses = beds.reduce((sum, bed) => sum + bed.dosesDue, 0);
-  const lateDoses = beds.filter(bed => hasLateMedicine(bed)).length;
+  const lateDoses = beds.filter(bed => hasLateMedicine(bed, now)).length;
   const isKnown = shift !== undefined && !shift.failed;
   const title = shift?.isActive ? shift.wardName : isKnown ? 'No shift now' : 'My shift';
   const detail = shift?.isActive

@@ -11,6 +11,7 @@ import { formatDateTime } from '#core/kit/dates';
 import { BoardChips } from '#ui/board/Board';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
+import { useMinute } from '#ui/data/useMinute';
 import type { Fact } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -196,8 +197,10 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
   const panel = useSidePanel<ClinicalTask>();
   const doctors = useAttendingDoctors(tasks);
   const news2 = Object.fromEntries(beds.map(bed => [bed.patientId, bed.news2]));
-  const sums = summarizeTasks(tasks);
-  const sections = useMemo(() => taskSections(filterTasks(tasks, filter)), [tasks, filter]);
+  // What is due becomes late while she looks at it.
+  const now = useMinute().getTime();
+  const sums = summarizeTasks(tasks, now);
+  const sections = useMemo(() => taskSections(filterTasks(tasks, filter, now), now), [tasks, filter, now]);
   const change = (part: Partial<TaskFilter>) => setFilter(before => ({ ...before, ...part }));
   const wards = [...new Set(tasks.map(wardOfTask).filter(Boolean))];
   const isFiltered = JSON.stringify(filter) !== JSON.stringify(EVERYTHING);

@@ -6,7 +6,7 @@ import { patientNumber } from '#ui/people/patientFacts';
 import { CareTeamPanel } from '../care-team/CareTeamPanel';
 import { ClinicalPhotoGallery } from '../photos/ClinicalPhotoGallery';
 import { ExternalOrders } from '../profile/laboratoryPanels';
-import { PatientForms } from '../profile/PatientForms';
+import { ImmunizationForms, PatientForms } from '../profile/PatientForms';
 import { ImagingSection, ReferralsSection } from '../profile/sections/RequestSections';
 import { TreatmentLog } from '../profile/sections/TreatmentLog';
 import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
@@ -160,7 +160,12 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
       {
         id: 'immunisations',
         label: 'Immunisations',
-        draw: () => <ImmunisationsTab chart={chart} readOnly={readOnly} />,
+        draw: () => (
+          <>
+            {!readOnly && <ImmunizationForms patientId={patientId} patient={patient} />}
+            <ImmunisationsTab chart={chart} readOnly={readOnly} />
+          </>
+        ),
       },
       {
         id: 'surgeries',

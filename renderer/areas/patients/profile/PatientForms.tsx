@@ -1,4 +1,5 @@
 import { type ComponentProps, lazy } from 'react';
+import { PatientFormsBar, type PatientFormsBarProps } from '#areas/forms/shared/PatientFormsBar';
 
 type Pages = typeof import('#areas/forms/shared/PatientFormsPages').PatientFormsPages;
 
@@ -14,3 +15,8 @@ export const PatientForms = lazy(async () => {
     ),
   };
 });
+
+/** The facility's forms for whoever vaccinates. */
+export const ImmunizationForms = (props: Pick<PatientFormsBarProps, 'patientId' | 'patient'>) => (
+  <PatientFormsBar touchpoint="immunization.visit" title="Immunization forms" {...props} />
+);

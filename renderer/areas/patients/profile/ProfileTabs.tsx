@@ -16,7 +16,7 @@ import { PatientSummaryCard } from '../summary/PatientSummaryCard';
 import { PatientVisitHistory } from '../timeline/PatientVisitHistory';
 import { PreviousUploadsPanel } from '../uploads/PreviousUploadsPanel';
 import { ExternalOrders } from './laboratoryPanels';
-import { PatientForms } from './PatientForms';
+import { ImmunizationForms, PatientForms } from './PatientForms';
 import { ImmunizationsSection } from './sections/ImmunizationsSection';
 import { OverviewTab } from './sections/OverviewTab';
 import { Procedures } from './sections/Procedures';
@@ -139,7 +139,16 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
       ),
     ],
     ['referrals', 'Referrals', () => <ReferralsSection {...patient} readOnly={readOnly} />],
-    ['immunizations', 'Immunizations', () => <ImmunizationsSection patientId={patientId} view={view} />],
+    [
+      'immunizations',
+      'Immunizations',
+      () => (
+        <>
+          {!readOnly && <ImmunizationForms patientId={patientId} patient={view} />}
+          <ImmunizationsSection patientId={patientId} view={view} />
+        </>
+      ),
+    ],
     [
       'forms',
       'Forms',

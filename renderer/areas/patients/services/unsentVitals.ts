@@ -1,5 +1,5 @@
 import { type Fields, isRecord } from '#core/kit/answers';
-import { db, isRefused } from '#core/offline/database';
+import { db, isRefused, promptly } from '#core/offline/database';
 import { serverIdOf } from './patientReads';
 
 /** A reading that waits on this device, in the shape of the server's. */
@@ -25,13 +25,13 @@ const readingValue = (body: Fields): unknown =>
 export async function unsentVitals(patientId: string): Promise<UnsentReading[]> {
   const ids = [patientId, await serverIdOf(patientId)].filter(id => id !== undefined);
   const starts = ids.map(id => `/patient-vitals/${encodeURIComponent(id)}/`);
-  const rows = await db.syncQueue
+  const found = db.syncQueue
     .orderBy('timestamp')
     .filter(
       row => row.source === 'ehr' && !isRefused(row) && starts.some(start => row.endpoint.startsWith(start)),
     )
-    .toArray()
-    .catch(() => []);
+    .toArray();
+  const rows = await promptly(found, 8_000).catch(() => []);
   return rows.map(row => {
     const body = isRecord(row.data) ? row.data : {};
     return {

@@ -1,14 +1,10 @@
 import { Checkbox, Select, Text, Textarea } from '@mantine/core';
 import { useMemo, useState } from 'react';
-import { type CatalogTest, labCatalogService } from '#areas/laboratory/services/labCatalogService';
 import { ORDER_PRIORITIES } from '#areas/laboratory/vocabulary';
 import { statusOf } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
-import { getAuthToken } from '#core/http/request';
-import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { idOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
-import { setLisTokenProvider } from '#core/lab/lisClient';
-import { getDefaultLaboratoryId } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -17,35 +13,9 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { SearchBox } from '#ui/page/Toolbar';
 import { patientName } from '#ui/people/patientFacts';
 import type { OrderDialogProps } from '../../shared/orderTypes';
+import { type LabTest, loadTests } from './labTests';
 import { OrderTitle } from './OrderTitle';
 import './order-dialogs.css';
-
-interface LabTest {
-  id: string;
-  code: string;
-  name: string;
-  department: string;
-}
-
-function testOf(test: CatalogTest): LabTest {
-  const { labTest = {}, department } = test;
-  const code = asText(firstOf(labTest.testCode, test.testCode, test.code));
-  return {
-    id: idOf(test),
-    code,
-    name: asText(firstOf(labTest.testName, test.testName, test.name)) || code,
-    department: isRecord(department) ? asText(department.name) : asText(test.departmentName),
-  };
-}
-
-async function loadTests(): Promise<LabTest[]> {
-  setLisTokenProvider(getAuthToken);
-  const laboratoryId = await getDefaultLaboratoryId();
-  const tests = (await labCatalogService.getAllTestsAcrossDepartments({ laboratoryId })).map(testOf);
-  // The catalogue answers nothing where it cannot be had; a laboratory without tests takes no orders.
-  if (tests.length === 0) throw new Error("The laboratory's list of tests cannot be had at the moment.");
-  return tests.toSorted((a, b) => a.department.localeCompare(b.department) || a.name.localeCompare(b.name));
-}
 
 const EMPTY = { tests: [] as LabTest[], priority: 'routine', clinicalIndication: '' };
 const NOT_OFFERED =

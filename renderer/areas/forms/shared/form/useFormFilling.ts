@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { computeForm } from '../../services/formComputation';
 import type {
   ClinicalFormContext,
@@ -41,6 +42,7 @@ interface Filling
     | 'initialValues'
     | 'enteredValues'
     | 'initialRows'
+    | 'keepAs'
     | 'check'
     | 'onValuesChange'
     | 'patientId'
@@ -50,15 +52,22 @@ interface Filling
   context?: ClinicalFormContext | null;
 }
 
+interface KeptForm {
+  answers: FormAnswers;
+  rows: FormRows;
+}
+
 /** The answers of a form while somebody fills it in, and everything that follows from them. */
 export function useFormFilling(props: Filling) {
+  const { keepAs = '' } = props;
+  const [kept] = useState(() => (keepAs ? keptTyping<KeptForm>(keepAs) : undefined));
   const { definition, context, initialValues, initialRows = NO_ROWS, check, onValuesChange } = props;
   const prefill = context?.prefill;
   const [known, setKnown] = useState(prefill);
   const [start, setStart] = useState<FormAnswers>(() => ({ ...prefill, ...initialValues }));
-  const [answers, setAnswers] = useState(() => ({ ...start, ...props.enteredValues }));
+  const [answers, setAnswers] = useState(() => ({ ...start, ...props.enteredValues, ...kept?.answers }));
   const [startRows, setStartRows] = useState(initialRows);
-  const [rows, setRows] = useState(initialRows);
+  const [rows, setRows] = useState(kept?.rows ?? initialRows);
   const [errors, setErrors] = useState<Readonly<Record<string, string>>>({});
   const [rowErrors, setRowErrors] = useState<RowProblems>({});
 
@@ -125,13 +134,16 @@ export function useFormFilling(props: Filling) {
     };
   };
 
+  const unsaved = rows !== startRows || haveChanged(start, answers);
+  useKeptTyping(keepAs, keepAs && unsaved ? ({ answers, rows } satisfies KeptForm) : undefined);
+
   return {
     answers,
     worked,
     rows,
     errors,
     rowErrors,
-    unsaved: rows !== startRows || haveChanged(start, answers),
+    unsaved,
     answer,
     changeRow: (section: string, place: number, change: FormAnswers) =>
       changeRows(section, now => now.map((row, at) => (at === place ? { ...row, ...change } : row))),

@@ -65,7 +65,7 @@ export const acceptTask = (task: TaskItem): Promise<unknown> =>
 
 export const declineTask = (task: TaskItem, reason: string): Promise<unknown> =>
   isClinical(task)
-    ? clinicalTasksService.decline(idOf(task), { reason })
+    ? clinicalTasksService.decline(idOf(task), { declineReason: reason })
     : scheduleEventsService.decline(idOf(task), reason ? { reason } : {});
 
 export function taskTime({ startTime, endTime }: TaskItem): string {

@@ -87,6 +87,18 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
           ...(studyInstanceUid && { studyInstanceUid }),
         })
       : imagingRequestsService.addReport(id, written);
+  /** Colleagues may have signed or added something since this was loaded, which has to stay. */
+  const latest = () => loadStudy(id, row.origin, new AbortController().signal).catch(() => study);
+  const publish = async (written: ReportDraft) => {
+    const toSend = reportToSend(written);
+    const now = await latest();
+    if (stageOf(now.row) !== 'done') return send(toSend, written.studyInstanceUid || undefined);
+    // The first try may have arrived, though its answer was lost.
+    const isOwn = now.report.findings === toSend.findings && now.report.resultStatus === toSend.resultStatus;
+    if (isOwn) return now;
+    await reload.reload();
+    throw new Error('This report has been signed meanwhile.');
+  };
   const draft = useDraft<ReportDraft, unknown>({
     first: {
       findings: report.findings ?? '',
@@ -96,7 +108,7 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
       studyInstanceUid: '',
     },
     check: written => checkReport(written, !isForOthers),
-    save: written => send(reportToSend(written), written.studyInstanceUid || undefined),
+    save: publish,
     done: `Report published for ${row.patientName}`,
     failed: 'Failed to publish this result. Please try again.',
     reload,
@@ -119,9 +131,7 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
   };
   const amend = async (addition: string, resultStatus: string) => {
     const author = getUserDisplayName(getCurrentUser() ?? {}, 'Radiology');
-    // A colleague may have added something since this was loaded, which has to stay.
-    const latest = await loadStudy(id, row.origin, new AbortController().signal).catch(() => study);
-    await send(amended(latest.report, addition, { author, at: new Date(), resultStatus }));
+    await send(amended((await latest()).report, addition, { author, at: new Date(), resultStatus }));
     await reload.reload();
   };
 
