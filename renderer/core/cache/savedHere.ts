@@ -11,6 +11,8 @@ export interface SavedHere {
   collection: string;
   id: string;
   kind: 'new' | 'changed' | 'gone';
+  /** The name that a new record had on this device while it waited. */
+  was?: string;
   /** Of "/departments/7/staff/9": 7. What was done to 9 there says nothing about 9 elsewhere. */
   owners?: readonly string[];
   /** The new record, or what was changed in it. */

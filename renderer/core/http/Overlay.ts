@@ -66,6 +66,8 @@ type Change = Pick<SavedHere, 'kind' | 'collection' | 'fields' | 'owners'> & { r
 export class Overlay {
   readonly #saved: readonly SavedHere[];
   readonly #savedIds: ReadonlySet<string>;
+  /** New records that another window has delivered: their rows leave the queue a little later. */
+  readonly #delivered: ReadonlySet<string>;
 
   constructor(
     private readonly read: Read,
@@ -74,6 +76,8 @@ export class Overlay {
   ) {
     this.#saved = savedSince(askedAt);
     this.#savedIds = new Set(this.#saved.map(({ id }) => id));
+    const waits = device.changes.some(({ kind }) => kind === 'new');
+    this.#delivered = new Set(waits ? savedSince(0).flatMap(({ was }) => was ?? []) : []);
   }
 
   get isEmpty(): boolean {
@@ -105,6 +109,7 @@ export class Overlay {
   #isOpen(change: WaitingChange): boolean {
     const { source, facility, id, refused, userId } = change;
     if (source !== this.read.rules.source || isTaken(change)) return false;
+    if (change.kind === 'new' && this.#delivered.has(id)) return false;
     // What a server would not have of it is between it and the author.
     if (refused && userId !== this.device.user) return false;
     return isUnique(id) || !facility || facility === currentFacility();

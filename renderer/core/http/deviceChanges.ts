@@ -22,8 +22,9 @@ export const noChanges: DeviceChanges = { ...NOTHING, strays: [], user: null };
 /** To be asked for once the answer is there: what is sent meanwhile then counts as saved. */
 export async function deviceChangesFor(read: Read, { inCopies, user }: Origin): Promise<DeviceChanges> {
   const { collection, merges } = read;
-  const waiting = await waitingWrites();
+  // First these: each is queued before it is put into the list, and so would look like one that nobody sends.
   const locals = (merges && collection && inCopies(() => getLocalItems(collection))) || [];
+  const waiting = await waitingWrites();
   const loose = locals.filter(item => isLocalId(idOf(item)) && !waiting.byRecord.has(idOf(item)));
   // The server has them by now, under a name of its own, or refused them for good.
   const settled =

@@ -48,7 +48,17 @@ function noteDelivered(
   // Some servers answer a new part with the whole that it belongs to.
   if (!id || (kind === 'new' && segmentsOf(path).includes(id))) return;
   const fields = { ...entered, ...recordIn(answer, id), ...(kind === 'new' && { _id: id, id }) };
-  inFacility(facility, () => noteSaved({ collection, id, kind, fields, entered: names, owners }));
+  inFacility(facility, () =>
+    noteSaved({
+      collection,
+      id,
+      kind,
+      fields,
+      entered: names,
+      owners,
+      ...(kind === 'new' && { was: change.id }),
+    }),
+  );
 }
 
 /** A client's request as the queue uses it: what is delivered counts as saved, and no longer as waiting. */

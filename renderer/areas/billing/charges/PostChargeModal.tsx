@@ -107,6 +107,8 @@ export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChar
         disabled={known !== undefined}
         mb="md"
         {...field('patient')}
+        // What was chosen belongs to the visit of the patient before.
+        onChange={chosen => change({ patient: chosen, encounterType: '' })}
       />
       {hasFailed && (
         <Text size="sm" c="red.7" mb="md" role="status">

@@ -48,6 +48,10 @@ test('the amount follows what is owed until somebody types; a payment that fails
   await button(/^Record payment of \D*12\.50/).click();
   await expect.element(page.getByRole('dialog').getByRole('alert')).toBeVisible();
   await expect.element(amount).toHaveValue('12.50');
+  // Nobody is told that a payment was not saved which may have been.
+  await button('Cancel').click();
+  await expect.element(page.getByText(/^This may have arrived all the same/)).toBeVisible();
+  await button('Go back').click();
   await world.heal();
   await button(/^Record payment of \D*12\.50/).click();
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();

@@ -11,11 +11,13 @@ import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { ReferralComposer } from '#areas/referrals/shared/referralDialogs';
 import { SharedRecordsBanner } from '#areas/referrals/shared/SharedRecordsBanner';
 import { type Fields, idOf } from '#core/kit/answers';
+import { getCurrentUser } from '#core/session/sessionStore';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
+import { identityOf } from '../appointments/doctorAppointments';
 import type { ConsultationRequest } from '../services/consultationRequestsService';
 import { openVisitService } from '../services/outpatientVisitsService';
 import {
@@ -35,6 +37,7 @@ import {
   PrescriptionComposer,
 } from '../shared/orderDialogs';
 import { PatientAccess } from '../shared/PatientAccess';
+import { colleagueOf } from '../visit/colleague';
 
 interface DoctorPatientPageProps extends ScreenProps {
   /** The row that was opened; with `openNewVisit` its consultation begins at once. */
@@ -88,7 +91,15 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
     return (
       <OutpatientVisitForm
         patient={who}
-        openVisit={visit ? { id: idOf(visit), draft: visit.draft } : undefined}
+        openVisit={
+          visit
+            ? {
+                id: idOf(visit),
+                draft: visit.draft,
+                begunBy: colleagueOf(visit, identityOf({ ...getCurrentUser() })),
+              }
+            : undefined
+        }
         onClose={toChart}
       />
     );

@@ -20,6 +20,8 @@ export interface ChildWeight {
   age?: string;
   /** Children outgrow a weight: it is no measure for a dose any more. */
   isOutgrown?: boolean;
+  /** It stands on this screen only: no server reckons with it yet. */
+  isUnsaved?: boolean;
   state: 'loading' | 'failed' | 'known' | 'none';
 }
 
@@ -30,7 +32,34 @@ export function isOutgrown(weighedAt: string, ageDays: number, now = new Date())
   return (now.getTime() - weighed.getTime()) / 86_400_000 > Math.max(7, ageDays / 10) + 1;
 }
 
-const POUNDS = /^(lb|lbs|pounds?)$/i;
+/** A weight in kg, whatever it was noted in: newborns are weighed in grams. */
+export function kilograms(value: number, unit: string): number {
+  const isGrams = /^(g|grams?)$/i.test(unit) || value > 300;
+  const kg = /^(lbs?|pounds?)$/i.test(unit) ? value / 2.20462 : isGrams ? value / 1_000 : value;
+  return Math.round(kg * 100) / 100;
+}
+
+/** The newest weight, from the vital signs or the growth chart. */
+async function lastWeight(patientId: string, signal: AbortSignal) {
+  const [own, growth] = await Promise.all([
+    patientVitals.getWeightHistory(patientId, 1, signal),
+    patientVitals.getGrowthHistory(patientId, signal).catch(() => []),
+  ]);
+  const weights = [
+    ...own.map(each => ({
+      value: asNumber(each.value),
+      unit: asText(each.unit),
+      at: asText(each.recordedAt),
+    })),
+    ...growth.map(({ weight, recordedAt = '' }) => ({ value: asNumber(weight), unit: '', at: recordedAt })),
+  ];
+  return (
+    weights
+      .filter(({ value }) => value)
+      .sort((a, b) => a.at.localeCompare(b.at))
+      .at(-1) ?? null
+  );
+}
 
 /**
  * The latest weight of a child; nothing for adults, and where the age is not known. `weighedNow` is what stands on the
@@ -43,19 +72,17 @@ export function useChildWeight(patient: OrderPatient, weighedNow?: number): Chil
   const weighed = useLoaded({
     choice: [patientId],
     when: isChild && patientId !== '',
-    load: signal => patientVitals.getWeightHistory(patientId, 1, signal),
-    changes: ['patient-vitals'],
+    load: signal => lastWeight(patientId, signal),
+    changes: ['patient-vitals', 'growth'],
   });
   if (!isChild) return undefined;
-  if (weighedNow) return { state: 'known', kg: weighedNow, at: today() };
-  if (!weighed.data) return { state: weighed.error ? 'failed' : 'loading' };
-  const last = weighed.data.at(-1);
-  const value = asNumber(last?.value);
-  if (!last || !value) return { state: 'none' };
-  const at = asText(last.recordedAt);
+  if (weighedNow) return { state: 'known', kg: weighedNow, at: today(), isUnsaved: true };
+  if (weighed.data === undefined) return { state: weighed.error ? 'failed' : 'loading' };
+  if (!weighed.data?.value) return { state: 'none' };
+  const { value, unit, at } = weighed.data;
   return {
     state: 'known',
-    kg: POUNDS.test(asText(last.unit)) ? Math.round((value / 2.20462) * 100) / 100 : value,
+    kg: kilograms(value, unit),
     at,
     age: ageText(asText(patient.dateOfBirth), parseDay(at)),
     isOutgrown: isOutgrown(at, ageDays),

@@ -4,7 +4,7 @@ import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrde
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { medicineText } from '#core/clinical/medicineFacts';
 import { addDays, today } from '#core/kit/dates';
-import { type ChildWeight, doseByWeight, isOutgrown } from './childWeight';
+import { type ChildWeight, doseByWeight, isOutgrown, kilograms } from './childWeight';
 import { toFavorite } from './favoriteValues';
 import { leaveUnsigned, PrescribingMemory, prescribeAndSign, stockNotice } from './prescribeAndSign';
 import {
@@ -188,6 +188,11 @@ test.each<[string, ChildWeight, string]>([
   ],
 ])("a child's dose beside a weight that is %s", (_, weight, text) => {
   expect(doseByWeight({ dose: '180', doseUnit: 'mg' }, weight).replaceAll('\u00A0', ' ')).toBe(text);
+});
+
+test('newborns are weighed in grams, some scales show pounds', () => {
+  const weights = [kilograms(12, 'kg'), kilograms(3250, 'g'), kilograms(3250, ''), kilograms(22, 'lb')];
+  expect(weights).toEqual([12, 3.25, 3.25, 9.98]);
 });
 
 test.each([

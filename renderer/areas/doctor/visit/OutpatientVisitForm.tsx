@@ -21,6 +21,8 @@ import './visit.css';
 export interface OpenVisit {
   id: string;
   draft?: unknown;
+  /** The colleague who began it; missing where it is one's own. */
+  begunBy?: string;
 }
 
 export interface OutpatientVisitFormProps {
@@ -102,6 +104,12 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
         <Sections of={form.sections} draft={form.draftText} />
       </PatientBar>
       <ActionError of={saving} />
+      {props.openVisit?.begunBy && (
+        <Alert mb="md">
+          {props.openVisit.begunBy} began this visit. Check the notes and medicines that stand here before you
+          sign for them.
+        </Alert>
+      )}
       {isDead && (
         <Alert color="critical" mb="md">
           This patient has died: no visit can be recorded.

@@ -6,6 +6,7 @@ import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrde
 import { apiClient } from '#core/http/apiClient';
 import { PrescribingMemory } from '../prescribing/prescribeAndSign';
 import { emptyDraft } from '../prescribing/prescriptionDraft';
+import { colleagueOf } from './colleague';
 import { saveVisit, type VisitPlan, type VisitProgress } from './saveVisit';
 import { checkVisit, EMPTY_NOTES, toVisitRequest, type VisitNotes } from './visitRecord';
 import { pickerOptions, toPickerOption, withoutCategories } from './visitWords';
@@ -155,4 +156,13 @@ test('lists in any shape become choices, each once', () => {
   expect(withoutCategories(pickerOptions(['Fever', 'Cough'], 'sym'), categories)).toMatchObject([
     { label: 'Cough' },
   ]);
+});
+
+test.each([
+  [{ clinician: { id: 'd1', name: 'Ann Lee' } }, undefined],
+  [{ doctorId: 'd2', doctorName: 'Dr. Moi' }, 'Dr. Moi'],
+  [{ clinicianId: 'd2' }, 'A colleague'],
+  [{}, undefined],
+])('the open visit %j was begun by %s', (visit, name) => {
+  expect(colleagueOf(visit, { ids: new Set(['d1']), name: 'ann lee' })).toBe(name);
 });

@@ -95,7 +95,12 @@ test('a hold that has moved on with its patient frees neither bed', async () => 
   const release = { ...ada, allocationId: 'a1', bedId: 'b1' };
   const { facilityId } = await world.signIn('frontdesk');
   await world.put('ehr', 'beds', [{ _id: 'b2', bedNumber: 'A2', status: 'occupied', facilityId }]);
-  await world.put('ehr', 'encounters', [{ _id: 'a1', bedId: 'b2' }]);
+  const next = { type: 'IPD', status: 'active', patientId: 'p2', bedId: 'b1', startedAt: '', facilityId };
+  await world.put('ehr', 'patients', [{ _id: 'p2', firstName: 'Eva', lastName: 'Ren', facilityId }]);
+  await world.put('ehr', 'encounters', [
+    { _id: 'a1', bedId: 'b2' },
+    { _id: 'a2', ...next },
+  ]);
   await expect(dischargePatient(release, form)).rejects.toThrow('no longer who lies in the bed');
   expect(await held('encounters', 'a1')).toMatchObject({ status: 'active', bedId: 'b2' });
 });

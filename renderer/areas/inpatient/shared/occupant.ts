@@ -2,6 +2,7 @@ import { ApiError, isOfflineError } from '#core/http/ApiError';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { type Bed, bedManagementService } from '../services/bedManagementService';
 import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
+import { isHeld } from './bedFacts';
 import { findOpenVisit } from './findStay';
 
 const NEEDS_CONNECTION = 'A bed can only be released with a connection. Tell the ward meanwhile.';
@@ -15,9 +16,13 @@ export async function readPresentBed(id: string): Promise<Bed> {
   return value;
 }
 
+/** Some servers name the patient only in the list of a ward: then the bed's state has to tell. */
+const hasGone = (bed: Bed, patientId: string): boolean =>
+  bed.patientId ? bed.patientId !== patientId : patientId !== '' && !isHeld(bed);
+
 /** Fails unless this patient still lies in the bed, or nobody where no patient was known. */
 export async function needOccupant(bedId: string, patientId = ''): Promise<void> {
-  if (((await readPresentBed(bedId)).patientId ?? '') !== patientId) throw new Error(OTHERS);
+  if (hasGone(await readPresentBed(bedId), patientId)) throw new Error(OTHERS);
 }
 
 /** What somebody in a bed has come with: a stay in a ward, or a visit to the emergency department. */
@@ -35,8 +40,8 @@ export async function findOccupant(bed: Bed, knownAdmissionId?: string): Promise
   const known = { admissionId: knownAdmissionId };
   const patientId = bed.patientId ?? '';
   try {
-    const present = await readPresentBed(bed.id);
-    if ((present.patientId ?? '') !== patientId) return { isGone: true };
+    if (hasGone(await readPresentBed(bed.id), patientId)) return { isGone: true };
+    if (!patientId) return known;
     const stay = await inpatientAdmissionsService.getAdmissionSummary(patientId);
     if (stay) return { admissionId: stay.admissionId || knownAdmissionId };
     const emergencyVisitId = await findOpenVisit(patientId);

@@ -20,7 +20,16 @@ import {
   fromBloodGroupCode,
   toBloodComponentCode,
 } from '../vocabulary';
-import { byExpiry, freshness, isGone, LOOK_AGAIN_MS, stockFigures, unitName, unitStatus } from './bloodRules';
+import {
+  byExpiry,
+  freshness,
+  isGone,
+  LOOK_AGAIN_MS,
+  stateFor,
+  stockFigures,
+  unitName,
+  unitStatus,
+} from './bloodRules';
 import { BLOOD_UNIT_STATUSES } from './bloodWords';
 import { ReceiveBloodUnitModal } from './ReceiveBloodUnitModal';
 import { SplitBloodUnitModal } from './SplitBloodUnitModal';
@@ -83,15 +92,14 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
   );
 
   const actionsOf = (unit: BloodUnit) => {
-    const state = unitStatus(unit);
+    // What has expired can only be thrown away.
+    const state = stateFor(unit, today());
     return [
-      // What has expired can only be thrown away.
-      state === 'quarantined' &&
-        freshness(unit, today()) !== 'expired' && {
-          label: 'Release',
-          onClick: () => void setStatus.run(unit, 'available'),
-          disabled: setStatus.busy,
-        },
+      state === 'quarantined' && {
+        label: 'Release',
+        onClick: () => void setStatus.run(unit, 'available'),
+        disabled: setStatus.busy,
+      },
       state === 'available' &&
         toBloodComponentCode(unit.component) === 'whole_blood' && {
           label: 'Split',

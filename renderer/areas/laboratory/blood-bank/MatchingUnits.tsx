@@ -1,6 +1,7 @@
 import { Button, Text } from '@mantine/core';
 import { useState } from 'react';
 import { idOf } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -9,7 +10,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Row, Rows } from '#ui/page/Rows';
 import { type BloodUnit, bloodBankService, type TransfusionRequest } from '../services/bloodBankService';
 import { fromBloodComponentCode } from '../vocabulary';
-import { componentAsked, isFinal, patientInWords, unitName, unitStatus } from './bloodRules';
+import { componentAsked, isFinal, patientInWords, stateFor, unitName } from './bloodRules';
 import { BLOOD_UNIT_STATUSES } from './bloodWords';
 import { CrossmatchModal } from './CrossmatchModal';
 import { BloodGroup, Expiry } from './stockColumns';
@@ -43,7 +44,7 @@ export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
     { done: text => text, failed: 'Failed to issue unit.', reload: [units, reload] },
   );
   const isOver = isFinal(request);
-  const free = (units.data ?? []).filter(unit => unitStatus(unit) === 'available');
+  const free = (units.data ?? []).filter(unit => stateFor(unit, today()) === 'available');
   return (
     <>
       <ActionError of={issue} />
@@ -100,7 +101,7 @@ interface MatchStepProps {
 }
 
 function MatchStep({ unit, isOver, issue, onCrossmatch }: MatchStepProps) {
-  const state = unitStatus(unit);
+  const state = stateFor(unit, today());
   if (!isOver && state === 'reserved') {
     return (
       <Button

@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { byNeed, freshness, patientInWords, restDays, splitProblem, stockFigures } from './bloodRules';
+import {
+  byNeed,
+  freshness,
+  patientInWords,
+  restDays,
+  splitProblem,
+  stateFor,
+  stockFigures,
+} from './bloodRules';
 
 const TODAY = '2026-03-10';
 
@@ -12,6 +20,14 @@ test.each([
   [undefined, 'unknown'],
 ])('a unit that keeps until %s is %s', (expiryDate, state) => {
   expect(freshness({ expiryDate }, TODAY)).toBe(state);
+});
+
+test.each([
+  ['reserved', '2026-03-09', 'expired'],
+  ['reserved', '2026-03-10', 'reserved'],
+  ['issued', '2026-03-09', 'issued'],
+])('a unit that is %s and keeps until %s counts as %s', (status, expiryDate, state) => {
+  expect(stateFor({ status, expiryDate }, TODAY)).toBe(state);
 });
 
 test('the server counts its stock, and the list what it leaves out', () => {

@@ -38,6 +38,10 @@ export function freshness(
   return last <= addDays(today, SOON) ? 'soon' : 'fresh';
 }
 
+/** Blood whose last day is over is for nobody, whatever its record still says. */
+export const stateFor = (unit: BloodUnit, today: string): string =>
+  !isGone(unit) && freshness(unit, today) === 'expired' ? 'expired' : unitStatus(unit);
+
 interface StockFigures {
   total: number;
   available: number;

@@ -25,6 +25,7 @@ export function CriticalAlerts({ user, onNavigate, children }: AroundViewsProps)
   const userId = idOf(user);
   const [heard, setHeard] = useState<DashboardAlert[]>([]);
   const [isOpen, setOpen] = useState(false);
+  const [notedHere, setNotedHere] = useState<readonly string[]>([]);
   const known = useLoaded({
     remember: 'nursing.alerts',
     choice: [userId],
@@ -50,10 +51,13 @@ export function CriticalAlerts({ user, onNavigate, children }: AroundViewsProps)
     reload: known,
   });
   const listed = known.data ?? [];
-  const alerts = [...heard.filter(each => !listed.some(other => other.id === each.id)), ...listed];
+  const alerts = [...heard.filter(each => !listed.some(other => other.id === each.id)), ...listed].filter(
+    each => !notedHere.includes(each.id),
+  );
   const shown = isOpen ? alerts : alerts.slice(0, 1);
   const takeNote = async (alert: DashboardAlert) => {
-    if (await noted.run(alert)) setHeard(before => before.filter(each => each.id !== alert.id));
+    if (!alert.isNamed) setNotedHere(before => [...before, alert.id]);
+    else if (await noted.run(alert)) setHeard(before => before.filter(each => each.id !== alert.id));
   };
   return (
     <>

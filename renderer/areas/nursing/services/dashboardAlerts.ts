@@ -5,6 +5,8 @@ import { liveChannel } from '#core/live/liveChannel';
 /** What somebody has to know at once of a patient in their care. */
 export interface DashboardAlert extends Fields {
   id: string;
+  /** Without an identifier of its own the server cannot be told that it was noted. */
+  isNamed: boolean;
   text: string;
   patientId: string;
   patientName: string;
@@ -24,6 +26,7 @@ export function dashboardAlertOf(alert: Fields): DashboardAlert {
   return {
     ...alert,
     id: idOf(alert) || `${patientId} ${text} ${at}`,
+    isNamed: idOf(alert) !== '',
     text,
     patientId,
     patientName: asText(alert.patientName),

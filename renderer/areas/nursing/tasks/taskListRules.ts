@@ -4,6 +4,7 @@ import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { isToday } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
+import { getCurrentShift } from '../services/shifts';
 import { dueAtOf, isLateTask, isUrgentTask, type NurseTaskType, normalizeTaskType } from './nurseTasks';
 
 export interface TaskFilter {
@@ -84,13 +85,20 @@ const HOUR = 3_600_000;
 
 /** Overdue first, then what comes next; what is done stands last. */
 export function taskSections(tasks: readonly ClinicalTask[], now = serverNow().getTime()): TaskSection[] {
+  const shift = getCurrentShift(new Date(now));
+  const isNight = shift.shiftType === 'night';
+  // At night the day ends in the middle of the work.
+  const isSoon = (at: number) => {
+    const own = getCurrentShift(new Date(at));
+    return isNight ? own.shiftType === 'night' && own.shiftDate === shift.shiftDate : isToday(at);
+  };
   const sectionOf = (task: ClinicalTask): TaskSection['id'] => {
     if (isClosedTask(task)) return 'closed';
     const at = dueAtOf(task);
     if (at === undefined) return 'later';
     if (at < now) return 'overdue';
     if (at <= now + HOUR) return 'now';
-    return isToday(at) ? 'today' : 'later';
+    return isSoon(at) ? 'today' : 'later';
   };
   // A task keeps its place while its state changes: the next press must not meet another one.
   const byTitle = (a: ClinicalTask, b: ClinicalTask) =>
@@ -107,7 +115,7 @@ export function taskSections(tasks: readonly ClinicalTask[], now = serverNow().g
   return [
     section('overdue', 'Action Required', 'critical'),
     section('now', 'NOW (Next 60m)', 'warning'),
-    section('today', 'Later today', 'info'),
+    section('today', isNight ? 'Later this shift' : 'Later today', 'info'),
     section('later', 'Later, or at no fixed time', 'neutral'),
     section('closed', 'Done and closed', 'good'),
   ].filter(each => each.tasks.length > 0);

@@ -26,6 +26,19 @@ test('overdue comes first, done last, and filters narrow', () => {
   expect(found({ search: 'mar' })).toEqual(['late']);
 });
 
+test('at night the work of the shift goes on after midnight', () => {
+  const task = (_id: string, day: number, hour: number) => ({
+    ...{ _id, status: 'pending', dueAt: new Date(2026, 4, day, hour).toISOString() },
+  });
+  const night = new Date(2026, 4, 5, 22, 30).getTime();
+  const sections = taskSections([task('now', 5, 23), task('two', 6, 2), task('noon', 6, 12)], night);
+  expect(sections.map(({ title, tasks: own }) => [title, own[0]!._id])).toEqual([
+    ['NOW (Next 60m)', 'now'],
+    ['Later this shift', 'two'],
+    ['Later, or at no fixed time', 'noon'],
+  ]);
+});
+
 test('rounds are told with their next time, and starting them says what came of it', () => {
   const round = { type: 'Rounding', status: 'pending', dueAt: at(11), recurrence: { intervalMinutes: 60 } };
   const drugs = { type: 'medication', status: 'pending', dueAt: at(12), medicationOrderIds: ['a', 'b'] };

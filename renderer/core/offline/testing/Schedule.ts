@@ -37,6 +37,8 @@ export class Schedule {
   readonly repeated = new Set<number>();
   /** Changes whose authors were told that a colleague changed the same later. */
   readonly overtaken = new Set<number>();
+  /** What somebody read in a list that cannot be. */
+  readonly misread: string[] = [];
   /** Refused changes that their authors gave up. */
   readonly discarded = new Set<number>();
   /** Changes that were on their way from a page as it was closed: they may arrive after whatever comes next. */
@@ -187,8 +189,10 @@ export class Schedule {
   async step(): Promise<void> {
     const { dice, world } = this;
     const event = dice.below(100);
-    if (event < 50) this.write();
-    else if (event < 63) {
+    if (event < 45) this.write();
+    else if (event < 50) {
+      await Promise.race([this.#readList(dice.pick(this.pages)), wait(20)]).catch(() => {});
+    } else if (event < 63) {
       const page = dice.pick(this.pages);
       const pass = page.in(() => page.processSyncQueue({ force: dice.chance(0.7) })).catch(() => {});
       if (dice.chance(0.3)) page.in(() => page.sendWaitingFiles()).catch(() => {});
@@ -216,6 +220,16 @@ export class Schedule {
       // A store that says nothing would keep all others waiting too.
       await Promise.race([this.#discardOne(dice.pick(this.pages)), wait(20)]).catch(() => {});
     } else await wait(dice.below(10));
+  }
+
+  /** Whoever was registered stands in the list once, whatever became of the answer. */
+  async #readList(page: Page): Promise<void> {
+    const answer = await page.in(() => page.apiClient.get<{ data?: Held[] }>('/patients', { limit: 1000 }));
+    const names = (answer?.data ?? []).map(({ lastName }) => String(lastName));
+    const twice = names.filter((name, place) => /^w\d/.test(name) && names.indexOf(name) < place);
+    const rowsOf = (name: string) => JSON.stringify((answer.data ?? []).filter(row => row.lastName === name));
+    if (!page.isClosed())
+      this.misread.push(...twice.map(name => `${name} stands there twice: ${rowsOf(name)}`));
   }
 
   /** Somebody looks at what was refused and needs a change of theirs no more. */
@@ -263,6 +277,7 @@ export class Schedule {
   }
 
   async check(): Promise<void> {
+    expect(this.misread).toEqual([]);
     const patients = await this.world.records('ehr', 'patients');
     const notes = await this.world.records('ehr', 'patient-notes');
     const photos = await this.world.records('ehr', 'clinical-photos');

@@ -1,0 +1,31 @@
+import { expect, test, vi } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { CriticalAlerts } from './CriticalAlerts';
+
+test('an alert stays until it was noted, also one that its server does not name', async () => {
+  const { world, user } = await startWork('nurse');
+  const screen = await render(
+    <VeltoProvider>
+      <CriticalAlerts view="dashboard" user={user} onNavigate={vi.fn()}>
+        <p>Work</p>
+      </CriticalAlerts>
+    </VeltoProvider>,
+  );
+  const alert = { type: 'Critical', message: 'Oxygen supply fails', at: new Date().toISOString() };
+  const text = screen.getByText(alert.message);
+  // Nobody hears what is said before the channel stands.
+  await expect
+    .poll(async () => {
+      await world.announce('/dashboard', 'dashboard:alert', alert);
+      return text.elements().length;
+    })
+    .toBe(1);
+  await screen
+    .getByRole('listitem')
+    .filter({ hasText: alert.message })
+    .getByRole('button', { name: 'Noted' })
+    .click();
+  await expect.element(text).not.toBeInTheDocument();
+});
