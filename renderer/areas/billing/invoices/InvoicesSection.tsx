@@ -206,7 +206,7 @@ export function InvoicesSection() {
             aria-label="Source"
             placeholder="Source"
             data={INVOICE_SOURCES.options}
-            w={105}
+            w={100}
             clearable
             clearSectionMode="clear"
             value={filters.source === 'all' ? null : filters.source}
