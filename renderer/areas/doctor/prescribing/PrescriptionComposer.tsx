@@ -124,7 +124,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
           <MedicineSearch of={rx} allergies={known.allergies} text={text} onText={setText} />
           {text.trim().length < 2 && <Favorites of={rx} />}
           <p className="rx-checked">
-            {describeCheckedPatient(checked, known.allergies) ?? 'Not checked for this patient'}
+            {describeCheckedPatient(checked, known.allergies, rx.weight) ?? 'Not checked for this patient'}
           </p>
         </PageCard>
         <PageCard flush>

@@ -20,6 +20,8 @@ export interface ChildWeight {
   age?: string;
   /** Children outgrow a weight: it is no measure for a dose any more. */
   isOutgrown?: boolean;
+  /** It stands on this screen only: no server reckons with it yet. */
+  isUnsaved?: boolean;
   state: 'loading' | 'failed' | 'known' | 'none';
 }
 
@@ -74,7 +76,7 @@ export function useChildWeight(patient: OrderPatient, weighedNow?: number): Chil
     changes: ['patient-vitals', 'growth'],
   });
   if (!isChild) return undefined;
-  if (weighedNow) return { state: 'known', kg: weighedNow, at: today() };
+  if (weighedNow) return { state: 'known', kg: weighedNow, at: today(), isUnsaved: true };
   if (weighed.data === undefined) return { state: weighed.error ? 'failed' : 'loading' };
   if (!weighed.data?.value) return { state: 'none' };
   const { value, unit, at } = weighed.data;

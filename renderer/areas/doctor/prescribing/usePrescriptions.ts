@@ -200,7 +200,8 @@ export function usePrescriptions(
     write: (drug: string) => choose({ drug, medicineId: null }),
     suggest: (suggestion: MedicineSuggestion) => {
       const codes = vocabularies.frequencies.map(({ value }) => value);
-      const isOutdated = suggestion.doseBasis === 'per-kg' && weight && !usableWeight(weight);
+      const isOutdated =
+        suggestion.doseBasis === 'per-kg' && weight && (weight.isUnsaved || !usableWeight(weight));
       // The server reckons with the last weight, however long ago the child had it.
       choose({ ...suggestionToDraft(suggestion, codes), ...(isOutdated && { dose: '' }) });
     },

@@ -49,6 +49,7 @@ export function PrescriptionCard({ form, patientId }: { form: VisitForm; patient
         <MedicineSuggestionsList
           {...suggested}
           allergies={known.allergies}
+          weight={rx.weight}
           query={text}
           onPick={rx.suggest}
         />

@@ -34,7 +34,8 @@ export function bedActions(
   const mayLeave = held && !bed.isLeaving;
   const offers: [isOffered: boolean, name: OpenedOfBed, label: string, danger?: boolean][] = [
     [!held && mayPlace && isOpenTo(bed), 'admit', 'Admit'],
-    [held, 'patient', 'Patient'],
+    // They are kept with the admission: a patient of the emergency department has none.
+    [held && Boolean(bed.admissionId || allocation?.admissionId), 'patient', 'Patient'],
     [mayLeave && mayPlace && allocation !== undefined, 'transfer', 'Transfer'],
     [mayLeave && isDoctor && !bed.waitingKey, 'requestTransfer', 'Ask for a transfer'],
     [mayEdit, 'editBed', 'Edit Bed'],

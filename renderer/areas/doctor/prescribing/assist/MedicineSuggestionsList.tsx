@@ -2,6 +2,7 @@ import { UnstyledButton } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import type { MedicineSuggestion } from '#areas/pharmacy/services/medicationOrdersService';
 import type { AllergyState } from '#core/clinical/allergyState';
+import type { ChildWeight } from '../childWeight';
 import {
   describeCheckedPatient,
   filterSuggestions,
@@ -14,6 +15,8 @@ import type { MedicineSuggestions } from './useAssist';
 interface MedicineSuggestionsListProps extends MedicineSuggestions {
   /** What this screen knows of the patient's allergies. */
   allergies?: AllergyState;
+  /** Of a child. */
+  weight?: ChildWeight;
   /** The medicine's name as far as it is typed. */
   query: string;
   onPick: (suggestion: MedicineSuggestion) => void;
@@ -21,12 +24,12 @@ interface MedicineSuggestionsListProps extends MedicineSuggestions {
 
 /** Medicines that are usual for the diagnoses, and those that this patient must not have. */
 export function MedicineSuggestionsList(props: MedicineSuggestionsListProps) {
-  const { patient, allergies, query, onPick } = props;
+  const { patient, allergies, weight, query, onPick } = props;
   const suggestions = filterSuggestions(props.suggestions, query);
   const notSuggested = filterSuggestions(props.notSuggested, query);
   if (suggestions.length === 0 && notSuggested.length === 0) return null;
   const diagnoses = [...new Set(suggestions.flatMap(each => each.diagnoses))];
-  const checked = describeCheckedPatient(patient, allergies);
+  const checked = describeCheckedPatient(patient, allergies, weight);
   return (
     <section className="rx-suggested" aria-label="Suggested medicines">
       {suggestions.length > 0 && <small>Suggested for {diagnoses.join(', ')}</small>}
@@ -40,7 +43,7 @@ export function MedicineSuggestionsList(props: MedicineSuggestionsListProps) {
         >
           <IconPlus size={14} aria-hidden="true" />
           {suggestionLabel(each)} <small>{suggestionSourceTag(each)}</small>
-          {suggestionDoseText(each) && <small>{suggestionDoseText(each)}</small>}
+          {suggestionDoseText(each, weight) && <small>{suggestionDoseText(each, weight)}</small>}
           {each.warnings && each.warnings.length > 0 && <em>⚠ {each.warnings.join('; ')}</em>}
         </UnstyledButton>
       ))}

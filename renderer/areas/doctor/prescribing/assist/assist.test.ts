@@ -67,6 +67,11 @@ test('suggestions say where they come from and what their dose rests on', () => 
     "Dose by weight: record the patient's weight",
     'Dose: doctor decides',
   ]);
+  const byWeight = { ...guideline, doseBasis: 'per-kg' };
+  // The server reckoned with the last weight that it has.
+  expect(
+    [{ isOutgrown: true }, { isUnsaved: true }].map(weight => suggestionDoseText(byWeight, weight)),
+  ).toEqual(["Dose by weight: record the patient's weight", 'Dose by weight: choose it for the new weight']);
   expect(
     suggestionToDraft({ ...guideline, frequency: 'hourly', route: 'nasal', duration: 4 }, ['stat']),
   ).toEqual({

@@ -7,6 +7,7 @@ import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { MEDICATION_ROUTES } from '#areas/pharmacy/vocabulary';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { asNumber, asText } from '#core/kit/answers';
+import type { ChildWeight } from '../childWeight';
 import type { PrescriptionDraft } from '../prescriptionDraft';
 
 export type MergedSuggestion = MedicineSuggestion & {
@@ -72,8 +73,16 @@ export const suggestionSourceTag = ({ source, timesPrescribed, line }: MedicineS
     ? `Prescribed here · ${timesPrescribed ?? 0}×`
     : `Guideline · ${asNumber(line) === 2 ? '2nd' : '1st'} line`;
 
-export function suggestionDoseText(suggestion: MedicineSuggestion): string {
+const WEIGHT_NEEDED = "Dose by weight: record the patient's weight";
+
+export function suggestionDoseText(
+  suggestion: MedicineSuggestion,
+  weight?: Pick<ChildWeight, 'isOutgrown' | 'isUnsaved'>,
+): string {
   if (suggestion.source === 'history') return '';
+  if (suggestion.doseBasis === 'per-kg' && weight?.isOutgrown) return WEIGHT_NEEDED;
+  if (suggestion.doseBasis === 'per-kg' && weight?.isUnsaved)
+    return 'Dose by weight: choose it for the new weight';
   const dose = doseOf(suggestion);
   switch (suggestion.doseBasis) {
     case 'per-kg':
@@ -81,7 +90,7 @@ export function suggestionDoseText(suggestion: MedicineSuggestion): string {
     case 'fixed':
       return dose;
     case 'weight-needed':
-      return "Dose by weight: record the patient's weight";
+      return WEIGHT_NEEDED;
     default:
       return 'Dose: doctor decides';
   }
@@ -91,13 +100,15 @@ export function suggestionDoseText(suggestion: MedicineSuggestion): string {
 export function describeCheckedPatient(
   patient: CheckedPatient | null | undefined,
   known?: AllergyState,
+  weight?: Pick<ChildWeight, 'isOutgrown'>,
 ): string | null {
   if (!patient) return null;
   const { ageYears, weightKg, allergies, currentMedicines } = patient;
   const count = currentMedicines ?? 0;
   const parts = [
     ageYears === undefined || ageYears === null ? 'age unknown' : `${ageYears} y`,
-    weightKg ? `${weightKg} kg` : 'no weight recorded',
+    // The server reckons with the last one, however small the child was then.
+    weight?.isOutgrown ? 'weight out of date' : weightKg ? `${weightKg} kg` : 'no weight recorded',
     allergies?.length
       ? `allergic to ${allergies.join(', ')}`
       : known?.kind === 'notAsked' || known?.kind === 'failed'
