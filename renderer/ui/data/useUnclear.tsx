@@ -1,6 +1,7 @@
 import { Text } from '@mantine/core';
 import { useState } from 'react';
 import { isOfflineError, isRefusal, statusOf } from '#core/http/ApiError';
+import { useUnanswered } from '../dialogs/unsaved';
 
 /**
  * After something that nobody answered: whether it arrived is unknown, and pressing again is the same once more. Give
@@ -8,6 +9,7 @@ import { isOfflineError, isRefusal, statusOf } from '#core/http/ApiError';
  */
 export function useUnclear() {
   const [isUnclear, setUnclear] = useState(false);
+  useUnanswered(isUnclear);
   return {
     /** True where nobody knows. */
     onFailed: (error: unknown): boolean => {

@@ -1,6 +1,7 @@
 import { Checkbox, Group, NumberInput, Radio, Select, Text, Textarea, TextInput } from '@mantine/core';
 import { DateInput } from '../inputs/DateInput';
 import { DateTimeInput } from '../inputs/DateTimeInput';
+import { MoneyInput } from '../inputs/MoneyInput';
 import { StaffSearch } from '../inputs/StaffSearch';
 import { askedNow, type Question, type Questions } from './questions';
 import type { useDraft } from './useDraft';
@@ -70,7 +71,9 @@ function OneField({ name, question, draft }: OneFieldProps) {
         />
       );
     case 'number':
-      return (
+      return question.isMoney ? (
+        <MoneyInput {...field} value={field.value as number | string} />
+      ) : (
         <NumberInput
           {...field}
           value={field.value as number | string}

@@ -41,7 +41,14 @@ export type Question = QuestionWords &
       }
     | { kind: 'person'; first?: FoundStaff | null; staffRole?: string }
     | { kind: 'choice'; first?: string; options: readonly { value: string; label: string }[] }
-    | { kind: 'number'; first?: number; min?: number; max?: number; unit?: string }
+    | {
+        kind: 'number';
+        first?: number;
+        min?: number;
+        max?: number;
+        unit?: string /** An amount in the facility's currency. */;
+        isMoney?: boolean;
+      }
     | { kind: 'check'; first?: boolean }
   );
 

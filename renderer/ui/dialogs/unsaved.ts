@@ -3,19 +3,31 @@ import { askPerson } from './usePrompt';
 
 /** The forms on the page that hold something typed and not saved. */
 const unsavedForms = new Set<string>();
+/** Those of them that were sent without an answer. */
+const unansweredForms = new Set<string>();
 let question: Promise<boolean> | undefined;
 
 export const countUnsaved = (): number => unsavedForms.size;
 export const hasUnsaved = (): boolean => countUnsaved() > 0;
 
 const discard = () =>
-  askPerson({
-    title: 'Discard your changes?',
-    message: 'What you entered here has not been saved.',
-    confirmLabel: 'Discard',
-    cancelLabel: 'Keep editing',
-    danger: true,
-  });
+  askPerson(
+    unansweredForms.size > 0
+      ? {
+          title: 'Close without an answer?',
+          message: 'This may have arrived all the same. Look whether it did before you enter it anew.',
+          confirmLabel: 'Close',
+          cancelLabel: 'Go back',
+          danger: true,
+        }
+      : {
+          title: 'Discard your changes?',
+          message: 'What you entered here has not been saved.',
+          confirmLabel: 'Discard',
+          cancelLabel: 'Keep editing',
+          danger: true,
+        },
+  );
 
 /** Whether another view may take this one's place; asks the person where something typed would be lost. */
 export function mayLeave(): Promise<boolean> {
@@ -63,4 +75,14 @@ export function useUnsaved(unsaved: boolean): Unsaved {
     [form],
   );
   return { leave, saved };
+}
+
+/** While nobody knows whether a form has arrived, closing it does not call it unsaved. */
+export function useUnanswered(isOpen: boolean): void {
+  const form = useId();
+  useEffect(() => {
+    if (!isOpen) return;
+    unansweredForms.add(form);
+    return () => void unansweredForms.delete(form);
+  }, [form, isOpen]);
 }

@@ -1,5 +1,6 @@
 import { NumberInput, type NumberInputProps } from '@mantine/core';
 import { useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { getCurrencySymbol } from '#core/display/money';
 import { asNumber } from '#core/kit/answers';
 
@@ -23,12 +24,12 @@ export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputPro
   const isCurrent = isTyping && (value === undefined || asNumber(typed) === asNumber(value));
   const box = useRef<HTMLInputElement>(null);
   const isUntouched = useRef(false);
-  // Writing the amount without its commas drops the selection, and what somebody types over it would be added to it:
-  // 5 instead of 1,567.50 would become 1,567.55.
+  // Writing the amount anew drops the selection, and what somebody types over it would be added to it: 5 instead of
+  // 1,567.50 would become 1,567.55. So all of it is selected again until somebody types.
   useLayoutEffect(() => {
     if (typed === undefined || !isUntouched.current) return;
-    if (!isCurrent) return setTyped(written(value));
-    // The field puts its own cursor first.
+    if (!isCurrent) setTyped(written(value));
+    // The field and a click put the cursor somewhere first.
     const selecting = setTimeout(() => isUntouched.current && box.current?.select());
     return () => clearTimeout(selecting);
   }, [typed, isCurrent, value]);
@@ -52,11 +53,13 @@ export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputPro
       leftSection={symbol}
       leftSectionWidth={symbol.length * 8 + 20}
       leftSectionPointerEvents="none"
-      onFocus={event => {
+      onFocusCapture={event => {
         box.current = event.currentTarget;
         isUntouched.current = true;
-        setTyped(written(value));
-        field.onFocus?.(event);
+        // At once, before the first key.
+        flushSync(() => setTyped(written(value)));
+        event.currentTarget.select();
+        field.onFocusCapture?.(event);
       }}
       onChange={next => {
         isUntouched.current = false;

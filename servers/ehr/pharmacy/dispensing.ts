@@ -50,6 +50,13 @@ const plain = (value: unknown) =>
 const isWitnessed = (call: Call, order: Row, quantity: number) =>
   Number(witnessedEntry(call, order._id)?.quantityDispensed) === quantity;
 
+const NOT_READY: Readonly<Record<string, string>> = {
+  'on-hold': 'This prescription is on hold',
+  discontinued: 'The prescriber has stopped this medicine',
+  cancelled: 'This prescription has been cancelled',
+  returned: 'This prescription has gone back to its prescriber',
+};
+
 /** Refuses whatever must not be handed out, with the figures that the person at the counter needs. */
 function checkDispense(call: Call, order: Row, quantity: number, drugCode: string): void {
   const prescribed = quantityOf(call, order);
@@ -64,7 +71,8 @@ function checkDispense(call: Call, order: Row, quantity: number, drugCode: strin
     });
   if (['dispensed', 'collected'].includes(String(order.status)))
     refuse(422, 'All of it was handed out already', { code: PHARMACY_CODES.overDispense, prescribed });
-  if (order.status !== 'confirmed') refuse(422, 'This prescription has not been verified, or is on hold');
+  if (order.status !== 'confirmed')
+    refuse(422, NOT_READY[String(order.status)] ?? 'This prescription has not been verified');
   if ((order.allergyOverrideReason || order.interactionOverrideReason) && !order.overrideAcknowledgedAt)
     refuse(422, 'Acknowledge the override first');
   if (prescribed !== undefined && soFar + quantity > prescribed)

@@ -18,6 +18,7 @@ const approval = (label: string, hint: string, send: typeof invoicePayersService
     ask: payer => ({
       approvedAmount: {
         kind: 'number',
+        isMoney: true,
         label: 'Approved amount',
         first: payer.coverageAmount || undefined,
         min: 0,
@@ -30,7 +31,7 @@ const approval = (label: string, hint: string, send: typeof invoicePayersService
           .filter(Boolean)
           .join(''),
       },
-      deniedAmount: { kind: 'number', label: 'Denied amount', required: false, min: 0 },
+      deniedAmount: { kind: 'number', isMoney: true, label: 'Denied amount', required: false, min: 0 },
     }),
     submit: 'Confirm',
     send: (payer, { approvedAmount, deniedAmount }) =>

@@ -23,6 +23,7 @@ const refund = action({
   ask: deposit => ({
     amount: {
       kind: 'number',
+      isMoney: true,
       label: 'Refund amount',
       first: leftOfDeposit(deposit),
     },

@@ -5,7 +5,15 @@ import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import type { RowAction } from '#ui/table/RowMenu';
 import { PayersClaimsModal } from '../claims/PayersClaimsModal';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
-import { isInactive, mayEdit, mayPay, mayRefund, NO_EXTERNAL_POLICY } from '../services/invoiceStates';
+import {
+  isInactive,
+  isOwed,
+  mayEdit,
+  mayPay,
+  mayRefund,
+  NO_EXTERNAL_POLICY,
+  takesPaymentsFor,
+} from '../services/invoiceStates';
 import { invoicingService } from '../services/invoicingService';
 import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
@@ -88,5 +96,8 @@ export function useInvoiceActions({ onEdit, onChanged, reload }: InvoiceActionsO
       )}
     </>
   );
-  return { actionsOf, dialogs };
+  /** Somebody stands at the counter with an invoice that another one takes the money for. */
+  const isPaidElsewhere = (invoice: InvoiceRecord) =>
+    policy.data !== undefined && !takesPaymentsFor(invoice.sourceSystem, known) && isOwed(invoice);
+  return { actionsOf, isPaidElsewhere, dialogs };
 }

@@ -1,7 +1,8 @@
-import { ActionIcon, Button, NumberInput, Select, Textarea, TextInput } from '@mantine/core';
+import { ActionIcon, Alert, Button, NumberInput, Select, Textarea, TextInput } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { departmentsService } from '#areas/departments/services/departmentsService';
+import { formatMoney } from '#core/display/money';
 import { asNumber, asText, firstOf, idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { filterByFacility } from '#core/session/requestScope';
@@ -16,6 +17,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { InlineForm } from '#ui/record/InlineForm';
 import { PackagePickerModal } from '../prices/PackagePickerModal';
 import { type BillingDoctorEntry, listBillingDoctors } from '../services/billingDoctors';
+import { chargesService } from '../services/chargesService';
 import type { BillingPatient } from '../services/facilityPatients';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { invoicingService } from '../services/invoicingService';
@@ -140,6 +142,12 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
     choice: [patient?._id],
     when: patient !== null,
     load: signal => loadVisits(patient!, signal),
+  });
+  // What stands on the visit's account becomes an invoice of its own: typed here as well, it would be billed twice.
+  const charged = useLoaded({
+    choice: [values.encounterId],
+    when: isNew && values.encounterId !== '',
+    load: signal => chargesService.getEncounterChargeSummary(values.encounterId, signal),
   });
   const chooseDoctor = (doctor: BillingDoctorEntry | null) =>
     change({ doctor, lineItems: withConsultation(values.lineItems, doctor) });
@@ -303,6 +311,12 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
             </div>
           </PageCard>
           <PageCard title="Services">
+            {charged.data !== undefined && charged.data.chargesCount > 0 && (
+              <Alert color="yellow" mb="md" role="status">
+                {formatMoney(charged.data.totalAmount)} of this visit is charged already and not billed yet.
+                “Charges” makes the invoice for it; write here only what is missing there.
+              </Alert>
+            )}
             <LineEditor
               dated
               lines={values.lineItems}

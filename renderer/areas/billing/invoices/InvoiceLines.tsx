@@ -1,6 +1,7 @@
 import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
-import type { InvoiceRecord } from '../services/invoiceRecord';
+import { balanceOf, type InvoiceRecord } from '../services/invoiceRecord';
+import { isPaid } from '../services/invoiceStates';
 import { INVOICE_LINE_CATEGORIES } from '../vocabulary';
 import './invoice-lines.css';
 
@@ -8,7 +9,8 @@ type Sum = [label: string, amount: number | undefined, kind?: 'less' | 'strong']
 
 /** What an invoice charges for and what follows, every amount in one column; all sums are the server's. */
 export function InvoiceLines({ invoice, paid = 'Paid' }: { invoice: InvoiceRecord; paid?: string }) {
-  const { discountPercentage = 0, taxPercentage = 0, balanceAmount = 0 } = invoice;
+  const { discountPercentage = 0, taxPercentage = 0 } = invoice;
+  const balance = invoice.balanceAmount === undefined && isPaid(invoice) ? 0 : balanceOf(invoice);
   const sums: Sum[] = [
     ['Subtotal', invoice.subtotal],
     [`Discount ${discountPercentage}%`, invoice.discountAmount || undefined, 'less'],
@@ -16,7 +18,7 @@ export function InvoiceLines({ invoice, paid = 'Paid' }: { invoice: InvoiceRecor
     ['Total', invoice.totalAmount, 'strong'],
     [paid, invoice.paidAmount || undefined, 'less'],
     ['Written off', invoice.writtenOffAmount || undefined, 'less'],
-    [balanceAmount < 0 ? 'To give back' : 'Due now', Math.abs(balanceAmount), 'strong'],
+    [balance < 0 ? 'To give back' : 'Due now', Math.abs(balance), 'strong'],
   ];
   return (
     <table className="bl-invoice">

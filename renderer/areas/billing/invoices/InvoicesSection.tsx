@@ -1,4 +1,4 @@
-import { Button, Select } from '@mantine/core';
+import { Button, Select, Text } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useCallback, useMemo, useState } from 'react';
 import { formatMoney } from '#core/display/money';
@@ -99,16 +99,23 @@ export function InvoicesSection() {
           key={view.invoice.id}
           invoice={view.invoice}
           onBack={toList}
-          actions={invoice =>
-            actions
-              .actionsOf(invoice)
-              .filter(({ label }) => label === 'Pay Invoice' || label === 'Refund')
-              .map(({ label, onClick }) => (
-                <Button key={label} variant={label === 'Refund' ? 'default' : undefined} onClick={onClick}>
-                  {label}
-                </Button>
-              ))
-          }
+          actions={invoice => (
+            <>
+              {actions.isPaidElsewhere(invoice) && (
+                <Text size="sm" c="dimmed" role="status">
+                  Paid at the {invoice.sourceSystem === 'lis' ? 'laboratory' : 'pharmacy'}, not here
+                </Text>
+              )}
+              {actions
+                .actionsOf(invoice)
+                .filter(({ label }) => label === 'Pay Invoice' || label === 'Refund')
+                .map(({ label, onClick }) => (
+                  <Button key={label} variant={label === 'Refund' ? 'default' : undefined} onClick={onClick}>
+                    {label}
+                  </Button>
+                ))}
+            </>
+          )}
         />
         {actions.dialogs}
       </>
@@ -191,6 +198,7 @@ export function InvoicesSection() {
             data={OTHER_STATES}
             w={125}
             clearable
+            clearSectionMode="clear"
             value={isOther ? filters.status : null}
             onChange={status => set({ status: status ?? 'all' })}
           />
@@ -200,6 +208,7 @@ export function InvoicesSection() {
             data={INVOICE_SOURCES.options}
             w={100}
             clearable
+            clearSectionMode="clear"
             value={filters.source === 'all' ? null : filters.source}
             onChange={source => set({ source: source ?? 'all' })}
           />

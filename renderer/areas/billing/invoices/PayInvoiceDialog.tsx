@@ -108,6 +108,11 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
           <div className="pay-figure">
             Due now <strong>{formatMoney(balance)}</strong>
           </div>
+          {balance === 0 && !unclear.hint && (
+            <Text size="sm" c="yellow.8" role="status">
+              Nothing is owed on this invoice any more.
+            </Text>
+          )}
           {invoice.status === 'on_plan' && (
             <Text size="sm" c="yellow.8" role="status">
               This invoice is paid in instalments. Take them under “Payment Plans”, where interest is counted.
@@ -125,10 +130,13 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
             {...draft.field('amount')}
             value={amountOf(draft.values)}
           />
-          <div className="pay-left" data-over={left < 0 || undefined}>
-            {left < 0 ? 'More than is due' : 'Left to pay after this'}
-            <span>{formatMoney(Math.abs(left))}</span>
-          </div>
+          {/* What is due may have this payment in it already. */}
+          {!unclear.hint && (
+            <div className="pay-left" data-over={left < 0 || undefined}>
+              {left < 0 ? 'More than is due' : 'Left to pay after this'}
+              <span>{formatMoney(Math.abs(left))}</span>
+            </div>
+          )}
           {unclear.hint}
           <ShiftHint method={draft.values.method} />
         </div>

@@ -48,6 +48,10 @@ test('the amount follows what is owed until somebody types; a payment that fails
   await button(/^Record payment of \D*12\.50/).click();
   await expect.element(page.getByRole('dialog').getByRole('alert')).toBeVisible();
   await expect.element(amount).toHaveValue('12.50');
+  // Nobody is told that a payment was not saved which may have been.
+  await button('Cancel').click();
+  await expect.element(page.getByText(/^This may have arrived all the same/)).toBeVisible();
+  await button('Go back').click();
   await world.heal();
   await button(/^Record payment of \D*12\.50/).click();
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
@@ -75,6 +79,12 @@ test('an invoice for who is here: the newest visit, its department and doctor co
   await button('New invoice').click();
   const stays = await world.records<Fields>('ehr', 'encounters');
   const stay = stays.find(each => each.type === 'IPD' && each.status === 'active' && each.doctorName)!;
+  const charge = { encounterId: stay._id, patientId: stay.patientId, facilityId: stay.facilityId };
+  const charges = await world.records<Fields>('ehr', 'charge-items');
+  await world.put('ehr', 'charge-items', [
+    ...charges.filter(each => each.encounterId === stay._id).map(({ _id }) => ({ _id, status: 'billed' })),
+    { ...charge, status: 'posted', description: 'Dressing', serviceDate: '2026-01-01', netAmount: 80 },
+  ]);
   const patients = await world.records<Fields>('ehr', 'patients');
   const who = patients.find(each => each._id === stay.patientId)!;
   await page.getByRole('combobox', { name: 'Patient' }).fill(String(who.mrn));
@@ -82,6 +92,8 @@ test('an invoice for who is here: the newest visit, its department and doctor co
   await expect
     .element(page.getByRole('combobox', { name: /^Visit/ }))
     .toHaveValue(expect.stringMatching(/^IPD · /));
+  // What the ward has charged already is not typed a second time.
+  await expect.element(page.getByText(/^\D*80\.00 of this visit is charged already/)).toBeVisible();
   await button('Add line').click();
   const service = page.getByRole('combobox', { name: /^Service/ }).last();
   await userEvent.type(service, 'Ambulance, in');

@@ -22,7 +22,15 @@ import { useBillingRights } from '../shared/useBillingRights';
 import { usePatientFacts } from '../shared/usePatientFacts';
 import { INSTALLMENT_STATUSES, PLAN_FREQUENCIES, PLAN_STATUSES } from '../vocabulary';
 import { printInstallmentReceipt } from './planReceipt';
-import { isPayable, nextInstallment, paidInstallments, planDay, progressOf, remainingOf } from './planRules';
+import {
+  isPayable,
+  nextInstallment,
+  owedOn,
+  paidInstallments,
+  planDay,
+  progressOf,
+  remainingOf,
+} from './planRules';
 import { type InstallmentPayment, RecordInstallmentPaymentModal } from './RecordInstallmentPaymentModal';
 
 const cancelPlan = statusActionOf<PaymentPlan>()({
@@ -172,7 +180,7 @@ export function PaymentPlanDetail({ plan: row, onBack }: { plan: PaymentPlan; on
           {
             label: 'Next due',
             value: next && isActive ? planDay(next.dueDate) : '—',
-            detail: next && isActive && formatMoney(next.amount),
+            detail: next && isActive && formatMoney(owedOn(next)),
           },
         ]}
       />

@@ -1,7 +1,7 @@
 import { formatMoney } from '#core/display/money';
 import type { PaymentPlan } from '../services/paymentPlansService';
 import { printReceipt, receiptBody, thanksLine } from '../shared/printReceipt';
-import { nextInstallment, paidInstallments, planDay, remainingOf } from './planRules';
+import { nextInstallment, owedOn, paidInstallments, planDay, remainingOf } from './planRules';
 import type { InstallmentPayment } from './RecordInstallmentPaymentModal';
 
 /** `plan` is as it stands after the payment. */
@@ -21,7 +21,7 @@ function installmentReceipt(plan: PaymentPlan, payment: InstallmentPayment): str
     after: [
       ['Remaining Balance', formatMoney(remainingOf(plan))],
       ...(next
-        ? ([['Next Installment Due', `${planDay(next.dueDate)} — ${formatMoney(next.amount)}`]] as const)
+        ? ([['Next Installment Due', `${planDay(next.dueDate)} — ${formatMoney(owedOn(next))}`]] as const)
         : []),
     ],
     footer: [`Installments Paid: ${paidInstallments(plan)} of ${count}`, thanksLine()],

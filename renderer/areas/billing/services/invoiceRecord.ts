@@ -1,7 +1,7 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
-import { timesMoney } from './cents';
+import { minusMoney, timesMoney } from './cents';
 
 export type InvoiceSource = 'hospital' | 'lis' | 'pharmacy';
 
@@ -184,6 +184,6 @@ export const rowsOfInvoice = <Row extends AboutInvoice>(
         }))
     : [...rows];
 
-/** What is still owed; below zero, what is to be given back. */
-export const balanceOf = ({ balanceAmount, totalAmount }: InvoiceRecord): number =>
-  balanceAmount ?? totalAmount ?? 0;
+/** What is still owed; below zero, what is to be given back. Nobody is asked twice where a server sends no balance. */
+export const balanceOf = (invoice: InvoiceRecord): number =>
+  invoice.balanceAmount ?? minusMoney(invoice.totalAmount, invoice.paidAmount, invoice.writtenOffAmount);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { minusMoney, percentOfMoney, sumMoney, timesMoney, toCents } from './cents';
 import { billingPatientOf } from './facilityPatients';
-import { invoiceOf } from './invoiceRecord';
+import { balanceOf, invoiceOf } from './invoiceRecord';
 import {
   fitsTab,
   isInvoiceOverdue,
@@ -30,6 +30,11 @@ test.each([
   ['corrected', { status: 'superseded', dueDate: '2026-03-01' }, false],
 ])('overdue by the written day: %s', (_, record, expected) => {
   expect(isInvoiceOverdue(invoiceOf(record), '2026-03-05')).toBe(expected);
+});
+
+test('what was paid already is not asked for again where a server sends no balance', () => {
+  expect(balanceOf(invoiceOf({ totalAmount: 100, paidAmount: 39.9, writtenOffAmount: 10 }))).toBe(50.1);
+  expect(balanceOf(invoiceOf({ totalAmount: 100, paidAmount: 120, balanceAmount: -20 }))).toBe(-20);
 });
 
 const PAID_HERE = { lab: { enabled: true, mode: 'operation' }, pharmacy: { enabled: true, mode: 'view' } };

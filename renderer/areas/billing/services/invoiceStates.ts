@@ -72,11 +72,13 @@ export function takesPaymentsFor(source: InvoiceSource, policy: ExternalInvoiceP
 }
 
 /** What remains after a part was written off is still owed, and somebody may come to pay it. */
-const isOpenForPayment = ({ status, balanceAmount = 0 }: InvoiceRecord) =>
-  PAYABLE.includes(status) || (status === 'partially_written_off' && balanceAmount > 0);
+export const isOwed = (invoice: InvoiceRecord): boolean =>
+  !isInactive(invoice) &&
+  (PAYABLE.includes(invoice.status) ||
+    (invoice.status === 'partially_written_off' && (invoice.balanceAmount ?? 0) > 0));
 
 export const mayPay = (invoice: InvoiceRecord, policy: ExternalInvoicePolicy): boolean =>
-  !isInactive(invoice) && isOpenForPayment(invoice) && takesPaymentsFor(invoice.sourceSystem, policy);
+  isOwed(invoice) && takesPaymentsFor(invoice.sourceSystem, policy);
 
 export const mayRefund = (invoice: InvoiceRecord): boolean =>
   !isInactive(invoice) && (invoice.paidAmount ?? 0) > 0 && !NO_REFUND.includes(invoice.status);

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { forgetFormularies } from '#areas/pharmacy/services/facilityFormularyCache';
+import { raise } from '#core/events/windowEvents';
 import type { Held, TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
@@ -12,8 +13,18 @@ import { readVisitDraft } from './visitDraft';
 
 let world: TestWorld;
 let patient: Held & OrderPatient;
+let screen: Awaited<ReturnType<typeof open>>;
 const onClose = vi.fn();
 const onSaved = vi.fn();
+
+const open = () =>
+  render(
+    <VeltoProvider>
+      <main>
+        <OutpatientVisitForm patient={patient} onSaved={onSaved} onClose={onClose} />
+      </main>
+    </VeltoProvider>,
+  );
 
 beforeEach(async () => {
   await page.viewport(1440, 1000);
@@ -25,13 +36,7 @@ beforeEach(async () => {
   const patients = await world.records<Held & OrderPatient>('ehr', 'patients');
   patient = patients.find(({ _id }) => _id === visit.patientId)!;
   await world.put('ehr', 'patients', [{ _id: patient._id, allergies: [] }]);
-  await render(
-    <VeltoProvider>
-      <main>
-        <OutpatientVisitForm patient={patient} onSaved={onSaved} onClose={onClose} />
-      </main>
-    </VeltoProvider>,
-  );
+  screen = await open();
   return () => {
     document.querySelector('.toast-container')?.remove();
     return world.close();
@@ -72,6 +77,30 @@ test('a visit is recorded whole; a prescription that failed is sent again withou
   );
   // Only the heart rate was measured.
   expect(readings.filter(({ rate }) => rate === 104)).toHaveLength(1);
+});
+
+test('a session that ends in the middle of a save loses nothing, and nothing is saved twice', async () => {
+  await field('Chief complaint').fill('Cough');
+  await field('In your own words').fill('Pneumonia');
+  await button(/^Confirm Pneumonia/).click();
+  await button(/^Doxycycline 100 mg/).click();
+  await button('Add In Rx').click();
+  await button('Sign electronically').click();
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/sign', times: 1 });
+  await button('Save and end visit').click();
+  await expect.element(page.getByText(/^Visit saved, but not 1 prescription/)).toBeVisible();
+  raise('velto:session-expired', { message: 'Session expired' });
+  await screen.unmount();
+
+  screen = await open();
+  await button('Sign electronically').click();
+  await button('Save what is left').click();
+  await expect.poll(() => onSaved.mock.lastCall).toEqual([{ keptOpen: false }]);
+  const made = (await ofPatient('orders')).filter(
+    ({ medicationName }) => medicationName === 'Doxycycline 100 mg',
+  );
+  expect(made).toMatchObject([{ signature: expect.anything() }]);
+  expect((await ofPatient('encounters')).filter(({ chiefComplaints }) => chiefComplaints)).toHaveLength(1);
 });
 
 test('a visit that is kept open is gone on with, and none of its notes are lost', async () => {

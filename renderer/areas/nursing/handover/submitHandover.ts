@@ -1,5 +1,6 @@
 import { statusOf } from '#core/http/ApiError';
-import { isRecord } from '#core/kit/answers';
+import { waitingWrites } from '#core/http/waitingWrites';
+import { type Fields, isRecord, listOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import type { ShiftBed } from '../services/activeShift';
@@ -34,11 +35,27 @@ interface GivenOn {
   notAdded?: readonly ShiftBed[];
 }
 
+const SHIFT_MS = 8 * 3_600_000;
+
+/** The patients whom she has handed over in this shift already, though it waits on this device. */
+async function waitingPatients({ handoverFrom, at }: HandoverDraft): Promise<ReadonlySet<unknown>> {
+  const { changes } = await waitingWrites();
+  const own = changes.flatMap(({ collection, userId, refused, sent }): Fields[] => {
+    const isOwn = collection === 'handover' && userId === handoverFrom && !refused;
+    return isOwn && sent && Date.parse(at) - sent.at < SHIFT_MS ? [sent.body] : [];
+  });
+  return new Set(own.flatMap(body => [body, ...listOf(body.patientHandovers)]).map(each => each.patientId));
+}
+
 /** Gives the patients on: as one handover, else one by one. */
 async function giveOn(draft: HandoverDraft): Promise<GivenOn> {
   const { given = [] } = draft;
-  const known = patientsToHandOver(draft.shift.beds).known.filter(bed => !given.includes(bed.patientId));
-  if (known.length === 0) return { waits: false };
+  const all = patientsToHandOver(draft.shift.beds).known.filter(bed => !given.includes(bed.patientId));
+  if (all.length === 0) return { waits: false };
+  // Sent a second time it would be refused, and she would read that it was not saved.
+  const waiting = await waitingPatients(draft);
+  const known = all.filter(bed => !waiting.has(bed.patientId));
+  if (known.length === 0) return { waits: true };
   const batch = given.length === 0 && shiftHandoverOf(draft, known);
   if (batch) {
     try {

@@ -43,6 +43,8 @@ test.each([
   [{ ...nobody, roster: null }, /^No patients assigned to you. Could not check your rostered beds/],
   [nobody, /^No beds or care-team assignments/],
   [{ ids: null }, /^Could not look up/],
+  [{ ...nobody, ids: new Set(['p']), roster: null }, /^Could not check your rostered beds, so/],
+  [{ ...nobody, ids: new Set(['p']), careTeam: null }, /^Could not check your care-team assignments, so/],
 ])('says why a list is empty', (known, text) => {
   expect(myPatientsNotice(known as never)).toMatch(text);
 });

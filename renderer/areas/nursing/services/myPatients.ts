@@ -110,6 +110,11 @@ export function myPatientsNotice(known: Known | undefined): string | null {
     return 'You do not have permission to look up your assigned patients, so this list is not filtered to you.';
   if (ids === null)
     return 'Could not look up the patients assigned to you, so this list is not filtered to you.';
+  // One half alone would pass for all of them.
+  if (ids.size > 0 && roster === null)
+    return 'Could not check your rostered beds, so patients who lie in them may be missing here.';
+  if (ids.size > 0 && careTeam === null)
+    return 'Could not check your care-team assignments, so some of your patients may be missing here.';
   if (ids.size > 0) return null;
   if (shift?.awaitingBeds) {
     const wards = shift.wardNames.map(asText).filter(Boolean).join(', ') || 'your ward';

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
+import { db } from '#core/offline/database';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '#ui/testing/startWork';
@@ -29,9 +30,19 @@ test('without a line a handover has reached nobody: the shift goes on, and she h
   const submit = button(/^Hand over \d+ patients and end shift/);
   await expect.element(submit).toBeEnabled();
   await world.fail({ server: 'ehr', mode: 'down' });
+  const isTold = () =>
+    expect.element(screen.getByText('Nobody has received this handover yet')).toBeVisible();
   await submit.click();
-  await expect.element(screen.getByText('Nobody has received this handover yet')).toBeVisible();
+  await isTold();
   await button('I will hand over in person').click();
+  // Tried again, it waits once.
+  await button('Hand over shift').click();
+  await button('Continue').click();
+  await submit.click();
+  await isTold();
+  await button('I will hand over in person').click();
+  const queued = await db.syncQueue.toArray();
+  expect(queued.filter(({ endpoint }) => endpoint.startsWith('/handover'))).toHaveLength(1);
   await expect.element(screen.getByRole('heading', { name: 'Medical Ward' })).toBeVisible();
   const covers = await world.records('ehr', 'nurse-ward-assignments');
   expect(covers.some(each => each.endedAt)).toBe(false);

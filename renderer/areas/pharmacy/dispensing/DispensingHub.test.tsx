@@ -88,7 +88,7 @@ test('each medicine is handed out by itself: the witness signs in, what is short
   await dialog.getByRole('textbox', { name: 'Witness password' }).fill(SAMPLE_PASSWORD);
   await dialog.getByRole('button', { name: 'Confirm as witness' }).click();
   await expect
-    .element(page.getByText(/^Dispensed 2 of 3 medications\. Failed: Aspirin 100 mg/))
+    .element(page.getByText(/^RX-1 for .*: Dispensed 2 of 3 medications\. Failed: Aspirin 100 mg/))
     .toBeVisible();
   await expect
     .element(
@@ -200,7 +200,7 @@ test.each(['read', 'unreadable'])(
     if (queue === 'unreadable') {
       await expect.element(page.getByText(/^The server did not say whether "Morphine/)).toBeVisible();
       await dispense();
-      await expect.element(page.getByText(/^Dispensed 1 of 3 medications/)).toBeVisible();
+      await expect.element(page.getByText(/: Dispensed 1 of 3 medications/)).toBeVisible();
     } else {
       await expect
         .element(page.getByText(/^4.tablets of Morphine 10 mg were dispensed: only the answer/))

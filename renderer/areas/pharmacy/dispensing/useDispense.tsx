@@ -262,10 +262,12 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       const part =
         lines.length < row.lines.length ? `${lines.length} of ${row.lines.length} medicines of ` : '';
       if (failed.length === 0) Toast.success(`Dispensed ${part}${row.rxId} for ${row.patient}`);
-      else if (lines.length === 1) setProblem(refused[failed[0]!.orderId]!);
+      // The bench may show the next patient by then.
+      else if (lines.length === 1)
+        setProblem(`${row.rxId} for ${row.patient}: ${refused[failed[0]!.orderId]}`);
       else
         setProblem(
-          `Dispensed ${entries.length} of ${lines.length} medications. Failed: ${failed
+          `${row.rxId} for ${row.patient}: Dispensed ${entries.length} of ${lines.length} medications. Failed: ${failed
             .map(line => `${line.name} (${refused[line.orderId]})`)
             .join('; ')}`,
         );
