@@ -7,6 +7,7 @@ import { type CachedItem, localCache } from '#core/cache/localCache';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { listen } from '#core/events/windowEvents';
+import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
 import { reseed } from '#core/offline/pendingCounts';
 import { offlineSyncService } from '#core/offline/syncEngine';
@@ -63,6 +64,17 @@ describe('reading', () => {
     expect(names(await apiClient.get('/patients', query, { _noMerge: true }))).toEqual(['Ada']);
     expect(names(await apiClient.get('/patients', { search: 'nobody' }))).toEqual([]);
     expect(names(await apiClient.get('/patients', { search: 'cle' }))).toEqual(['Cleo']);
+  });
+
+  it('does not wait for a server that is away and takes calls without answering them', async () => {
+    await apiClient.get('/patients', { status: 'active' });
+    await goOffline();
+    await NetworkAvailabilityMonitor.forceCheck();
+    await world.heal();
+    await world.fail({ mode: 'slow' });
+    expect(names(await apiClient.get('/patients', { status: 'active' }))).toEqual(['Ada']);
+    await world.heal();
+    await NetworkAvailabilityMonitor.forceCheck();
   });
 
   it('offline answers what the same address answered last, with the changes made since', async () => {

@@ -1,7 +1,8 @@
 import { localCache } from '#core/cache/localCache';
 import { timeHere } from '#core/cache/savedHere';
 import { isRecord } from '#core/kit/answers';
-import { isOfflineError, statusOf } from './ApiError';
+import { followServers, isServerAvailable } from '#core/offline/availability';
+import { ApiError, isOfflineError, statusOf } from './ApiError';
 import { answerForLocalRecord, answerOfDevice, copiedAt, keepAnswer } from './cachedAnswers';
 import { noteDeviceAnswer } from './deviceAnswers';
 import { deviceChangesFor } from './deviceChanges';
@@ -44,6 +45,28 @@ function bare(answer: unknown, { merges, collection }: Read): unknown {
   return Array.isArray(answer[collection]) ? answer[collection] : answer;
 }
 
+const PATIENCE_MS = 1_000;
+
+/**
+ * Fails once a server is known to be away: it may still take calls and answer none, and nobody should wait for each of
+ * them until its time is over.
+ */
+function untilAway(source: string): { away: Promise<never>; stop: () => void } {
+  let stop = () => {};
+  const away = new Promise<never>((_, fail) => {
+    const look = () => {
+      if (!isServerAvailable(source)) fail(new ApiError('The server does not answer.', { isOffline: true }));
+    };
+    const timer = setTimeout(look, PATIENCE_MS);
+    const unfollow = followServers(look);
+    stop = () => {
+      clearTimeout(timer);
+      unfollow();
+    };
+  });
+  return { away, stop };
+}
+
 /** The reading half of a server's client: while the server is out of reach, this device answers. */
 export function createReader(request: Request, rules: ReaderRules) {
   /** The server has no such record; a missing list may be the fault of its route. */
@@ -69,6 +92,18 @@ export function createReader(request: Request, rules: ReaderRules) {
     return bare(current ?? answer, read);
   }
 
+  /** Where a copy is at hand, the screen does not wait for a server that is away; a late answer renews the copy. */
+  async function askPatiently(read: Read, origin: Origin, signal?: AbortSignal): Promise<unknown> {
+    const answer = ask(read, origin, signal);
+    if (!origin.inCopies(() => copiedAt(read))) return answer;
+    const { away, stop } = untilAway(rules.source);
+    try {
+      return await Promise.race([answer, away]);
+    } finally {
+      stop();
+    }
+  }
+
   return async <T = unknown>(path: string, query?: Query, options: GetOptions = {}): Promise<T> => {
     const { signal, noOffline } = options;
     if (noOffline) return request<T>(readOf(path, query, options, rules).address, { signal });
@@ -81,7 +116,7 @@ export function createReader(request: Request, rules: ReaderRules) {
       if (waits) return origin.inCopies(() => answerForLocalRecord(read, device)) as T;
     }
     try {
-      return (await ask(read, origin, signal)) as T;
+      return (await askPatiently(read, origin, signal)) as T;
     } catch (error) {
       if (statusOf(error) === 404) forgetMissing(read, origin);
       if (!isOfflineError(error) || signal?.aborted) throw error;
