@@ -36,11 +36,12 @@ function shown(call: Call, row: Appointment): Fields {
   const patient = call.table<Patient>('patients').get(row.patientId);
   if (!patient) return row;
   const { _id, veltoId, mrn, firstName, lastName, fullName, gender, dateOfBirth, profilePhoto } = patient;
+  const { isDeceased, deceasedDate } = patient;
   const person = { _id, id: _id, patientId: _id, veltoId, mrn, firstName, lastName, name: fullName };
   return {
     ...row,
     patientName: fullName,
-    patient: { ...person, gender, dateOfBirth, profilePhoto: profilePhoto ?? null },
+    patient: { ...person, gender, dateOfBirth, isDeceased, deceasedDate, profilePhoto: profilePhoto ?? null },
   };
 }
 

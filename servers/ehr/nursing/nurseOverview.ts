@@ -158,9 +158,9 @@ function search(call: Call): Fields {
       .table<Encounter>('encounters')
       .by('patientId', patient._id)
       .find(each => each.status === 'active');
-    const { _id: patientId, firstName, lastName, mrn, dateOfBirth } = patient;
+    const { _id: patientId, firstName, lastName, mrn, dateOfBirth, isDeceased, deceasedDate } = patient;
     return {
-      ...{ patientId, firstName, lastName, mrn, dateOfBirth },
+      ...{ patientId, firstName, lastName, mrn, dateOfBirth, isDeceased, deceasedDate },
       wardName: stay?.ward,
       bedNumber: stay?.bedNumber,
       attendingName: stay?.doctorName,

@@ -1,4 +1,4 @@
-import { Button, NumberInput, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import { Alert, Button, NumberInput, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
 import { asNumber } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
@@ -83,18 +83,19 @@ export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChar
   });
   const { values, change, field } = draft;
   const { patient, quantity, unitPrice } = values;
-  // The list of patients may be older than a visit that has just begun.
+  // The list of patients may be older than a visit that has just begun, and an open account than a move to a ward.
   const active = useLoaded({
     choice: [patient?._id],
-    when: patient !== null && patient.encounterId === '',
+    when: patient !== null,
     load: async signal => (await chargesService.getActiveEncounter(patient?._id ?? '', signal)) ?? null,
   });
   const encounterId: string = patient?.encounterId || active.data?.encounterId || '';
-  const hasFailed = Boolean(active.error) && !active.data;
+  const hasFailed = Boolean(active.error) && !active.data && !patient?.encounterId;
+  const present = active.data?.encounterId === encounterId ? undefined : active.data;
   const lookup: keyof typeof NO_VISIT = active.loading ? 'running' : hasFailed ? 'failed' : 'done';
   const type: string =
     values.encounterType ||
-    active.data?.encounterType ||
+    (!present && active.data?.encounterType) ||
     chargeEncounterType(patient?.encounterType) ||
     'outpatient';
   return (
@@ -117,6 +118,19 @@ export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChar
             Try again
           </Button>
         </Text>
+      )}
+      {patient && present && (
+        <Alert color="yellow" mb="md" role="status">
+          This goes to an account ({CHARGE_ENCOUNTER_TYPES.label(type)}) beside that of the present visit
+          {present.encounterType && ` (${CHARGE_ENCOUNTER_TYPES.label(present.encounterType)})`}.{' '}
+          <Button
+            variant="subtle"
+            size="compact-sm"
+            onClick={() => change({ patient: { ...patient, ...present }, encounterType: '' })}
+          >
+            Charge the present visit
+          </Button>
+        </Alert>
       )}
       <SimpleGrid cols={3} mb="md">
         <Select

@@ -34,6 +34,7 @@ import {
   type DateFilter,
   identityOf,
   isClosed,
+  isLeftByDeath,
   momentOf,
   nextStep,
   patientNameOf,
@@ -220,7 +221,7 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
                 }}
                 actions={row => [
                   { label: 'View patient profile', onClick: () => void open.run(row, false) },
-                  !isClosed(row) && { label: 'Reschedule…', onClick: () => move(row) },
+                  !isClosed(row) && !isLeftByDeath(row) && { label: 'Reschedule…', onClick: () => move(row) },
                   !isClosed(row) && {
                     label: 'Cancel appointment…',
                     danger: true,

@@ -9,6 +9,7 @@ import type { Column } from '#ui/table/tableRules';
 import {
   APPOINTMENT_STATUS_LABELS,
   doctorNameOf,
+  isLeftByDeath,
   momentOf,
   patientNameOf,
   patientOf,
@@ -32,12 +33,14 @@ const COLORS: Record<string, string> = {
 };
 
 export const statusLabel = (row: Appointment): string =>
-  APPOINTMENT_STATUS_LABELS[statusOf(row)] ?? (asText(row.status) || '--');
+  isLeftByDeath(row)
+    ? 'Deceased'
+    : (APPOINTMENT_STATUS_LABELS[statusOf(row)] ?? (asText(row.status) || '--'));
 
 export function AppointmentState({ of: row }: { of: Appointment }) {
   return (
     <>
-      <Tag color={COLORS[statusOf(row)]}>{statusLabel(row)}</Tag>
+      <Tag color={isLeftByDeath(row) ? 'neutral' : COLORS[statusOf(row)]}>{statusLabel(row)}</Tag>
       <SyncPendingBadge item={row} />
     </>
   );

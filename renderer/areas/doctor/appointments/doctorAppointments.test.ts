@@ -63,4 +63,10 @@ test('each state offers its own next step', () => {
   expect(
     ['', 'Confirmed', 'checked in', 'in progress', 'paused', 'completed'].map(status => nextStep({ status })),
   ).toEqual(['checkIn', 'checkIn', 'start', 'complete', undefined, undefined]);
+  // Nobody calls the dead up; a visit under way can still be closed.
+  const patient = { isDeceased: true };
+  expect(['', 'checked in', 'in progress'].map(status => nextStep({ status, patient }))).toEqual([
+    ...[undefined, undefined],
+    'complete',
+  ]);
 });

@@ -1,4 +1,4 @@
-import type { Appointment } from '#areas/frontdesk/services/appointment';
+import { type Appointment, isOfDeceased } from '#areas/frontdesk/services/appointment';
 import { getUserDisplayName } from '#core/display/names';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { type DateValue, parseMoment, today, toIsoDay } from '#core/kit/dates';
@@ -55,11 +55,16 @@ export const statusOf = ({ status }: Pick<Appointment, 'status'>): string =>
 const CLOSED = ['completed', 'cancelled', 'no_show', 'noshow'];
 export const isClosed = (appointment: Appointment): boolean => CLOSED.includes(statusOf(appointment));
 
+/** Nobody waits here any more: it is to be cancelled. */
+export const isLeftByDeath = (appointment: Appointment): boolean =>
+  isOfDeceased(appointment) && !isClosed(appointment);
+
 /** What comes next for somebody who has an appointment. */
 export function nextStep(appointment: Appointment): AppointmentStep | undefined {
   const status = statusOf(appointment);
-  if (['', 'scheduled', 'confirmed'].includes(status)) return 'checkIn';
-  if (['checked_in', 'checkedin'].includes(status)) return 'start';
+  const isAlive = !isOfDeceased(appointment);
+  if (isAlive && ['', 'scheduled', 'confirmed'].includes(status)) return 'checkIn';
+  if (isAlive && ['checked_in', 'checkedin'].includes(status)) return 'start';
   return ['in_progress', 'inprogress'].includes(status) ? 'complete' : undefined;
 }
 
@@ -224,7 +229,7 @@ export interface QueueEntry {
 export function queueOf(rows: readonly Appointment[], now = Date.now()): QueueEntry[] {
   let ahead = 0;
   return rows
-    .filter(row => !isClosed(row))
+    .filter(row => !isClosed(row) && !isOfDeceased(row))
     .toSorted((a, b) => rankOf(a) - rankOf(b))
     .map((appointment, index) => {
       const wait = index === 0 ? 0 : ahead;

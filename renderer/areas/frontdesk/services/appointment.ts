@@ -103,6 +103,10 @@ export interface DoctorAvailability {
   [more: string]: unknown;
 }
 
+/** An appointment may outlive its patient: nobody calls them up, or counts them among those who wait. */
+export const isOfDeceased = ({ patient }: Pick<Appointment, 'patient'>): boolean =>
+  isRecord(patient) && (patient.isDeceased === true || Boolean(patient.deceasedDate));
+
 export const appointmentOf = (answer: unknown): Appointment | undefined =>
   recordOf<Appointment>(answer, 'appointment');
 

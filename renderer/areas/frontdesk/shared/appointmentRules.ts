@@ -3,7 +3,7 @@ import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { normalizeRoleName } from '#core/kit/roles';
 import { isLocalId } from '#core/offline/localIds';
-import type { Appointment } from '../services/appointment';
+import { type Appointment, isOfDeceased } from '../services/appointment';
 
 /** "Checked In", "checked-in" and "checked_in" are one state. */
 export const normaliseAppointmentStatus = (
@@ -28,6 +28,10 @@ export function canCheckInPatients(user: { role?: unknown; roles?: unknown }): b
   const roles = [user.role, ...(Array.isArray(user.roles) ? user.roles : [])];
   return roles.some(role => CHECK_IN_ROLES.includes(normalizeRoleName(role).replace(/[\s-]+/g, '_')));
 }
+
+/** Still open, though its patient has died: somebody has to cancel it. */
+export const isLeftByDeath = (appointment: Appointment): boolean =>
+  isOfDeceased(appointment) && !CLOSED_APPOINTMENT_STATUSES.includes(normaliseAppointmentStatus(appointment));
 
 /** Booked without a connection and refused later: it exists on this device only. */
 export const isRefusedBooking = (appointment: Appointment): boolean =>
@@ -77,15 +81,17 @@ export function getAppointmentActions(
   const isHeld = !isRefusedBooking(appointment);
   const isOpen = isHeld && !CLOSED_APPOINTMENT_STATUSES.includes(status);
   const isOneOf = (...statuses: string[]) => isHeld && statuses.includes(status);
-  const waits = isOneOf('scheduled', 'pending', 'checked_in');
+  const isAlive = !isOfDeceased(appointment);
+  const waits = isAlive && isOneOf('scheduled', 'pending', 'checked_in');
   return {
-    checkIn: canCheckIn && isOneOf('', 'scheduled', 'confirmed') && !isOnLaterDay(appointment, now),
-    start: isOneOf('checked_in'),
+    checkIn:
+      canCheckIn && isAlive && isOneOf('', 'scheduled', 'confirmed') && !isOnLaterDay(appointment, now),
+    start: isAlive && isOneOf('checked_in'),
     complete: isOneOf('in_progress'),
     notAvailable: waits,
     noShow: waits,
-    assign: canAssignBeds && isOpen && !appointment.assignedBed,
-    reschedule: waits || status === 'confirmed',
+    assign: canAssignBeds && isAlive && isOpen && !appointment.assignedBed,
+    reschedule: waits || (isAlive && status === 'confirmed'),
     cancel: isOpen,
     delete: true,
   };

@@ -36,6 +36,11 @@ describe('what may be done with an appointment', () => {
     expect(allowed(status)).toBe(expected);
   });
 
+  test('an appointment that outlived its patient can only be cancelled', () => {
+    for (const status of ['scheduled', 'confirmed', 'checked_in'])
+      expect(allowed(status, { patient: { isDeceased: true } })).toBe('cancel delete');
+  });
+
   test('a booking that the server refused can only be deleted', () => {
     const refused = { _id: 'local_1', _isLocal: true, _syncFailed: true };
     expect(allowed('scheduled', refused)).toBe('delete');

@@ -164,7 +164,7 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout }: ScreenProps) {
         </Button>
       </PageHeader>
       {!alerts.isLive && alerts.status !== 'connecting' && (
-        <Alert color="warning" mb="md" role="alert">
+        <Alert color="warning" mb="md" role="alert" className="icu-late">
           Critical alerts do not arrive here at once. This page looks for them every 30 seconds while there is
           a connection to the server: watch the monitors.
         </Alert>

@@ -35,7 +35,7 @@ export function IcuAlertWatch({ user }: Pick<AroundViewsProps, 'user'>) {
   });
   if (!isDeaf) return null;
   return (
-    <Alert role="alert" color="critical" mb="md" p="xs" icon={<IconBellOff size={18} />}>
+    <Alert role="alert" color="critical" mb="md" p="xs" className="icu-deaf" icon={<IconBellOff size={18} />}>
       Critical values from intensive care do not arrive here: the server can't be reached. Watch the monitors.
     </Alert>
   );

@@ -52,12 +52,17 @@ test('whoever covers a unit is told, on any view, while neither channel nor serv
     await render(
       <VeltoProvider>
         <IcuAlertWatch user={user} />
+        <IcuAdmissionsPage user={user} onNavigate={() => {}} onLogout={() => {}} />
       </VeltoProvider>,
     );
     await expect.poll(() => icuLiveUpdates.status()).toBe('connected');
     await world.fail({ server: 'ehr', mode: 'down' });
     const deaf = page.getByText(/Critical values from intensive care do not arrive here/);
     await expect.element(deaf).toBeVisible();
+    // Two warnings that say nearly the same would only make her wonder which one holds.
+    const late = page.getByText(/Critical alerts do not arrive here at once/);
+    await expect.element(late).toBeInTheDocument();
+    await expect.element(late).not.toBeVisible();
     await world.heal();
     await expect.element(deaf).not.toBeInTheDocument();
   } finally {

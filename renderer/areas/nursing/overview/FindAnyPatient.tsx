@@ -9,7 +9,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
-import { patientBirth } from '#ui/people/patientIdentity';
+import { patientBirth, patientDeath } from '#ui/people/patientIdentity';
 import { type FoundAnywhere, nurseOverviewService } from '../services/nurseOverviewService';
 import { useNurseOverview } from './NurseOverviewProvider';
 
@@ -21,11 +21,12 @@ const nameOf = ({ firstName, lastName }: FoundAnywhere) =>
   [firstName, lastName].filter(Boolean).join(' ') || 'Unknown patient';
 
 function placeOf(found: FoundAnywhere): string {
-  const { mrn, dateOfBirth, wardName, bedNumber, attendingName, attendingCount = 0 } = found;
+  const { mrn, wardName, bedNumber, attendingName, attendingCount = 0 } = found;
   const doctor =
     attendingName && (attendingCount > 1 ? `${attendingName} (${attendingCount} doctors)` : attendingName);
   const facts = [
-    patientBirth({ dateOfBirth }),
+    patientDeath(found),
+    patientBirth(found),
     mrn,
     wardName,
     bedNumber && `Bed ${bedNumber}`,
@@ -106,9 +107,11 @@ export function FindAnyPatient({ onOpenPatient }: { onOpenPatient: (patient: Fou
                       </Button>
                     ) : (
                       <Group gap="xs" wrap="nowrap">
-                        <Button size="xs" disabled={takeOver.busy} onClick={() => takeOver.run(patient)}>
-                          Take over care
-                        </Button>
+                        {!patientDeath(patient) && (
+                          <Button size="xs" disabled={takeOver.busy} onClick={() => takeOver.run(patient)}>
+                            Take over care
+                          </Button>
+                        )}
                         <Button
                           size="xs"
                           variant="default"
@@ -172,8 +175,14 @@ function EmergencyAccessDialog({ patient, onClose, onOpen }: AccessProps) {
       onClose={onClose}
     >
       <Text size="sm" mb="md">
-        This opens a patient who is not in your care. It is recorded against your name and reviewed. If you
-        are taking over their care, use <strong>Take over care</strong> instead — that is the normal way in.
+        This opens a patient who is not in your care. It is recorded against your name and reviewed.
+        {!patientDeath(patient) && (
+          <>
+            {' '}
+            If you are taking over their care, use <strong>Take over care</strong> instead — that is the
+            normal way in.
+          </>
+        )}
       </Text>
       <Textarea
         label="Why do you need this?"

@@ -64,6 +64,8 @@ export interface FoundAnywhere {
   lastName?: string;
   mrn?: string;
   dateOfBirth?: string;
+  isDeceased?: boolean;
+  deceasedDate?: string;
   wardName?: string;
   bedNumber?: string;
   attendingName?: string;

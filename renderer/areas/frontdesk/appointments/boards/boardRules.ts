@@ -1,11 +1,12 @@
 import { asNumber, asText, firstOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
-import type { Appointment } from '../../services/appointment';
+import { type Appointment, isOfDeceased } from '../../services/appointment';
 import { CLOSED_APPOINTMENT_STATUSES, normaliseAppointmentStatus } from '../../shared/appointmentRules';
 import { resolvePatientName } from '../appointmentNames';
 
 const isOpen = (appointment: Appointment) =>
+  !isOfDeceased(appointment) &&
   !CLOSED_APPOINTMENT_STATUSES.includes(normaliseAppointmentStatus(appointment));
 
 function rankOf(appointment: Appointment): number {

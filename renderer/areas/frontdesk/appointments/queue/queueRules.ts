@@ -3,6 +3,7 @@ import { formatTime, parseMoment } from '#core/kit/dates';
 import type { Appointment } from '../../services/appointment';
 import {
   type AppointmentActions,
+  isLeftByDeath,
   isRefusedBooking,
   normaliseAppointmentStatus,
 } from '../../shared/appointmentRules';
@@ -13,6 +14,7 @@ import { dayOf, doctorKeyOf, isForWholeDay, shownDoctor, startOf } from '../appo
 /** On a board everything that has not begun is still to come. */
 export function boardStatusOf(appointment: Appointment): { label: string; color: string } {
   if (isRefusedBooking(appointment)) return { label: 'Not booked', color: 'critical' };
+  if (isLeftByDeath(appointment)) return { label: 'Deceased', color: 'neutral' };
   const status = normaliseAppointmentStatus(appointment).replace('noshow', 'no_show');
   const code = APPOINTMENT_STATUSES.has(status) && status !== 'pending' ? status : 'scheduled';
   return { label: APPOINTMENT_STATUSES.label(code), color: APPOINTMENT_STATUSES.color(code) };
@@ -53,7 +55,9 @@ const joinedAt = ({ requeuedAt, createdAt, bookedAt, scheduledDate, startTime }:
 /** First come, first served: whoever was not there when called waits behind those who booked before that. */
 export function queueEntries(rows: readonly Appointment[], day: string, filter?: QueueFilter): QueueEntry[] {
   const standingOf = (row: Appointment) =>
-    isRefusedBooking(row) ? 'dropped' : (STANDINGS[normaliseAppointmentStatus(row)] ?? 'open');
+    isRefusedBooking(row) || isLeftByDeath(row)
+      ? 'dropped'
+      : (STANDINGS[normaliseAppointmentStatus(row)] ?? 'open');
   const own = rows.filter(isBookedFor(day)).filter(row => {
     if (filter?.day !== day) return true;
     return doctorKeyOf(row) === filter.doctorKey && startOf(row)?.getHours() === filter.hour;

@@ -1,6 +1,6 @@
 import { asNumber, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
-import type { Appointment } from '../../services/appointment';
+import { type Appointment, isOfDeceased } from '../../services/appointment';
 import { isRefusedBooking, normaliseAppointmentStatus } from '../../shared/appointmentRules';
 import {
   dayOf,
@@ -65,6 +65,7 @@ export function condensedNames(appointments: readonly Appointment[]): string {
 
 export const isMovable = (appointment: Appointment): boolean =>
   !isRefusedBooking(appointment) &&
+  !isOfDeceased(appointment) &&
   ['scheduled', 'confirmed', 'pending', 'checked_in'].includes(normaliseAppointmentStatus(appointment));
 
 export const clockText = (moment: Date): string =>

@@ -48,7 +48,7 @@ const columns: Column<RecentAppointmentRow>[] = [
     id: 'status',
     title: 'Status',
     value: row => row.status,
-    cell: row => <AppointmentStatus of={{ status: row.status }} />,
+    cell: ({ status, isDeceased }) => <AppointmentStatus of={{ status, patient: { isDeceased } }} />,
   },
 ];
 

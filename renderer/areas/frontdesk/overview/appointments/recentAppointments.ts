@@ -4,7 +4,7 @@ import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers'
 import { type DateValue, formatDay, formatTime, parseMoment, weekdayName } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { isForWholeDay, resolveDoctorName } from '../../appointments/appointmentNames';
-import type { Appointment } from '../../services/appointment';
+import { type Appointment, isOfDeceased } from '../../services/appointment';
 import { pickAvatarUrl } from '../../shared/quick-view/pickAvatarUrl';
 import type { AppointmentPeople } from './appointmentPeople';
 
@@ -22,6 +22,7 @@ export interface RecentAppointmentRow {
   appointmentTime: string;
   avatar: string;
   status: string;
+  isDeceased: boolean;
   /** The patient's record; empty for a caller who has none yet. */
   _patientDbId: string;
 }
@@ -77,6 +78,7 @@ export function recentRowOf(appointment: Appointment, people: AppointmentPeople)
     avatar:
       asText(appointment.patientAvatar) || pickAvatarUrl(held) || pickAvatarUrl(found) || PLACEHOLDER_AVATAR,
     status: asText(appointment.status) || 'scheduled',
+    isDeceased: isOfDeceased({ patient: { ...found, ...held } }),
     _patientDbId: idOf(held) || idOf(found) || [idOf(appointment.patientId)].filter(isInnerId).join(''),
   };
 }
