@@ -122,7 +122,7 @@ export function buildOverseasStepPayload(
 ): Fields {
   const names: (keyof OverseasStepForm)[] = ['notes', ...(FIELDS[step] ?? [])];
   return Object.fromEntries(
-    names.flatMap(name => {
+    names.flatMap((name): [string, unknown][] => {
       const value = form[name];
       if (typeof value === 'boolean') return [[name, value]];
       const text = asText(value).trim();
