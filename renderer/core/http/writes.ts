@@ -46,6 +46,8 @@ export interface Write {
   timeoutMs?: number;
   /** The caller needs the server's word now, so the write never waits in the queue. */
   noOffline?: boolean;
+  /** Lists that the body replaces as a whole, as their author knew them: while it waits, others may add to them. */
+  lists?: Record<string, unknown[]>;
   /** What lists show of the record while it waits, besides the body. */
   localOnlyFields?: Record<string, unknown>;
 }
@@ -181,7 +183,14 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       const target = { source, collection, operation, itemId, facilityId };
       const author = { userId: user, cacheScope: facility, idempotencyKey: key, timestamp: first.savedAt };
       const about = inCopies(() => subjectOf({ ...row, collection }));
-      const content = { about, localOnlyFields, unchanged: unchanged(), isVerbatim: true, overtook };
+      const content = {
+        about,
+        localOnlyFields,
+        unchanged: unchanged(),
+        isVerbatim: true,
+        overtook,
+        lists: given.lists,
+      };
       const options = { ...target, ...author, ...content };
       const queued = await queueOfflineWrite(path, method, row.data, options);
       settle();
