@@ -14,7 +14,7 @@ import {
   shownRequest,
   tellOrder,
 } from '../shared/laboratory';
-import { linesOf } from '../shared/laboratoryResults';
+import { isToTell, linesOf } from '../shared/laboratoryResults';
 
 /** What the health records keep of a report: one line for each value. */
 function fileResults(call: Call, request: Request & Row): void {
@@ -63,7 +63,7 @@ function overview(call: Call) {
   const by = (method: string) => sent.filter(each => each.dispatchMethod === method).length;
   const critical = resultsOf(call)
     .all()
-    .filter(each => each.isCritical && !each.notifiedAt)
+    .filter(isToTell)
     .filter(each => !each.laboratoryId || each.laboratoryId === laboratoryOf(call));
   return {
     pendingDispatch: rows.filter(isReady).length,

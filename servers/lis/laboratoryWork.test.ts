@@ -100,8 +100,38 @@ test('what was found in a refused sample is true of nobody; each critical value 
   ]);
 
   await ask('PATCH', `/laboratory/requests/${_id}/reject-specimen`, { condition: 'clotted' });
-  expect(await open()).toEqual([]);
+  // Whoever heard of them has to be told that they do not count.
+  expect(await open()).toMatchObject([
+    { testName: 'Haemoglobin', correctedFrom: 5 },
+    { testName: 'Platelets', correctedFrom: 1200 },
+  ]);
+  expect((await open()).some(each => 'value' in each)).toBe(false);
   expect(await find(each => each._id === _id)).toMatchObject({ status: 'approved', specimenRejected: true });
+  await ask('POST', `/laboratory/results/${panel._id}/notify-doctor`, { notifiedTo: 'Ward 3' });
+  expect(await open()).toEqual([]);
+});
+
+test('a critical value that was put right stays listed until somebody is told', async () => {
+  const { _id } = await find(
+    each => each.status === 'sample_collected' && JSON.stringify(each.tests).includes('"K"'),
+  );
+  const results = (await ask('GET', `/laboratory/requests/${_id}/results`)).data as unknown as Held[];
+  const { _id: id } = results.find(each => each.testCode === 'K')!;
+  const save = (result: number) =>
+    ask('PATCH', `/laboratory/results/${id}/values`, { values: { result }, fieldFlags: {} });
+  const tell = () => ask('POST', `/laboratory/results/${id}/notify-doctor`, { notifiedTo: 'Ward 3' });
+  const open = async () =>
+    ((await ask('GET', '/laboratory/results/critical-values')).data as unknown as Held[]).filter(
+      each => each.resultId === id,
+    );
+  await save(6.8);
+  await tell();
+  expect(await open()).toEqual([]);
+  await save(5.9);
+  await save(4.1);
+  expect(await open()).toMatchObject([{ value: 4.1, correctedFrom: 6.8 }]);
+  await tell();
+  expect(await open()).toEqual([]);
 });
 
 test('a test that is not done at present is offered to nobody who orders', async () => {

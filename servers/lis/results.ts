@@ -18,7 +18,7 @@ import {
   testOf,
 } from '../shared/laboratory';
 import { blockingControl } from '../shared/laboratoryControls';
-import { fieldsOf, judge, linesOf } from '../shared/laboratoryResults';
+import { fieldsOf, isToTell, judge, linesOf, wrongCriticalsOf } from '../shared/laboratoryResults';
 
 /** The results of a request, in the order in which its tests were asked for. */
 function resultsFor(call: Call, request: Request & Row): (Result & Row)[] {
@@ -50,6 +50,22 @@ const withUnit = ({ value, unit }: Fields = {}): string =>
   [value, unit].filter(each => each !== undefined).join(' ');
 const criticalLines = (call: Call, result: Result & Row): Fields[] =>
   linesOf(call, result).filter(line => line.flag === 'critical');
+
+/** What a clinician has to hear: critical values, and whatever took the place of one that was wrong. */
+function linesToTell(call: Call, result: Result & Row): Fields[] {
+  const wrong = result.wrongCriticals ?? {};
+  const lines = linesOf(call, result);
+  // Of a sample that could not be used no value is left.
+  const emptied = Object.keys(wrong)
+    .filter(name => !lines.some(({ fieldName }) => fieldName === name))
+    .map(name => {
+      const field = fieldsOf(call, result).find(each => each.fieldName === name);
+      return { fieldName: name, testName: field?.label ?? result.testName, unit: field?.unit };
+    });
+  return [...lines, ...emptied]
+    .map((line): Fields => ({ ...line, correctedFrom: wrong[String(line.fieldName)] }))
+    .filter(line => line.flag === 'critical' || line.correctedFrom !== undefined);
+}
 
 /** Who ordered it sees it at once in the health records. */
 function alertDoctor(call: Call, result: Result & Row, lines: readonly Fields[]): void {
@@ -95,6 +111,7 @@ function saveValues(call: Call<'id'>): Fields {
     }),
   );
   const isCritical = Object.values(fieldFlags).some(each => each.isCritical);
+  const wrongCriticals = wrongCriticalsOf(result, values);
   // Sent once more, a value that somebody was told of is no news.
   const isNew = JSON.stringify(values) !== JSON.stringify(result.values);
   const saved = resultsOf(call).update(result._id, {
@@ -106,6 +123,7 @@ function saveValues(call: Call<'id'>): Fields {
     enteredByName: nameOfUser(call),
     resultedAt: new Date().toISOString(),
     status: 'entered',
+    wrongCriticals,
     ...(isCritical && isNew && { notifiedAt: undefined, acknowledgedAt: undefined }),
   });
   if (request.status !== 'in_progress') requestsOf(call).update(request._id, { status: 'in_progress' });
@@ -149,19 +167,14 @@ function verify(call: Call<'id'>): Fields {
   return saved;
 }
 
-/** Critical ones of the laboratory, the newest first. */
-const criticalOnes = (call: Call) => {
+/** Those of the laboratory, the newest first. */
+const ownResults = (call: Call, fits: (result: Result) => boolean) => {
   const laboratory = laboratoryOf(call);
   return resultsOf(call)
     .all()
-    .filter(each => each.isCritical && (!each.laboratoryId || each.laboratoryId === laboratory))
+    .filter(each => fits(each) && (!each.laboratoryId || each.laboratoryId === laboratory))
     .sort((a, b) => String(b.resultedAt).localeCompare(String(a.resultedAt)));
 };
-
-/** One entry for each critical value: a panel may have several. */
-function shownCritical(call: Call, result: Result & Row): Fields[] {
-  return criticalLines(call, result).map(line => criticalEntry(call, result, line));
-}
 
 function criticalEntry(call: Call, result: Result & Row, line: Fields): Fields {
   const request = requestsOf(call).get(result.requestId);
@@ -187,6 +200,7 @@ function criticalEntry(call: Call, result: Result & Row, line: Fields): Fields {
     value: line.value,
     unit: line.unit,
     valueUnit: line.unit,
+    correctedFrom: line.correctedFrom,
     ...(side === 'CRITICAL LOW' && { criticality: 'low', thresholdValue: criticalLow }),
     ...(side === 'CRITICAL HIGH' && { criticality: 'high', thresholdValue: criticalHigh }),
     thresholdUnit: line.unit,
@@ -199,15 +213,19 @@ function notifyDoctor(call: Call<'id'>): Fields {
   const request = requestsOf(call).need(result.requestId);
   const { notifiedTo } = call.body;
   if (!notifiedTo && !request.doctorId) refuse(422, 'Nobody is known who ordered this test. Call the ward.');
-  const critical = criticalLines(call, result);
-  // Told once more without one, it was put right.
-  const told = critical.length > 0 ? critical : linesOf(call, result);
-  const found = told.map(line => `${String(line.testName)} ${withUnit(line)}`);
+  const isCorrection = !result.isCritical;
+  const toTell = linesToTell(call, result);
+  const found = (toTell.length > 0 ? toTell : linesOf(call, result)).map(line => {
+    const before = withUnit({ value: line.correctedFrom, unit: line.unit });
+    if (line.value === undefined) return `${line.testName} ${before} does not count, the sample was unusable`;
+    const now = `${line.testName} ${withUnit(line)}`;
+    return line.correctedFrom === undefined ? now : `${now} (${before} was wrong)`;
+  });
   if (request.doctorId)
     call.table('ehr:notifications').add({
       recipientUserId: request.doctorId,
       facilityId: request.requestingFacilityId,
-      title: `${critical.length > 0 ? 'Critical' : 'Corrected'} laboratory result`,
+      title: `${isCorrection ? 'Corrected' : 'Critical'} laboratory result`,
       message: `${String(shownRequest(call, request).patientName)}: ${found.join(', ')}`,
       patientId: request.patientId,
       type: 'critical',
@@ -220,6 +238,7 @@ function notifyDoctor(call: Call<'id'>): Fields {
     notifiedTo: notifiedTo ?? request.requestingClinicianName,
     notifiedAt: String(call.body.notifiedAt ?? new Date().toISOString()),
     notifiedByName: nameOfUser(call),
+    wrongCriticals: undefined,
   });
 }
 
@@ -246,14 +265,15 @@ export default routes(lis => {
   lis.patch(LAB_ROUTES.verifyResult, verify);
 
   lis.get('/laboratory/requests/critical-results', call =>
-    criticalOnes(call)
-      .filter(each => each.status === 'verified' && !each.acknowledgedAt)
-      .flatMap(each => shownCritical(call, each)),
+    ownResults(
+      call,
+      each => each.isCritical === true && each.status === 'verified' && !each.acknowledgedAt,
+    ).flatMap(each => criticalLines(call, each).map(line => criticalEntry(call, each, line))),
   );
   lis.get('/laboratory/results/critical-values', call =>
-    criticalOnes(call)
-      .filter(each => !each.notifiedAt)
-      .flatMap(each => shownCritical(call, each)),
+    ownResults(call, isToTell).flatMap(each =>
+      linesToTell(call, each).map(line => criticalEntry(call, each, line)),
+    ),
   );
   lis.post('/laboratory/results/:id/notify-doctor', notifyDoctor);
   lis.patch(LAB_ROUTES.acknowledgeCritical, call =>

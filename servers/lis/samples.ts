@@ -18,6 +18,7 @@ import {
   shownRequest,
   tellOrder,
 } from '../shared/laboratory';
+import { wrongCriticalsOf } from '../shared/laboratoryResults';
 
 const isAwaiting = ({ status, specimenRejected, dispatchedAt }: Request) =>
   !dispatchedAt && (status === 'approved' || (specimenRejected === true && status !== 'cancelled'));
@@ -83,8 +84,10 @@ function collect(call: Call<'id'>) {
 
 /** What was found in a sample that is given up is true of nobody. */
 function forgetResults(call: Call, requestId: string): void {
-  for (const { _id } of resultsOf(call).by('requestId', requestId)) {
+  for (const result of resultsOf(call).by('requestId', requestId)) {
+    const { _id } = result;
     resultsOf(call).update(_id, {
+      wrongCriticals: wrongCriticalsOf(result),
       status: 'pending',
       values: undefined,
       fieldFlags: undefined,

@@ -41,6 +41,8 @@ export interface Result {
   resultedAt?: string;
   notifiedAt?: string;
   acknowledgedAt?: string;
+  /** Critical values that were wrong, by their fields, until somebody is told. */
+  wrongCriticals?: Fields;
   [more: string]: unknown;
 }
 

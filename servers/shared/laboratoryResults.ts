@@ -49,3 +49,21 @@ export function linesOf(call: Call, result: Result & Row): Fields[] {
     };
   });
 }
+
+/**
+ * Critical values that were wrong, by their fields, until somebody is told: those of `before` that `values` replace,
+ * and those of which nobody was told yet.
+ */
+export function wrongCriticalsOf(before: Result, values: Fields = {}): Fields | undefined {
+  const critical = Object.entries(before.values ?? {}).filter(
+    ([name]) => before.fieldFlags?.[name]?.isCritical,
+  );
+  const wrong = Object.entries({ ...Object.fromEntries(critical), ...before.wrongCriticals }).filter(
+    ([name, value]) => value !== values[name],
+  );
+  return wrong.length > 0 ? Object.fromEntries(wrong) : undefined;
+}
+
+/** Whether a clinician has to be told of it. */
+export const isToTell = ({ isCritical, notifiedAt, wrongCriticals }: Result): boolean =>
+  (isCritical === true && !notifiedAt) || wrongCriticals !== undefined;

@@ -4,6 +4,7 @@ import { currentFacility } from '#core/cache/scopedStorage';
 import { getDeletedIds } from '#core/cache/tombstones';
 import { asText, type Fields, idOf, isRecord } from '#core/kit/answers';
 import { isLocalId } from '#core/offline/localIds';
+import { withOwnChanges } from '#core/offline/mergedLists';
 import { isUnique } from '#core/offline/recordOrder';
 import { withRecord, withRows } from './answerRows';
 import type { DeviceChanges } from './deviceChanges';
@@ -22,10 +23,18 @@ function laidOver(record: Fields, fields: Fields): Fields {
   return { ...record, ...Object.fromEntries(news) };
 }
 
+type Sent = Pick<WaitingChange, 'sent'>;
+
+/** The same of a record in the cached list whose write cannot be read at the moment. */
+function strayWrite(record: CachedItem): Sent & { record: CachedItem } {
+  const own = Object.entries(record).filter(([name]) => !/^(_.*|id|facilityId)$/.test(name));
+  return { record, sent: { body: Object.fromEntries(own), at: Date.parse(asText(record._createdAt)) } };
+}
+
 const LOST_ANSWER_MS = 120_000;
 
 /** The rows that were made lately enough to be what a waiting write has made. */
-function madeSince(rows: readonly unknown[], changes: readonly WaitingChange[]): readonly Fields[] {
+function madeSince(rows: readonly unknown[], changes: readonly Sent[]): readonly Fields[] {
   const first = Math.min(...changes.map(({ sent }) => sent?.at ?? Number.POSITIVE_INFINITY));
   const start = first + serverAhead() - LOST_ANSWER_MS;
   return rows.filter(isRecord).filter(row => Date.parse(asText(row.createdAt)) > start);
@@ -35,7 +44,7 @@ function madeSince(rows: readonly unknown[], changes: readonly WaitingChange[]):
  * Whether a row is what a waiting write would make: the server took it, and its answer was lost. Until the write is
  * repeated and tells the row's name, showing both would put somebody into the list twice.
  */
-function isAnswerLost({ sent }: WaitingChange, row: Fields): boolean {
+function isAnswerLost({ sent }: Sent, row: Fields): boolean {
   const made = Date.parse(asText(row.createdAt));
   if (!sent || !(made > sent.at + serverAhead() - LOST_ANSWER_MS)) return false;
   const same = Object.entries(sent.body).filter(([name]) => row[name] !== undefined);
@@ -48,7 +57,10 @@ function isAnswerLost({ sent }: WaitingChange, row: Fields): boolean {
  * Without those that stand in the list already. A row is what one write has made: the same noted twice are two notes,
  * and one that this device has saved itself is no other one's.
  */
-function withoutLostAnswers(changes: readonly WaitingChange[], rows: readonly unknown[]) {
+function withoutLostAnswers<Entry extends Sent>(
+  changes: readonly Entry[],
+  rows: readonly unknown[],
+): readonly Entry[] {
   const lately = changes.length > 0 ? madeSince(rows, changes) : [];
   if (lately.length === 0) return changes;
   const own = new Set(savedSince(0).flatMap(({ kind, id }) => (kind === 'new' ? id : [])));
@@ -60,7 +72,17 @@ function withoutLostAnswers(changes: readonly WaitingChange[], rows: readonly un
   });
 }
 
-type Change = Pick<SavedHere, 'kind' | 'collection' | 'fields' | 'owners'> & { refused?: boolean };
+type Change = Pick<SavedHere, 'kind' | 'collection' | 'fields' | 'owners'> &
+  Pick<Partial<WaitingChange>, 'refused' | 'lists'>;
+
+/** An allergy that a colleague has added is not hidden by a list that waits here. */
+function withLists(record: Fields, { fields = {}, lists = {} }: Change): Fields {
+  const merged = Object.entries(lists).flatMap(([name, before]) => {
+    const [now, after] = [record[name], fields[name]];
+    return Array.isArray(now) && Array.isArray(after) ? [[name, withOwnChanges(now, { before, after })]] : [];
+  });
+  return merged.length > 0 ? { ...fields, ...Object.fromEntries(merged) } : fields;
+}
 
 /** Brings an answer up to date: rows and records as this device knows them since their server was asked. */
 export class Overlay {
@@ -119,7 +141,7 @@ export class Overlay {
   changed(record: Fields): Fields | undefined {
     const changes = this.changesOf(record);
     if (changes.some(({ kind }) => kind === 'gone')) return undefined;
-    return changes.reduce((known, { fields = {} }) => laidOver(known, fields), record);
+    return changes.reduce((known, change) => laidOver(known, withLists(known, change)), record);
   }
 
   #left(records: readonly Fields[]): Fields[] {
@@ -171,7 +193,9 @@ export class Overlay {
     const found = [
       ...this.#left(saved.map(({ fields = {} }) => fields)).filter(record => this.belongs(record)),
       ...this.#movedHere(collection),
-      ...this.device.strays.filter(record => this.belongs(record)),
+      ...withoutLostAnswers(this.device.strays.map(strayWrite), rows)
+        .map(({ record }) => record)
+        .filter(record => this.belongs(record)),
       ...waiting,
     ].filter(isMissing);
     return [...new Map(found.map(record => [idOf(record), record])).values()];

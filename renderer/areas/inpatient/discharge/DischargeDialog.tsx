@@ -121,7 +121,7 @@ const encounterOf = ({ patientId, admissionId, emergencyVisitId }: FoundStay) =>
 });
 
 function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
-  const { found, mayDischarge, onDischarged, onClose } = props;
+  const { found, onDischarged, onClose } = props;
   // The emergency department keeps neither a final diagnosis nor a care afterwards from here.
   const isClinical = props.isClinical === true && !isEmergency(found);
   const name = patientName(found.patient);
@@ -148,7 +148,6 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
     if (values.dischargeOutcome === 'died' && !(await isDeathMeant(name))) return;
-    if (mayDischarge && !(await mayDischarge())) return;
     if (await forms.mayClose(encounterOf(found))) draft.submit();
   };
   return (

@@ -31,8 +31,6 @@ export interface DischargeDialogProps {
   stay: StayToEnd;
   /** Asks what only a clinician can say: final diagnosis, infection, care as an outpatient. */
   isClinical?: boolean;
-  /** False stops it: a form that the department requires is missing. */
-  mayDischarge?: () => Promise<boolean>;
   onDischarged?: (ended: EndedStay) => void;
   onClose: () => void;
 }

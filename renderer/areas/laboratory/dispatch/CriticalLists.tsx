@@ -98,7 +98,10 @@ export function CriticalResults() {
   );
 }
 
-/** Critical values whose ordering clinician has not been told. */
+/** Critical no more: what has to be told is that it ever was. */
+const isCorrected = ({ correctedFrom, criticality }: CriticalEntry) => correctedFrom !== '' && !criticality;
+
+/** Critical values whose ordering clinician has not been told, or not that they were wrong. */
 export function CriticalValues() {
   const [waiting, setWaiting] = useState(NOBODY);
   const values = useLoaded({
@@ -144,10 +147,15 @@ export function CriticalValues() {
                   detail={
                     <>
                       {entry.test}{' '}
-                      <Text span fw={700} c="red.7" size="sm">
+                      <Text span fw={700} c={isCorrected(entry) ? undefined : 'red.7'} size="sm">
                         {entry.value}
                       </Text>
                       {entry.criticality && ` ← ${entry.criticality}`}
+                      {entry.correctedFrom && (
+                        <Text size="sm" fw={700}>
+                          Corrected: {entry.correctedFrom} was wrong
+                        </Text>
+                      )}
                       {entry.threshold && <div>Critical threshold: {entry.threshold}</div>}
                       {isQueued && (
                         <Text size="xs" fw={600} c="yellow.8">

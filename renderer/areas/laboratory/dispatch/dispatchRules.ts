@@ -85,6 +85,8 @@ export interface CriticalEntry {
   reference: string;
   test: string;
   value: string;
+  /** The critical value that was wrong, as somebody may have been told it. */
+  correctedFrom: string;
   time: string;
   clinician: string;
   isNotifiable: boolean;
@@ -116,6 +118,10 @@ export function toCriticalEntry(entry: Fields): CriticalEntry {
     reference: asText(number) || `Result ${id.slice(0, 8)}`,
     test,
     value: firstOf(value) === undefined ? '—' : withUnit(value, firstOf(valueUnit, unit)),
+    correctedFrom:
+      firstOf(entry.correctedFrom) === undefined
+        ? ''
+        : withUnit(entry.correctedFrom, firstOf(valueUnit, unit)),
     time: briefTime(asText(firstOf(entry.createdAt, entry.resultDate))),
     clinician: isClinicianKnown ? nameIn(entry.requestedByName, entry.requestingClinicianName) : '',
     isNotifiable: isNotifiable(entry),

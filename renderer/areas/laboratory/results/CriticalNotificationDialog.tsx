@@ -94,7 +94,7 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
     const isSure = await prompt.confirm({
       title: 'Nobody has been told yet',
       message: isCorrection
-        ? 'The corrected result is saved, but whoever heard of the critical value still takes it for true.'
+        ? 'The corrected result is saved, but whoever heard of the critical value still takes it for true. It stays under "Results dispatch" until somebody is told.'
         : 'The result is saved, but no notification is recorded. It stays under "Results dispatch" until somebody is told.',
       confirmLabel: 'Close without telling',
       cancelLabel: 'Go back',

@@ -76,7 +76,8 @@ test('without a connection a critical value is told all the same, and nothing is
   const entry = await entered(sample, '999');
   await world.fail({ server: 'lis', mode: 'down' });
   expect((await saveResults(entry)).notices.map(({ testName }) => testName)).toContain('Potassium');
-  const taken = { barcode: 'LAB-X1', sampleType: 'Serum', notes: 'Left arm' };
+  // The server gave the barcode, and died before anything else was heard of it.
+  const taken = { barcode: 'LAB26100012', sampleType: 'Serum', notes: 'Left arm' };
   await labRequestsService.collectSample(waiting.requestId, taken);
   expect(isCompleted(await find(({ requestId }) => requestId === sample.requestId))).toBe(true);
   expect(needsSample(await find(({ requestId }) => requestId === waiting.requestId))).toBe(false);

@@ -58,16 +58,24 @@ const ofResult = (itemId: string, localOnlyFields?: Fields) => ({
   localOnlyFields,
 });
 
+/** Longer than this nobody waits only to know whether a write will wait as well. */
+const PROBE_PATIENCE_MS = 3000;
+
 /**
  * The server takes a sample for collected when it hears of it. Without a connection that may be hours later, and
- * only the notes have room for the time.
+ * only the notes have room for the time. A server that died since the page last heard of it is noticed by asking.
  */
-function withTime(sample: SampleCollection): SampleCollection {
-  // A barcode of this device says that the server gave none a moment ago.
-  const isAway = isNetworkError() || !isServerAvailable('lis') || sample.barcode.startsWith('LAB-');
-  if (!isAway) return sample;
+async function withTime(requestId: string, sample: SampleCollection): Promise<SampleCollection> {
   const taken = `Collected ${formatDateTime(new Date())}`;
-  return { ...sample, notes: [sample.notes, taken].filter(Boolean).join('. ') };
+  const isAway = isNetworkError() || !isServerAvailable('lis');
+  const probe = onlineOnly(AbortSignal.timeout(PROBE_PATIENCE_MS));
+  const isThere =
+    !isAway &&
+    (await lisClient.get(requestAt(requestId), undefined, probe).then(
+      () => true,
+      () => false,
+    ));
+  return isThere ? sample : { ...sample, notes: [sample.notes, taken].filter(Boolean).join('. ') };
 }
 
 /** Orders on the laboratory's server: from their arrival over samples and results to the doctor. */
@@ -149,8 +157,8 @@ export const labRequestsService = {
     const { data, barcode } = isRecord(answer) ? answer : {};
     return asText(firstOf(isRecord(data) ? data.barcode : undefined, barcode, data));
   },
-  collectSample: (id: string, sample: SampleCollection): Promise<unknown> =>
-    lisClient.post(requestAt(id, '/collect-sample'), withTime(sample), {
+  collectSample: async (id: string, sample: SampleCollection): Promise<unknown> =>
+    lisClient.post(requestAt(id, '/collect-sample'), await withTime(id, sample), {
       collection: 'lab-requests',
       itemId: id,
       operation: 'update',
