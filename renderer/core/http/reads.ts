@@ -1,7 +1,7 @@
 import { localCache } from '#core/cache/localCache';
 import { timeHere } from '#core/cache/savedHere';
 import { isRecord } from '#core/kit/answers';
-import { followServers, isServerAvailable } from '#core/offline/availability';
+import { followServers, isServerAvailable, noteCall } from '#core/offline/availability';
 import { ApiError, isOfflineError, statusOf } from './ApiError';
 import { answerForLocalRecord, answerOfDevice, copiedAt, keepAnswer } from './cachedAnswers';
 import { noteDeviceAnswer } from './deviceAnswers';
@@ -45,7 +45,7 @@ function bare(answer: unknown, { merges, collection }: Read): unknown {
   return Array.isArray(answer[collection]) ? answer[collection] : answer;
 }
 
-const PATIENCE_MS = 1_000;
+const PATIENCE_MS = 1_500;
 
 /**
  * Fails once a server is known to be away: it may still take calls and answer none, and nobody should wait for each of
@@ -57,7 +57,11 @@ function untilAway(source: string): { away: Promise<never>; stop: () => void } {
     const look = () => {
       if (!isServerAvailable(source)) fail(new ApiError('The server does not answer.', { isOffline: true }));
     };
-    const timer = setTimeout(look, PATIENCE_MS);
+    const timer = setTimeout(() => {
+      look();
+      // So long without an answer, somebody should find out whether there will be any.
+      noteCall(false, source);
+    }, PATIENCE_MS);
     const unfollow = followServers(look);
     stop = () => {
       clearTimeout(timer);

@@ -42,7 +42,7 @@ describe('what still waits on this device', () => {
 
     await world.heal();
     await pill.click();
-    await vi.waitFor(async () => expect(await db.syncQueue.count()).toBe(0), 10_000);
+    await vi.waitFor(async () => expect(await db.syncQueue.count()).toBe(0));
     await NetworkAvailabilityMonitor.forceCheck();
     await expect.element(pill).toHaveTextContent(/^Online• Just now/);
   });
@@ -95,7 +95,7 @@ test('a bar above the page follows the machine’s link and sends what waits whe
   await expect.element(bar).toBeVisible();
   await world.heal();
   window.dispatchEvent(new Event('online'));
-  await vi.waitFor(async () => expect(await db.syncQueue.count()).toBe(0), 10_000);
+  await vi.waitFor(async () => expect(await db.syncQueue.count()).toBe(0));
   await expect.element(page.getByText(/Last synced at/)).not.toBeInTheDocument();
 });
 

@@ -92,7 +92,7 @@ const generate = accountStep({
   warn: () => 'This bills all posted charges on this encounter into one invoice and cannot be undone.',
   needsConnection: true,
   send: async ({ encounterId }) => (await invoicingService.consolidateEncounter(encounterId)).invoiceNumber,
-  done: (_, number) => `Invoice ${number} generated successfully.`,
+  done: (_, number) => ['Invoice', number, 'generated successfully.'].filter(Boolean).join(' '),
   failed: 'Failed to generate invoice.',
 });
 

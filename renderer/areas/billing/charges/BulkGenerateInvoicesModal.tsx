@@ -148,7 +148,7 @@ function Outcomes({ outcomes }: { outcomes: readonly Outcome[] }) {
         {({ account, invoiceNumber, problem }) => (
           <Row key={account.encounterId} title={nameOf(account)}>
             <Text size="sm" c={problem ? 'red.7' : 'green.7'}>
-              {problem ?? `Invoice ${invoiceNumber} created`}
+              {problem ?? ['Invoice', invoiceNumber, 'created'].filter(Boolean).join(' ')}
             </Text>
           </Row>
         )}

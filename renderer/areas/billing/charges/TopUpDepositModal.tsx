@@ -32,7 +32,7 @@ export function TopUpDepositModal(props: TopUpDepositModalProps) {
         ...getFacilityScope(),
         ...{ patientId, encounterId, paymentMethod, amount: Number(amount) },
       }),
-    done: deposit => `Deposit ${deposit.depositNumber} collected`,
+    done: ({ depositNumber }) => ['Deposit', depositNumber, 'collected'].filter(Boolean).join(' '),
     failed: 'Failed to collect deposit.',
     onFailed: unclear.onFailed,
     onDone: onSuccess,

@@ -41,7 +41,7 @@ export function CollectDepositModal({ onClose, onSuccess }: CollectDepositModalP
         notes: notes.trim() || undefined,
         encounterId: patient?.encounterId || undefined,
       }),
-    done: deposit => `Deposit ${deposit.depositNumber} collected`,
+    done: ({ depositNumber }) => ['Deposit', depositNumber, 'collected'].filter(Boolean).join(' '),
     failed: 'Failed to collect deposit.',
     onFailed: unclear.onFailed,
     onDone: onSuccess,

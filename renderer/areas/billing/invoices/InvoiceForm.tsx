@@ -109,7 +109,10 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
     save: async form => {
       sentAs.current ??= invoice?.invoiceNumber ?? number.data ?? '';
       const body = invoiceBody(form, { isNew, number: sentAs.current });
-      if (!invoice) return `Invoice ${invoiceLabel(await invoicingService.create(body))} created`;
+      if (!invoice) {
+        const { invoiceNumber } = await invoicingService.create(body);
+        return ['Invoice', invoiceNumber, 'created'].filter(Boolean).join(' ');
+      }
       await invoicingService.update(invoice.id, body);
       return `Invoice ${invoiceLabel(invoice)} saved`;
     },

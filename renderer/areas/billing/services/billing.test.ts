@@ -6,6 +6,7 @@ import { listen } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import { db } from '#core/offline/database';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { cashierShiftsService } from './cashierShiftsService';
 import { chargesService, namedAccounts } from './chargesService';
 import { creditNotesService } from './creditNotesService';
 import { depositsService, leftOfDeposit } from './depositsService';
@@ -97,6 +98,23 @@ test('a deposit given back in part keeps what was collected, and only the rest c
   await expect(depositsService.refundDeposit(id, { amount: 20.01 })).rejects.toThrow();
   const invoice = await invoicingService.consolidateEncounter(encounterId);
   expect(await depositsService.applyDepositToInvoice(id, invoice.id)).toMatchObject({ appliedAmount: 20 });
+});
+
+test('what a server only says yes to has happened: nobody is led to do it again', async () => {
+  const [account] = await chargesService.listChargeAccounts();
+  const { patientId, encounterId } = account!;
+  await world.fail({
+    ...{ server: 'ehr', method: 'POST', mode: 'status', status: 200 },
+    body: { success: true, message: 'Saved' },
+  });
+  const deposit = await depositsService.collectDeposit({ patientId, amount: 50, paymentMethod: 'cash' });
+  expect(deposit).toMatchObject({ amount: 50, patientId, depositNumber: '' });
+  expect(await invoicingService.consolidateEncounter(encounterId)).toMatchObject({ invoiceNumber: '' });
+  expect(await cashierShiftsService.closeCashierShift('shift', 50)).toBeUndefined();
+  // A page of somebody else is no yes.
+  await world.heal();
+  await world.fail({ server: 'ehr', method: 'POST', mode: 'nonsense' });
+  await expect(invoicingService.recordPayment('invoice', { amount: 5, method: 'cash' })).rejects.toThrow();
 });
 
 test('an account that its server knows by the visit alone still says whose it is', async () => {

@@ -1,15 +1,6 @@
-import {
-  asNumber,
-  asText,
-  expectList,
-  expectRecord,
-  type Fields,
-  idOf,
-  isRecord,
-  recordOrNone,
-} from '#core/kit/answers';
+import { asNumber, asText, expectList, type Fields, idOf, isRecord, recordOrNone } from '#core/kit/answers';
 import { readAsSent } from '#core/session/facilityReads';
-import { billingPost } from './billingCalls';
+import { billingPost, writtenRecord } from './billingCalls';
 import { billingAt } from './billingRoutes';
 
 export interface CashierShift {
@@ -80,9 +71,15 @@ export const cashierShiftsService = {
     expectList(await readAsSent(billingAt('shifts'), { status: 'open' }, signal), 'shifts').map(shiftOf),
   openCashierShift: (openingFloat: number): Promise<unknown> =>
     billingPost(billingAt('shifts'), { openingFloat }, SHIFTS),
-  async closeCashierShift(id: string, countedCash: number, notes?: string): Promise<CashierShiftClosing> {
+  /** Answers what was found, where the server tells. */
+  async closeCashierShift(
+    id: string,
+    countedCash: number,
+    notes?: string,
+  ): Promise<CashierShiftClosing | undefined> {
     const body = { countedCash, ...(notes && { notes }) };
-    const closing = expectRecord(await billingPost(billingAt('closeShift', id), body, SHIFTS));
+    const closing = writtenRecord(await billingPost(billingAt('closeShift', id), body, SHIFTS));
+    if (!isRecord(closing.shift)) return undefined;
     return {
       ...sumsOf(closing),
       countedCash: amount(closing.countedCash),

@@ -1,15 +1,6 @@
-import {
-  asNumber,
-  asText,
-  expectList,
-  expectRecord,
-  type Fields,
-  firstOf,
-  idOf,
-  isRecord,
-} from '#core/kit/answers';
+import { asNumber, asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { readAsSent } from '#core/session/facilityReads';
-import { billingPage, billingPost } from './billingCalls';
+import { billingPage, billingPost, writtenRecord } from './billingCalls';
 import { billingAt } from './billingRoutes';
 import { minusMoney } from './cents';
 import type { InvoicePatient } from './invoiceRecord';
@@ -87,7 +78,10 @@ export const depositsService = {
       depositOf,
     ),
   collectDeposit: async (deposit: NewDeposit): Promise<AdvanceDeposit> =>
-    depositOf(expectRecord(await billingPost(billingAt('deposits'), deposit, DEPOSITS), 'deposit')),
+    depositOf({
+      ...deposit,
+      ...writtenRecord(await billingPost(billingAt('deposits'), deposit, DEPOSITS), 'deposit'),
+    }),
   voidDeposit: (id: string, reason: string): Promise<unknown> =>
     billingPost(billingAt('voidDeposit', id), { reason }, DEPOSITS),
   refundDeposit: (id: string, refund: { amount: number; reason?: string }): Promise<unknown> =>
@@ -95,7 +89,7 @@ export const depositsService = {
   /** The server decides how much of it the invoice needs. */
   applyDepositToInvoice: async (id: string, invoiceId: string): Promise<AdvanceDeposit> =>
     depositOf(
-      expectRecord(
+      writtenRecord(
         await billingPost(billingAt('applyDeposit', id), { invoiceId }, ['advance-deposits', 'invoices']),
         'deposit',
       ),

@@ -1,16 +1,7 @@
 import { getUserDisplayName } from '#core/display/names';
-import {
-  asNumber,
-  asText,
-  expectList,
-  expectRecord,
-  type Fields,
-  firstOf,
-  idOf,
-  isRecord,
-} from '#core/kit/answers';
+import { asNumber, asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { readAsSent } from '#core/session/facilityReads';
-import { billingPatch, billingPost, billingRecord } from './billingCalls';
+import { billingPatch, billingPost, billingRecord, writtenRecord } from './billingCalls';
 import { billingAt } from './billingRoutes';
 import type { InvoicePatient } from './invoiceRecord';
 
@@ -99,7 +90,7 @@ export const estimatesService = {
   /** Answers the number of the new invoice, where the server tells it. */
   async convertEstimateToInvoice(id: string): Promise<string> {
     const answer = await billingPost(billingAt('convertEstimate', id), {}, ['estimates', 'invoices']);
-    const { invoice } = expectRecord(answer);
+    const { invoice } = writtenRecord(answer);
     return isRecord(invoice) ? asText(invoice.invoiceNumber) : '';
   },
 };

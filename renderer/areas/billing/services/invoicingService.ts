@@ -12,7 +12,7 @@ import {
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { filterByFacility, getFacilityScope } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
-import { billingPatch, billingPost, billingRecord, FROM_SERVER } from './billingCalls';
+import { billingPatch, billingPost, billingRecord, FROM_SERVER, writtenRecord } from './billingCalls';
 import { type BillingRoute, billingAt } from './billingRoutes';
 import { type InvoiceRecord, invoiceOf } from './invoiceRecord';
 import type { ExternalInvoicePolicy } from './invoiceStates';
@@ -31,7 +31,7 @@ export interface InvoicePayment {
   method: string;
 }
 
-const invoiceIn = (answer: unknown): InvoiceRecord => invoiceOf(expectRecord(answer, 'invoice'));
+const invoiceIn = (answer: unknown): InvoiceRecord => invoiceOf(writtenRecord(answer, 'invoice'));
 
 const invoicesAt =
   (route: BillingRoute) =>

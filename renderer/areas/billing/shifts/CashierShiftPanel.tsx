@@ -95,7 +95,7 @@ const methodName = (code: string) =>
 interface OpenShiftProps {
   status: CashierShiftStatus;
   reload: Reloadable;
-  onClosed: (closing: CashierShiftClosing) => void;
+  onClosed: (closing?: CashierShiftClosing) => void;
   onUnclear: (isUnclear: boolean) => void;
   onKeepOpen: () => void;
 }

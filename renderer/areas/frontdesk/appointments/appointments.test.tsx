@@ -58,7 +58,7 @@ test('a check-in without the server shows, stays, and arrives once the server is
 
   await world.heal();
   await apiClient.syncPending({ force: true });
-  await vi.waitFor(async () => expect((await held('ada'))?.status).toBe('checked_in'), 20_000);
+  await vi.waitFor(async () => expect((await held('ada'))?.status).toBe('checked_in'));
 });
 
 test('a list that cannot be loaded says so and is no empty day; who comes second sees what a colleague did', async () => {

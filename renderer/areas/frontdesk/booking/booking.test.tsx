@@ -76,7 +76,7 @@ test('books a registered patient into a session of the doctor’s day', async ()
   // What was entered is still there.
   await button('Book Appointment').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Book Appointment' }).click();
-  await vi.waitFor(() => expect(onBooked).toHaveBeenCalled(), 20_000);
+  await vi.waitFor(() => expect(onBooked).toHaveBeenCalled());
   expect(await bookings()).toMatchObject([
     {
       patientName: patient.fullName,
@@ -95,7 +95,7 @@ test('books a registered patient into a session of the doctor’s day', async ()
   await button('Book Appointment').click();
   await expect.element(page.getByRole('radio', { name: String(doctor.department) })).toBeChecked();
   await page.getByRole('dialog').getByRole('button', { name: 'Book Appointment' }).click();
-  await vi.waitFor(() => expect(onBooked).toHaveBeenCalledTimes(2), 20_000);
+  await vi.waitFor(() => expect(onBooked).toHaveBeenCalledTimes(2));
   expect(onBooked).toHaveBeenLastCalledWith(expect.objectContaining({ _offlineQueued: true }));
 });
 
@@ -136,7 +136,7 @@ test('a caller who may be a patient already is compared with them first', async 
   await userEvent.keyboard('{Enter}');
   await button('Book Call Appointment').click();
   await button('Book call appointment anyway').click();
-  await vi.waitFor(() => expect(onBooked).toHaveBeenCalledOnce(), 20_000);
+  await vi.waitFor(() => expect(onBooked).toHaveBeenCalledOnce());
   expect(await bookings()).toMatchObject([
     { isProvisional: true, callerPhone: '7999 0001', department: doctor.department },
   ]);

@@ -47,7 +47,7 @@ test('opens on the tab it is given; a tab that fails never shows the former tabâ
   await world.heal();
   // The list may have looked again by itself in the meantime.
   (again.query() as HTMLElement | null)?.click();
-  await vi.waitFor(() => expect(rows().length).toBeGreaterThan(1), 20_000);
+  await vi.waitFor(() => expect(rows().length).toBeGreaterThan(1));
 });
 
 test('typing searches once; pages and filters begin anew together', async () => {

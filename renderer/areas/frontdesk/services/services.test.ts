@@ -80,8 +80,11 @@ test('shifts are asked for only when there is a doctor and a day', async () => {
 
 test('a morning without the server: each change shows on its own appointment and arrives once', async () => {
   const first = appointmentOf(await appointmentsService.create(booking()))!;
+  // Bookings of different people go side by side.
   const held = async () =>
-    (await world.records('ehr', 'appointments')).map(row => [row.callerFirstName ?? 'Ada', row.status]);
+    (await world.records('ehr', 'appointments'))
+      .map(row => [row.callerFirstName ?? 'Ada', row.status])
+      .sort();
   await world.fail({ server: 'ehr', mode: 'down' });
 
   await appointmentsService.checkIn(idOf(first));
@@ -99,14 +102,12 @@ test('a morning without the server: each change shows on its own appointment and
   await world.heal();
   await apiClient.syncPending({ force: true });
   // A pass that began by itself may still be at it.
-  await vi.waitFor(
-    async () =>
-      expect(await held()).toEqual([
-        ['Ada', 'scheduled'],
-        ['Mary', 'scheduled'],
-        ['Ruth', 'scheduled'],
-      ]),
-    20_000,
+  await vi.waitFor(async () =>
+    expect(await held()).toEqual([
+      ['Ada', 'scheduled'],
+      ['Mary', 'scheduled'],
+      ['Ruth', 'scheduled'],
+    ]),
   );
 });
 

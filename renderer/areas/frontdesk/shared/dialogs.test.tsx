@@ -109,7 +109,7 @@ test('booking for a known patient: a walk-in is here now and waits for its docto
   await page.getByRole('option', { name: String(doctor.name) }).click();
   expect(await seriousFindings()).toEqual([]);
   await button('Book Appointment').click();
-  await vi.waitFor(() => expect(onBooked).toHaveBeenCalledOnce(), 20_000);
+  await vi.waitFor(() => expect(onBooked).toHaveBeenCalledOnce());
 
   const [booked] = (await world.records('ehr', 'appointments')).filter(row => row.createdBy);
   expect(booked).toMatchObject({
@@ -125,7 +125,7 @@ test('booking for a known patient: a walk-in is here now and waits for its docto
   // What waits on this device has to say whose it is.
   await world.fail({ server: 'ehr', mode: 'down' });
   await button('Book Appointment').click();
-  await vi.waitFor(() => expect(onBooked).toHaveBeenCalledTimes(2), 20_000);
+  await vi.waitFor(() => expect(onBooked).toHaveBeenCalledTimes(2));
   const names = { patientName: 'Ada Low', doctorName: expect.stringContaining(String(doctor.name)) };
   expect(onBooked.mock.lastCall?.[0]).toMatchObject({ _offlineQueued: true, status: 'scheduled', ...names });
 });

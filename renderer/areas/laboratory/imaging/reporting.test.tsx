@@ -26,15 +26,20 @@ const show = () =>
   );
 const button = (name: string) => page.getByRole('button', { name });
 const row = () => page.getByRole('row').filter({ hasText: String(request.requestNumber) });
+async function beginReport() {
+  await page.getByRole('searchbox').fill(String(request.requestNumber));
+  // Its head and the one that was looked for: until then the row may move away under the pointer.
+  await expect.poll(() => page.getByRole('row').elements()).toHaveLength(2);
+  await row()
+    .getByRole('button', { name: /^Write report/ })
+    .click();
+}
 const held = async () =>
   (await world.records('ehr', 'imaging-requests')).find(each => each._id === request._id);
 
 test('a critical report without a connection says whom to tell, waits, and arrives', async () => {
   await show();
-  await page.getByRole('searchbox').fill(String(request.requestNumber));
-  await row()
-    .getByRole('button', { name: /^Write report/ })
-    .click();
+  await beginReport();
   await page.getByLabelText('Findings').fill('Free air under the diaphragm');
   await page.getByLabelText('Impression').fill('Perforation');
   await page.getByText('Critical', { exact: true }).click();
@@ -55,10 +60,7 @@ test('a critical report without a connection says whom to tell, waits, and arriv
 
 test('what somebody writes stays when a colleague signs first', async () => {
   await show();
-  await page.getByRole('searchbox').fill(String(request.requestNumber));
-  await row()
-    .getByRole('button', { name: /^Write report/ })
-    .click();
+  await beginReport();
   await page.getByLabelText('Findings').fill('A second fracture');
   const signed = { status: 'reported', findings: 'One fracture', impression: 'Fracture' };
   await world.put('ehr', 'imaging-requests', [{ _id: request._id, ...signed }]);
@@ -70,10 +72,7 @@ test('what somebody writes stays when a colleague signs first', async () => {
 
 test('a report that was signed unseen is shown, and not replaced', async () => {
   await show();
-  await page.getByRole('searchbox').fill(String(request.requestNumber));
-  await row()
-    .getByRole('button', { name: /^Write report/ })
-    .click();
+  await beginReport();
   await page.getByLabelText('Findings').fill('One fracture of two');
   await page.getByLabelText('Impression').fill('Fracture');
   await page.getByText('Abnormal', { exact: true }).click();

@@ -63,7 +63,7 @@ test('answers about one patient never show under the next one', async () => {
   const ofAna = async () =>
     (await world.requests('ehr')).filter(({ path }) => /allergies|with-diagnoses/.test(path));
   const screen = await render(<Profile of={ANA} />);
-  await vi.waitFor(async () => expect(await ofAna()).toHaveLength(2), 5000);
+  await vi.waitFor(async () => expect(await ofAna()).toHaveLength(2));
   await screen.rerender(<Profile of={BEN} />);
   await expect.element(heading('Ben Kila')).toBeVisible();
   await expect.element(allergies.getByText('Penicillin')).toBeVisible();

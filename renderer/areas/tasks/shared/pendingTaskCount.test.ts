@@ -54,7 +54,7 @@ test('opening the tasks clears the badge; only what comes later counts again', a
 
   await givesTasks('c');
   emitDataChanged('clinical-tasks');
-  await vi.waitFor(() => expect(counts.at(-1)).toBe(1), 10_000);
+  await vi.waitFor(() => expect(counts.at(-1)).toBe(1));
 
   stop();
   // The next screen's frame begins with the same number.
@@ -69,10 +69,10 @@ test('whoever goes to the tasks at once has seen them, also where the frame come
   await givesTasks('a', 'b');
   taskSeenState.markTasksScreenOpened();
   const counts = watch();
-  await vi.waitFor(() => expect(taskSeenState.getBadgeSeenTaskIds().size).toBe(2), 10_000);
+  await vi.waitFor(() => expect(taskSeenState.getBadgeSeenTaskIds().size).toBe(2));
   await givesTasks('c');
   emitDataChanged('clinical-tasks');
-  await vi.waitFor(() => expect(counts.at(-1)).toBe(1), 10_000);
+  await vi.waitFor(() => expect(counts.at(-1)).toBe(1));
   expect(Math.max(...counts)).toBe(1);
   stop();
   taskSeenState.markTasksScreenOpened();

@@ -110,7 +110,7 @@ test('the unread total follows live messages, and a screen may take it over', as
   await nurseWrites(id, 'One');
   const totals: number[] = [];
   const stop = watchChatUnread(total => totals.push(total));
-  const shows = (total: number) => vi.waitFor(() => expect(totals.at(-1)).toBe(total), 5_000);
+  const shows = (total: number) => vi.waitFor(() => expect(totals.at(-1)).toBe(total));
   await shows(1);
   await nurseWrites(id, 'Two');
   await shows(2);

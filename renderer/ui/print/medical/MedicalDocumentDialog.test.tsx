@@ -87,7 +87,7 @@ test('a report is filled in and signed, and survives a server that refuses it', 
 test('saving it as a PDF from the form keeps what its preview shows', async () => {
   await open();
   await button('Save as PDF').click();
-  await vi.waitFor(() => expect(savePDF).toHaveBeenCalledOnce(), 20_000);
+  await vi.waitFor(() => expect(savePDF).toHaveBeenCalledOnce());
   expect(savePDF.mock.lastCall?.[0].defaultFilename).toMatch(/^Trauma_Report_\S+_\d{4}-\d{2}-\d{2}\.pdf$/);
   await expect.element(page.getByText('Fell from a mango tree')).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
