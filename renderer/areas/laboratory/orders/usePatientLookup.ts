@@ -12,10 +12,10 @@ import {
   filled,
   isWholePerson,
   mergeMatches,
-  partedName,
   type PatientForm,
   type PatientMatch,
   type PatientSearchForm,
+  partedName,
   patientBody,
   recordBody,
 } from './lookupRules';
