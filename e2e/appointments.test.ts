@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
-import { begin } from './kit';
+import { begin, press } from './kit';
 
 /** Does something with an appointment as a colleague at another desk. */
 async function asColleague(world: TestWorld, id: unknown, step: string): Promise<void> {
@@ -19,7 +19,11 @@ const show = (page: Page, choice: string) =>
 
 test('a walk-in is booked and checked in; what a colleague does next shows by itself', async () => {
   const { page, world, goTo, problems } = await begin();
-  const patient = (await world.records<Fields>('ehr', 'patients')).find(row => !row.isDeceased);
+  // Somebody with other appointments would stand in the queue twice.
+  const expected = new Set((await world.records<Fields>('ehr', 'appointments')).map(row => row.patientId));
+  const patient = (await world.records<Fields>('ehr', 'patients')).find(
+    row => !row.isDeceased && !expected.has(row._id),
+  );
   const name = String(patient?.fullName);
   await page.clock.install();
   await goTo('admin', 'frontdesk');
@@ -39,14 +43,10 @@ test('a walk-in is booked and checked in; what a colleague does next shows by it
   await show(page, 'Queue');
   const booked = async () =>
     (await world.records<Fields>('ehr', 'appointments')).find(row => row.createdBy && row.isWalkIn);
-  const row = page
-    .getByRole('list', { name: 'Queue' })
-    .getByRole('listitem')
-    .filter({ hasText: name })
-    .filter({ hasText: 'just now' });
-  await row.getByRole('button', { name: `Check-in: ${name}` }).click();
+  const row = page.getByRole('list', { name: 'Queue' }).getByRole('listitem').filter({ hasText: name });
+  const isIn = async () => (await booked())?.status === 'checked_in';
+  await press(row.getByRole('button', { name: `Check-in: ${name}` }), isIn);
   await row.getByText('Checked In').waitFor();
-  await expect.poll(async () => (await booked())?.status).toBe('checked_in');
 
   await asColleague(world, (await booked())?._id, 'start');
   await page.clock.fastForward(16_000);

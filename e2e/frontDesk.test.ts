@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { begin, signIn } from './kit';
+import { begin, press, signIn } from './kit';
 
 test('the front desk: views, a toggle back, the connection, and the way out', async () => {
   const { page, problems } = await begin({ page: 'admin', as: 'frontdesk' });
@@ -39,9 +39,11 @@ test('whoever is signed out in the middle of a save reads why, and finds it sent
   await page.locator('label').filter({ hasText: 'Queue' }).first().click();
   const checkIn = page.getByRole('button', { name: 'Check-in: Ada Low' });
   await world.fail({ mode: 'slow', path: '/appointments/last-save' });
-  const sent = page.waitForRequest(request => request.method() === 'PATCH');
-  await checkIn.click();
-  await sent;
+  let sent = false;
+  page.on('request', request => {
+    sent ||= request.method() === 'PATCH';
+  });
+  await press(checkIn, () => sent);
   await world.expireSessions();
   await world.heal();
   await page.waitForURL('**/admin-auth/index.html');

@@ -1,5 +1,5 @@
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
-import { afterAll, inject, onTestFinished } from 'vitest';
+import { afterAll, expect, inject, onTestFinished } from 'vitest';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { SAMPLE_PASSWORD } from '#servers/sample/people';
 import { type OpenApplication, type Opening, openApplication } from '#tools/lib/openApplication';
@@ -56,6 +56,20 @@ export async function signIn(page: Page, username: string, password = SAMPLE_PAS
   await page.getByLabel('Email or username').fill(username);
   await page.getByLabel('Password', { exact: true }).fill(password);
   await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+}
+
+/**
+ * Presses a button in a list that loads by itself: it may move away just under the pointer, and whoever sees that
+ * nothing came of it presses again.
+ */
+export async function press(button: Locator, isDone: () => boolean | Promise<boolean>): Promise<void> {
+  await button.click();
+  const done = async () => {
+    if (await isDone()) return true;
+    if (await button.isEnabled({ timeout: 100 }).catch(() => false)) await button.click();
+    return false;
+  };
+  await expect.poll(done, { interval: 2000 }).toBe(true);
 }
 
 /** Registers somebody who stands at the desk, without a doctor. */

@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import { addDays, parseDay, today, toIsoDay } from '#core/kit/dates';
-import { begin, registerPatient, signIn } from './kit';
+import { begin, press, registerPatient, signIn } from './kit';
 
 const button = (page: Page | Locator, name: string) => page.getByRole('button', { name, exact: true });
 const show = (page: Page, choice: string) =>
@@ -77,15 +77,8 @@ test('a morning at the desk ends with everything on the server once', async () =
   await show(page, 'Queue');
   const [, , , later] = expected;
   for (const n of [0, 1, 2]) {
-    const checkIn = button(page, `Check-in: ${expected[n]?.fullName}`);
-    await checkIn.click();
-    // The queue may be drawn anew just under the pointer: whoever sees the button still there presses again.
-    const isIn = async () => {
-      if ((await booked(n))?.status === 'checked_in') return true;
-      if (await checkIn.isEnabled({ timeout: 100 }).catch(() => false)) await checkIn.click();
-      return false;
-    };
-    await expect.poll(isIn, { interval: 2000 }).toBe(true);
+    const isIn = async () => (await booked(n))?.status === 'checked_in';
+    await press(button(page, `Check-in: ${expected[n]?.fullName}`), isIn);
   }
 
   const nextDay = workingDayAfter(day);

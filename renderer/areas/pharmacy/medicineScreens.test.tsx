@@ -166,3 +166,31 @@ test('a medicine that the patient is allergic to is not sold over the counter wi
   });
   await world.close();
 });
+
+test('with more than a hundred waiting, the last one is told of and can be referred', async () => {
+  const { world, show } = await work('pharmacist');
+  const orders = await world.records('ehr', 'orders');
+  const model = orders.find(each => each.prescriptionId && each.status === 'confirmed')!;
+  const many = (status: string) =>
+    Array.from({ length: 120 }, (_, at) => {
+      const id = `${status}-${at}`;
+      const createdAt = new Date(Date.now() - 3_600_000 + at * 1000).toISOString();
+      return { ...model, _id: id, id, orderNumber: `RX-${id}`, prescriptionId: id, status, createdAt };
+    });
+  const [patient] = (await world.records('ehr', 'patients')).filter(each => each._id !== model.patientId);
+  await world.put('ehr', 'patients', [{ ...patient, allergies: ['Penicillin'] }]);
+  const confirmed = many('confirmed');
+  Object.assign(confirmed.at(-1)!, { patientId: patient?._id, medicationName: 'Amoxicillin 500 mg' });
+  await world.put('ehr', 'orders', [...confirmed, ...many('pending')]);
+
+  const issues = await show(medicationIssues);
+  await expect.element(page.getByText(/Amoxicillin is one of the penicillins/i)).toBeVisible();
+  await issues.unmount();
+
+  await show(pharmacyScreens.referrals);
+  await button('Send Referral').click();
+  await page.getByLabelText('Prescription to refer').fill('RX-pending-119');
+  await page.getByRole('option', { name: /RX-pending-119/ }).click();
+  await expect.element(page.getByText(/RX-pending-119 · prescribed by/)).toBeVisible();
+  await world.close();
+});

@@ -4,6 +4,7 @@ import { currentFacility } from '#core/cache/scopedStorage';
 import { getDeletedIds } from '#core/cache/tombstones';
 import { asText, type Fields, idOf, isRecord } from '#core/kit/answers';
 import { isLocalId } from '#core/offline/localIds';
+import { withOwnChanges } from '#core/offline/mergedLists';
 import { isUnique } from '#core/offline/recordOrder';
 import { withRecord, withRows } from './answerRows';
 import type { DeviceChanges } from './deviceChanges';
@@ -71,7 +72,17 @@ function withoutLostAnswers<Entry extends Sent>(
   });
 }
 
-type Change = Pick<SavedHere, 'kind' | 'collection' | 'fields' | 'owners'> & { refused?: boolean };
+type Change = Pick<SavedHere, 'kind' | 'collection' | 'fields' | 'owners'> &
+  Pick<Partial<WaitingChange>, 'refused' | 'lists'>;
+
+/** An allergy that a colleague has added is not hidden by a list that waits here. */
+function withLists(record: Fields, { fields = {}, lists = {} }: Change): Fields {
+  const merged = Object.entries(lists).flatMap(([name, before]) => {
+    const [now, after] = [record[name], fields[name]];
+    return Array.isArray(now) && Array.isArray(after) ? [[name, withOwnChanges(now, { before, after })]] : [];
+  });
+  return merged.length > 0 ? { ...fields, ...Object.fromEntries(merged) } : fields;
+}
 
 /** Brings an answer up to date: rows and records as this device knows them since their server was asked. */
 export class Overlay {
@@ -130,7 +141,7 @@ export class Overlay {
   changed(record: Fields): Fields | undefined {
     const changes = this.changesOf(record);
     if (changes.some(({ kind }) => kind === 'gone')) return undefined;
-    return changes.reduce((known, { fields = {} }) => laidOver(known, fields), record);
+    return changes.reduce((known, change) => laidOver(known, withLists(known, change)), record);
   }
 
   #left(records: readonly Fields[]): Fields[] {

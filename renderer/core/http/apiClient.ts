@@ -27,6 +27,8 @@ export interface WriteOptions {
   itemId?: string;
   /** The write needs the server's answer now; offline it fails instead of waiting. */
   noOffline?: boolean;
+  /** Lists that the body replaces as a whole, as their author knew them: while it waits, others may add to them. */
+  lists?: Record<string, unknown[]>;
   /** Fields for the cached copy and the optimistic answer that the server never gets. */
   localOnlyFields?: Fields;
 }
@@ -108,7 +110,7 @@ async function change<T>(
   const collection = options.collection || target.collection;
   const itemId = options.itemId || target.itemId;
   const facilityId = getApiFacilityId();
-  const { noOffline, localOnlyFields } = options;
+  const { noOffline, localOnlyFields, lists } = options;
   const { answer, queued, inCopies } = await write<T>({
     path,
     method,
@@ -119,6 +121,7 @@ async function change<T>(
     facilityId,
     noOffline,
     localOnlyFields,
+    lists,
   });
   if (queued && itemId) {
     const patch = { ...(isRecord(body) ? body : {}), ...localOnlyFields, _isLocal: true };

@@ -18,6 +18,8 @@ export interface WaitingChange {
   userId: string | null;
   /** What there is to see of it, marked as waiting or as refused. */
   fields: Fields;
+  /** Lists among the fields, as their author knew them: others may have added to them since. */
+  lists?: Record<string, unknown[]>;
   /** A new record as its server gets it, and when it was queued. */
   sent?: { body: Fields; at: number };
   /** Whose it is, as far as its address tells. */
@@ -78,5 +80,12 @@ export function changeOf(row: SyncQueueRow, ids: ReadonlyMap<string, string>): W
   }
   // What the server refused is not so; only that it was tried is worth knowing.
   const changed = { ...changedFields(endpoint, itemId, body), ...localOnlyFields, _isLocal: true };
-  return { ...known, kind: 'changed', id: itemId, fields: refused ? failure(row) : changed, owners };
+  return {
+    ...known,
+    kind: 'changed',
+    id: itemId,
+    fields: refused ? failure(row) : changed,
+    owners,
+    lists: row.lists,
+  };
 }

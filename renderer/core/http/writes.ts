@@ -46,6 +46,8 @@ export interface Write {
   timeoutMs?: number;
   /** The caller needs the server's word now, so the write never waits in the queue. */
   noOffline?: boolean;
+  /** Lists that the body replaces as a whole, as their author knew them: while it waits, others may add to them. */
+  lists?: Record<string, unknown[]>;
   /** What lists show of the record while it waits, besides the body. */
   localOnlyFields?: Record<string, unknown>;
 }
@@ -68,14 +70,14 @@ export function targetOf(path: string, method: string): { collection: string; it
 
 const inFlight = new Map<string, Promise<unknown>>();
 
-/** The same among the windows of this device. */
-const inTurnOfWindows = <T>(record: string, task: () => Promise<T>): Promise<T> =>
-  globalThis.navigator?.locks ? navigator.locks.request(`velto-write ${record}`, task) : task();
-
-/** Lets the writes to one record follow each other, or a slow older one would overwrite the newer. */
-async function inTurn<T>(record: string | null, write: () => Promise<T>): Promise<T> {
-  if (!record) return write();
-  const task = () => inTurnOfWindows(record, write);
+/**
+ * Lets the writes to one record follow each other, or a slow older one would overwrite the newer. The platform keeps
+ * the line for all windows of this device, in the order in which people have saved.
+ */
+async function inTurn<T>(record: string | null, task: () => Promise<T>): Promise<T> {
+  if (!record) return task();
+  const locks = globalThis.navigator?.locks;
+  if (locks) return locks.request(`velto-write ${record}`, task);
   const before = inFlight.get(record);
   const turn = before ? before.then(task, task) : task();
   inFlight.set(record, turn);
@@ -181,7 +183,14 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       const target = { source, collection, operation, itemId, facilityId };
       const author = { userId: user, cacheScope: facility, idempotencyKey: key, timestamp: first.savedAt };
       const about = inCopies(() => subjectOf({ ...row, collection }));
-      const content = { about, localOnlyFields, unchanged: unchanged(), isVerbatim: true, overtook };
+      const content = {
+        about,
+        localOnlyFields,
+        unchanged: unchanged(),
+        isVerbatim: true,
+        overtook,
+        lists: given.lists,
+      };
       const options = { ...target, ...author, ...content };
       const queued = await queueOfflineWrite(path, method, row.data, options);
       settle();

@@ -40,6 +40,8 @@ export interface OfflineWriteOptions {
   /** The body was sent like this before. */
   isVerbatim?: boolean;
   unchanged?: string[];
+  /** Lists that it replaces, as its author knew them. */
+  lists?: Record<string, unknown[]>;
   /** Rows of colleagues that it has overtaken. */
   overtook?: number[];
 }
@@ -180,6 +182,7 @@ export async function queueOfflineWrite(
     ...(options.localOnlyFields && { localOnlyFields: withoutSecrets(options.localOnlyFields) }),
     ...(options.isVerbatim && { isVerbatim: true as const }),
     ...(options.unchanged?.length && { unchanged: options.unchanged }),
+    ...(options.lists && { lists: options.lists }),
     ...(options.overtook?.length && { overtook: options.overtook }),
     size: JSON.stringify(data)?.length ?? 0,
     retries: 0,

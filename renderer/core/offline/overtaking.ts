@@ -13,7 +13,7 @@ const CHANGED_LATER =
   'Somebody else has changed this later on this computer, so what you had entered before was not used.';
 const NO_CONTENT = new Set<string>([...SYNC_STRIPPED_FIELDS, '_id', 'id', 'createdAt', 'updatedAt', '__v']);
 
-type Change = OrderedWrite & Pick<SyncQueueRow, 'unchanged'>;
+type Change = OrderedWrite & Pick<SyncQueueRow, 'unchanged' | 'lists'>;
 
 /** A change of one side of a record, such as "/emergency/7/status", is made whole or not at all. */
 function actionOf({ endpoint }: Change): string | undefined {
@@ -50,6 +50,8 @@ export function compare(older: Change, newer: Change): Overtaken {
   if (older.operation === 'delete') return { ...NOTHING, isWhole: true };
   const [before, after] = [fieldsOf(older), fieldsOf(newer)];
   for (const name of newer.unchanged ?? []) after.delete(name);
+  // Both have changed the list: what each added and took out is put together when the older is sent.
+  for (const name of Object.keys(older.lists ?? {})) after.delete(name);
   const fields = [...before]
     .filter(([name, value]) => (after.get(name) ?? value) !== value)
     .map(([name]) => name);

@@ -171,3 +171,27 @@ test('an earlier change does not come back over one that a third person has save
   await sync();
   expect(await world.records('ehr', 'patients')).toMatchObject([{ phone: 'front desk' }]);
 });
+
+test('allergies that two people have added without knowing of each other are both kept', async () => {
+  const facilityId = nurse.facilityId;
+  const [patient] = await world.put('ehr', 'patients', [
+    { ...ana, facilityId, allergies: ['Latex', 'Dust'] },
+  ]);
+  const address = `/patients/${patient!._id}`;
+  const known = ['Latex', 'Dust'];
+  await world.fail({ mode: 'down' });
+  const list = ['Latex', 'Penicillin'];
+  await page.apiClient.patch(address, { allergies: list, phone: '1' }, { lists: { allergies: known } });
+  await world.heal();
+  await world.put('ehr', 'patients', [{ ...patient, allergies: [...known, 'Peanut'] }]);
+  const { data: shown } = await page.apiClient.get<{ data: Held }>(address);
+  expect(shown).toMatchObject({ allergies: ['Latex', 'Peanut', 'Penicillin'] });
+  // The first attempt takes effect unheard: the second must not undo or double anything.
+  await world.fail({ mode: 'cut', method: 'PATCH', times: 1 });
+  await sync();
+  device.pass(60_000);
+  await sync();
+  expect(await page.db.syncQueue.count()).toBe(0);
+  const [now] = await world.records<Held>('ehr', 'patients');
+  expect(now).toMatchObject({ phone: '1', allergies: ['Latex', 'Peanut', 'Penicillin'] });
+});

@@ -73,6 +73,10 @@ export interface SyncQueueRow {
   size?: number;
   /** Fields that only came along with a whole form: its author left them as this device knew them. */
   unchanged?: string[];
+  /**
+   * Lists that the body replaces as a whole, as their author knew them: what others have added since stays in them.
+   */
+  lists?: Record<string, unknown[]>;
   /** Rows of colleagues that this one has overtaken: they count again if it comes to nothing. */
   overtook?: number[];
   /** A whole form as it was entered, before later changes of colleagues were put into it. */

@@ -11,6 +11,7 @@ import {
   type ServerIds,
   withServerIds,
 } from './localIds';
+import { mergedLists } from './mergedLists';
 import { Outcomes, type SyncResult } from './outcomes';
 import { overtake } from './overtaking';
 import { concernedBy, inOneOrder } from './recordOrder';
@@ -266,6 +267,8 @@ export class SyncPass {
       timeoutMs: timeFor(text?.length ?? 0, row.unanswered),
     };
     try {
+      const merged = row.lists && mergedLists(row, await this.#read(row));
+      if (merged) return await this.#sendAnew(row, { ...merged, idempotencyKey: createUuid() });
       const answer = await client.request(withServerIds(row.endpoint, this.#ids), options);
       this.#health.noteAnswer(row);
       const refused = refusedPart(row.data, answer);
@@ -275,6 +278,12 @@ export class SyncPass {
     } catch (error) {
       return this.#fail(row, (error ?? {}) as Failure);
     }
+  }
+
+  #read(row: SyncQueueRow): Promise<unknown> {
+    const headers: Record<string, string> = row.facilityId ? { 'x-facility-id': row.facilityId } : {};
+    const client = this.clients.get(syncSourceOf(row.source))!;
+    return client.request(withServerIds(row.endpoint, this.#ids), { method: 'GET', headers });
   }
 
   async #fail(row: SyncQueueRow, failure: Failure): Promise<boolean> {

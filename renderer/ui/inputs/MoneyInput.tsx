@@ -45,6 +45,8 @@ export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputPro
       clampBehavior="none"
       allowNegative={Number(min) < 0}
       hideControls
+      // Leaving the field changes nothing: an amount that follows what is owed would stop doing so.
+      trimLeadingZeroesOnBlur={false}
       decimalScale={2}
       fixedDecimalScale={!isTyping}
       // Not while typing, or "12,50" would become 1,250.

@@ -65,13 +65,18 @@ test.each([
 
 test('what is typed takes the place of the amount that stands there, however somebody comes to the field', async () => {
   let change: (amount: number) => void = () => {};
+  const typed = vi.fn();
   function Paying() {
     const [paid, setPaid] = useState<number | ''>(1567.5);
     change = setPaid;
+    const enter = (amount: number | '') => {
+      typed(amount);
+      setPaid(amount);
+    };
     return (
       <VeltoProvider>
         <button type="button">Cash</button>
-        <MoneyInput label="Amount" value={paid} onChange={setPaid} />
+        <MoneyInput label="Amount" value={paid} onChange={enter} />
         <output>{paid}</output>
       </VeltoProvider>
     );
@@ -86,6 +91,11 @@ test('what is typed takes the place of the amount that stands there, however som
   await page.getByRole('button').click();
   await userEvent.keyboard('{Tab}');
   await expect.poll(selected).toBe('1567.50');
+  // Who only passes by has entered nothing.
+  await userEvent.keyboard('{Tab}');
+  await expect.element(amount).toHaveValue('1,567.50');
+  expect(typed).not.toHaveBeenCalled();
+  await amount.click();
   // What is owed has changed meanwhile.
   change(2000.25);
   await expect.poll(selected).toBe('2000.25');

@@ -62,9 +62,13 @@ export function findDrug(call: Call, { medicineId, medicationName }: Fields): Sa
   const byId = medicineId ? drugs(call).first('pharmacyMedicineId', medicineId) : undefined;
   if (byId) return byId;
   const name = nameOnly(medicationName);
-  const named = drugs(call)
-    .all()
-    .filter(drug => plain(drug.genericName) === name || plain(drug.brandName) === name);
+  // Their keys are in small letters already: a queue asks this thousands of times.
+  const named = ['genericName', 'brandName'].flatMap(field =>
+    drugs(call)
+      .ordered(field)
+      .filter(({ key }) => key === name)
+      .map(({ row }) => row as unknown as SampleDrug),
+  );
   return named.find(drug => plain(medicationName).includes(plain(drug.strength))) ?? named[0];
 }
 

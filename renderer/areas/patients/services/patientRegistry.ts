@@ -45,8 +45,9 @@ export const patientRegistry = {
     const body = only(PATIENT_WRITABLE_FIELDS, patient);
     return patientOf(await apiClient.post('/patients', body, { collection: 'patients' })) ?? {};
   },
-  update: (id: string, changes: object): Promise<unknown> =>
-    apiClient.patch(path`/patients/${id}`, only(PATIENT_UPDATE_FIELDS, changes), one(id)),
+  /** `lists`: those among the changes, such as the allergies, as the person knew them. */
+  update: (id: string, changes: object, lists?: Record<string, unknown[]>): Promise<unknown> =>
+    apiClient.patch(path`/patients/${id}`, only(PATIENT_UPDATE_FIELDS, changes), { ...one(id), lists }),
   /** Takes the patient out of this hospital; the record itself stays. */
   delete: (id: string, reason: string): Promise<unknown> =>
     apiClient.delete(path`/patients/${id}`, one(id), { reason }),

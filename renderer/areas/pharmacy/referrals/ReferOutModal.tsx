@@ -8,10 +8,11 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
+import { RecordSearch } from '#ui/inputs/RecordSearch';
 import { countText } from '../services/countedUnits';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
-import { pharmacyService } from '../services/pharmacyService';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import { findPending } from './findPending';
 import { findPharmacies, type OfferedPharmacy } from './findPharmacies';
 import { PICKUP_PREFERENCE_OPTIONS, REFER_OUT_REASONS, REFERRAL_URGENCY_OPTIONS } from './referralWords';
 import { submitReferOut } from './submitReferOut';
@@ -101,17 +102,14 @@ export function ReferOutModal({ order, reload, onSent, onClose }: ReferOutModalP
   const [search, setSearch] = useState('');
   const [typed] = useDebouncedValue(search, 300);
   const sent = useRef(new Set<string>());
-  const options = useLoaded({
-    when: !order,
-    load: signal => pharmacyService.getPendingPrescriptions({ page: 1, limit: 100 }, signal),
-  });
-  const chosen = (orderId: string) => order ?? options.data?.rows.find(row => row.id === orderId);
+  const [picked, setPicked] = useState<PharmacyPrescriptionRow | null>(null);
+  const [looksFor, setLooksFor] = useState('');
+  const row = order ?? picked;
   const draft = useDraft({
     first: { ...FIRST, orderId: order?.id ?? '' },
     check,
     save: async form => {
       const target = pharmacies.data?.find(each => each.id === form.pharmacyId);
-      const row = chosen(form.orderId);
       if (!row || !target) throw new Error('Choose the pharmacy again: the list has changed.');
       const { orderId, pharmacyId, ...details } = form;
       try {
@@ -142,7 +140,6 @@ export function ReferOutModal({ order, reload, onSent, onClose }: ReferOutModalP
     },
   });
   const { values, field, tick } = draft;
-  const row = chosen(values.orderId);
   const medicines = (row?.lines ?? []).map(line => line.name.trim()).filter(name => name && name !== 'N/A');
   const pharmacies = useLoaded({
     choice: medicines,
@@ -160,27 +157,28 @@ export function ReferOutModal({ order, reload, onSent, onClose }: ReferOutModalP
       onClose={onClose}
     >
       {!order && (
-        <Select
+        <RecordSearch
           label="Prescription to refer"
-          withAsterisk
-          searchable
+          required
           mb="sm"
-          placeholder={options.loading ? 'Loading pending prescriptions…' : 'Select a prescription…'}
-          nothingFoundMessage="No pending prescriptions available to refer out."
-          data={options.data?.rows.map(each => ({
-            value: each.id,
-            label: `${each.medications} — ${each.patient} (${each.rxId})`,
-          }))}
-          {...field('orderId')}
+          placeholder="Select a prescription…"
+          what="pending prescriptions"
+          none={looksFor ? undefined : 'No pending prescriptions available to refer out.'}
+          atOnce
+          value={picked}
+          onChange={next => {
+            setPicked(next);
+            draft.change({ orderId: next?.id ?? '' });
+          }}
+          search={(text, signal) => {
+            setLooksFor(text);
+            return findPending(text, signal);
+          }}
+          itemKey={each => each.id}
+          itemName={each => `${each.medications} — ${each.patient} (${each.rxId})`}
+          error={field('orderId').error}
         />
       )}
-      {options.error && !options.data ? (
-        <LoadFailed
-          error={options.error}
-          what="The prescriptions could not be loaded."
-          onRetry={options.reload}
-        />
-      ) : null}
       {row && <Summary row={row} />}
       <Select
         label="Why can't this pharmacy fulfil it?"

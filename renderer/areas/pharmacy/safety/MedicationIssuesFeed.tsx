@@ -119,6 +119,7 @@ export function MedicationIssuesFeed() {
   const filed = useRef(new Map<string, string>());
   const feed = useLoaded({
     choice: [range],
+    remember: 'medication issues',
     load: signal => loadMedicationIssues(range, signal),
     changes: ['medication-issues', 'orders', 'dispensing'],
   });

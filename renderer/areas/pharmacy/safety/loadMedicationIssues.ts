@@ -12,17 +12,25 @@ interface Source<Row> {
   hasFailed: boolean;
 }
 
-/** Reads what can be read of a list: what came before a failure is shown all the same, and the failure too. */
+/**
+ * Reads what can be read of a list: what came before a failure is shown all the same, and the failure too. Once the
+ * first page tells how many there are, the others are read side by side.
+ */
 async function readSource<Row>(read: (page: number) => Promise<Page<Row>>): Promise<Source<Row>> {
   const rows: Row[] = [];
-  for (let page = 1; page <= PAGES; page++) {
-    try {
-      const found = await read(page);
+  let [page, ahead] = [1, 1];
+  while (page <= PAGES) {
+    const numbers = Array.from({ length: ahead }, (_, at) => page + at);
+    const answers = await Promise.allSettled(numbers.map(read));
+    for (const answer of answers) {
+      if (answer.status === 'rejected') return { rows, isComplete: false, hasFailed: true };
+      const found = answer.value;
       rows.push(...found.rows);
       const isLast = found.total === undefined ? found.rows.length < SIZE : rows.length >= found.total;
       if (isLast || found.rows.length === 0) return { rows, isComplete: isLast, hasFailed: false };
-    } catch {
-      return { rows, isComplete: false, hasFailed: true };
+      const left = Math.ceil(((found.total ?? 0) - rows.length) / SIZE);
+      ahead = Math.max(1, Math.min(left, PAGES - page));
+      page++;
     }
   }
   return { rows, isComplete: false, hasFailed: false };

@@ -1,4 +1,4 @@
-import { statusOf } from '#core/http/ApiError';
+import { isOfflineError, statusOf } from '#core/http/ApiError';
 import type { Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -47,15 +47,23 @@ export const readAllergies = async (patientId: string, listed: readonly string[]
  * only this person's own changes are made.
  */
 export async function allergiesToSave(patientId: string, change: Change<string>): Promise<string[]> {
-  const now = await readAllergies(patientId, change.before).catch(() => change.before);
+  const now = await readAllergies(patientId, change.before).catch(error => {
+    // Without a connection the list is put together when it is sent; any other failure would lose what was added.
+    if (isOfflineError(error)) return change.before;
+    throw error;
+  });
   return withListChanges(now, change);
 }
 
 /** Saves the record's own fields; nothing is sent when none was changed. */
-export async function saveRecord(patientId: string, changes: Fields): Promise<void> {
+export async function saveRecord(
+  patientId: string,
+  changes: Fields,
+  lists?: Record<string, unknown[]>,
+): Promise<void> {
   if (Object.keys(changes).length === 0) return;
   const facilityId = getFacilityId();
-  await patientService.update(patientId, { ...changes, ...(facilityId && { facilityId }) });
+  await patientService.update(patientId, { ...changes, ...(facilityId && { facilityId }) }, lists);
 }
 
 /** Saves each condition that was added, removed or coded by itself, and names those that failed. */

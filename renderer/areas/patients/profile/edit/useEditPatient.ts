@@ -95,11 +95,8 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
         editedAllergies &&
         allergies.data &&
         (await allergiesToSave(patientId, { before: allergies.data, after: editedAllergies }));
-      await saveRecord(patientId, {
-        ...changes,
-        ...(list && { allergies: list }),
-        ...(key && { profilePhoto: key }),
-      });
+      const body = { ...changes, ...(list && { allergies: list }), ...(key && { profilePhoto: key }) };
+      await saveRecord(patientId, body, list && { allergies: allergies.data ?? [] });
       setBefore(edited);
       setPhoto(null);
       if (list) {
