@@ -102,7 +102,8 @@ test('without a connection the bench goes on, and the server gets all of it afte
   const { page, world, problems } = await begin({ page: 'laboratory', as: 'scientist' });
   // What the result forms need is read ahead, while there is a connection.
   const ahead = page.waitForResponse(/\/requests\/[^/]+\/results/);
-  await button(page, /^Sample collections/).click();
+  // The home page has a button of that name too, once it has loaded.
+  await button(page.getByRole('navigation'), /^Sample collections/).click();
   await page.getByText(/^Collected \(/).click();
   const held = async () =>
     (await world.records<Fields>('lis', 'results')).filter(({ isCritical }) => isCritical === true).length;

@@ -18,7 +18,8 @@ test('a failed control keeps results back, is measured again without a connectio
     status === 'sample_collected' && /^\[[^\]]*"GLU"/.test(JSON.stringify(tests));
   const { _id: measuring } = (await records('requests')).find(isGlucose)!;
   const sample = (await records('samples')).find(each => each.requestId === measuring)!;
-  await button(page, /^Sample collections/).click();
+  // The home page has a button of that name too, once it has loaded.
+  await button(page.getByRole('navigation'), /^Sample collections/).click();
   await page.getByPlaceholder('Scan or type an ID').fill(String(sample.barcode));
   await page.keyboard.press('Enter');
   await button(page, 'Enter Results').first().click();

@@ -70,14 +70,14 @@ export function targetOf(path: string, method: string): { collection: string; it
 
 const inFlight = new Map<string, Promise<unknown>>();
 
-/** The same among the windows of this device. */
-const inTurnOfWindows = <T>(record: string, task: () => Promise<T>): Promise<T> =>
-  globalThis.navigator?.locks ? navigator.locks.request(`velto-write ${record}`, task) : task();
-
-/** Lets the writes to one record follow each other, or a slow older one would overwrite the newer. */
-async function inTurn<T>(record: string | null, write: () => Promise<T>): Promise<T> {
-  if (!record) return write();
-  const task = () => inTurnOfWindows(record, write);
+/**
+ * Lets the writes to one record follow each other, or a slow older one would overwrite the newer. The platform keeps
+ * the line for all windows of this device, in the order in which people have saved.
+ */
+async function inTurn<T>(record: string | null, task: () => Promise<T>): Promise<T> {
+  if (!record) return task();
+  const locks = globalThis.navigator?.locks;
+  if (locks) return locks.request(`velto-write ${record}`, task);
   const before = inFlight.get(record);
   const turn = before ? before.then(task, task) : task();
   inFlight.set(record, turn);

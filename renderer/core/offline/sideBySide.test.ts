@@ -45,11 +45,12 @@ test('a slow change of one window does not come after a later one of another', a
   const first = page.in(() => page.apiClient.patch(`/patients/${id}`, { phone: 'first' }));
   const asked = async () => (await world.requests('ehr')).filter(({ method }) => method === 'PATCH');
   await vi.waitFor(async () => expect(await asked()).toHaveLength(1));
+  const next = page.in(() => page.apiClient.patch(`/patients/${id}`, { phone: 'next' }));
   const second = other.in(() => other.apiClient.patch(`/patients/${id}`, { phone: 'second' }));
   // Sent at once, it would be answered by now.
   await Promise.race([second, new Promise(done => setTimeout(done, 100))]);
   await world.heal();
-  await Promise.all([first, second]);
+  await Promise.all([first, next, second]);
   expect(await patients()).toMatchObject([{ phone: 'second' }]);
   other.close();
 });

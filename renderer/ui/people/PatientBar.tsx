@@ -23,6 +23,8 @@ interface PatientBarProps extends Whose {
   backLabel?: string;
   /** Beside the identity: ward and bed, when they came. */
   place?: ReactNode;
+  /** After the place, such as the kind of visit; it needs none. */
+  badge?: ReactNode;
   /** What can be done here, the main button last. */
   actions?: ReactNode;
   /** A second row: where one is in the record, what is still open. */
@@ -39,6 +41,7 @@ export function PatientBar(props: PatientBarProps) {
     onBack,
     backLabel = 'Back',
     place,
+    badge,
     actions,
     children,
   } = props;
@@ -59,7 +62,7 @@ export function PatientBar(props: PatientBarProps) {
           </h1>
           <p>
             {identityFacts(patient).join(' · ')}
-            {place && <> · {place}</>}
+            {place && <> · {place}</>} {badge}
           </p>
         </div>
         <AllergyNote state={allergies} onRetry={onRetry} />

@@ -11,7 +11,16 @@ interface PatientCellProps {
 
 /** A patient in a list: name, and below it the number and the age that tell two of one name apart. */
 export function PatientCell({ patient, picture, mark }: PatientCellProps) {
-  const facts = [patientNumber(patient), patientAge(patient), patientDeath(patient)];
+  const death = patientDeath(patient);
+  const facts = [patientNumber(patient), patientAge(patient), death];
   const detail = facts.filter(Boolean).join(' · ');
-  return <PersonCell name={patientName(patient)} detail={detail} picture={picture} mark={mark} />;
+  return (
+    <PersonCell
+      name={patientName(patient)}
+      detail={detail}
+      isDetailWhole={death !== ''}
+      picture={picture}
+      mark={mark}
+    />
+  );
 }

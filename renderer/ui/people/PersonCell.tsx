@@ -7,13 +7,15 @@ interface PersonCellProps {
   name: string;
   /** Under the name: an identifier, a role. */
   detail?: ReactNode;
+  /** The detail holds what nobody may miss: it wraps like the name. */
+  isDetailWhole?: boolean;
   picture?: string;
   /** After the name: a badge that must be seen with it. */
   mark?: ReactNode;
 }
 
 /** A person in a list: avatar, name, one quiet line below. The name wraps and is never cut. */
-export function PersonCell({ name, detail, picture, mark }: PersonCellProps) {
+export function PersonCell({ name, detail, isDetailWhole, picture, mark }: PersonCellProps) {
   const shown = name.trim() || 'Unknown';
   return (
     <span className="ui-person">
@@ -23,7 +25,14 @@ export function PersonCell({ name, detail, picture, mark }: PersonCellProps) {
           <span>{shown}</span>
           {mark}
         </span>
-        {detail && <CutText className="ui-person-detail">{detail}</CutText>}
+        {detail &&
+          (isDetailWhole ? (
+            <span className="ui-person-detail" data-whole>
+              {detail}
+            </span>
+          ) : (
+            <CutText className="ui-person-detail">{detail}</CutText>
+          ))}
       </span>
     </span>
   );

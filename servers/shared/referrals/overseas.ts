@@ -64,7 +64,8 @@ function changesOf(call: Call, found: OverseasRow, step: string, body: Fields): 
       return { ...fields, stage: 'coordination' };
     case 'coordinate': {
       const coordinator = call.table<StaffMember>('staff').first('userId', fields.coordinatorUserId);
-      return { ...fields, ...(coordinator && { coordinatorName: coordinator.name }) };
+      const isNobody = fields.coordinatorUserId === null;
+      return { ...fields, ...((coordinator || isNobody) && { coordinatorName: coordinator?.name ?? null }) };
     }
     case 'depart':
       if (!found.coordinatorUserId || !found.passportReady)

@@ -45,7 +45,13 @@ const columns: Column<ChargeAccount>[] = [
     title: 'Status',
     value: row => row.status,
     cell: row =>
-      row.status === 'ready' ? <Tag color="good">Ready for invoice</Tag> : <Tag color="info">Open</Tag>,
+      row.status === 'ready' ? (
+        <Tag color="good">Ready for invoice</Tag>
+      ) : row.status === 'closed' ? (
+        <Tag>Closed</Tag>
+      ) : (
+        <Tag color="info">Open</Tag>
+      ),
   },
 ];
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { FeeScheduleItem } from '../services/feeScheduleService';
+import { type FeeScheduleItem, otherTime } from '../services/feeScheduleService';
 import { checkFeeEdit, checkNewFee, feeEditBody } from './feeRules';
 
 const item = {
@@ -26,4 +26,16 @@ test("a doctor's own consultation fee needs a price alone", () => {
   const own = { category: 'consultation', doctor: { id: 'd1' }, standardPrice: 40, description: '' };
   expect(checkNewFee(own as never, '2026-03-05')).toEqual({});
   expect(checkNewFee({ ...own, doctor: null } as never, '2026-03-05')).toHaveProperty('description');
+});
+
+test('a price of another time says so, up to its last day', () => {
+  const period = { effectiveFrom: '2025-01-01', effectiveTo: '2025-12-31' };
+  const days = ['2024-12-31', '2025-01-01', '2025-12-31', '2026-01-01'];
+  expect(days.map(day => otherTime(period, day))).toEqual([
+    'Only from 1 Jan 2025',
+    '',
+    '',
+    'Ended 31 Dec 2025',
+  ]);
+  expect(otherTime({}, '2026-01-01')).toBe('');
 });

@@ -1,4 +1,5 @@
 import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
+import { formatDay, today } from '#core/kit/dates';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { billingPage, billingPatch, billingPost, billingRecord } from './billingCalls';
 import { billingAt } from './billingRoutes';
@@ -30,6 +31,15 @@ const feeOf = (record: Fields): FeeScheduleItem => ({
   isActive: record.isActive !== false,
   notes: asText(record.notes),
 });
+
+/** A price of another time is still needed for services of that time, but must not pass for that of today. */
+export function otherTime(
+  { effectiveFrom = '', effectiveTo = '' }: Partial<FeeScheduleItem>,
+  on = today(),
+): string {
+  if (effectiveTo !== '' && effectiveTo < on) return `Ended ${formatDay(effectiveTo)}`;
+  return effectiveFrom > on ? `Only from ${formatDay(effectiveFrom)}` : '';
+}
 
 const changed = ['fee-schedule'] as const;
 

@@ -3,12 +3,13 @@ import { formatMoney } from '#core/display/money';
 import { getCurrency } from '#core/session/sessionStore';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
 import { type BillingDoctorEntry, consultationText, listBillingDoctors } from '../services/billingDoctors';
-import { type FeeScheduleItem, feeScheduleService } from '../services/feeScheduleService';
+import { type FeeScheduleItem, feeScheduleService, otherTime } from '../services/feeScheduleService';
 import { FEE_SCHEDULE_CATEGORIES } from '../vocabulary';
 
 /** A priced service, or the consultation of one doctor. */
 export interface FeeScheduleOption
-  extends Pick<FeeScheduleItem, 'id' | 'serviceCode' | 'category' | 'description'> {
+  extends Pick<FeeScheduleItem, 'id' | 'serviceCode' | 'category' | 'description'>,
+    Partial<Pick<FeeScheduleItem, 'effectiveFrom' | 'effectiveTo'>> {
   /** Missing where the doctor's fee is not fixed. */
   standardPrice?: number;
   /** Missing where it is the facility's. */
@@ -68,11 +69,14 @@ export const priceText = ({
     ? `${currency} ${standardPrice.toFixed(2)}`
     : formatMoney(standardPrice);
 
-function detailOf({ standardPrice, currency, serviceCode, category }: FeeScheduleOption): string {
+function detailOf(option: FeeScheduleOption): string {
+  const { standardPrice, currency, serviceCode, category } = option;
   if (standardPrice === undefined)
     return 'Consultation fee is not fixed for this doctor — set it in Staff Management';
   const kind = FEE_SCHEDULE_CATEGORIES.label(category);
-  return [priceText({ standardPrice, currency }), serviceCode, kind].filter(Boolean).join(' · ');
+  return [otherTime(option), priceText({ standardPrice, currency }), serviceCode, kind]
+    .filter(Boolean)
+    .join(' · ');
 }
 
 /** A line's description, with the services of the price list that fit what is typed. */

@@ -16,20 +16,27 @@ function Dose() {
   return weight && <ChildDose patientId="child-1" draft={draft} weight={weight} />;
 }
 
-test('a child who was weighed as a baby is weighed anew before the dose', async () => {
-  const { world } = await startWork('doctor');
-  await world.put('ehr', 'patients', [child]);
-  await world.put('ehr', 'encounters', [{ _id: 'e1', patientId: 'child-1', status: 'active' }]);
-  const baby = { value: 8, unit: 'kg', recordedAt: `${addDays(today(), -700)}T10:00:00Z` };
-  await world.put('ehr', 'patient-vitals', [{ _id: 'w1', patientId: 'child-1', kind: 'weight', ...baby }]);
-  await render(
-    <VeltoProvider>
-      <Dose />
-    </VeltoProvider>,
-  );
-  await expect.element(page.getByText(/^The last weight, 8\skg, is of .*weigh the child/)).toBeVisible();
-  await page.getByRole('textbox', { name: 'Weight now' }).fill('12');
-  await page.getByRole('button', { name: 'Record weight' }).click();
-  await expect.element(page.getByText(/^15\smg per kg × 12\skg = 180\smg · weighed/)).toBeVisible();
-  await world.close();
-});
+test.each([
+  { visit: 'active', recordedIn: 'patient-vitals' },
+  { visit: 'completed', recordedIn: 'growth-patient-vitals' },
+])(
+  'a child who was weighed as a baby is weighed anew before the dose ($visit visit)',
+  async ({ visit, recordedIn }) => {
+    const { world } = await startWork('doctor');
+    await world.put('ehr', 'patients', [child]);
+    await world.put('ehr', 'encounters', [{ _id: 'e1', patientId: 'child-1', status: visit }]);
+    const baby = { value: 8, unit: 'kg', recordedAt: `${addDays(today(), -700)}T10:00:00Z` };
+    await world.put('ehr', 'patient-vitals', [{ _id: 'w1', patientId: 'child-1', kind: 'weight', ...baby }]);
+    await render(
+      <VeltoProvider>
+        <Dose />
+      </VeltoProvider>,
+    );
+    await expect.element(page.getByText(/^The last weight, 8\skg, is of .*weigh the child/)).toBeVisible();
+    await page.getByRole('textbox', { name: 'Weight now' }).fill('12');
+    await page.getByRole('button', { name: 'Record weight' }).click();
+    await expect.element(page.getByText(/^15\smg per kg × 12\skg = 180\smg · weighed/)).toBeVisible();
+    expect(await world.records('ehr', recordedIn)).toContainEqual(expect.objectContaining({ weight: 12 }));
+    await world.close();
+  },
+);

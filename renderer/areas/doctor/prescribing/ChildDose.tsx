@@ -1,11 +1,22 @@
 import { Button, Group, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { patientVitals } from '#areas/patients/services/patientVitals';
+import { statusOf } from '#core/http/ApiError';
 import { asNumber } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { type ChildWeight, doseByWeight, usableWeight } from './childWeight';
 import type { PrescriptionDraft } from './prescriptionDraft';
+
+/** Vital signs belong to a visit; a child who has none open is still weighed, for the growth chart. */
+async function recordWeight(patientId: string, weight: number): Promise<void> {
+  try {
+    await patientVitals.recordBodyMetrics(patientId, { weight });
+  } catch (error) {
+    if (statusOf(error) !== 404) throw error;
+    await patientVitals.addGrowth(patientId, { weight });
+  }
+}
 
 interface ChildDoseProps {
   patientId: string;
@@ -21,7 +32,7 @@ export function ChildDose({ patientId, draft, weight }: ChildDoseProps) {
   const recording = useAction(
     async () => {
       if (!isPossible) throw new Error('Enter the weight in kg, between 0.3 and 200.');
-      await patientVitals.recordBodyMetrics(patientId, { weight: kg });
+      await recordWeight(patientId, kg);
       setTyped('');
     },
     { done: () => 'Weight recorded' },

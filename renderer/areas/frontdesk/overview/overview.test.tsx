@@ -138,6 +138,8 @@ test('tasks and referrals are decided on where they stand', async () => {
   await button(/^Select /)
     .first()
     .click();
+  const chosen = document.querySelector('.rf-doctor[data-chosen] b')?.textContent;
+  await expect.element(page.getByRole('textbox', { name: 'Notes' })).toHaveValue(`Delegating to ${chosen}`);
   await button('Confirm Delegation').click();
   await expect.element(page.getByText('Referral delegated')).toBeVisible();
   await expect.element(referrals.getByRole('button', { name: 'Delegate' })).not.toBeInTheDocument();

@@ -91,6 +91,20 @@ test('releasing a bed: a discharge that fails afterwards is told and alone repea
   expect(asked.filter(({ path }) => path.endsWith('/release'))).toHaveLength(1);
 });
 
+test('releasing a bed without an answer: pressed again, the patient is discharged too', async () => {
+  const release = { ...ada, allocationId: 'a1', bedId: 'b1' };
+  const steps = {};
+  await world.fail({ server: 'ehr', mode: 'cut', path: '/release' });
+  await expect(dischargePatient(release, form, steps)).rejects.toThrow('the bed may be released already');
+  await world.heal();
+  expect([(await held('beds', 'b1'))?.status, (await held('encounters', 'a1'))?.status]).toEqual([
+    'cleaning',
+    'active',
+  ]);
+  await dischargePatient(release, form, steps);
+  expect((await held('encounters', 'a1'))?.status).toBe('discharged');
+});
+
 test('a hold that has moved on with its patient frees neither bed', async () => {
   const release = { ...ada, allocationId: 'a1', bedId: 'b1' };
   const { facilityId } = await world.signIn('frontdesk');

@@ -1,6 +1,6 @@
 import { describeEdOutcome } from '#areas/emergency/services/emergencyRules';
 import { emergencyService } from '#areas/emergency/services/emergencyService';
-import { ApiError, isOfflineError } from '#core/http/ApiError';
+import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { bedManagementService } from '../services/bedManagementService';
@@ -15,19 +15,48 @@ const NOT_ADMITTED =
   'This patient has no active admission record and cannot be discharged. They may not have been formally admitted as an inpatient.';
 const BED_NEEDS_CONNECTION =
   'Nothing was changed. Others wait for this bed, so it can only be released with a connection: tell the ward yourself, and release it once you are online again.';
+const BED_UNCLEAR =
+  'No answer came, so the bed may be released already, and the patient is still admitted. Others wait for this bed: tell the ward yourself, and press again once you are online. It counts only once.';
 
 /** What an earlier try has done already: the next one does only the rest. */
 export interface DischargeSteps {
   isReleased?: boolean;
+  /** Nobody answered whether the bed was released. */
+  isUnclear?: boolean;
 }
 
-async function releaseBed(allocationId: string, patientId: string, bedId?: string): Promise<void> {
+const hasAnotherBed = async (patientId: string, bedId: string): Promise<boolean> =>
+  (await bedManagementService.getAllocations({ patientId })).some(hold => hold.bedId && hold.bedId !== bedId);
+
+/** Whether the bed is still to be released: an earlier try may have done it without an answer. */
+async function isStillHeld(
+  patientId: string,
+  bedId: string,
+  { isUnclear }: DischargeSteps,
+): Promise<boolean> {
+  try {
+    await needOccupant(bedId, patientId);
+    return true;
+  } catch (error) {
+    if (!isUnclear || isOfflineError(error) || (await hasAnotherBed(patientId, bedId))) throw error;
+    return false;
+  }
+}
+
+async function releaseBed(
+  { allocationId = '', patientId, bedId }: StayToEnd,
+  steps: DischargeSteps,
+): Promise<void> {
+  let isSent = false;
   try {
     // The hold goes with its patient: it would free the bed to which somebody has moved them meanwhile.
-    if (bedId) await needOccupant(bedId, patientId);
+    if (bedId && !(await isStillHeld(patientId, bedId, steps))) return;
+    isSent = true;
     await bedManagementService.releaseAllocation(allocationId);
   } catch (error) {
-    throw isOfflineError(error) ? new ApiError(BED_NEEDS_CONNECTION, { isOffline: true }) : error;
+    if (isSent && (isOfflineError(error) || (statusOf(error) ?? 0) >= 500)) steps.isUnclear = true;
+    if (!isOfflineError(error)) throw error;
+    throw new ApiError(steps.isUnclear ? BED_UNCLEAR : BED_NEEDS_CONNECTION, { isOffline: true });
   }
 }
 
@@ -57,13 +86,13 @@ function bodyOf(form: DischargeForm, doctorId: string | undefined): Discharge {
 }
 
 async function endStay(stay: StayToEnd, form: DischargeForm, steps: DischargeSteps): Promise<string> {
-  const { unavailable, emergencyVisitId, admissionId, doctorId, patientId, allocationId, bedId } =
-    await findStay(stay);
+  const found = await findStay(stay);
+  const { unavailable, emergencyVisitId, admissionId, doctorId, patientId, allocationId } = found;
   if (unavailable && !steps.isReleased) throw new Error(unavailable);
   // Whoever frees a bed may not know the doctor, and the bed must not wait for that.
   if (!emergencyVisitId && !doctorId && !allocationId) throw new Error(NO_DOCTOR);
   if (allocationId && !steps.isReleased) {
-    await releaseBed(allocationId, patientId, bedId);
+    await releaseBed(found, steps);
     steps.isReleased = true;
   }
   if (emergencyVisitId) {

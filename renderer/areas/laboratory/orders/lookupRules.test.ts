@@ -7,6 +7,7 @@ import {
   isWholePerson,
   matchAge,
   mergeMatches,
+  partedName,
   patientBody,
 } from './lookupRules';
 
@@ -34,6 +35,15 @@ test.each([
   [{ firstName: 'Mary', lastName: 'Kila' }, false],
 ])('%o names one person: %s', (fields, isWhole) => {
   expect(isWholePerson({ ...EMPTY_SEARCH, ...fields })).toBe(isWhole);
+});
+
+test.each([
+  [{ firstName: ' Mary Anne  Kila ' }, { firstName: 'Mary Anne', lastName: 'Kila' }],
+  [{ firstName: 'Mary Anne', lastName: 'Kila' }, undefined],
+  [{ firstName: 'Mary' }, undefined],
+])('%o is looked for as %o too', (fields, parted) => {
+  const looked = partedName({ ...EMPTY_SEARCH, ...fields });
+  expect(looked && { firstName: looked.firstName, lastName: looked.lastName }).toEqual(parted);
 });
 
 test('a new patient as the server takes one: no place on the equator by mistake, no invented sex', () => {

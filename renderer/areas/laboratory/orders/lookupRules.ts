@@ -45,6 +45,13 @@ export const isWholePerson = ({
   [firstName, lastName, dateOfBirth].every(text => text.trim() !== '') ||
   phoneNumber.replace(/\D/g, '').length >= 6;
 
+/** A whole name typed into the first field, as first and last name. */
+export function partedName(form: PatientSearchForm): PatientSearchForm | undefined {
+  const words = form.firstName.trim().split(/\s+/);
+  if (form.lastName.trim() || words.length < 2) return undefined;
+  return { ...form, firstName: words.slice(0, -1).join(' '), lastName: words.at(-1)! };
+}
+
 export const filled = (fields: Fields): Fields =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => asText(value).trim() !== ''));
 

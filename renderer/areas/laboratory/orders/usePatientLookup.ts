@@ -15,6 +15,7 @@ import {
   type PatientForm,
   type PatientMatch,
   type PatientSearchForm,
+  partedName,
   patientBody,
   recordBody,
 } from './lookupRules';
@@ -39,6 +40,14 @@ async function findPerson(fields: Fields): Promise<Found> {
   const notAsked =
     records.status === 'rejected' ? 'The health records' : own.status === 'rejected' ? 'This laboratory' : '';
   return { matches: mergeMatches(own.status === 'fulfilled' ? own.value : [], elsewhere), notAsked };
+}
+
+async function findLike(form: PatientSearchForm): Promise<Found> {
+  if (!isWholePerson(form))
+    return { matches: await labPatientsService.searchLabPatients(filled({ ...form })), notAsked: '' };
+  const { phoneNumber: phone, dateOfBirth, firstName, lastName } = form;
+  const person = { firstName: firstName.trim(), lastName: lastName.trim(), phone };
+  return findPerson(filled({ ...person, dateOfBirth: dateOfBirth.split('T')[0] }));
 }
 
 interface LookupOptions {
@@ -68,15 +77,12 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
 
   const search = useAction(
     async (form: PatientSearchForm) => {
-      const { phoneNumber: phone, dateOfBirth, firstName, lastName } = form;
-      const person = { firstName: firstName.trim(), lastName: lastName.trim(), phone };
-      const day = dateOfBirth.split('T')[0];
-      const given = filled({ ...form });
-      if (Object.keys(given).length === 0) return;
+      if (Object.keys(filled({ ...form })).length === 0) return;
       setMatches(undefined);
-      const found = isWholePerson(form)
-        ? await findPerson(filled({ ...person, dateOfBirth: day }))
-        : { matches: await labPatientsService.searchLabPatients(given), notAsked: '' };
+      let found = await findLike(form);
+      // "Nobody" would lead to registering the same person once more.
+      const parted = partedName(form);
+      if (found.matches.length === 0 && parted) found = await findLike(parted);
       setMatches(found.matches);
       setNotAsked(found.notAsked);
     },

@@ -40,7 +40,9 @@ function faultOf(dice: ReturnType<typeof diceOf>): Fault {
   const path = dice.pick([undefined, '/administer', '/mar']);
   const mode = dice.pick(['down', 'cut', 'cut', 'status', 'slow', 'nonsense', 'working'] as const);
   const status = dice.pick([500, 502, 503, 504, 422]);
-  return { server: 'ehr', path, mode, status, times, ms: 5 + dice.below(30), body: { message: 'No' } };
+  // What answers in a server's place is a web page; a server's own word of success counts.
+  const body = mode === 'nonsense' ? undefined : { message: 'No' };
+  return { server: 'ehr', path, mode, status, times, ms: 5 + dice.below(30), body };
 }
 
 async function runSchedule(seed: number): Promise<number> {

@@ -164,6 +164,18 @@ test('overseas steps look at the form, and the departure at what was recorded be
     travelDate: '2026-04-05T00:00:00.000Z',
     passportReady: false,
   });
+  const before = overseasFormOf('coordinate', {
+    coordinatorUserId: 'u1',
+    travelDate: '2026-04-05T00:00:00Z',
+  });
+  expect(
+    buildOverseasStepPayload('coordinate', { ...before, travelDate: '', escortName: 'Ada' }, before),
+  ).toEqual({
+    coordinatorUserId: 'u1',
+    travelDate: null,
+    escortName: 'Ada',
+    passportReady: false,
+  });
   expect(overseasSummaryRows({ fundingSource: 'self', approvedCost: 40000, currency: 'AUD' })).toEqual([
     ['Funding', 'Patient / family · approved 40,000 AUD'],
   ]);

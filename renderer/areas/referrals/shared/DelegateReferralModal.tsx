@@ -8,6 +8,7 @@ import { type DoctorCard, loadDoctorChoice } from './delegateRules';
 import './delegate.css';
 
 const NO_DOCTOR = 'Please select a doctor.';
+const USUAL_NOTE = 'Delegating to on-call specialist';
 
 interface DelegateReferralModalProps {
   isOpen: boolean;
@@ -31,7 +32,7 @@ function OpenModal(props: Omit<DelegateReferralModalProps, 'isOpen'>) {
     load: signal => loadDoctorChoice(referringClinicianId, signal),
   });
   const draft = useDraft({
-    first: { doctor: '', notes: 'Delegating to on-call specialist' },
+    first: { doctor: '', notes: USUAL_NOTE },
     check: ({ doctor }) => (doctor ? {} : { doctor: NO_DOCTOR }),
     wrong: NO_DOCTOR,
     save: ({ doctor, notes }) => onDelegate(doctor, notes),
@@ -39,6 +40,13 @@ function OpenModal(props: Omit<DelegateReferralModalProps, 'isOpen'>) {
     failed: 'Failed to delegate referral.',
     onDone: onClose,
   });
+  const { doctor: chosen, notes } = draft.values;
+  const usualNoteFor = (card?: DoctorCard) => (card ? `Delegating to ${card.name}` : USUAL_NOTE);
+  /** Nobody knows here who is on call: the note names who was chosen, unless somebody wrote one. */
+  const choose = (card: DoctorCard) => {
+    const former = doctors.data?.find(({ _id }) => _id === chosen);
+    draft.change({ doctor: card._id, ...(notes === usualNoteFor(former) && { notes: usualNoteFor(card) }) });
+  };
   return (
     <FormDialog
       title="Delegate Referral"
@@ -57,12 +65,7 @@ function OpenModal(props: Omit<DelegateReferralModalProps, 'isOpen'>) {
         >
           {cards =>
             cards.map(card => (
-              <Card
-                key={card._id}
-                of={card}
-                isChosen={card._id === draft.values.doctor}
-                onChoose={() => draft.change({ doctor: card._id })}
-              />
+              <Card key={card._id} of={card} isChosen={card._id === chosen} onChoose={() => choose(card)} />
             ))
           }
         </Loaded>

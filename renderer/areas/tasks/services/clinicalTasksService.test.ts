@@ -4,11 +4,12 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { apiClient } from '#core/http/apiClient';
 import { setAuthToken } from '#core/http/request';
-import { idOf } from '#core/kit/answers';
+import { type Fields, idOf } from '#core/kit/answers';
+import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
 import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
 import { clinicalTasksService } from './clinicalTasksService';
-import { splitLateReasonFailures } from './taskActions';
+import { runTaskAction, splitLateReasonFailures } from './taskActions';
 
 let world: TestWorld;
 let nurse: SignedIn;
@@ -73,4 +74,18 @@ test('a nurse’s tasks: the next way is tried, and not knowing is no empty list
   expect((await ask()).map(idOf)).toEqual(['a']);
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/clinical-tasks' });
   await expect(ask()).rejects.toThrow();
+});
+
+test('a task held without a connection tells when, though the server hears of it later', async () => {
+  await world.put('ehr', 'clinical-tasks', [own('a', 'in_progress')]);
+  await cut();
+  await NetworkAvailabilityMonitor.forceCheck();
+  await runTaskAction('hold', 'a', { reason: 'Patient in theatre' });
+  await world.heal();
+  await NetworkAvailabilityMonitor.forceCheck();
+  await apiClient.syncPending({ force: true });
+  const [held] = await world.records<Fields>('ehr', 'clinical-tasks');
+  expect(held?.holdHistory).toMatchObject([
+    { reason: expect.stringMatching(/^Patient in theatre \(put on hold \d+ \w+ \d{4}, \d\d:\d\d\)$/) },
+  ]);
 });

@@ -74,6 +74,7 @@ const step =
       localOnlyFields: { ...shown(body as Fields), ...known },
     });
 const to = (status: string) => () => ({ status });
+const now = () => new Date().toISOString();
 
 const reassign = step('reassign', ({ newAssigneeId }) => ({
   assigneeId: newAssigneeId,
@@ -231,12 +232,12 @@ export const clinicalTasksService = {
 
   complete,
   acknowledge: step('acknowledge', to('acknowledged')),
-  start: step('start', to('in_progress')),
+  start: step('start', () => ({ status: 'in_progress', startedAt: now() })),
   note: step('note', to('noted')),
   reschedule,
   requestReassignment: step('request-reassignment'),
   decline: step('decline', to('declined')),
-  hold: step('hold', to('on_hold')),
+  hold: step('hold', () => ({ status: 'on_hold', blockedAt: now() })),
   resume: step('resume', to('in_progress')),
   reassign,
   skip: step('skip', to('skipped')),

@@ -1,7 +1,8 @@
 import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { formatDateTime, parseMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
+import { getIsNetworkAvailable } from '#core/offline/availability';
 import { type ClinicalTask, isMedicationTask, taskStatusOf } from './clinicalTask';
 import { clinicalTasksService } from './clinicalTasksService';
 
@@ -129,6 +130,13 @@ export interface TaskActionInput {
 
 const isoOf = (value: string | undefined) => parseMoment(value)?.toISOString();
 
+/**
+ * The server takes a task for held when it hears of it. Without a connection that may be hours later, and only the
+ * reason has room for the time.
+ */
+const withTime = (reason = ''): string =>
+  getIsNetworkAvailable() ? reason : `${reason.trim()} (put on hold ${formatDateTime(serverNow())})`.trim();
+
 /** Sends one action with what it asked. */
 export async function runTaskAction(
   action: TaskActionKey,
@@ -147,7 +155,7 @@ export async function runTaskAction(
     case 'completeLate':
       return clinicalTasksService.complete(taskId, { completedAt, lateReason: reason });
     case 'hold':
-      return clinicalTasksService.hold(taskId, { holdReason: reason });
+      return clinicalTasksService.hold(taskId, { holdReason: withTime(reason) });
     case 'decline':
       return clinicalTasksService.decline(taskId, { declineReason: reason });
     case 'note':

@@ -29,3 +29,11 @@ test('a declined task tells why, from its history or from itself', () => {
     ['Declined'],
   ]);
 });
+
+test('what was begun without a connection and reached the server after its end says whose time it shows', () => {
+  const events = buildTaskTimeline({ startedAt: at(11), completedAt: at(10) }, Date.parse(at(12)));
+  expect(events.map(({ title, detail }) => [title, detail || ''])).toEqual([
+    ['Completed', ''],
+    ['Started', 'when the server heard of it'],
+  ]);
+});

@@ -40,10 +40,16 @@ export function buildTaskTimeline(task: ClinicalTask, now = serverNow().getTime(
     if (asText(at)) events.push({ ...more, title, at: asText(at) });
   };
 
-  add(task.startedAt, 'Started', { who: personName(task.startedBy), color: 'good' });
+  // Nobody begins what is done: such a step waited on a device, and its true time is not known.
+  const ended = parseMoment(task.completedAt)?.getTime() ?? Number.POSITIVE_INFINITY;
+  const addStep = (at: unknown, title: string, more: Partial<TaskEvent>) => {
+    const isLate = (parseMoment(asText(at))?.getTime() ?? 0) > ended;
+    add(at, title, { ...more, detail: isLate && 'when the server heard of it' });
+  };
+  addStep(task.startedAt, 'Started', { who: personName(task.startedBy), color: 'good' });
   for (const hold of task.holdHistory ?? []) {
-    add(hold.heldAt, 'Put on hold', { note: hold.reason, who: personName(hold.by), color: 'warning' });
-    add(hold.resumedAt, 'Resumed', { who: personName(hold.resumedBy), color: 'good' });
+    addStep(hold.heldAt, 'Put on hold', { note: hold.reason, who: personName(hold.by), color: 'warning' });
+    addStep(hold.resumedAt, 'Resumed', { who: personName(hold.resumedBy), color: 'good' });
   }
   if (!task.holdHistory?.length) {
     add(task.blockedAt, 'Put on hold', { note: task.holdReason, color: 'warning' });

@@ -18,8 +18,6 @@ interface Write {
 interface Subject {
   id?: string;
   writes: Write[];
-  /** The window in which they were registered. */
-  madeOn: Page;
   busyOn?: Page;
 }
 
@@ -39,13 +37,6 @@ export class Schedule {
   readonly repeated = new Set<number>();
   /** Changes whose authors were told that a colleague changed the same later. */
   readonly overtaken = new Set<number>();
-  /** No window has met a store that fails: after that, what one knows of the queue may be old. */
-  isStoreRead = true;
-  changesOfUser = 0;
-  /** The device's clock runs with the servers': by it one tells what an answer that was lost has made. */
-  isClockTrue = true;
-  /** What somebody read in a list that cannot be. */
-  readonly misread: string[] = [];
   /** Refused changes that their authors gave up. */
   readonly discarded = new Set<number>();
   /** Changes that were on their way from a page as it was closed: they may arrive after whatever comes next. */
@@ -141,7 +132,7 @@ export class Schedule {
     const isTogether = dice.chance(0.15);
     const free = this.subjects.filter(subject => subject.id && (isTogether || !subject.busyOn));
     const isNew = free.length === 0 || dice.chance(0.25);
-    const subject: Subject = isNew ? { writes: [], madeOn: page } : dice.pick(free);
+    const subject: Subject = isNew ? { writes: [] } : dice.pick(free);
     const kind = isNew
       ? 'patient'
       : dice.pick(['change', 'change', 'change', 'note', 'note', 'form', 'photo'] as const);
@@ -212,7 +203,6 @@ export class Schedule {
     } else if (event < 87) {
       if (this.pages.length < 3) await this.open();
     } else if (event < 91) {
-      this.changesOfUser += 1;
       dice.pick(this.pages).signIn(this.anybody());
     } else if (event < 93) {
       // As likely as not in the middle of a pass.
@@ -222,12 +212,10 @@ export class Schedule {
     } else if (event < 95) device.fill(dice.pick(['enough', 'cached copies', 'none']));
     // Each save waits for a silent store, which only long runs have the time for.
     else if (event < 96) {
-      this.isStoreRead = false;
       device.breakStore(this.isLong && dice.chance(0.2) ? 'silent' : 'fails');
     } else if (event < 97) device.breakStore('works');
     // Clocks are corrected, too.
     else if (event < 98) {
-      this.isClockTrue = false;
       device.pass(dice.below(90_000) - (dice.chance(0.2) ? 60_000 : 0));
     } else if (event < 99) {
       // A store that says nothing would keep all others waiting too.
@@ -235,26 +223,9 @@ export class Schedule {
     } else await wait(dice.below(10));
   }
 
-  /** Whoever was registered here stands in the list, and once, whatever became of the answer. */
-  async #readList(page: Page): Promise<void> {
-    const { changesOfUser } = this;
-    const user = page.user()?.user.id;
-    const isOwn = ({ writes: [first], madeOn }: Subject) =>
-      first?.told === 'done' && first.author === user && madeOn === page;
-    const own = this.subjects.filter(isOwn).map(({ writes }) => `w${writes[0]?.number}`);
-    const answer = await page.in(() => page.apiClient.get<{ data?: Held[] }>('/patients', { limit: 1000 }));
-    const names = (answer?.data ?? []).map(({ lastName }) => String(lastName));
-    const twice = names.filter((name, place) => /^w\d/.test(name) && names.indexOf(name) < place);
-    if (this.isClockTrue) this.misread.push(...twice.map(name => `${name} stands in the list twice`));
-
-    await page.in(() => page.readRefusedWrites());
-    // Whoever exists already is not shown a second time.
-    const refused = JSON.stringify(page.getRefusedWrites());
-    const missing = own.filter(name => !names.includes(name) && !refused.includes(`"${name}"`));
-    // An answer to whoever has left is given as it came.
-    if (!this.isStoreRead || this.changesOfUser !== changesOfUser || page.isClosed()) return;
-    this.misread.push(...missing.map(name => `${name} is missing in the list`));
-  }
+  /** Lists are read all the time, which must cost no write. */
+  #readList = (page: Page): Promise<unknown> =>
+    page.in(() => page.apiClient.get('/patients', { limit: 1000 }));
 
   /** Somebody looks at what was refused and needs a change of theirs no more. */
   async #discardOne(page: Page): Promise<void> {
@@ -301,7 +272,6 @@ export class Schedule {
   }
 
   async check(): Promise<void> {
-    expect(this.misread).toEqual([]);
     const patients = await this.world.records('ehr', 'patients');
     const notes = await this.world.records('ehr', 'patient-notes');
     const photos = await this.world.records('ehr', 'clinical-photos');

@@ -37,6 +37,7 @@ interface Lock {
 }
 type Work = (lock: object | null) => unknown;
 const held = new Set<Lock>();
+const asking = new Set<Lock>();
 const waiting = new Set<() => void>();
 function tellWaiting(): void {
   for (const look of waiting) look();
@@ -49,10 +50,16 @@ const locks = {
     const own = { name, isShared: mode === 'shared', page: pageOf.getStore() };
     const isInTheWay = (other: Lock) =>
       other.name === name && !other.page?.closed && !(own.isShared && other.isShared);
-    while ([...held].some(isInTheWay)) {
-      if (ifAvailable) return work(null);
-      await new Promise<void>(look => waiting.add(look));
-    }
+    /** Nobody is let past those who asked before. */
+    const isBlocked = () => {
+      const line = [...asking];
+      const before = line.slice(0, asking.has(own) ? line.indexOf(own) : line.length);
+      return [...held, ...before].some(isInTheWay);
+    };
+    if (ifAvailable && isBlocked()) return work(null);
+    asking.add(own);
+    while (isBlocked()) await new Promise<void>(look => waiting.add(look));
+    asking.delete(own);
     held.add(own);
     try {
       return await work(own);

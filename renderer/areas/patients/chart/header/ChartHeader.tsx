@@ -40,14 +40,8 @@ export function ChartHeader({ chart, onBack, children }: ChartHeaderProps) {
       onRetry={allergies.reload}
       picture={picture}
       onBack={onBack}
-      place={
-        !isDead &&
-        (place || type) && (
-          <>
-            {place} {type && <Tag color={TYPE_COLORS[type]}>{type}</Tag>}
-          </>
-        )
-      }
+      place={!isDead && place}
+      badge={!isDead && type && <Tag color={TYPE_COLORS[type]}>{type}</Tag>}
     >
       {/* Beside the alerts they take no row of their own, which the page would miss on small screens. */}
       <div className="pd-under">

@@ -36,7 +36,7 @@ export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps)
         onRetry={allergies.reload}
         picture={picture}
         onBack={onBack}
-        place={
+        badge={
           <>
             {!isDead && type && <Tag color={TYPE_COLORS[type]}>{type}</Tag>}{' '}
             {!isDead && condition && (

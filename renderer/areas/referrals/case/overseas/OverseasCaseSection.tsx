@@ -129,10 +129,10 @@ function StepForm({ id, step, saved, onClose, onSaved }: StepFormProps) {
   });
   const draft = useDraft({
     first: overseasFormOf(step, saved),
-    save: async form => {
+    save: async (form, before) => {
       const problem = validateOverseasStep(step, form, saved);
       if (problem) throw new Error(problem);
-      return referralsService.overseasStep(id, step, buildOverseasStepPayload(step, form));
+      return referralsService.overseasStep(id, step, buildOverseasStepPayload(step, form, before));
     },
     meanwhile: {
       read: async () => overseasFormOf(step, (await referralsService.getOverseas(id)) ?? saved),

@@ -114,14 +114,20 @@ const SENT: Partial<Record<keyof OverseasStepForm, (value: string) => unknown>> 
   returnedAt: local => new Date(local).toISOString(),
 };
 
-export function buildOverseasStepPayload(step: string, form: OverseasStepForm): Fields {
+/** What a step sends: what was filled in, and `null` for what the case held and somebody has emptied. */
+export function buildOverseasStepPayload(
+  step: string,
+  form: OverseasStepForm,
+  before?: OverseasStepForm,
+): Fields {
   const names: (keyof OverseasStepForm)[] = ['notes', ...(FIELDS[step] ?? [])];
   return Object.fromEntries(
-    names.flatMap(name => {
+    names.flatMap((name): [string, unknown][] => {
       const value = form[name];
       if (typeof value === 'boolean') return [[name, value]];
       const text = asText(value).trim();
-      return text ? [[name, SENT[name]?.(text) ?? text]] : [];
+      if (text) return [[name, SENT[name]?.(text) ?? text]];
+      return before?.[name] ? [[name, null]] : [];
     }),
   );
 }
