@@ -16,7 +16,7 @@ const written = (amount: NumberInputProps['value']) =>
   typeof amount === 'number' ? amount.toFixed(2) : (amount ?? '');
 
 /** An amount in the facility's currency. Fits `draft.field(…)`. */
-export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputProps) {
+export function MoneyInput({ value, onChange, min = 0, placeholder = '0.00', ...field }: MoneyInputProps) {
   // While somebody types, "12." and "12.0" are on their way to 12.05.
   const [typed, setTyped] = useState<string | number>();
   const isTyping = typed !== undefined;
@@ -36,7 +36,7 @@ export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputPro
   const symbol = getCurrencySymbol();
   return (
     <NumberInput
-      placeholder="0.00"
+      placeholder={placeholder}
       styles={{ input: { textAlign: 'right' } }}
       {...field}
       value={isCurrent ? typed : value}

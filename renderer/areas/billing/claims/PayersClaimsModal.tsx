@@ -94,6 +94,7 @@ export function PayersClaimsModal({ invoice, onChanged, onClose }: PayersClaimsM
               <PayerCard
                 key={payer.id}
                 payer={payer}
+                invoice={invoice}
                 mayAct={rights.mayWrite}
                 reload={payers}
                 onChanged={onChanged}
@@ -134,12 +135,13 @@ interface Reloadable {
 
 interface PayerCardProps {
   payer: InvoicePayer;
+  invoice: PayersClaimsModalProps['invoice'];
   mayAct: boolean;
   reload: Reloadable;
   onChanged?: () => void;
 }
 
-function PayerCard({ payer, mayAct, reload, onChanged }: PayerCardProps) {
+function PayerCard({ payer, invoice, mayAct, reload, onChanged }: PayerCardProps) {
   const state = claimState(payer);
   const steps = claimSteps(payer);
   const hasClaim = bearsClaim(payer);
@@ -178,7 +180,13 @@ function PayerCard({ payer, mayAct, reload, onChanged }: PayerCardProps) {
         <StatusActions
           of={payer}
           actions={steps}
-          about={payer.payerName}
+          about={
+            <PatientLine
+              patient={invoice.patient}
+              name={invoice.patientName}
+              about={`${invoice.invoiceNumber} · ${payer.payerName}`}
+            />
+          }
           reload={reload}
           onDone={onChanged}
         />

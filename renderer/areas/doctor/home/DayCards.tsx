@@ -166,8 +166,9 @@ const UNDECIDED = ['pending', 'sent'];
 /** Patients whom others ask this doctor's side to take. */
 export function ReferralsCard({
   referrals,
+  onOpen,
   onViewAll,
-}: Pick<DoctorHome, 'referrals'> & { onViewAll: () => void }) {
+}: Pick<DoctorHome, 'referrals'> & { onOpen: (referralId: string) => void; onViewAll: () => void }) {
   const [step, take] = useState<{ kind: 'accept' | 'delegate'; row: ReferralInboxRow }>();
   const close = () => take(undefined);
   return (
@@ -189,8 +190,10 @@ export function ReferralsCard({
               <Row
                 key={row.id}
                 title={row.patientName}
+                onOpen={() => onOpen(row.id)}
                 detail={
                   <>
+                    {row.reason && <div>{row.reason}</div>}
                     {[row.mrn, row.from && `From ${row.from}`, row.specialty, formatDay(row.createdAt)]
                       .filter(Boolean)
                       .join(' · ')}

@@ -94,7 +94,11 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
               onOpen={({ patient }) => open(patient)}
               onViewAll={() => onNavigate('appointments')}
             />
-            <ReferralsCard referrals={home.referrals} onViewAll={() => onNavigate('referrals')} />
+            <ReferralsCard
+              referrals={home.referrals}
+              onOpen={referralId => onNavigate('referrals', { referralId })}
+              onViewAll={() => onNavigate('referrals')}
+            />
             <ConsultationsCard
               patients={home.patients}
               consultations={home.consultations}

@@ -223,6 +223,7 @@ export interface ReferralInboxRow {
   /** Two patients may have one name. */
   mrn: string;
   from: string;
+  reason: string;
   specialty: string;
   priority: string;
   createdAt: string;
@@ -252,6 +253,7 @@ export function referralRow(referral: Referral): ReferralInboxRow {
     patientName: asText(referral.patientName) || getUserDisplayName(patient) || 'Unknown Patient',
     mrn: asText(firstOf(referral.patientMrn, patient.mrn)),
     from: asText(firstOf(...from)),
+    reason: asText(firstOf(referral.reason, referral.reasonShort, referral.reasonForReferral)),
     specialty:
       asText(firstOf(toDepartmentName, referredToDepartmentName, referredToDepartment, specialty, type)) ||
       'General',

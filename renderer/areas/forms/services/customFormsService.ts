@@ -191,6 +191,16 @@ function localEntry(fields: Fields): Fields {
 const saved = (answer: unknown): SavedFormEntry =>
   isRecord(answer) && answer._offlineQueued === true ? (answer as SavedFormEntry) : expectRecord(answer);
 
+/**
+ * An entry whose answer was lost is on the server already, and goes there once more under the same key. Until then
+ * it would stand there twice; the one that waits here may have been signed since.
+ */
+function withoutTwins(rows: CustomFormPatientEntry[]): CustomFormPatientEntry[] {
+  const nameOf = ({ formCode, submittedAt }: CustomFormPatientEntry) => `${formCode} ${submittedAt}`;
+  const waiting = new Set(rows.filter(({ _isLocal }) => _isLocal === true).map(nameOf));
+  return rows.filter(row => row._isLocal === true || !waiting.has(nameOf(row)));
+}
+
 /** A correction that waits here has replaced its entry already, though the server's list does not know it. */
 function withCorrections(rows: CustomFormPatientEntry[], includeHistory: boolean): CustomFormPatientEntry[] {
   const replaced = new Set(rows.map(({ replaces, _isLocal }) => _isLocal === true && replaces));
@@ -224,15 +234,17 @@ const entries = {
   entry: async (entryId: string, signal?: AbortSignal): Promise<OpenedFormEntry> =>
     expectRecord(await apiClient.get(addressOf('entry', { id: entryId }), {}, { _noMerge: true, signal })),
 
-  record: async (formCode: string, entry: CustomFormEntry, formName?: string): Promise<SavedFormEntry> =>
-    saved(
+  record: async (formCode: string, entry: CustomFormEntry, formName?: string): Promise<SavedFormEntry> => {
+    // Without a connection it may reach the server hours later.
+    const submittedAt = new Date().toISOString();
+    return saved(
       await apiClient.post(
         addressOf('record', { code: formCode }),
-        // Without a connection it may reach the server hours later.
-        { ...entry, submittedAt: new Date().toISOString() },
-        { collection, localOnlyFields: localEntry({ formCode, formName }) },
+        { ...entry, submittedAt },
+        { collection, localOnlyFields: localEntry({ formCode, formName, submittedAt }) },
       ),
-    ),
+    );
+  },
 
   /** Gives a corrected entry; the one before stays in the history. */
   amend: async (
@@ -244,12 +256,16 @@ const entries = {
   ): Promise<SavedFormEntry> => {
     const { patientId, formName, version, touchpoint, encounterType, encounterId, departmentId } = former;
     const place = { patientId, formName, version, touchpoint, encounterType, encounterId, departmentId };
+    const amendedAt = new Date().toISOString();
     return saved(
       await apiClient.post(
         addressOf('amend', { id: entryId }),
-        { data, ...(reason && { reason }), amendedAt: new Date().toISOString() },
+        { data, ...(reason && { reason }), amendedAt },
         // A correction is an entry of its own: a signature that follows must not land on the one it replaces.
-        { collection, localOnlyFields: localEntry({ ...place, formCode, replaces: entryId }) },
+        {
+          collection,
+          localOnlyFields: localEntry({ ...place, formCode, replaces: entryId, submittedAt: amendedAt }),
+        },
       ),
     );
   },
@@ -298,7 +314,7 @@ const entries = {
     const newestFirst = expectList<CustomFormPatientEntry>(answer).toSorted((a, b) =>
       (b.submittedAt ?? '').localeCompare(a.submittedAt ?? ''),
     );
-    return withCorrections(newestFirst, includeHistory);
+    return withCorrections(withoutTwins(newestFirst), includeHistory);
   },
 
   /** Opens a department's own entries of this patient for an hour; its leads are told. */

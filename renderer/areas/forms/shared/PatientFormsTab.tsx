@@ -67,8 +67,10 @@ const columns: readonly Column<Entry>[] = [
     title: 'Status',
     value: entryState,
     cell: entry => (
-      <span>
-        <entryStatus.Badge of={entryState(entry)} /> <SyncPendingBadge item={entry} />
+      // One below the other: side by side they push the button that opens the entry out of sight.
+      <span className="fb-states">
+        <entryStatus.Badge of={entryState(entry)} />
+        <SyncPendingBadge item={entry} />
       </span>
     ),
   },

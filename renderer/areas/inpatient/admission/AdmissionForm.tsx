@@ -265,8 +265,14 @@ function Destination({ admission }: { admission: AdmissionFormState }) {
   return (
     <>
       {fixedBed ? (
-        <Alert color="info" icon={<IconBed size={18} />} mb="sm">
+        <Alert color={fixedBed.reservation ? 'warning' : 'info'} icon={<IconBed size={18} />} mb="sm">
           Bed <b>{fixedBed.bedNumber}</b>, {fixedBed.wardName}
+          {fixedBed.reservation && (
+            <>
+              {' · '}
+              <b>{fixedBed.reservation}</b>: give it only to whom it was kept for.
+            </>
+          )}
         </Alert>
       ) : (
         <SimpleGrid cols={2} spacing="sm" mb="sm">

@@ -4,7 +4,7 @@ import type { Bed, Ward } from '../services/bedManagementService';
 import { BedFormDialog } from '../setup/BedFormDialog';
 import { WardFormDialog } from '../setup/WardFormDialog';
 import type { ChosenBed } from '../shared/admissionTypes';
-import { isHeld } from '../shared/bedFacts';
+import { bedLabel, isHeld } from '../shared/bedFacts';
 import { AdmitTransferModal, DischargeSummaryEditor } from '../shared/inpatientDialogs';
 import { BedBoard } from './BedBoard';
 import { BedDialog } from './BedDialog';
@@ -35,6 +35,7 @@ const chosen = (bed: Bed): ChosenBed => ({
   wardName: bed.wardName,
   bedId: bed.id,
   bedNumber: bed.bedNumber,
+  ...(bed.status === 'reserved' && { reservation: bedLabel(bed) }),
 });
 
 /** These are about the person in the bed, not about the bed. */

@@ -2,6 +2,7 @@ import { Alert, Button, Text } from '@mantine/core';
 import { type ReactNode, useMemo, useState } from 'react';
 import { formatUsShortDateTime } from '#core/display/dates';
 import { asText, firstOf, idOf } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { Tag } from '#ui/badges/Tag';
 import { LiveSign } from '#ui/data/LiveSign';
@@ -99,8 +100,14 @@ const columns: Column<IcuAdmission>[] = [
     title: 'Last vitals',
     value: stay => asText(latestOf(stay)?.recordedAt),
     cell: stay => {
-      const at = latestOf(stay)?.recordedAt;
-      return at ? <TwoLines first={<Ago at={at} />} second={formatUsShortDateTime(at)} /> : 'None recorded';
+      const { recordedAt: at, _isLocal: waits } = latestOf(stay) ?? {};
+      if (!at) return 'None recorded';
+      return (
+        <TwoLines
+          first={<Ago at={at} />}
+          second={waits ? `Not sent · ${formatTime(at)}` : formatUsShortDateTime(at)}
+        />
+      );
     },
   },
   {

@@ -1,8 +1,11 @@
 import { withoutEnding } from '../services/endingStays';
 import { type IcuAdmission, icuAdmissionsService } from '../services/icuAdmissionsService';
+import { withWaitingVitals } from './waitingVitals';
 
 export type IcuScope = 'mine' | 'unit';
 
-/** The active stays of a scope, without those whose end waits on this device. */
-export const loadStays = async (scope: IcuScope, signal?: AbortSignal): Promise<IcuAdmission[]> =>
-  withoutEnding('icuAdmissions', await icuAdmissionsService.getActiveAdmissions({ scope }, signal));
+/** The active stays of a scope as they will be once this device has sent what waits. */
+export async function loadStays(scope: IcuScope, signal?: AbortSignal): Promise<IcuAdmission[]> {
+  const stays = await icuAdmissionsService.getActiveAdmissions({ scope }, signal);
+  return withWaitingVitals(await withoutEnding('icuAdmissions', stays));
+}

@@ -23,6 +23,8 @@ export interface ChosenBed {
   wardName?: string;
   bedId: string;
   bedNumber?: string;
+  /** It is kept for somebody: in the words that stand on the bed. */
+  reservation?: string;
 }
 
 /** What came of it, once the server or the queue of this device has it. */

@@ -1,4 +1,4 @@
-import { Button } from '@mantine/core';
+import { Button, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { VitalsChips, VitalsTileGrid } from '#areas/patients/shared/vitals/VitalsChips';
 import { vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
@@ -66,8 +66,10 @@ const columnsFor = (showVitals: (row: ActivePatientRow) => void): Column<ActiveP
       <>
         <Tag color={{ IPD: 'violet', ED: 'red', EMERGENCY: 'red' }[asText(row.type).toUpperCase()] ?? 'blue'}>
           {asText(row.type) || 'OPD'}
-        </Tag>{' '}
-        {placeOf(row)}
+        </Tag>
+        <Text span display="block" size="xs" c="gray.7">
+          {placeOf(row)}
+        </Text>
       </>
     ),
   },

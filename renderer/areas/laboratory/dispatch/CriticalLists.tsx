@@ -18,6 +18,11 @@ const CHANGES = ['lab-results', 'lab-requests'];
 const NOBODY: ReadonlySet<string> = new Set();
 const READ = { changes: CHANGES, every: 30_000 };
 
+/** Corrected later, a result is to be told and noted anew: what waits here was about the former value. */
+const stateOf = ({ key, value }: CriticalEntry) => `${key} ${value}`;
+const statesOf = (id: string, entries: readonly CriticalEntry[] = []) =>
+  entries.filter(entry => entry.id === id).map(stateOf);
+
 const Whose = ({ of: { patient, whose, reference } }: { of: CriticalEntry }) =>
   patient ? (
     <>
@@ -44,7 +49,7 @@ export function CriticalResults() {
   const acknowledge = useAction(
     async (id: string) => {
       const { waits } = await watchQueuedWrites(() => labRequestsService.acknowledgeCritical(id));
-      if (waits) setWaiting(before => new Set([...before, id]));
+      if (waits) setWaiting(before => new Set([...before, ...statesOf(id, results.data)]));
     },
     {
       reload: results,
@@ -70,26 +75,28 @@ export function CriticalResults() {
                 detail={
                   <>
                     {entry.test}{' '}
-                    <Text span fw={700} c="red.7" size="sm">
+                    <Text span fw={700} c="red.7" size="sm" className="lab-dispatch-value">
                       {entry.value}
                     </Text>{' '}
                     · {entry.time}
+                    <div>
+                      <Button
+                        mt={6}
+                        size="compact-sm"
+                        variant="light"
+                        disabled={acknowledge.busy || waiting.has(stateOf(entry))}
+                        onClick={() => acknowledge.run(entry.id)}
+                      >
+                        {waiting.has(stateOf(entry))
+                          ? 'Not sent yet'
+                          : acknowledge.running?.[0] === entry.id
+                            ? 'Acknowledging...'
+                            : 'Acknowledge'}
+                      </Button>
+                    </div>
                   </>
                 }
-              >
-                <Button
-                  size="compact-sm"
-                  variant="light"
-                  disabled={acknowledge.busy || waiting.has(entry.id)}
-                  onClick={() => acknowledge.run(entry.id)}
-                >
-                  {waiting.has(entry.id)
-                    ? 'Not sent yet'
-                    : acknowledge.running?.[0] === entry.id
-                      ? 'Acknowledging...'
-                      : 'Acknowledge'}
-                </Button>
-              </Row>
+              />
             )}
           </Rows>
         )}
@@ -112,7 +119,7 @@ export function CriticalValues() {
     async (entry: CriticalEntry) => {
       const { waits } = await watchQueuedWrites(() => labRequestsService.notifyDoctorCritical(entry.id));
       // Nobody is told by a note that waits on this device.
-      if (waits) setWaiting(before => new Set([...before, entry.id]));
+      if (waits) setWaiting(before => new Set([...before, ...statesOf(entry.id, values.data)]));
       return waits;
     },
     {
@@ -137,7 +144,7 @@ export function CriticalValues() {
           <Rows label="Clinician to be notified" rows={rows} pageSize={4}>
             {entry => {
               const label = notifyLabel(entry);
-              const isQueued = waiting.has(entry.id);
+              const isQueued = waiting.has(stateOf(entry));
               return (
                 <Row
                   key={entry.key}
@@ -147,7 +154,13 @@ export function CriticalValues() {
                   detail={
                     <>
                       {entry.test}{' '}
-                      <Text span fw={700} c={isCorrected(entry) ? undefined : 'red.7'} size="sm">
+                      <Text
+                        span
+                        fw={700}
+                        c={isCorrected(entry) ? undefined : 'red.7'}
+                        size="sm"
+                        className="lab-dispatch-value"
+                      >
                         {entry.value}
                       </Text>
                       {entry.criticality && ` ← ${entry.criticality}`}

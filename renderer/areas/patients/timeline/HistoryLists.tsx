@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { IconMapPin } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { referralStatusStyle } from '#areas/referrals/vocabulary';
+import { wordedDose, wordedFrequency } from '#core/clinical/medicineFacts';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -139,8 +140,8 @@ export const Medicines = ({ rows, prescribers }: { rows: readonly Fields[]; pres
           <b>{asText(firstOf(order.medicationName, order.name)) || 'Medicine'}</b>
           <small>
             {detailsOf(
-              [order.dosage, order.dosageUnit].map(asText).filter(Boolean).join(' '),
-              order.frequency,
+              wordedDose(order.dosage, order.dosageUnit),
+              wordedFrequency(order.frequency),
               inWords(order.route),
               prescriberOf(order, prescribers),
             )}

@@ -12,7 +12,8 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { SideDrawer } from '#ui/dialogs/SideDrawer';
 import { FactList } from '#ui/page/FactList';
 import { AllergyNote } from '#ui/people/AllergyNote';
-import { type PatientLike, patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
+import { patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
+import { type IdentifiedPatient, patientDeath } from '#ui/people/patientIdentity';
 import { loadPatientQuickView, patientIdOfRow, type QuickViewList } from './loadPatientQuickView';
 import type { PatientQuickViewRecord, QuickViewSource } from './quickViewRecord';
 import { firstGiven, formatDisplayText, formatGenderLabel } from './quickViewTexts';
@@ -49,14 +50,14 @@ export function PatientQuickView({ row, list, onClose, onOpenProfile, actions }:
   const record = loaded.data;
   const { allergies, onRetry } = usePatientAllergies({ _id: id, allergies: record?.allergyList });
   const name = record?.name ?? patientName(row);
-  const person: PatientLike = { ...row, ...record };
+  const person: IdentifiedPatient = { ...row, ...record };
   const facts = [patientNumber(person), patientAge(person)];
   const gender = record?.gender ?? formatGenderLabel(row.gender);
 
   return (
     <SideDrawer
       title={name}
-      sub={[...facts, gender].filter(Boolean).join(' · ')}
+      sub={[...facts, gender, patientDeath(person)].filter(Boolean).join(' · ')}
       onClose={onClose}
       foot={
         <>

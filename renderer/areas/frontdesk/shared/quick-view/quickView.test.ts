@@ -89,6 +89,13 @@ test('whoever was discharged since the list was read is not shown in their forme
   expect(buildQuickView(old, 'p1', { admissions: others }).ward).toBe('Medical Ward');
 });
 
+test('whoever has died is never shown as living, whichever source knows it', () => {
+  const deceasedDate = '2026-03-01T10:00:00.000Z';
+  for (const answers of [{ patient: { deceasedDate } }, { latest: { patient: { deceasedDate } } }])
+    expect(buildQuickView(row, 'p1', answers)).toMatchObject({ deceasedDate });
+  expect(buildQuickView(row, 'p1', { patient: { isDeceased: true } }).isDeceased).toBe(true);
+});
+
 test('a platform number is no record', () => {
   expect(patientIdOfRow({ patientId: 'VEL-100', _id: 'a1' }, 'patients')).toBe('a1');
   expect(patientIdOfRow({ patientId: 'p2', id: 'e1' }, 'patients')).toBe('p2');

@@ -146,6 +146,8 @@ export function buildQuickView(
       ...[patient.city, patient.village, patient.location, known.location, known.village, row.location],
     ),
     gender: formatGenderLabel(firstGiven(patient.gender, known.gender, row.gender)),
+    isDeceased: [patient, known, row].some(each => each.isDeceased === true),
+    deceasedDate: firstGiven(patient.deceasedDate, known.deceasedDate, row.deceasedDate),
     stayType: text('', stay.type, patient.type, hasLeft ? undefined : row.type),
     ward,
     bed,

@@ -153,8 +153,7 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
       <Oldness from={reload} />
       {untold && (
         <Alert color="red" title="Nobody has been told of this critical result yet" mb="md" role="alert">
-          The report waits on this computer until there is a connection. Tell {row.sourceLabel} now, by
-          telephone or in person.
+          The report was saved without a connection. Tell {row.sourceLabel} now, by telephone or in person.
         </Alert>
       )}
       <div className="im-two">

@@ -1,4 +1,5 @@
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
+import { wordedDose, wordedFrequency } from '#core/clinical/medicineFacts';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDateTime, formatDay, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -47,12 +48,12 @@ const medicineName = (order: MedicationOrder) =>
 const orderedAt = (order: MedicationOrder) =>
   asText(firstOf(order.prescribedAt, order.orderedAt, order.createdAt, order.startDate));
 const doseText = ({ dosage, dosageUnit, dose }: MedicationOrder) =>
-  [firstOf(dosage, dose), dosageUnit].filter(Boolean).join(' ');
+  wordedDose(firstOf(dosage, dose), dosageUnit);
 
 export const medicineColumns: Column<MedicationOrder>[] = [
   { id: 'name', title: 'Medicine', value: medicineName },
   { id: 'dose', title: 'Dose', value: doseText },
-  { id: 'frequency', title: 'Frequency', value: order => order.frequency },
+  { id: 'frequency', title: 'Frequency', value: order => wordedFrequency(order.frequency) },
   { id: 'route', title: 'Route', value: order => inWords(order.route) },
   {
     id: 'ordered',

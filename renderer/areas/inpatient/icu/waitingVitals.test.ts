@@ -1,0 +1,38 @@
+import 'fake-indexeddb/auto';
+import { expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/request';
+import { storeSession } from '#core/session/sessionStore';
+import { openWorld } from '#servers/kit/testWorld';
+import { icuAdmissionsService } from '../services/icuAdmissionsService';
+import { withWaitingVitals } from './waitingVitals';
+
+test('readings that wait on this device are the latest ones, and alarm by the age', async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  const world = await openWorld();
+  applySettings(world.settings);
+  const { token, user } = await world.signIn('nurse');
+  setAuthToken(token);
+  storeSession(token, { ...user, name: user.firstName, role: user.roles[0]! });
+  await world.fail({ server: 'ehr', mode: 'down' });
+  const at = (hour: number) => `2026-03-01T${hour}:00:00.000Z`;
+  for (const id of ['man', 'baby', 'alarmed', 'newer'])
+    await icuAdmissionsService.recordVitals(id, { recordedAt: at(11), heartRate: 138 });
+  const born = new Date(Date.now() - 40 * 86_400_000).toISOString();
+  const stays = await withWaitingVitals([
+    { _id: 'man', patient: { dateOfBirth: '1980-01-01' }, latestVitals: { recordedAt: at(10) } },
+    { _id: 'baby', patient: { dateOfBirth: born } },
+    { _id: 'alarmed', patient: { dateOfBirth: born }, latestVitals: { isCriticalAlert: true } },
+    { _id: 'newer', latestVitals: { recordedAt: at(12), heartRate: 80 } },
+  ]);
+  const latest = stays.map(stay => [stay.latestVitals?.heartRate, stay.latestVitals?.isCriticalAlert]);
+  expect(latest).toEqual([
+    [138, true],
+    [138, false],
+    [138, true],
+    [80, undefined],
+  ]);
+  expect(stays[0]?.latestVitals?.criticalReason).toBe('Heart Rate 138 bpm');
+  await world.close();
+});
