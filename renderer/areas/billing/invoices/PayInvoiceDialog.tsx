@@ -9,7 +9,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
-import { minusMoney } from '../services/cents';
+import { minusMoney, toCents } from '../services/cents';
 import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
 import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { invoicingService } from '../services/invoicingService';
@@ -32,6 +32,14 @@ interface PaymentDraft {
 /** Cash unless something else was agreed; what an insurer sends is never taken for cash. */
 const firstMethod = ({ paymentMethod }: InvoiceRecord): string =>
   paymentMethod === '' ? 'cash' : PAYMENT_METHODS.has(paymentMethod) ? paymentMethod : '';
+
+/** A colleague may have taken a part while this stood open: nobody is asked for that twice. */
+async function checkDue(invoiceId: string, shown: number, amount: number): Promise<void> {
+  const now = await invoicingService.getById(invoiceId).catch(() => undefined);
+  const due = now ? Math.max(0, balanceOf(now)) : shown;
+  if (toCents(due) !== toCents(shown) && toCents(amount) > toCents(due))
+    throw new Error(`${formatMoney(due)} is due by now, not ${formatMoney(shown)}. Check the amount.`);
+}
 
 interface PayInvoiceDialogProps {
   invoice: InvoiceRecord;
@@ -58,8 +66,12 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
       ...(!(Number(amountOf(form)) > 0) && { amount: 'Please enter a valid payment amount.' }),
       ...(!form.method && { method: 'Please select a payment method.' }),
     }),
-    save: form =>
-      invoicingService.recordPayment(row.id, { amount: Number(amountOf(form)), method: form.method }),
+    save: async form => {
+      const payment = { amount: Number(amountOf(form)), method: form.method };
+      // Pressed again after silence, it may be this very payment that has lowered what is due.
+      if (!unclear.hint) await checkDue(row.id, balance, payment.amount);
+      return invoicingService.recordPayment(row.id, payment);
+    },
     done: `Payment for ${invoiceLabel(row)} recorded`,
     failed: 'Failed to record payment. Please try again.',
     onFailed: error => {

@@ -41,6 +41,11 @@ test('the amount follows what is owed until somebody types; a payment that fails
   await button(`Pay ${invoiceNumber}`).click();
   const amount = page.getByLabelText('Amount to pay');
   await expect.element(amount).toHaveValue('20.00');
+  // Another part of it is paid while the dialog stands open.
+  await world.put('ehr', 'invoices', [{ _id, paidAmount: total - 15, balanceAmount: 15 }]);
+  await button(/^Record payment of \D*20\.00/).click();
+  await expect.element(page.getByText(/^\D*15\.00 is due by now/)).toBeVisible();
+  await expect.element(amount).toHaveValue('15.00');
   expect(await seriousFindings()).toEqual([]);
 
   await amount.fill('12.5');
@@ -56,7 +61,7 @@ test('the amount follows what is owed until somebody types; a payment that fails
   await button(/^Record payment of \D*12\.50/).click();
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   const paid = (await world.records<Fields>('ehr', 'invoices')).find(each => each._id === _id);
-  expect(paid).toMatchObject({ balanceAmount: 7.5, status: 'partially_paid' });
+  expect(paid).toMatchObject({ balanceAmount: 2.5, status: 'partially_paid' });
 });
 
 test('what a colleague has given back already is not offered once more', async () => {

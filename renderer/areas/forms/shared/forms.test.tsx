@@ -275,6 +275,19 @@ test('what is filled in when a session ends is there again for its author, and t
   await expect.element(button('Keep editing')).toBeVisible();
 });
 
+test('what the record fills in says so until somebody has entered it: a weight may be of last year', async () => {
+  const form = { formCode: 'CF_ADMISSION_ASSESSMENT', formName: 'Admission', patientId: stay.patientId };
+  const reading = { kind: 'weight', value: 61, recordedAt: new Date().toISOString() };
+  await world.put('ehr', 'patient-vitals', [{ _id: 'w', patientId: stay.patientId, ...reading }]);
+  await show(<CustomFormEntryRecorder {...form} onClose={vi.fn()} />);
+  const weight = page.getByLabelText('Weight (kg)');
+  await expect.element(weight).toHaveValue('61');
+  const notes = page.getByText('From the record. Check it.');
+  const before = notes.elements().length;
+  await weight.fill('58');
+  await expect.poll(() => notes.elements().length).toBe(before - 1);
+});
+
 test('an entry that a department keeps to itself opens in an emergency, for a reason', async () => {
   await world.put('ehr', 'custom-form-entries', [
     {

@@ -43,3 +43,14 @@ test.each([
   const shown = toCriticalEntry(entry);
   expect([shown.reference, shown.value, notifyLabel(shown)]).toEqual([reference, value, label]);
 });
+
+test('a critical value that was wrong is named beside what took its place', () => {
+  const entry = { id: 'a', correctedFrom: 6.8, unit: 'mmol/L' };
+  expect(toCriticalEntry({ ...entry, value: 4.1 })).toMatchObject({
+    value: '4.1 mmol/L',
+    correctedFrom: '6.8 mmol/L',
+  });
+  // Of a sample that could not be used nothing is left.
+  expect(toCriticalEntry(entry)).toMatchObject({ value: '—', correctedFrom: '6.8 mmol/L' });
+  expect(toCriticalEntry({ id: 'a', value: 6.8 }).correctedFrom).toBe('');
+});

@@ -1,3 +1,4 @@
+import { isRefusal } from '#core/http/ApiError';
 import {
   asText,
   expectList,
@@ -70,11 +71,7 @@ async function withTime(requestId: string, sample: SampleCollection): Promise<Sa
   const isAway = isNetworkError() || !isServerAvailable('lis');
   const probe = onlineOnly(AbortSignal.timeout(PROBE_PATIENCE_MS));
   const isThere =
-    !isAway &&
-    (await lisClient.get(requestAt(requestId), undefined, probe).then(
-      () => true,
-      () => false,
-    ));
+    !isAway && (await lisClient.get(requestAt(requestId), undefined, probe).then(() => true, isRefusal));
   return isThere ? sample : { ...sample, notes: [sample.notes, taken].filter(Boolean).join('. ') };
 }
 
