@@ -3,7 +3,7 @@ import { IconPencil, IconX } from '@tabler/icons-react';
 import { PrescriptionLineCost } from '#areas/billing/shared/PrescriptionCost';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
-import { NOT_CHECKED } from './MedicineWarnings';
+import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
 import { gateOf } from './prescribeAndSign';
 import { draftFacts } from './prescriptionDraft';
 import type { Prescriptions } from './usePrescriptions';

@@ -6,7 +6,7 @@ import type {
 import { wordedDose } from '#core/clinical/medicineFacts';
 import { asNumber } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
-import { NOT_CHECKED } from '../MedicineWarnings';
+import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
 import {
   alternativeReason,
   heldBackText,
