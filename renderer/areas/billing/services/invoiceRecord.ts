@@ -154,6 +154,13 @@ export function invoiceOf(record: Fields): InvoiceRecord {
   };
 }
 
+/** An invoice read anew. Not every answer repeats whose it is, which the list had to find out. */
+export const laidOver = (row: InvoiceRecord, now: InvoiceRecord): InvoiceRecord => {
+  const isNameless = !now.patientName && (!now.patientId || now.patientId === row.patientId);
+  const { patientId, patientName, patient } = row;
+  return isNameless ? { ...now, patientId, patientName, patient } : now;
+};
+
 /** "INV-2026-000123", or the beginning of the record's identifier where there is no number. */
 export const invoiceLabel = ({ invoiceNumber, id }: Pick<InvoiceRecord, 'invoiceNumber' | 'id'>): string =>
   invoiceNumber || (id ? `${id.slice(0, 8)}…` : '—');

@@ -16,6 +16,7 @@ import {
   cashierShiftsService,
 } from '../services/cashierShiftsService';
 import { Figures } from '../shared/Figures';
+import { useBillingRights } from '../shared/useBillingRights';
 import { useUnclearPayment } from '../shared/useUnclearPayment';
 import { INVOICE_PAYMENT_METHODS } from '../vocabulary';
 import { ForceCloseShiftDialog } from './ForceCloseShiftDialog';
@@ -26,6 +27,7 @@ import './shifts.css';
 export function CashierShiftPanel({ userId, onClose }: { userId?: string; onClose: () => void }) {
   const [closing, setClosing] = useState<CashierShiftClosing>();
   const [unclear, setUnclear] = useState<CashierShiftStatus>();
+  const rights = useBillingRights();
   const current = useLoaded({
     load: signal => cashierShiftsService.getCurrentCashierShift(signal),
     changes: ['cashier-shifts', 'payments', 'advance-deposits', 'payment-plans'],
@@ -56,7 +58,7 @@ export function CashierShiftPanel({ userId, onClose }: { userId?: string; onClos
               )
             }
           </Loaded>
-          <OthersShifts userId={userId} />
+          {rights.mayDecide && <OthersShifts userId={userId} />}
         </>
       )}
     </Dialog>
