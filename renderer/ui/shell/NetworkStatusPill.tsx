@@ -28,6 +28,7 @@ export function NetworkStatusPill() {
     const timer = setInterval(redraw, 15_000);
     return () => clearInterval(timer);
   }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the connection counts anew
   useEffect(() => {
     void recount();
   }, [online, recount]);
