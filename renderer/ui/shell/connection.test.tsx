@@ -62,6 +62,17 @@ describe('what still waits on this device', () => {
   });
 });
 
+test('the frame names the same last time in step as the bar above it', async () => {
+  await render(
+    <VeltoProvider>
+      <NurseOfflineBanner>
+        <SyncStatusIndicator />
+      </NurseOfflineBanner>
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText('· Synced just now')).toBeVisible();
+});
+
 test.each([
   [{ online: true, isCatchingUp: true, syncing: false, pending: 0 }, undefined],
   [{ online: true, isCatchingUp: true, syncing: true, pending: 1 }, 'Syncing 1 pending change...'],
