@@ -15,6 +15,7 @@ import {
   type CashierShiftStatus,
   cashierShiftsService,
 } from '../services/cashierShiftsService';
+import { toCents } from '../services/cents';
 import { Figures } from '../shared/Figures';
 import { useBillingRights } from '../shared/useBillingRights';
 import { useUnclearPayment } from '../shared/useUnclearPayment';
@@ -185,7 +186,7 @@ function OpenShift({ status, reload, onClosed, onUnclear, onKeepOpen }: OpenShif
 
 function ClosedShift({ closing, onClose }: { closing: CashierShiftClosing; onClose: () => void }) {
   const { cashVariance, shift } = closing;
-  const isBalanced = cashVariance === 0;
+  const isBalanced = toCents(cashVariance) === 0;
   return (
     <>
       <Alert color={isBalanced ? 'green' : 'red'} mb="md" role="status">
