@@ -141,7 +141,7 @@ describe('somebody registered here, whom another window sends,', () => {
   test('stands there once, also where the cached list still has the former name and the store fails', async () => {
     await other.processSyncQueue({ force: true });
     other.localCache.flushPendingWrites();
-    page.localCache.addItem('patients', { ...ben.data, _id: ben._id }, true);
+    page.localCache.addItem('patients', { firstName: 'Ben', lastName: 'Orr', _id: ben._id }, true);
     device.breakStore('fails');
     expect(await names()).toEqual(['Ana', 'Ben']);
   });
