@@ -167,6 +167,34 @@ test('a medicine that the patient is allergic to is not sold over the counter wi
   await world.close();
 });
 
+test('what was recalled is not offered as stock that could be sold', async () => {
+  const { world, show } = await work('pharmacist');
+  const [recall] = (await world.records('ehr', 'stock-recalls')).filter(
+    each => each.status === 'open' && !(each.batchNumbers as string[]).length,
+  );
+  await show(newSale);
+  await page.getByPlaceholder('Name, strength or barcode').fill(String(recall?.drugCode));
+  await expect.element(page.getByText(/Stock: 0$/)).toBeVisible();
+  await world.close();
+});
+
+test('an approval that is refused names its prescription, whose dialog has gone', async () => {
+  const { world, show } = await work('pharmacist');
+  await show(pharmacyScreens.prescriptions);
+  await button('Review RX-20900').click();
+  const orders = (await world.records('ehr', 'orders')).filter(each => each.orderNumber === 'RX-20900');
+  await world.put(
+    'ehr',
+    'orders',
+    orders.map(each => ({ ...each, status: 'returned' })),
+  );
+  await button('Approve').click();
+  await expect
+    .element(page.getByText(/^RX-20900 for .+ was not approved: This order is returned already/))
+    .toBeVisible();
+  await world.close();
+});
+
 test('with more than a hundred waiting, the last one is told of and can be referred', async () => {
   const { world, show } = await work('pharmacist');
   const orders = await world.records('ehr', 'orders');

@@ -61,10 +61,13 @@ function textOf(list: readonly SavedHere[]): string {
 const WINDOW = Math.random();
 const nameOf = ({ collection, id, at }: SavedHere) => `${at} ${collection} ${id}`;
 
+/** As this window has written it last: then there is nothing of others in it. */
+let written = '';
+
 /** Other windows keep theirs in the same place. */
 function withOthers(key: string, list: readonly SavedHere[]): readonly SavedHere[] {
   const text = localStorage.getItem(key);
-  if (text === null) return list;
+  if (text === null || text === written) return list;
   const known = new Set(list.map(nameOf));
   const others = parsed(text).filter(saved => !known.has(nameOf(saved)));
   return others.length === 0 ? list : [...list, ...others].sort((a, b) => a.at - b.at);
@@ -82,7 +85,10 @@ export function noteSaved(saved: Omit<SavedHere, 'at'>): void {
   const list = savedIn(key);
   list.push({ ...saved, at: Math.floor(lastOf(list)) + 1 + WINDOW });
   held = { key, text: null, list };
-  writeLater(key, () => textOf(withOthers(key, list)));
+  writeLater(key, () => {
+    written = textOf(withOthers(key, list));
+    return written;
+  });
 }
 
 /** What was saved here after a server was asked for something, the oldest first. */

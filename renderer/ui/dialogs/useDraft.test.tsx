@@ -8,6 +8,7 @@ import { noteQueuedWrite } from '#core/offline/queuedWrites';
 import { RecordFall } from '../examples/Form.example';
 import { DateInput } from '../inputs/DateInput';
 import { VeltoProvider } from '../theme/VeltoProvider';
+import { FormDialog } from './FormDialog';
 import { mayLeave } from './unsaved';
 import { useDraft } from './useDraft';
 
@@ -94,4 +95,29 @@ test('what counts as one with an entry of before the form was opened says so unt
   await expect.element(told).toBeVisible();
   await told.click();
   await expect.element(told).not.toBeInTheDocument();
+});
+
+test('what is wrong comes into view, also where it is no field that could take the focus', async () => {
+  function Receipt() {
+    const draft = useDraft({
+      first: { lines: [] as string[] },
+      check: () => ({ lines: 'Nothing was entered' }),
+      save: async () => {},
+    });
+    return (
+      <FormDialog title="Receive goods" draft={draft} submit="Record" onClose={() => {}}>
+        {draft.field('lines').error && <p data-problem>{draft.field('lines').error}</p>}
+        <div style={{ height: 3000 }} />
+        <input aria-label="Notes" />
+      </FormDialog>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Receipt />
+    </VeltoProvider>,
+  );
+  await box('Notes').click();
+  await button('Record').click();
+  await expect.element(page.getByText('Nothing was entered')).toBeInViewport();
 });

@@ -48,7 +48,14 @@ export function useDraft<Form extends object, Result>({
   const showWrong = (errors: object) => {
     const boxes = Object.keys(errors).flatMap(name => form.getInputNode(name) ?? []);
     boxes.sort((a, b) => (a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1));
-    boxes[0]?.focus();
+    if (boxes[0]) return boxes[0].focus();
+    // A search or a list of lines is no box of the form: what marks it is drawn by then.
+    const sent = document.activeElement?.closest('form');
+    requestAnimationFrame(() => {
+      const mark = sent?.querySelector<HTMLElement>('[aria-invalid="true"], [data-problem]');
+      mark?.focus();
+      if (mark !== document.activeElement) mark?.scrollIntoView({ block: 'nearest' });
+    });
   };
   /** The record as this person knows it. */
   const known = useRef(first);

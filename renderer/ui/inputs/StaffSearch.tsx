@@ -1,6 +1,10 @@
+import { localCache } from '#core/cache/localCache';
 import { getUserDisplayName, type NamedPerson } from '#core/display/names';
+import { isOfflineError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
-import { asText, firstOf, idOf, listOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf, listOf } from '#core/kit/answers';
+import { normalizeRoleName } from '#core/kit/roles';
+import { holdsTyped } from '#core/kit/searchText';
 import { getFacilityScope } from '#core/session/requestScope';
 import { PersonCell } from '#ui/people/PersonCell';
 import { RecordSearch, type RecordSearchProps } from './RecordSearch';
@@ -20,18 +24,52 @@ type StaffSearchProps = Partial<Omit<RecordSearchProps<FoundStaff>, 'value' | 'o
     staffRole?: string;
   };
 
-/** Asks the server for staff of this facility by name. */
+const nameOf = (person: FoundStaff) => getUserDisplayName(person, 'Unknown');
+
+const COPY = 'known-staff';
+const MOST = 200;
+const KEPT = ['_id', 'id', 'userId', 'name', 'fullName', 'firstName', 'lastName', 'role', 'department'];
+
+const knownStaff = (): FoundStaff[] => localCache.getCachedResponse<FoundStaff[]>(COPY) ?? [];
+
+function rememberStaff(found: readonly Fields[]): void {
+  const people = found.map(person =>
+    Object.fromEntries(KEPT.filter(field => person[field]).map(field => [field, person[field]])),
+  );
+  const ids = new Set(people.map(idOf));
+  if (people.length > 0)
+    localCache.cacheResponseLater(
+      COPY,
+      [...people, ...knownStaff().filter(person => !ids.has(idOf(person)))].slice(0, MOST),
+    );
+}
+
+/**
+ * Asks the server for staff of this facility by name. Without it, whoever was found on this device lately can still
+ * be chosen; where there is none it fails instead of finding nobody.
+ */
 export const searchStaff = async (
   search: string,
   role?: string,
   signal?: AbortSignal,
 ): Promise<FoundStaff[]> => {
   const query = { ...getFacilityScope(), search, role, limit: 10 };
-  // The device's copies can't answer a search: without the server it fails instead of finding nobody.
-  return listOf(await apiClient.get('/staff/all-staff', query, { noOffline: true, signal }), 'staff');
+  try {
+    const answer = await apiClient.get('/staff/all-staff', query, { noOffline: true, signal });
+    const found = listOf<Fields>(answer, 'staff');
+    rememberStaff(found);
+    return found;
+  } catch (error) {
+    if (!isOfflineError(error)) throw error;
+    const known = knownStaff().filter(
+      person =>
+        holdsTyped(nameOf(person), search) &&
+        (!role || normalizeRoleName(person.role) === normalizeRoleName(role)),
+    );
+    if (known.length === 0) throw error;
+    return known.slice(0, 10);
+  }
 };
-
-const nameOf = (person: FoundStaff) => getUserDisplayName(person, 'Unknown');
 
 /** Chooses a member of staff of this facility. */
 export function StaffSearch({ staffRole, ...props }: StaffSearchProps) {

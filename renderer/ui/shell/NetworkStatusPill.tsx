@@ -1,8 +1,9 @@
 import { Loader, UnstyledButton } from '@mantine/core';
 import { useEffect, useReducer, useState } from 'react';
-import { getLastSyncedAt, processSyncQueue, recordSyncTimestamp } from '#core/offline/syncEngine';
+import { processSyncQueue } from '#core/offline/syncEngine';
 import { pillAge } from './ageTexts';
 import { useAppEvent } from './useAppEvent';
+import { useLastSync } from './useLastSync';
 import { useIsAvailable } from './usePresence';
 import { useQueueCount } from './useQueueCount';
 
@@ -20,28 +21,19 @@ export function NetworkStatusPill() {
   const online = useIsAvailable();
   const { count, recount } = useQueueCount();
   const [syncing, setSyncing] = useState(false);
-  const [lastSync, setLastSync] = useState<number | null>(
-    () => getLastSyncedAt() ?? (online ? Date.now() : null),
-  );
+  const lastSync = useLastSync(online);
   const [, redraw] = useReducer((n: number) => n + 1, 0);
 
   useEffect(() => {
     const timer = setInterval(redraw, 15_000);
     return () => clearInterval(timer);
   }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the connection counts anew
   useEffect(() => {
     void recount();
-    if (!online || getLastSyncedAt() !== null) return;
-    const now = Date.now();
-    recordSyncTimestamp(now);
-    setLastSync(now);
   }, [online, recount]);
   useAppEvent('velto:sync-start', () => setSyncing(true));
-  useAppEvent('velto:sync-end', ({ lastSyncedAt }) => {
-    setSyncing(false);
-    setLastSync(lastSyncedAt);
-  });
-  useAppEvent('velto:sync-timestamp-updated', ({ lastSyncedAt }) => setLastSync(lastSyncedAt));
+  useAppEvent('velto:sync-end', () => setSyncing(false));
 
   const syncNow = async () => {
     setSyncing(true);

@@ -1,7 +1,8 @@
 import { UnstyledButton } from '@mantine/core';
 import { type CSSProperties, useEffect, useReducer, useState } from 'react';
-import { getLastSyncTime, processSyncQueue, subscribeLastSyncTime } from '#core/offline/syncEngine';
+import { processSyncQueue } from '#core/offline/syncEngine';
 import { indicatorAge } from './ageTexts';
+import { useLastSync } from './useLastSync';
 import { useIsServerAvailable } from './usePresence';
 import { useQueueCount } from './useQueueCount';
 
@@ -15,11 +16,10 @@ interface SyncStatusIndicatorProps {
 export function SyncStatusIndicator({ source = 'ehr', style }: SyncStatusIndicatorProps) {
   const online = useIsServerAvailable(source);
   const { count, recount } = useQueueCount(source);
-  const [lastSync, setLastSync] = useState<number | null>(() => getLastSyncTime());
+  const lastSync = useLastSync(online);
   const [syncing, setSyncing] = useState(false);
   const [, redraw] = useReducer((n: number) => n + 1, 0);
 
-  useEffect(() => subscribeLastSyncTime(setLastSync), []);
   useEffect(() => {
     const timer = setInterval(() => {
       redraw();

@@ -9,8 +9,8 @@ const hours = 60 * minutes;
 test.each([
   [20 * seconds, 'Just now', 'just now', 'Just now'],
   [45 * seconds, '< 1m ago', 'just now', 'Just now'],
-  [90 * minutes, /^0?7:45/, '1h ago', '1 hour ago'],
-  [48 * hours, /^Dec 24 0?9:15/, '2d ago', '2 days ago'],
+  [90 * minutes, /^07:45$/, '1h ago', '1 hour ago'],
+  [48 * hours, /^Dec 24 09:15$/, '2d ago', '2 days ago'],
 ])('%i ms ago, in the words of each place', (age, pill, indicator, notification) => {
   expect(pillAge(now - age, now)).toMatch(pill);
   expect(indicatorAge(now - age, now)).toBe(indicator);

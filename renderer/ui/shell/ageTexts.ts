@@ -1,8 +1,10 @@
+import { formatTime } from '#core/kit/dates';
+
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-const clock = (time: number) => new Date(time).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
+const clock = (time: number) => formatTime(new Date(time));
 
 /** Age of the last synchronisation on the administrators' pill. */
 export function pillAge(time: number | null, now = Date.now()): string {

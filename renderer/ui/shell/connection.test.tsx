@@ -62,6 +62,17 @@ describe('what still waits on this device', () => {
   });
 });
 
+test('the frame names the same last time in step as the bar above it', async () => {
+  await render(
+    <VeltoProvider>
+      <NurseOfflineBanner>
+        <SyncStatusIndicator />
+      </NurseOfflineBanner>
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText('· Synced just now')).toBeVisible();
+});
+
 test.each([
   [{ online: true, isCatchingUp: true, syncing: false, pending: 0 }, undefined],
   [{ online: true, isCatchingUp: true, syncing: true, pending: 1 }, 'Syncing 1 pending change...'],
@@ -111,6 +122,8 @@ test('a link without a server behind it is no connection: nothing is "back onlin
     </VeltoProvider>,
   );
   await expect.element(page.getByText(/You are offline — 1 change pending sync/)).toBeVisible();
+  await register('Eve');
+  await expect.element(page.getByText(/You are offline — 2 changes pending sync/)).toBeVisible();
 });
 
 test('a turned wheel leaves a number as it is', async () => {

@@ -221,6 +221,8 @@ function updateBed(call: Call<'id'>) {
   if (!MANUAL.includes(String(status))) refuse(400, `${status} is no state to set by hand`);
   if (state === 'cleaning' && status === 'available')
     refuse(422, `Bed ${bed.bedNumber} is free once its cleaning is completed`);
+  if (bed.terminalClean && status === 'available')
+    refuse(422, `Bed ${bed.bedNumber} needs a terminal clean first`, { code: 'TERMINAL_CLEAN_REQUIRED' });
   return changeBed(call, bed, { ...fields, status: String(status) });
 }
 

@@ -123,3 +123,16 @@ test('whoever asked for an admission treats the patient; a death is in the recor
   expect(await held('patients', patientId)).toMatchObject({ isDeceased: true });
   expect(await held('orders', 'given')).toMatchObject({ status: 'discontinued' });
 });
+
+test('a heart rate alone does not end the alarm of intensive care that the oxygen has raised', async () => {
+  const stays = async () =>
+    (await ask('GET', '/icu/admissions?scope=unit&status=active', undefined, 'headnurse'))
+      .data as unknown as { id: string; latestVitals: Record<string, unknown> }[];
+  const { id } = (await stays()).find(({ latestVitals }) => Number(latestVitals.spo2) < 90)!;
+  const isCritical = async () => (await stays()).find(each => each.id === id)?.latestVitals.isCriticalAlert;
+  const record = (values: object) => ask('POST', `/icu/admissions/${id}/vitals`, values, 'headnurse');
+  await record({ heartRate: 85 });
+  expect(await isCritical()).toBe(true);
+  await record({ spo2: 97, systolicBP: 105, diastolicBP: 65, map: 78, respiratoryRate: 19, temperature: 37 });
+  expect(await isCritical()).toBe(false);
+});

@@ -16,6 +16,8 @@ import { letter } from '#servers/shared/letter';
 import { endStay } from '#servers/shared/stays';
 
 const HOUR = 3_600_000;
+/** Readings are hourly. */
+const DAY = 24;
 
 interface IcuEnd {
   patientId: string;
@@ -58,12 +60,16 @@ const newestFirst = (a: { recordedAt: string }, b: { recordedAt: string }) =>
 
 function shown(call: Call, stay: IcuEnd & Row): Fields {
   const patient = call.table<Patient>('patients').get(stay.patientId);
-  const latestVitals = readingsOf(call)
-    .by('icuAdmissionId', stay._id)
-    .reduce<IcuReading | undefined>(
-      (best, each) => (best && best.recordedAt >= each.recordedAt ? best : each),
-      undefined,
-    );
+  const readings = readingsOf(call).by('icuAdmissionId', stay._id).toSorted(newestFirst);
+  const [latest] = readings;
+  // Whoever measures one thing alone says nothing of the others: what was critical before still is.
+  const present = Object.fromEntries(
+    readings
+      .slice(0, DAY)
+      .reverse()
+      .flatMap(reading => Object.entries(reading).filter(([, value]) => typeof value === 'number')),
+  );
+  const latestVitals = latest && { ...latest, ...judged(call, stay, present) };
   return {
     ...stay,
     id: stay._id,

@@ -126,7 +126,7 @@ export function AdjustmentsSection({ kind }: { kind: AdjustmentKind }) {
   });
   const columns = useMemo(() => columnsOf(kind), [kind]);
   const stepsOf = useMemo(() => adjustmentSteps(kind, service), [kind, service]);
-  const actionsOf = (row: Adjustment) => (rights.mayChange ? steps.rowActions(row, stepsOf(row)) : []);
+  const actionsOf = (row: Adjustment) => (rights.mayDecide ? steps.rowActions(row, stepsOf(row)) : []);
   const { status } = register.filters;
   const none = invoice
     ? `No ${many} for this invoice.`

@@ -152,7 +152,7 @@ export function RaiseCreditNoteModal({ onClose, onSuccess }: RaiseCreditNoteModa
         ))}
       </div>
       {field('lines').error && (
-        <Text role="alert" size="sm" c="red.7" mb="sm">
+        <Text data-problem role="alert" size="sm" c="red.7" mb="sm">
           {field('lines').error}
         </Text>
       )}

@@ -47,6 +47,7 @@ export function ApplyDepositModal({ deposit, onClose, onSuccess }: ApplyDepositM
         required
         mb="md"
         patientId={patientId}
+        patientName={patientName}
         excludeStatuses={SETTLED_STATES}
         placeholder={`Pick an invoice for ${whom}…`}
         emptyMessage={`No outstanding invoices for ${whom}. Create an invoice first, then apply the deposit.`}

@@ -12,7 +12,8 @@ import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Letterhead } from '#ui/print/Letterhead';
-import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
+import { withNames } from '../services/invoiceNames';
+import { type InvoiceRecord, invoiceLabel, laidOver } from '../services/invoiceRecord';
 import { invoicingService } from '../services/invoicingService';
 import { usePatientFacts } from '../shared/usePatientFacts';
 import { INVOICE_STATUSES } from '../vocabulary';
@@ -34,7 +35,7 @@ export function InvoiceDocument({ invoice: row, onBack, actions }: InvoiceDocume
   const sheet = useRef<HTMLDivElement>(null);
   const loaded = useLoaded({
     choice: [row.id],
-    load: signal => invoicingService.getById(row.id, signal),
+    load: async signal => withNames(laidOver(row, await invoicingService.getById(row.id, signal)), signal),
     changes: ['invoices', 'payments'],
   });
   const name = `invoice-${row.invoiceNumber || 'export'}.pdf`;

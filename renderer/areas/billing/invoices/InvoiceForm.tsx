@@ -19,7 +19,7 @@ import { PackagePickerModal } from '../prices/PackagePickerModal';
 import { type BillingDoctorEntry, listBillingDoctors } from '../services/billingDoctors';
 import { chargesService } from '../services/chargesService';
 import type { BillingPatient } from '../services/facilityPatients';
-import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
+import { type InvoiceRecord, invoiceLabel, laidOver } from '../services/invoiceRecord';
 import { invoicingService } from '../services/invoicingService';
 import type { ServicePackage } from '../services/packagesService';
 import { billTotals, emptyLine, filledLines, withConsultation } from '../shared/billLines';
@@ -46,12 +46,22 @@ interface InvoiceFormProps {
   onClose: () => void;
 }
 
+/** What only the list knew of patient and insurer stays, or saving would clear it. */
+async function readInvoice(row: InvoiceRecord, signal?: AbortSignal): Promise<InvoiceRecord> {
+  const now = laidOver(row, await invoicingService.getById(row.id, signal));
+  return {
+    ...now,
+    insuranceProvider: now.insuranceProvider || row.insuranceProvider,
+    insurancePolicyNumber: now.insurancePolicyNumber || row.insurancePolicyNumber,
+  };
+}
+
 /** A new invoice, or a change to one. */
 export function InvoiceForm({ invoice: row, onSaved, onClose }: InvoiceFormProps) {
   const loaded = useLoaded({
     choice: [row?.id],
     when: row !== undefined,
-    load: signal => invoicingService.getById(row?.id ?? '', signal),
+    load: signal => readInvoice(row!, signal),
   });
   // What is being typed stays as it is when the invoice is loaded anew.
   const [known, setKnown] = useState<InvoiceRecord>();
@@ -118,7 +128,7 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
     },
     meanwhile: invoice && {
       read: async () => {
-        const now = invoiceDraftOf(await invoicingService.getById(invoice.id), getTaxRate());
+        const now = invoiceDraftOf(await readInvoice(invoice), getTaxRate());
         // Pictures of a patient get another address each time.
         const isSame = now.patient?._id === first.patient?._id;
         return { ...now, ...(isSame && { patient: first.patient }) };
@@ -140,6 +150,8 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
   });
   const { values, change, field } = draft;
   const { patient } = values;
+  // An invoice may name its doctor by the record alone, and never with a fee.
+  const doctor = doctors.data?.find(({ id }) => id === values.doctor?.id) ?? values.doctor;
 
   const visits = useLoaded({
     choice: [patient?._id],
@@ -294,7 +306,12 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
                 {...field('department')}
                 value={values.department || null}
               />
-              <DoctorFeePicker label="Prescribing doctor" {...field('doctor')} onChange={chooseDoctor} />
+              <DoctorFeePicker
+                label="Prescribing doctor"
+                {...field('doctor')}
+                value={doctor}
+                onChange={chooseDoctor}
+              />
               <DateInput
                 label="Invoice date"
                 max=""
@@ -324,7 +341,7 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
               dated
               lines={values.lineItems}
               onChange={lineItems => change({ lineItems })}
-              doctor={values.doctor}
+              doctor={doctor}
               error={field('lineItems').error}
               tools={
                 <Button variant="default" size="xs" onClick={() => setPicksPackage(true)}>

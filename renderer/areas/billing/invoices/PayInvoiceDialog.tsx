@@ -11,7 +11,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { minusMoney, toCents } from '../services/cents';
 import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
-import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
+import { balanceOf, type InvoiceRecord, invoiceLabel, laidOver } from '../services/invoiceRecord';
 import { invoicingService } from '../services/invoicingService';
 import { PaymentMethods } from '../shared/PaymentMethods';
 import { ShiftHint } from '../shared/ShiftHint';
@@ -51,7 +51,7 @@ interface PayInvoiceDialogProps {
 export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDialogProps) {
   const fresh = useLoaded({
     choice: [row.id],
-    load: signal => invoicingService.getById(row.id, signal),
+    load: async signal => laidOver(row, await invoicingService.getById(row.id, signal)),
     changes: ['invoices'],
   });
   const invoice = fresh.data ?? row;

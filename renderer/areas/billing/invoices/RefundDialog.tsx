@@ -5,7 +5,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { roundMoney } from '../services/cents';
-import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
+import { type InvoiceRecord, invoiceLabel, laidOver } from '../services/invoiceRecord';
 import { isRefundDue } from '../services/invoiceStates';
 import { invoicingService } from '../services/invoicingService';
 import { PatientLine } from '../shared/PatientLine';
@@ -38,7 +38,7 @@ export function RefundDialog({ invoice: row, onDone, onClose }: RefundDialogProp
   // A colleague may have given it back since the list was read: nobody could tell the second time from a first one.
   const fresh = useLoaded({
     choice: [row.id],
-    load: signal => invoicingService.getById(row.id, signal),
+    load: async signal => laidOver(row, await invoicingService.getById(row.id, signal)),
     changes: ['invoices'],
   });
   const invoice = fresh.data ?? row;

@@ -47,6 +47,15 @@ test('an invoice that is changed keeps what this screen does not know, and clear
   expect(body.encounterId).toBeUndefined();
 });
 
+test.each([
+  ['nobody said', { subtotal: 100 }, 15],
+  ['without tax', { subtotal: 100, totalAmount: 90, discountPercentage: 10 }, ''],
+  ['with tax', { subtotal: 100, totalAmount: 115 }, 15],
+  ['named', { subtotal: 100, totalAmount: 115, taxPercentage: 0 }, 0],
+])('a bill does not grow by being opened: %s', (_, sums, expected) => {
+  expect(invoiceDraftOf(invoiceOf(sums), 15).taxPercentage).toBe(expected);
+});
+
 test('a new invoice needs a patient and a line, and days that lie in their order', () => {
   const days = { invoiceDate: '2026-03-04', dueDate: '2026-03-01' };
   expect(Object.keys(checkInvoice({ ...emptyInvoice(10), ...days }, true, '2026-03-05'))).toEqual([

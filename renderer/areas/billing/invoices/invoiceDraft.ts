@@ -4,6 +4,7 @@ import { type DateValue, dateOnly, today } from '#core/kit/dates';
 import type { RecordPart } from '#ui/dialogs/meanwhileRules';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { BillingDoctorEntry } from '../services/billingDoctors';
+import { minusMoney, percentOfMoney } from '../services/cents';
 import type { BillingPatient } from '../services/facilityPatients';
 import type { InvoiceRecord } from '../services/invoiceRecord';
 import {
@@ -52,6 +53,13 @@ export const emptyInvoice = (taxRate: number): InvoiceDraft => ({
 
 const given = (value: number | undefined): number | '' => value ?? '';
 
+/** Where the server names no tax, the sums tell whether there is one: nobody's bill grows by being opened. */
+function isTaxed({ subtotal, totalAmount, discountPercentage, taxAmount }: InvoiceRecord): boolean {
+  if (taxAmount !== undefined) return taxAmount > 0;
+  const discounted = minusMoney(subtotal, percentOfMoney(subtotal, discountPercentage));
+  return subtotal === undefined || totalAmount === undefined || totalAmount > discounted;
+}
+
 export function invoiceDraftOf(invoice: InvoiceRecord, taxRate: number): InvoiceDraft {
   const { patient, patientId, patientName, encounterId, encounterType } = invoice;
   const { prescribingDoctorId: id, doctorName: name } = invoice;
@@ -66,7 +74,7 @@ export function invoiceDraftOf(invoice: InvoiceRecord, taxRate: number): Invoice
     lineItems:
       invoice.lineItems.length > 0 ? invoice.lineItems.map(lineDraftOf) : [{ ...emptyLine(), key: 'first' }],
     discountPercentage: invoice.discountPercentage || '',
-    taxPercentage: given(invoice.taxPercentage ?? (taxRate || undefined)),
+    taxPercentage: given(invoice.taxPercentage ?? ((isTaxed(invoice) && taxRate) || undefined)),
     paymentMethod: invoice.paymentMethod,
     insuranceProvider: invoice.insuranceProvider,
     insurancePolicyNumber: invoice.insurancePolicyNumber,

@@ -1,6 +1,7 @@
 import type { Page } from '#core/kit/answers';
 import { patientName } from '#ui/people/patientFacts';
 import type { RegisterQuery } from '#ui/table/useRegister';
+import { withDepartments } from '../services/invoiceNames';
 import { fitsTab } from '../services/invoiceStates';
 import { type InvoiceRecord, invoicingService } from '../services/invoicingService';
 import { patientsOfNameless } from '../services/patientsOfNameless';
@@ -31,6 +32,8 @@ export async function listInvoices(
       : status
         ? await invoicingService.getFiltered({ ...asked, tab: status }, signal)
         : await invoicingService.getAll(asked, signal);
-  const rows = page.rows.filter(row => fitsTab(row, status ?? 'all'));
-  return { ...page, rows: await withPatients(rows, signal) };
+  const rows = page.rows.filter(
+    row => fitsTab(row, status ?? 'all') && (!source || source === 'all' || row.sourceSystem === source),
+  );
+  return { ...page, rows: await withDepartments(await withPatients(rows, signal), signal) };
 }

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { type Fields, idOf } from '#core/kit/answers';
@@ -155,6 +155,24 @@ test('a drawer whose closing nobody answered keeps its count, and pressing again
   expect((await shifts()).find(each => each._id === own!._id)).toMatchObject({ status: 'closed' });
   await button('Close Shift').click();
   await expect.element(page.getByText(/^⚠️ Variance/)).toBeVisible();
+});
+
+test('the counter sees what waits for the office, and is not led to decide on it', async () => {
+  const { world: own, user } = await startWork('frontdesk');
+  onTestFinished(async () => void (await own.close()));
+  await render(
+    <VeltoProvider>
+      <BillingPage user={user} onNavigate={() => {}} onLogout={() => {}} />
+    </VeltoProvider>,
+  );
+  await show('Credit Notes');
+  await page.getByRole('radiogroup', { name: 'Status' }).getByText('Pending Approval').click();
+  await expect.element(page.getByRole('row', { name: /Pending Approval/ }).first()).toBeVisible();
+  await expect.element(button('Raise Credit Note')).toBeVisible();
+  expect(button(/^(Approve|Apply)/).elements()).toEqual([]);
+  await button('Cashier shift').click();
+  await expect.element(page.getByText(/ · open since /).first()).toBeVisible();
+  expect(page.getByText('Open shifts of colleagues').elements()).toEqual([]);
 });
 
 const SECTIONS = [

@@ -100,7 +100,7 @@ export function PaymentPlansPanel() {
   return (
     <>
       <PageHeader title="Payment Plans">
-        {rights.mayChange && (
+        {rights.mayDecide && (
           <Button variant="default" onClick={() => setDialog('interest')}>
             Interest Policy
           </Button>

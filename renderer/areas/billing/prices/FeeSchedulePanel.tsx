@@ -99,7 +99,7 @@ export function FeeSchedulePanel() {
             { value: 'doctors', label: 'Doctors' },
           ]}
         />
-        {rights.mayWrite && (
+        {rights.mayDecide && (
           <Button leftSection={<IconPlus size={16} />} onClick={() => setOpened({ name: 'add' })}>
             Add item
           </Button>
@@ -111,7 +111,7 @@ export function FeeSchedulePanel() {
           label="Services"
           columns={columns}
           search="Service or code"
-          onOpen={rights.mayChange ? item => setOpened({ name: 'edit', item }) : undefined}
+          onOpen={rights.mayDecide ? item => setOpened({ name: 'edit', item }) : undefined}
           openLabel="Edit"
           empty={<EmptyState type="billing" title="No priced services yet" />}
         >
@@ -135,7 +135,7 @@ export function FeeSchedulePanel() {
                 columns={doctorColumns}
                 pageSize={20}
                 next={doctor =>
-                  rights.mayChange
+                  rights.mayDecide
                     ? { label: 'Set fee', onClick: () => setOpened({ name: 'add', doctor }) }
                     : undefined
                 }

@@ -96,13 +96,13 @@ export function ServicePackagesPanel() {
       type="billing"
       title="No Packages Yet"
       description="Create fixed-price bundles patients can be billed with a single line."
-      action={rights.mayWrite ? { label: 'New Package', onClick: create } : undefined}
+      action={rights.mayDecide ? { label: 'New Package', onClick: create } : undefined}
     />
   );
   return (
     <>
       <PageHeader title="Service Packages">
-        {rights.mayWrite && (
+        {rights.mayDecide && (
           <Button leftSection={<IconPlus size={16} />} onClick={create}>
             New Package
           </Button>
@@ -138,7 +138,7 @@ export function ServicePackagesPanel() {
               onClearFilters={() => setSearch('')}
               onOpen={known => setOpened({ name: 'card', known })}
               actions={known =>
-                rights.mayChange
+                rights.mayDecide
                   ? [
                       { label: 'Edit', onClick: () => setOpened({ name: 'editor', known }) },
                       ...status.rowActions(known, [deactivate]),
@@ -157,7 +157,7 @@ export function ServicePackagesPanel() {
         <PackageCardModal
           known={opened.known}
           onClose={close}
-          onEdit={rights.mayChange ? () => setOpened({ name: 'editor', known: opened.known }) : undefined}
+          onEdit={rights.mayDecide ? () => setOpened({ name: 'editor', known: opened.known }) : undefined}
         />
       )}
     </>

@@ -4,13 +4,16 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { listen } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
+import type { Fields } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { listBillingDoctors } from './billingDoctors';
 import { cashierShiftsService } from './cashierShiftsService';
 import { chargesService, namedAccounts } from './chargesService';
 import { creditNotesService } from './creditNotesService';
 import { depositsService, leftOfDeposit } from './depositsService';
 import { patientsByEncounter } from './facilityPatients';
+import { withNames } from './invoiceNames';
 import { invoicingService } from './invoicingService';
 import { paymentPlansService } from './paymentPlansService';
 
@@ -115,6 +118,18 @@ test('what a server only says yes to has happened: nobody is led to do it again'
   await world.heal();
   await world.fail({ server: 'ehr', method: 'POST', mode: 'nonsense' });
   await expect(invoicingService.recordPayment('invoice', { amount: 5, method: 'cash' })).rejects.toThrow();
+});
+
+test('an invoice that names department and doctor by their records alone can still be read', async () => {
+  const invoice = await anInvoice('pending');
+  const [department] = await world.records<Fields>('ehr', 'departments');
+  const [doctor] = await listBillingDoctors();
+  const names = { departmentName: '', departmentId: String(department!._id), doctorName: '' };
+  const nameless = { ...invoice, ...names, prescribingDoctorId: doctor!.id };
+  expect(await withNames(nameless)).toMatchObject({
+    departmentName: department!.name,
+    doctorName: doctor!.name,
+  });
 });
 
 test('an account that its server knows by the visit alone still says whose it is', async () => {

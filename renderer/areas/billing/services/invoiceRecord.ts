@@ -1,7 +1,7 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
-import { minusMoney, timesMoney } from './cents';
+import { minusMoney, roundMoney, timesMoney } from './cents';
 
 export type InvoiceSource = 'hospital' | 'lis' | 'pharmacy';
 
@@ -154,6 +154,13 @@ export function invoiceOf(record: Fields): InvoiceRecord {
   };
 }
 
+/** An invoice read anew. Not every answer repeats whose it is, which the list had to find out. */
+export const laidOver = (row: InvoiceRecord, now: InvoiceRecord): InvoiceRecord => {
+  const isNameless = !now.patientName && (!now.patientId || now.patientId === row.patientId);
+  const { patientId, patientName, patient } = row;
+  return isNameless ? { ...now, patientId, patientName, patient } : now;
+};
+
 /** "INV-2026-000123", or the beginning of the record's identifier where there is no number. */
 export const invoiceLabel = ({ invoiceNumber, id }: Pick<InvoiceRecord, 'invoiceNumber' | 'id'>): string =>
   invoiceNumber || (id ? `${id.slice(0, 8)}…` : '—');
@@ -184,6 +191,16 @@ export const rowsOfInvoice = <Row extends AboutInvoice>(
         }))
     : [...rows];
 
-/** What is still owed; below zero, what is to be given back. Nobody is asked twice where a server sends no balance. */
-export const balanceOf = (invoice: InvoiceRecord): number =>
-  invoice.balanceAmount ?? minusMoney(invoice.totalAmount, invoice.paidAmount, invoice.writtenOffAmount);
+/**
+ * What is still owed, in whole cents; below zero, what is to be given back. Nobody is asked twice where a server sends
+ * no balance.
+ */
+export const balanceOf = ({
+  balanceAmount,
+  totalAmount,
+  paidAmount,
+  writtenOffAmount,
+}: InvoiceRecord): number =>
+  balanceAmount === undefined
+    ? minusMoney(totalAmount, paidAmount, writtenOffAmount)
+    : roundMoney(balanceAmount);

@@ -35,6 +35,8 @@ test.each([
 test('what was paid already is not asked for again where a server sends no balance', () => {
   expect(balanceOf(invoiceOf({ totalAmount: 100, paidAmount: 39.9, writtenOffAmount: 10 }))).toBe(50.1);
   expect(balanceOf(invoiceOf({ totalAmount: 100, paidAmount: 120, balanceAmount: -20 }))).toBe(-20);
+  // As servers reckon that keep amounts with a point: nobody could pay it.
+  expect(balanceOf(invoiceOf({ balanceAmount: 0.1 + 0.2 }))).toBe(0.3);
 });
 
 const PAID_HERE = { lab: { enabled: true, mode: 'operation' }, pharmacy: { enabled: true, mode: 'view' } };

@@ -14,6 +14,8 @@ interface InvoicePickerProps
   excludeStatuses?: readonly string[];
   /** Only this patient's invoices, all of them listed at once. */
   patientId?: string;
+  /** To find them where the server doesn't know whose invoices are asked for. */
+  patientName?: string;
   /** Said when there is none. */
   emptyMessage?: string;
 }
@@ -49,18 +51,21 @@ function InvoiceOption({ invoice }: { invoice: InvoiceRecord }) {
 
 /** Chooses an invoice by its number or patient; with a patient it lists theirs at once. */
 export function InvoicePicker(props: InvoicePickerProps) {
-  const { excludeStatuses = nothing, patientId, emptyMessage = 'No invoices found', ...field } = props;
+  const { excludeStatuses = nothing, patientId, patientName = '', ...others } = props;
+  const { emptyMessage = 'No invoices found', ...field } = others;
+  const [firstName = ''] = patientName.trim().split(/\s+/);
   // Enough that some are left when those of other states are taken out.
   const isCut = patientId !== undefined || excludeStatuses.length > 0;
-  const search = async (text: string, signal: AbortSignal) => {
+  const search = async (text: string, signal: AbortSignal): Promise<InvoiceRecord[]> => {
     const fitting: InvoiceRecord[] = [];
     const limit = isCut ? 50 : MOST;
     // Somebody's open invoice may stand behind many that are paid.
     for (let page = 1; page <= PAGES; page += 1) {
       const query = { page, limit, patientId, search: text || undefined };
-      const { rows, total = 0 } = await invoicingService.getAll(query, signal);
-      // A server that knows no such filter sends others' invoices too.
+      const { rows, total = 0 } = await invoicingService.getFiltered(query, signal);
       const own = patientId ? rows.filter(invoice => invoice.patientId === patientId) : rows;
+      // A server that knows no such filter sends everybody's: among all of them only the name leads to these.
+      if (own.length < rows.length && !text && firstName) return search(firstName, signal);
       fitting.push(...own.filter(invoice => !excludeStatuses.includes(invoice.status)));
       if (fitting.length >= MOST || page * limit >= total) break;
     }

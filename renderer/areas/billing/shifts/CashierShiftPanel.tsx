@@ -15,7 +15,9 @@ import {
   type CashierShiftStatus,
   cashierShiftsService,
 } from '../services/cashierShiftsService';
+import { toCents } from '../services/cents';
 import { Figures } from '../shared/Figures';
+import { useBillingRights } from '../shared/useBillingRights';
 import { useUnclearPayment } from '../shared/useUnclearPayment';
 import { INVOICE_PAYMENT_METHODS } from '../vocabulary';
 import { ForceCloseShiftDialog } from './ForceCloseShiftDialog';
@@ -26,6 +28,7 @@ import './shifts.css';
 export function CashierShiftPanel({ userId, onClose }: { userId?: string; onClose: () => void }) {
   const [closing, setClosing] = useState<CashierShiftClosing>();
   const [unclear, setUnclear] = useState<CashierShiftStatus>();
+  const rights = useBillingRights();
   const current = useLoaded({
     load: signal => cashierShiftsService.getCurrentCashierShift(signal),
     changes: ['cashier-shifts', 'payments', 'advance-deposits', 'payment-plans'],
@@ -56,7 +59,7 @@ export function CashierShiftPanel({ userId, onClose }: { userId?: string; onClos
               )
             }
           </Loaded>
-          <OthersShifts userId={userId} />
+          {rights.mayDecide && <OthersShifts userId={userId} />}
         </>
       )}
     </Dialog>
@@ -183,7 +186,7 @@ function OpenShift({ status, reload, onClosed, onUnclear, onKeepOpen }: OpenShif
 
 function ClosedShift({ closing, onClose }: { closing: CashierShiftClosing; onClose: () => void }) {
   const { cashVariance, shift } = closing;
-  const isBalanced = cashVariance === 0;
+  const isBalanced = toCents(cashVariance) === 0;
   return (
     <>
       <Alert color={isBalanced ? 'green' : 'red'} mb="md" role="status">

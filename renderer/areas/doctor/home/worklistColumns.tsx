@@ -1,4 +1,4 @@
-import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
+import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { asText } from '#core/kit/answers';
 import type { DateValue } from '#core/kit/dates';
@@ -30,9 +30,7 @@ export function Vitals({ of: row }: { of: DoctorPatient }) {
   if (signs.length > 0) {
     return (
       <span className="vitals-chips">
-        {signs.slice(0, 2).map(sign => (
-          <VitalChip key={sign.key} of={sign} />
-        ))}
+        <VitalChipLine of={signs.slice(0, 2)} />
       </span>
     );
   }

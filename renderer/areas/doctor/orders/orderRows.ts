@@ -267,6 +267,9 @@ export const canReferOut = (row: OrderRow): boolean =>
 export const canReroute = (row: OrderRow): boolean =>
   row.orderType === 'Rx' && ['routed', 'sent', 'stock_unavailable'].includes(state(row));
 
-const ENDED = [...RANKS[0]![1], 'dispensed', 'collected', 'referred_out'];
+/** The pharmacy has given it out: from then on the ward gives it, or the patient takes it. */
+export const isHandedOut = (row: OrderRow): boolean => ['dispensed', 'collected'].includes(state(row));
+
+const ENDED = [...RANKS[0]![1], 'stopped', 'referred_out'];
 export const canDiscontinue = (row: OrderRow): boolean =>
   row.orderType === 'Rx' && !ENDED.includes(state(row));

@@ -41,7 +41,9 @@ test.each<[SourceOrder, string, string[]]>([
   [{ status: 'pending' }, 'pending', ['refer', 'stop']],
   [{ status: 'pending', targetPharmacyId: 'p' }, 'routed', ['reroute', 'stop']],
   [{ status: 'stock_unavailable', targetPharmacyId: 'p' }, 'stock_unavailable', ['reroute', 'stop']],
-  [{ status: 'dispensed' }, 'dispensed', []],
+  // The ward gives it until its doctor stops it.
+  [{ status: 'dispensed' }, 'dispensed', ['stop']],
+  [{ status: 'completed' }, 'completed', []],
   [{ orderType: 'Procedure', status: 'pending' }, 'pending', []],
 ])('%j is %s and offers %j', (order, state, steps) => {
   const row = toOrderRow({ id: '1', ...order });

@@ -1,8 +1,7 @@
 import { Alert, Text, TextInput } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
 import type { Prescriptions } from './usePrescriptions';
-
-export const NOT_CHECKED = 'Allergies and interactions not checked';
 
 /** What speaks against the medicine; it stands before the fields, and going on needs a reason. */
 export function MedicineWarnings({ of }: { of: Prescriptions }) {

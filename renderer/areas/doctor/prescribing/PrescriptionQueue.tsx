@@ -1,9 +1,9 @@
 import { ActionIcon } from '@mantine/core';
 import { IconPencil, IconX } from '@tabler/icons-react';
 import { PrescriptionLineCost } from '#areas/billing/shared/PrescriptionCost';
+import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
-import { NOT_CHECKED } from './MedicineWarnings';
 import { gateOf } from './prescribeAndSign';
 import { draftFacts } from './prescriptionDraft';
 import type { Prescriptions } from './usePrescriptions';

@@ -77,8 +77,9 @@ function Registration({ onClose, onEmergencyAdded }: EmergencyRegistrationModalP
         />
         <Chip.Group value={values.chiefCondition} onChange={chiefCondition => change({ chiefCondition })}>
           <fieldset className="em-chips" aria-label="Condition">
+            {/* One name makes them one stop for the Tab key: the levels come next, not thirteen presses later. */}
             {CONDITIONS.map(condition => (
-              <Chip key={condition} value={condition} size="xs" variant="outline">
+              <Chip key={condition} name="condition" value={condition} size="xs" variant="outline">
                 {condition}
               </Chip>
             ))}

@@ -275,6 +275,63 @@ test('what is filled in when a session ends is there again for its author, and t
   await expect.element(button('Keep editing')).toBeVisible();
 });
 
+test('a correction that a colleague was faster with opens theirs, with what was changed here laid over it', async () => {
+  const versions = [
+    defineForm({
+      formCode: 'CF_EYES',
+      formName: 'Pupils',
+      sections: [
+        {
+          key: 's',
+          title: 'Pupils',
+          fields: ['Left', 'Right'].map(label => ({ code: label.toLowerCase(), label, type: 'text' })),
+        },
+      ],
+    }),
+  ];
+  const form = { formCode: 'CF_EYES', name: 'Pupils', status: 'active', currentVersion: 1, versions };
+  await world.put('ehr', 'custom-forms', [
+    { ...form, _id: 'eyes', placements: [], facilityId: work.facilityId },
+  ]);
+  const whose = { patientId: stay.patientId };
+  const { id } = await customFormsService.record('CF_EYES', { ...whose, data: { left: '3', right: '3' } });
+  await show(
+    <CustomFormEntryRecorder
+      formCode="CF_EYES"
+      formName="Pupils"
+      entryId={id}
+      {...whose}
+      onClose={vi.fn()}
+    />,
+  );
+  await button('Amend').click();
+  await page.getByLabelText('Right').fill('5');
+  await customFormsService.amend('CF_EYES', id, { left: '4', right: '3' });
+  await button('Save correction').click();
+  await expect.element(page.getByText(/^A colleague has corrected this entry/)).toBeVisible();
+  await button('Amend').click();
+  await expect.element(page.getByLabelText('Right')).toHaveValue('5');
+  await expect.element(page.getByLabelText('Left')).toHaveValue('4');
+  await button('Save correction').click();
+  await expect.element(page.getByText(/^Correction saved/)).toBeVisible();
+  expect((await entriesOf('custom-form-entries')).filter(({ current }) => current)).toContainEqual(
+    expect.objectContaining({ data: expect.objectContaining({ left: '4', right: '5' }) }),
+  );
+});
+
+test('what the record fills in says so until somebody has entered it: a weight may be of last year', async () => {
+  const form = { formCode: 'CF_ADMISSION_ASSESSMENT', formName: 'Admission', patientId: stay.patientId };
+  const reading = { kind: 'weight', value: 61, recordedAt: new Date().toISOString() };
+  await world.put('ehr', 'patient-vitals', [{ _id: 'w', patientId: stay.patientId, ...reading }]);
+  await show(<CustomFormEntryRecorder {...form} onClose={vi.fn()} />);
+  const weight = page.getByLabelText('Weight (kg)');
+  await expect.element(weight).toHaveValue('61');
+  const notes = page.getByText('From the record. Check it.');
+  const before = notes.elements().length;
+  await weight.fill('58');
+  await expect.poll(() => notes.elements().length).toBe(before - 1);
+});
+
 test('an entry that a department keeps to itself opens in an emergency, for a reason', async () => {
   await world.put('ehr', 'custom-form-entries', [
     {

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ApiError, isOfflineError } from '#core/http/ApiError';
+import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { useAction } from '#ui/data/useAction';
@@ -42,6 +42,7 @@ const SAID = {
   withdrawnHere:
     'Marked as entered in error on this device. It is sent when the connection is back, with the time you marked it.',
   alreadyRecorded: 'This form is already filled for this visit. It is opened below — amend it instead.',
+  overtaken: 'A colleague has corrected this entry in the meantime. Theirs is opened below.',
   kept: ' What you entered stands in the form once you amend it.',
   blocked: 'The PDF could not be opened. Allow pop-ups for Velto and try again.',
 };
@@ -101,6 +102,15 @@ function entryAlreadyThere(error: unknown): string {
   return body.code === 'ALREADY_RECORDED' ? asText(body.entryId) : '';
 }
 
+/** The entry that has taken the place of this one since it was opened, where a colleague corrected it too. */
+async function successorOf({ id, patientId }: OpenedFormEntry): Promise<string | undefined> {
+  const all = await customFormsService.patientEntries(patientId, { includeHistory: true });
+  const after = new Map(all.map(entry => [entry.replaces, entry]));
+  let last = after.get(id);
+  for (let next = last; next; next = after.get(next.id)) last = next;
+  return last?.current === false || last?.status === 'entered_in_error' ? undefined : last?.id;
+}
+
 /** One own form of a patient: filling, correcting, signing, withdrawing and printing it. */
 export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
   const { formCode, formName, patientId, ctx = {}, readOnly = false, onSaved } = props;
@@ -147,6 +157,17 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
       else show(id, corrected ? SAID.corrected : savedText(answer));
       onSaved?.(answer);
     } catch (error) {
+      const newer =
+        corrected && [409, 422].includes(statusOf(error) ?? 0)
+          ? await successorOf(corrected).catch(() => undefined)
+          : undefined;
+      if (newer) {
+        // Only what was changed here: the rest of the colleague's correction must not be undone.
+        const isNew = ([code, answer]: [string, unknown]) =>
+          JSON.stringify(answer) !== JSON.stringify(corrected?.data[code]);
+        setTyped(Object.fromEntries(Object.entries(answers).filter(isNew)));
+        return show(newer, SAID.overtaken + SAID.kept);
+      }
       const existing = entryAlreadyThere(error);
       if (!existing) fail(error);
       setTyped(answers);

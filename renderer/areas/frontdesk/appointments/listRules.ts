@@ -2,7 +2,7 @@ import { serverNow } from '#core/http/serverTime';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { endOfDay, parseMoment } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
-import type { Appointment } from '../services/appointment';
+import { type Appointment, isOfDeceased } from '../services/appointment';
 import { normaliseAppointmentStatus } from '../shared/appointmentRules';
 import { dayOf, doctorIdOf, isForWholeDay, resolvePatientName, startOf } from './appointmentNames';
 import type { DayRange } from './appointmentRange';
@@ -93,7 +93,12 @@ function endOf(appointment: Appointment): Date | undefined {
  */
 export function missedAppointments(rows: readonly Appointment[], now = serverNow().getTime()): Appointment[] {
   return rows.filter(row => {
-    if (row._isLocal || !['scheduled', 'pending'].includes(normaliseAppointmentStatus(row))) return false;
+    if (
+      row._isLocal ||
+      isOfDeceased(row) ||
+      !['scheduled', 'pending'].includes(normaliseAppointmentStatus(row))
+    )
+      return false;
     const end = endOf(row);
     return end !== undefined && now - end.getTime() > GRACE_MS;
   });

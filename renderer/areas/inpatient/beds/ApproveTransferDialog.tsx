@@ -1,4 +1,4 @@
-import { Button, Text } from '@mantine/core';
+import { Alert, Button, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { isRecord } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
@@ -9,10 +9,11 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { patientDeath } from '#ui/people/patientIdentity';
 import { bedManagementService, type InpatientTransfer, type Ward } from '../services/bedManagementService';
 import { AboutPatient } from '../shared/AboutPatient';
 import { isFree } from '../shared/bedFacts';
-import { bedRequirementMatch, viewTransfer } from './transferRules';
+import { bedRequirementMatch, missingAt, viewTransfer } from './transferRules';
 
 interface ApproveTransferDialogProps {
   transfer: InpatientTransfer;
@@ -24,6 +25,7 @@ interface ApproveTransferDialogProps {
 /** Grants a wish for a bed by choosing the bed: those that fit best come first. */
 export function ApproveTransferDialog({ transfer, wards, onApproved, onClose }: ApproveTransferDialogProps) {
   const view = viewTransfer(transfer, wards);
+  const patient = isRecord(transfer.patient) ? transfer.patient : {};
   const ward = view.to.ward === '—' ? 'Target Ward' : view.to.ward;
   const { requirements } = view;
   const [bedId, choose] = useState('');
@@ -34,9 +36,11 @@ export function ApproveTransferDialog({ transfer, wards, onApproved, onClose }: 
   });
   const free = useMemo(
     () =>
-      (beds.data ?? [])
-        .filter(isFree)
-        .map(each => ({ ...bedOptionOf(each), meets: bedRequirementMatch(each, requirements) })),
+      (beds.data ?? []).filter(isFree).map(each => ({
+        ...bedOptionOf(each),
+        meets: bedRequirementMatch(each, requirements),
+        missing: missingAt(each, requirements),
+      })),
     [beds.data, requirements],
   );
   // Somebody may have taken it since it was chosen.
@@ -45,6 +49,8 @@ export function ApproveTransferDialog({ transfer, wards, onApproved, onClose }: 
   const approve = useAction(
     async () => {
       if (!chosen) throw new Error('Please select a bed');
+      if (patientDeath(patient))
+        throw new Error(`${view.patientName} is recorded as deceased. Reject this request.`);
       const { patientId } = transfer;
       return bedManagementService.approveTransfer(transfer.id, chosen.id, {
         patientId,
@@ -61,7 +67,6 @@ export function ApproveTransferDialog({ transfer, wards, onApproved, onClose }: 
       onFailed: () => void beds.reload(),
     },
   );
-  const patient = isRecord(transfer.patient) ? transfer.patient : {};
   return (
     <Dialog
       title={
@@ -116,6 +121,11 @@ export function ApproveTransferDialog({ transfer, wards, onApproved, onClose }: 
                 {requirements.length > 0 && ' (sorted by equipment match)'}
               </Text>
               <BedCards label="Available beds" beds={free} value={chosen?.id ?? ''} onChange={choose} />
+              {chosen && chosen.missing.length > 0 && (
+                <Alert color="warning" mt="sm" role="status">
+                  Bed {chosen.number} is without: <b>{chosen.missing.join(', ')}</b>
+                </Alert>
+              )}
             </>
           )
         }

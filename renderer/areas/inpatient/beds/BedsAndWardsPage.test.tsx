@@ -65,6 +65,30 @@ test('several beds at once: what the server refuses stays chosen and is named; p
   ]);
 });
 
+test('a terminal clean is not got round by way of another state', async () => {
+  const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-12')!;
+  await world.put('ehr', 'beds', [{ _id: bed._id, status: 'maintenance', terminalClean: true }]);
+  await open();
+  await page.getByRole('button', { name: 'Select', exact: true }).click();
+  await page.getByRole('checkbox', { name: 'MW-12' }).click();
+  await page.getByRole('combobox', { name: 'Change to' }).click();
+  await page.getByRole('option', { name: 'Available' }).click();
+  await button('Change state').click();
+  await expect.element(page.getByText(/^1 bed not changed \(MW-12\): a terminal clean/)).toBeVisible();
+  await button('Done').click();
+
+  await button('Actions for bed MW-12').click();
+  await page.getByRole('menuitem', { name: 'Edit Bed' }).click();
+  await page.getByRole('combobox', { name: 'State' }).click();
+  await page.getByRole('option', { name: 'Available' }).click();
+  await button('Save bed').click();
+  await expect.element(page.getByText('Confirm that it was done.')).toBeVisible();
+  expect(await stateOf('MW-12')).toBe('maintenance');
+  await page.getByRole('checkbox', { name: 'The terminal clean was done' }).click();
+  await button('Save bed').click();
+  await expect.poll(() => stateOf('MW-12')).toBe('available');
+});
+
 test('a bed is released, the discharge fails: the dialog stays with the patient, and trying again ends the stay', async () => {
   await open();
   const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-01')!;

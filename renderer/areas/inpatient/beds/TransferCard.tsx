@@ -1,7 +1,9 @@
 import { Button } from '@mantine/core';
+import { isRecord } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { namesakeFacts } from '#ui/people/namesakeFacts';
+import { patientDeath } from '#ui/people/patientIdentity';
 import type { InpatientTransfer, Ward } from '../services/bedManagementService';
 import { formatDateTime12h } from '../shared/dateTexts';
 import { priority, transferStatus } from './queueWords';
@@ -59,7 +61,14 @@ export function TransferCard(props: TransferCardProps) {
         <span className="bw-detail">{agoText(view.at)}</span>
         {pending && <Tag color={priority.color(view.priority)}>{view.priority.toUpperCase()}</Tag>}
       </div>
-      <p className="bw-detail">{namesakeFacts({ ...transfer })}</p>
+      <p className="bw-detail">
+        {[
+          namesakeFacts({ ...transfer }),
+          patientDeath({ ...(isRecord(transfer.patient) && transfer.patient) }),
+        ]
+          .filter(Boolean)
+          .join(' · ')}
+      </p>
       <dl className="bw-route">
         <dt>{isAdmissionRequest(transfer) ? 'Source' : 'From'}</dt>
         <dd>{isAdmissionRequest(transfer) ? 'New Admission (OPD)' : <End end={view.from} />}</dd>

@@ -6,6 +6,7 @@ import {
   agoText,
   bedRequirementMatch,
   fitsFilter,
+  missingAt,
   readNotes,
   transferPriority,
   viewTransfer,
@@ -114,6 +115,8 @@ test('beds are ranked by the wishes that they can meet', () => {
   const bed = bedOf({ hasOxygen: true, hasMonitor: true, bedType: 'isolation' });
   const wishes = ['Oxygen', 'Cardiac monitoring', 'Infusion pump', 'ICU bed', 'Isolation room'];
   expect(bedRequirementMatch(bed, wishes)).toBe(3);
+  // Whether there is a pump, no bed can tell.
+  expect(missingAt(bed, wishes)).toEqual(['ICU bed']);
 });
 
 test('lists of transfers by their state; times in short', () => {

@@ -1,7 +1,10 @@
 import type { ApiError } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { type Bed, bedManagementService } from '../services/bedManagementService';
+import { needsTerminalClean } from '../shared/bedFacts';
 import { MANUAL_BED_STATUSES, PROTECTED_BED_STATUSES } from '../vocabulary';
+
+const NOT_CLEAN = 'a terminal clean is still to be done, change them to cleaning';
 
 interface FailedBed {
   bed: Bed;
@@ -32,13 +35,13 @@ export async function applyBulkBedStatus(chosen: readonly Bed[], target: string)
   if (!(MANUAL_BED_STATUSES as readonly string[]).includes(target)) return 0;
   const failed: FailedBed[] = [];
   const beds = bedsToChange(chosen, target);
-  for (const bed of beds) {
-    const change =
-      bed.status === 'cleaning' && target === 'available'
-        ? bedManagementService.completeCleaning(bed.id)
-        : bedManagementService.update(bed.id, { status: target });
-    await change.catch((error: unknown) => void failed.push({ bed, error }));
-  }
+  const change = async (bed: Bed): Promise<unknown> => {
+    if (bed.status === 'cleaning' && target === 'available')
+      return bedManagementService.completeCleaning(bed.id);
+    if (needsTerminalClean(bed, target)) throw new Error(NOT_CLEAN);
+    return bedManagementService.update(bed.id, { status: target });
+  };
+  for (const bed of beds) await change(bed).catch((error: unknown) => void failed.push({ bed, error }));
   if (failed.length > 0) throw new Error(failedBedsText(failed, target));
   return beds.length;
 }

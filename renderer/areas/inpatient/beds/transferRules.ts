@@ -142,7 +142,13 @@ const NEEDS: readonly [words: RegExp, isMet: (bed: Bed) => boolean][] = [
   [/icu/, bed => bed.bedType === 'icu'],
 ];
 
+const isMetBy = (bed: Bed) => (wish: string) =>
+  NEEDS.some(([words, isMet]) => words.test(wish.toLowerCase()) && isMet(bed));
+
 /** How many of the wishes a bed meets; what no bed can tell, such as a pump, is met by none. */
 export const bedRequirementMatch = (bed: Bed, requirements: readonly string[]): number =>
-  requirements.filter(wish => NEEDS.some(([words, isMet]) => words.test(wish.toLowerCase()) && isMet(bed)))
-    .length;
+  requirements.filter(isMetBy(bed)).length;
+
+/** The wishes that a bed is known not to meet. */
+export const missingAt = (bed: Bed, requirements: readonly string[]): string[] =>
+  requirements.filter(wish => NEEDS.some(([words]) => words.test(wish.toLowerCase())) && !isMetBy(bed)(wish));

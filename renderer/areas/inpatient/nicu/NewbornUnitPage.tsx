@@ -21,6 +21,8 @@ import { NicuCapacityBanner } from './NicuCapacityBanner';
 import { NicuCotMapDialog } from './NicuCotMapDialog';
 import { NicuDischargeDialog } from './NicuDischargeDialog';
 import { NicuStayFlags } from './NicuStayFlags';
+import { NicuVitalsDialog } from './NicuVitalsDialog';
+import { withWaitingReadings } from './nicuVitals';
 import { useNicuCapacity } from './useNicuCapacity';
 
 const columns: Column<NicuAdmission>[] = [
@@ -41,24 +43,24 @@ const columns: Column<NicuAdmission>[] = [
   { id: 'flags', title: 'Vitals', cell: stay => <NicuStayFlags admission={stay} /> },
 ];
 
-type Opened = { what: 'cot' | 'discharge'; stay: NicuAdmission };
+type Opened = { what: 'cot' | 'vitals' | 'discharge'; stay: NicuAdmission };
 
 /** The babies in the newborn unit: who has to be looked at next, where they lie, and the way out. */
 export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
   const [opened, open] = useState<Opened>();
   const { capacity, loading, reload } = useNicuCapacity();
   const babies = useLoaded({
-    load: async signal =>
-      withoutEnding<NicuAdmission>(
-        'nicu-admissions',
-        (await registryService.listNicuAdmissions({ filter: 'active', limit: 100 }, signal)).rows,
-      ),
+    load: async signal => {
+      const { rows } = await registryService.listNicuAdmissions({ filter: 'active', limit: 100 }, signal);
+      return withWaitingReadings(await withoutEnding<NicuAdmission>('nicu-admissions', rows));
+    },
     changes: ['nicu-admissions', 'nicu-vitals', 'beds'],
     every: 60_000,
   });
   const roles = normalizeUserRoles(user);
   const mayEdit = (stay: NicuAdmission) =>
     roles.some(role => /head nurse|doctor|admin/.test(role)) || stay.primaryNurseId === idOf(user);
+  const mayMeasure = roles.some(role => /nurse|doctor/.test(role));
   const close = () => open(undefined);
   const refresh = () => {
     void babies.reload();
@@ -96,9 +98,15 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
               people
               rows={rows}
               columns={columns}
-              openLabel="Cot and team"
+              openLabel={mayMeasure ? '' : 'Cot and team'}
               onOpen={stay => open({ what: 'cot', stay })}
+              next={stay =>
+                mayMeasure
+                  ? { label: 'Log Vitals', onClick: () => open({ what: 'vitals', stay }) }
+                  : undefined
+              }
               actions={stay => [
+                mayMeasure && { label: 'Cot and team', onClick: () => open({ what: 'cot', stay }) },
                 { label: 'Patient record', onClick: () => onNavigate('patientDetails', babyOf(stay)) },
                 { label: 'Discharge', danger: true, onClick: () => open({ what: 'discharge', stay }) },
               ]}
@@ -115,6 +123,9 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
           onOpenInBedsAndWards={() => onNavigate('beds', { wardId: asText(opened.stay.wardId) })}
           onClose={close}
         />
+      )}
+      {opened?.what === 'vitals' && (
+        <NicuVitalsDialog admission={opened.stay} onSaved={refresh} onClose={close} />
       )}
       {opened?.what === 'discharge' && (
         <NicuDischargeDialog

@@ -15,6 +15,7 @@ import { isOfflineError } from '#core/http/ApiError';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import type { Bed, Ward } from '../services/bedManagementService';
+import { needsTerminalClean } from '../shared/bedFacts';
 import { BED_EQUIPMENT_OPTIONS, BED_TYPES, ED_WARD_TYPES } from '../shared/wardOptions';
 import {
   BED_EQUIPMENT,
@@ -68,8 +69,7 @@ export function BedFormDialog({ ward, bed, reload, onClose }: BedFormDialogProps
     // A bed that was cleaned may have been saved in part.
     onFailed: error => !isOfflineError(error) && void reload(),
   });
-  const needsTerminal = (status: string) =>
-    bed?.status === 'cleaning' && bed.terminalClean === true && status === 'available';
+  const needsTerminal = (status: string) => needsTerminalClean(bed, status);
   const { field, tick, values } = draft;
   const isEmergency = ED_WARD_TYPES.includes(ward.type);
   return (

@@ -1,5 +1,6 @@
 import type { Fields } from '#core/kit/answers';
 import { type Bed, bedManagementService } from '../services/bedManagementService';
+import { needsTerminalClean } from '../shared/bedFacts';
 import { type BedEquipment, PROTECTED_BED_STATUSES } from '../vocabulary';
 
 /** What is entered of a bed; texts as typed. */
@@ -46,8 +47,9 @@ export async function updateBed(bed: Bed, draft: BedDraft, isCleanConfirmed: boo
   const next = isProtected || !draft.status || draft.status === bed.status ? undefined : draft.status;
   // A cleared stream must reach the server too.
   const fields = { ...fieldsOf(draft, bed.wardId), stream: draft.stream || null };
-  if (bed.status === 'cleaning' && next === 'available') {
-    await bedManagementService.update(bed.id, fields);
+  const isCleaning = bed.status === 'cleaning';
+  if (next === 'available' && (isCleaning || needsTerminalClean(bed, next))) {
+    await bedManagementService.update(bed.id, isCleaning ? fields : { ...fields, status: 'cleaning' });
     await bedManagementService.completeCleaning(bed.id, isCleanConfirmed);
   } else await bedManagementService.update(bed.id, next ? { ...fields, status: next } : fields);
 }

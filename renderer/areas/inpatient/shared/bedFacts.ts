@@ -17,6 +17,10 @@ export const isFree = ({ status }: Bed): boolean => status === 'available';
 /** Somebody can be given this bed: a free one, or one that was kept for them. */
 export const isOpenTo = (bed: Bed): boolean => isFree(bed) || bed.status === 'reserved';
 
+/** An infectious patient lay there: also by way of another state nobody gets it before its terminal clean. */
+export const needsTerminalClean = (bed: Bed | undefined, next: string): boolean =>
+  bed?.terminalClean === true && next === 'available' && bed.status !== 'available';
+
 /** Lists are read one after the other: the hold of who lay here before says nothing of who lies here now. */
 export const holdOf = (bed: Bed, hold: BedAllocation | undefined): BedAllocation | undefined =>
   hold && (!bed.patientId || !hold.patientId || hold.patientId === bed.patientId) ? hold : undefined;

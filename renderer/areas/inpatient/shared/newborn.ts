@@ -14,6 +14,10 @@ export const NicuCotMapDialog = lazyDialog(() =>
 export const NicuDischargeDialog = lazyDialog(() =>
   import('../nicu/NicuDischargeDialog').then(module => module.NicuDischargeDialog),
 );
+/** What is measured at the cot. */
+export const NicuVitalsDialog = lazyDialog(() =>
+  import('../nicu/NicuVitalsDialog').then(module => module.NicuVitalsDialog),
+);
 /** A patient's stays there; nothing for whoever never was. */
 export const NicuHistoryCard = lazyDialog(() =>
   import('../nicu/NicuHistoryCard').then(module => module.NicuHistoryCard),

@@ -180,14 +180,14 @@ test('with the patients come the open tasks of the one who leaves, or she is tol
       facilityId: row!.facilityId,
       ...formerShift(getCurrentShift()),
     },
-    title: 'Turn the patient',
+    title: 'Of the former shift',
   });
   await world.put('ehr', 'clinical-tasks', [
     ...[of(row!.patientId, 'pending'), of(row!.patientId, 'completed'), of('another', 'pending')],
   ]);
   const hers = async () => {
     const tasks = await clinicalTasksService.getNurseActiveTasks(nurseId, { ...getCurrentShift() });
-    return tasks.filter(task => task.title === 'Turn the patient').map(idOf);
+    return tasks.filter(task => task.title === 'Of the former shift').map(idOf);
   };
 
   await world.fail({ server: 'ehr', mode: 'status', status: 403, path: '/bulk/reassign' });

@@ -1,7 +1,9 @@
 import { Alert, Button, Checkbox, SegmentedControl, Select, Text, TextInput } from '@mantine/core';
 import { IconAlertTriangleFilled } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
+import { knownAllergyTo, NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
 import { staffService } from '#areas/staff/services/staffService';
+import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
 import { getUserDisplayName } from '#core/display/names';
 import { serverNow } from '#core/http/serverTime';
 import { asText, idOf, isRecord } from '#core/kit/answers';
@@ -31,6 +33,8 @@ interface DoseFormProps {
   dose: MarDose;
   patientName: string;
   now: number;
+  isOnline: boolean;
+  allergies: AllergyState;
   onClose: () => void;
   onRecorded: () => void;
   /** Asks the server anew: after a refusal somebody else may have given the dose. */
@@ -50,7 +54,8 @@ async function loadSecondNurses(signal: AbortSignal) {
 }
 
 /** The second of the two actions. Its question holds patient, medicine, dose, route and time. */
-export function DoseForm({ dose, patientName, now, onClose, onRecorded, onLookAgain }: DoseFormProps) {
+export function DoseForm(props: DoseFormProps) {
+  const { dose, patientName, now, isOnline, allergies, onClose, onRecorded, onLookAgain } = props;
   const [entry, setEntry] = useState<DoseEntry>(EMPTY_ENTRY);
   const [warning, setWarning] = useState<{ text: string; allergy: boolean; interaction: boolean }>();
   const sent = useRef<DoseEntry>(undefined);
@@ -63,6 +68,8 @@ export function DoseForm({ dose, patientName, now, onClose, onRecorded, onLookAg
   const unusual = doubtfulTime(dose, now);
   const isGiven = entry.outcome === 'given';
   const medicine = shortMedicine(row.facts);
+  const { name, brand } = row.facts;
+  const knownAllergy = knownAllergyTo({ drug: `${row.medicationName} ${name}`, brand }, allergies);
 
   const record = useAction(
     // The next dose is reckoned from this moment, at other workstations too: a wrong clock must not bring it forward.
@@ -91,7 +98,11 @@ export function DoseForm({ dose, patientName, now, onClose, onRecorded, onLookAg
   );
   const missing = missingInEntry(dose, entry, unusual !== '');
   const submit = (whole = entry) => {
-    if (!record.busy && !missingInEntry(dose, whole, unusual !== '')) void record.run(whole);
+    if (record.busy || missingInEntry(dose, whole, unusual !== '')) return;
+    // The server checks too, but a dose that waits on this device reaches it only after the patient took it.
+    const known = whole.outcome === 'given' && !whole.allergyOverrideReason.trim() && knownAllergy;
+    if (known) setWarning({ text: known, allergy: true, interaction: false });
+    else void record.run(whole);
   };
   const hold = () => {
     const held: DoseEntry = {
@@ -182,6 +193,11 @@ export function DoseForm({ dose, patientName, now, onClose, onRecorded, onLookAg
           value={entry.reasonCode || null}
           onChange={value => change({ reasonCode: value ?? '' })}
         />
+      )}
+      {isGiven && !isOnline && (
+        <Text role="status" size="sm" mt="sm" c="yellow.9" fw={600}>
+          {NOT_CHECKED}: there is no connection. {allergiesInWords(allergies)}.
+        </Text>
       )}
       {isGiven && unusual && (
         <Checkbox

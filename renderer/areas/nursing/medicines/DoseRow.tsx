@@ -8,6 +8,7 @@ import {
   IconPlayerPauseFilled,
 } from '@tabler/icons-react';
 import { HELD_AT_PHARMACY } from '#areas/pharmacy/services/currentMedicines';
+import type { AllergyState } from '#core/clinical/allergyState';
 import { parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
@@ -21,6 +22,7 @@ export interface DoseRowProps {
   patientName: string;
   now: number;
   isOnline: boolean;
+  allergies: AllergyState;
   /** Why nothing may be given to this patient at all. */
   stopped?: string;
   isOpen: boolean;
@@ -119,6 +121,8 @@ export function DoseRow(props: DoseRowProps) {
           dose={dose}
           patientName={patientName}
           now={now}
+          isOnline={props.isOnline}
+          allergies={props.allergies}
           onClose={props.onClose}
           onRecorded={props.onRecorded}
           onLookAgain={props.onLookAgain}

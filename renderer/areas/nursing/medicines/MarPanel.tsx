@@ -78,6 +78,7 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
       patientName={name}
       now={now}
       isOnline={isOnline}
+      allergies={allergies.allergies}
       stopped={stopped}
       isOpen={open?.key === dose.key}
       // Something typed for one dose must not vanish because another one is opened.

@@ -69,3 +69,21 @@ test('whoever has only seen her list takes the medicines along when the line is 
   const known = round.getByRole('button', { name: /to give|done|nothing in this shift|next at/ });
   await expect.poll(() => known.elements().length).toBe(held);
 });
+
+test('a patient whose dose the server has not confirmed is not done', async () => {
+  const screen = await open();
+  const round = screen.getByRole('navigation', { name: 'Medicine round' });
+  const stop = round.getByRole('button', { name: /1 to give/ }).first();
+  await stop.click();
+  const name = stop.element().querySelector('strong')!.textContent!;
+  await screen
+    .getByRole('region', { name: 'To give now' })
+    .getByRole('button', { name: /^Administer/ })
+    .click();
+  await screen.getByText('Missed', { exact: true }).click();
+  await screen.getByRole('combobox', { name: 'Reason' }).click();
+  await screen.getByRole('option', { name: 'Refused' }).click();
+  await world.fail({ server: 'ehr', mode: 'status', status: 500 });
+  await screen.getByRole('button', { name: 'Record as missed' }).click();
+  await expect.element(round.getByRole('button', { name })).toHaveTextContent('1 not confirmed');
+});

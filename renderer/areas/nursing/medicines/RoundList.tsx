@@ -9,12 +9,17 @@ import { momentText } from './doseTexts';
 import type { RoundStop } from './round';
 import { usePatientMedicines } from './usePatientMedicines';
 
-type StopState = 'unknown' | 'open' | 'done' | 'quiet';
+type StopState = 'unknown' | 'open' | 'unsure' | 'done' | 'quiet';
+
+/** Recorded here, but the server has not confirmed them or has refused them: somebody has to look. */
+const unsureDoses = ({ recorded }: PatientDoses) =>
+  recorded.filter(({ record }) => record?.state === 'unclear' || record?.state === 'refused').length;
 
 /** Whether somebody waits for a medicine, got all of them, or has none at this hour. */
 function stateOf(doses: PatientDoses | undefined): StopState {
   if (!doses) return 'unknown';
   if (doses.toGive.length > 0) return 'open';
+  if (unsureDoses(doses) > 0) return 'unsure';
   return doses.recorded.length > 0 ? 'done' : 'quiet';
 }
 
@@ -40,6 +45,7 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
   const texts: Record<StopState, string> = {
     unknown: loaded.error ? 'could not be loaded' : '…',
     open: `${doses?.toGive.length} to give${late ? ',' : ''}`,
+    unsure: `${doses && unsureDoses(doses)} not confirmed`,
     done: next ? `done, next ${momentText(next.scheduledTime)}` : 'all recorded',
     quiet: next ? `next at ${momentText(next.scheduledTime)}` : 'nothing in this shift',
   };

@@ -86,7 +86,7 @@ export function CompoundingFormulaEditor({ formula, reload, onClose }: Compoundi
         Ingredients
       </Title>
       {field('ingredients').error && (
-        <Text role="alert" size="sm" c="red.7" mb="xs">
+        <Text data-problem role="alert" size="sm" c="red.7" mb="xs">
           {field('ingredients').error}
         </Text>
       )}

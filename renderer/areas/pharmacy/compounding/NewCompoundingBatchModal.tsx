@@ -91,7 +91,7 @@ export function NewCompoundingBatchModal({ formulas, reload, onClose }: NewCompo
             Ingredients — Lot & Expiry
           </Title>
           {field('ingredients').error && (
-            <Text role="alert" size="sm" c="red.7" mb="xs">
+            <Text data-problem role="alert" size="sm" c="red.7" mb="xs">
               {field('ingredients').error}
             </Text>
           )}

@@ -10,6 +10,7 @@ import { countText } from '../services/countedUnits';
 import type { HandedOut } from '../services/handedOut';
 import { pharmacyService } from '../services/pharmacyService';
 import { historyStatus } from './collectionRules';
+import { Moment } from './Moment';
 import { useUncollectedEntries } from './uncollectedEntries';
 import { useCollect } from './useCollect';
 
@@ -28,7 +29,7 @@ const columns: Column<HandedOut>[] = [
   { id: 'medicine', title: 'Medication', value: row => row.medication, whole: true },
   { id: 'quantity', title: 'Qty', value: row => row.quantity && countText(row.quantity, row.unit) },
   { id: 'by', title: 'Dispensed By', value: byWhom },
-  { id: 'at', title: 'Date', value: row => row.dispensedAt, cell: row => formatDateTime(row.dispensedAt) },
+  { id: 'at', title: 'Date', value: row => row.dispensedAt, cell: row => <Moment of={row.dispensedAt} /> },
   {
     id: 'status',
     title: 'Status',

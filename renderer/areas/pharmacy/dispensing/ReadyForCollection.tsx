@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { formatDay, formatTime } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { ActionErrors } from '#ui/data/ActionError';
@@ -14,15 +13,8 @@ import { countText } from '../services/countedUnits';
 import type { HandedOut } from '../services/handedOut';
 import { pharmacyService } from '../services/pharmacyService';
 import { bucketOf, daysWaiting, UNCOLLECTED_AGING_BUCKETS } from './collectionRules';
+import { Moment } from './Moment';
 import { useCollect } from './useCollect';
-
-/** The time below its day: with both in one line the names don't fit beside them. */
-const Moment = ({ of: moment }: { of: string }) => (
-  <>
-    {formatDay(moment, 'short', '—')}
-    {moment && <small className="dq-time">{formatTime(moment)}</small>}
-  </>
-);
 
 const columns: Column<HandedOut>[] = [
   {

@@ -18,6 +18,10 @@ import { patientName } from '#ui/people/patientFacts';
 import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
 import type { ScreenProps } from '#ui/shell/screen';
 import { pharmacyService } from '../services/pharmacyService';
+import { isRecalled, type RecalledStockKeys } from '../services/recalledStock';
+import type { StockItem } from '../services/stockCalls';
+import { hasExpired } from '../stock/expiry';
+import { useOpenRecalls } from '../stock/useOpenRecalls';
 import { pharmacyBillingRowOf } from './billingRows';
 import { CartLines } from './CartLines';
 import { PayerCoveragePanel } from './PayerCoveragePanel';
@@ -222,16 +226,19 @@ interface MedicineSearchProps {
   onAdd: (medicine: Fields) => void;
 }
 
-/** One entry for each product, with what there is of it. */
-async function findMedicines(search: string, signal?: AbortSignal): Promise<Fields[]> {
-  const { rows } = await pharmacyService.getStockInventory({ search, page: 1, limit: 60 }, signal);
+async function findBatches(search: string, signal?: AbortSignal): Promise<readonly StockItem[]> {
+  return (await pharmacyService.getStockInventory({ search, page: 1, limit: 60 }, signal)).rows;
+}
+
+/** One entry for each product, with what there is of it that may be sold. */
+function productsOf(batches: readonly StockItem[], recalls: RecalledStockKeys): Fields[] {
   const products = new Map<string, Fields>();
-  for (const row of rows) {
+  for (const row of batches) {
     const id = asText(firstOf(row.medicineId, idOf(row)));
     const known = products.get(id);
-    const stock =
-      (asNumber(known?.stock) ?? 0) + (asNumber(firstOf(row.remainingQuantity, row.quantity)) ?? 0);
-    products.set(id, { ...row, ...known, id, _id: id, stock });
+    const isUsable = !hasExpired(row.expiryDate) && !isRecalled(recalls, row.drugCode, row.batchNumber);
+    const usable = isUsable ? (asNumber(firstOf(row.remainingQuantity, row.quantity)) ?? 0) : 0;
+    products.set(id, { ...row, ...known, id, _id: id, stock: (asNumber(known?.stock) ?? 0) + usable });
   }
   return [...products.values()];
 }
@@ -241,49 +248,52 @@ function MedicineSearch({ hasPatient, adding, onAdd }: MedicineSearchProps) {
   const [search] = useDebouncedValue(typed.trim(), 300);
   const found = useLoaded({
     view: [search],
-    load: signal => findMedicines(search, signal),
+    load: signal => findBatches(search, signal),
     changes: ['stock-inventory'],
   });
+  const { keys } = useOpenRecalls();
   return (
     <>
       <Toolbar>
         <SearchBox value={typed} onChange={setTyped} placeholder="Name, strength or barcode" />
       </Toolbar>
       <Loaded from={found} failed="The medicines could not be searched." empty="No medicine matches">
-        {medicines => (
+        {batches => (
           <ul className="sale-found">
-            {medicines.slice(0, 12).map(medicine => {
-              const name = [firstOf(medicine.medicineName, medicine.name) ?? 'Medicine', medicine.strength]
-                .map(asText)
-                .join(' ');
-              const price = asNumber(firstOf(medicine.sellingPrice, medicine.price)) ?? 0;
-              const facts = [
-                asText(medicine.brandName),
-                asText(medicine.dosageForm),
-                formatMoney(price),
-                `Stock: ${asNumber(medicine.stock)?.toLocaleString('en')}`,
-              ];
-              return (
-                <li key={idOf(medicine)}>
-                  <span>
-                    {name}
-                    <small>{facts.filter(Boolean).join(' • ')}</small>
-                  </span>
-                  <Button
-                    size="xs"
-                    variant="default"
-                    leftSection={<IconPlus size={14} />}
-                    aria-label={`Add ${[name, asText(medicine.brandName)].filter(Boolean).join(', ')}`}
-                    title={hasPatient ? undefined : 'Select a patient first.'}
-                    disabled={!hasPatient || (adding !== '' && adding !== idOf(medicine))}
-                    loading={adding === idOf(medicine)}
-                    onClick={() => onAdd(medicine)}
-                  >
-                    Add
-                  </Button>
-                </li>
-              );
-            })}
+            {productsOf(batches, keys)
+              .slice(0, 12)
+              .map(medicine => {
+                const name = [firstOf(medicine.medicineName, medicine.name) ?? 'Medicine', medicine.strength]
+                  .map(asText)
+                  .join(' ');
+                const price = asNumber(firstOf(medicine.sellingPrice, medicine.price)) ?? 0;
+                const facts = [
+                  asText(medicine.brandName),
+                  asText(medicine.dosageForm),
+                  formatMoney(price),
+                  `Stock: ${asNumber(medicine.stock)?.toLocaleString('en')}`,
+                ];
+                return (
+                  <li key={idOf(medicine)}>
+                    <span>
+                      {name}
+                      <small>{facts.filter(Boolean).join(' • ')}</small>
+                    </span>
+                    <Button
+                      size="xs"
+                      variant="default"
+                      leftSection={<IconPlus size={14} />}
+                      aria-label={`Add ${[name, asText(medicine.brandName)].filter(Boolean).join(', ')}`}
+                      title={hasPatient ? undefined : 'Select a patient first.'}
+                      disabled={!hasPatient || (adding !== '' && adding !== idOf(medicine))}
+                      loading={adding === idOf(medicine)}
+                      onClick={() => onAdd(medicine)}
+                    >
+                      Add
+                    </Button>
+                  </li>
+                );
+              })}
           </ul>
         )}
       </Loaded>

@@ -1,5 +1,6 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { NOT_CHECKED } from '../services/medicineChecks';
 import type { Sale } from './useSale';
 
 /** What speaks against the medicines in a cart, under them. */
@@ -25,7 +26,7 @@ export function SaleWarnings({ sale: { lines, safety } }: { sale: Sale }) {
             'Checking allergies and interactions…'
           ) : (
             <>
-              <b>Allergies and interactions not checked</b>{' '}
+              <b>{NOT_CHECKED}</b>{' '}
               <Button size="compact-xs" variant="default" onClick={() => void checkAgain()}>
                 Check again
               </Button>

@@ -84,7 +84,8 @@ export function usePrescriptionActions({ reload }: Lists) {
   const approve = useAction(
     async (row: Row, orderIds: readonly string[]) => {
       const results = await decideEach(orderIds, pharmacyService.approvePrescription);
-      failWhole(results);
+      // Its dialog has gone by then.
+      await named(`${row.rxId} for ${row.patient} was not approved: `, async () => failWhole(results));
       tell(row, results, 'approve', `Approved for ${row.patient}: it is in the dispensing queue now.`);
     },
     {

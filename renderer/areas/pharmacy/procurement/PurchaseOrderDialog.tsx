@@ -204,7 +204,7 @@ function Editor({ suppliers, whole, onClose }: EditorProps) {
         );
       })}
       {field('lines').error && (
-        <Text size="sm" c="red.7" mb="xs">
+        <Text data-problem size="sm" c="red.7" mb="xs">
           {field('lines').error}
         </Text>
       )}

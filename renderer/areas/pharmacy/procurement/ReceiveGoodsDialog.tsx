@@ -107,7 +107,7 @@ function Receipt({ order, onClose }: ReceiptProps) {
         />
       )}
       {field('lines').error && (
-        <Text size="sm" c="red.7" mb="sm">
+        <Text data-problem size="sm" c="red.7" mb="sm">
           {field('lines').error}
         </Text>
       )}

@@ -199,7 +199,7 @@ export function MedicationIssuesFeed() {
           {
             label: 'Open',
             value: countOf('open') ?? (feed.error ? null : undefined),
-            color: 'critical',
+            color: countOf('open') ? 'critical' : undefined,
           },
           { label: 'Orders with alerts', value: outcomeOf(outcomes, 'ordersWithAlerts') },
           { label: 'Alerts overridden', value: outcomeOf(outcomes, 'totalOverridden') },

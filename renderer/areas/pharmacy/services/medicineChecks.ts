@@ -14,13 +14,20 @@ type Named = Pick<CheckedMedicine, 'drug' | 'medicineId'>;
 
 const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
+export const NOT_CHECKED = 'Allergies and interactions not checked';
+
+/** Whoever reacts to penicillin reacts to all of them, and none but the oldest has it in its name. */
+const isPenicillin = (text: string) => /cillin\b|co-amoxiclav/.test(text);
+
 /** What the allergies on this screen say against a medicine, by its name or class; the server knows more. */
 export function knownAllergyTo(medicine: CheckedMedicine, allergies: AllergyState): string | undefined {
   if (allergies.kind !== 'named') return undefined;
   const { drug, brand = '', drugClass = '' } = medicine;
   const text = `${drug} ${brand} ${drugClass}`.toLowerCase();
-  const found = allergies.allergies.find(
-    ({ substance }) => substance.length > 2 && text.includes(substance.toLowerCase().replace(/s$/, '')),
+  const isMeant = (name: string) =>
+    name.length > 2 && (text.includes(name) || (name.startsWith('penicillin') && isPenicillin(text)));
+  const found = allergies.allergies.find(({ substance }) =>
+    isMeant(substance.toLowerCase().replace(/s$/, '')),
   );
   if (!found) return undefined;
   return `${capital(found.substance)} allergy${found.reaction && `: ${found.reaction}`}`;

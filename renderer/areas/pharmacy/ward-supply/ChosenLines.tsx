@@ -20,7 +20,7 @@ export function ChosenLines({ lines, error, none, columns, onChange, children }:
   return (
     <>
       {error && (
-        <Text size="sm" c="red.7" mb="xs">
+        <Text data-problem size="sm" c="red.7" mb="xs">
           {error}
         </Text>
       )}

@@ -78,7 +78,7 @@ export function WardStockLineEditor({ lines, onChange, layout, error }: WardStoc
         );
       })}
       {error && (
-        <Text size="sm" c="red.7" mb="xs">
+        <Text data-problem size="sm" c="red.7" mb="xs">
           {error}
         </Text>
       )}

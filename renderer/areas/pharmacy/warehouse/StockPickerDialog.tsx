@@ -215,7 +215,11 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
           );
         }}
       </Loaded>
-      {field('picked').error && <p className="wh-problem">{asText(field('picked').error)}</p>}
+      {field('picked').error && (
+        <p className="wh-problem" data-problem>
+          {asText(field('picked').error)}
+        </p>
+      )}
       {kind === 'requests' && (
         <Select
           label="Urgency"

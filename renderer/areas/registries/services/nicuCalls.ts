@@ -73,7 +73,10 @@ export const nicuCalls = {
   getNicuCapacity: async (signal?: AbortSignal): Promise<NicuCapacity> =>
     expectRecord<NicuCapacity>(await readOfFacility('/nicu/capacity', alone, { signal })),
   addNicuVitals: (admissionId: string, reading: Fields): Promise<unknown> =>
-    apiClient.post(`${under(admissionId)}/vitals`, reading, { collection: 'nicu-vitals' }),
+    apiClient.post(`${under(admissionId)}/vitals`, reading, {
+      collection: 'nicu-vitals',
+      localOnlyFields: { nicuAdmissionId: admissionId },
+    }),
   /** Of this baby alone: a copy on the device holds readings of others too. */
   getNicuVitals: async (admissionId: string, query?: ReadQuery, signal?: AbortSignal): Promise<Fields[]> =>
     expectList(

@@ -15,6 +15,7 @@ import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { StaffSearch } from '#ui/inputs/StaffSearch';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
 import { clinicalTasksService } from '../services/clinicalTasksService';
+import { isPastDateTime } from '../services/taskActions';
 import { nameOfStaff } from '../shared/taskSteps';
 import { PRIORITY_OPTIONS, TASK_TYPES } from '../vocabulary';
 import {
@@ -110,7 +111,18 @@ export function NewTaskDialog({ onClose }: { onClose: () => void }) {
           onChange={ward => draft.change({ wardId: ward ?? '', bedId: '' })}
           error={draft.field('wardId').error ?? (wards.error ? 'The wards could not be loaded.' : undefined)}
         />
-        <DateTimeInput label="Due date & time" withAsterisk max="" {...draft.field('dueDate')} />
+        <DateTimeInput
+          label="Due date & time"
+          withAsterisk
+          max=""
+          {...draft.field('dueDate')}
+          inputWrapperOrder={['label', 'input', 'description', 'error']}
+          description={
+            isPastDateTime(draft.values.dueDate)
+              ? 'This time has passed: the task will be overdue at once.'
+              : undefined
+          }
+        />
         <Select label="Priority" allowDeselect={false} data={PRIORITY_OPTIONS} {...draft.field('priority')} />
         <Select label="Type" allowDeselect={false} data={TASK_TYPES.options} {...draft.field('type')} />
         <Select

@@ -167,9 +167,17 @@ const TIME_ICONS = {
 /** An hour alone is one of today. */
 const when = (time: string) => (isToday(time) ? formatTime(time) : formatDateTime(time));
 
+/** Since when nobody goes on with it; what was resumed is blocked no more. */
+function blockedSince(task: ClinicalTask): string | undefined {
+  const last = task.holdHistory?.at(-1);
+  if (taskStatusOf(task) === 'on_hold' && last && !last.resumedAt) return last.heldAt;
+  return taskStatusOf(task) === 'in_progress' ? undefined : task.blockedAt;
+}
+
 function latestMark(task: ClinicalTask): [kind: keyof typeof TIME_ICONS, label: string] {
   if (task.completedAt) return ['done', `Done ${when(task.completedAt)}`];
-  if (task.blockedAt) return ['blocked', `Blocked ${when(task.blockedAt)}`];
+  const blocked = blockedSince(task);
+  if (blocked) return ['blocked', `Blocked ${when(blocked)}`];
   if (task.startedAt) return ['started', `Started ${when(task.startedAt)}`];
   return ['due', dueTimeOf(task) ? `Due ${when(dueTimeOf(task))}` : '--'];
 }

@@ -44,6 +44,7 @@ const columns: Column<ClinicalTask>[] = [
     value: taskTitle,
     cell: task => (
       <TwoLines
+        wraps
         first={asText(task.title).trim() || 'Task Name'}
         second={`${taskTypeLabel(task.type) || 'Other'} • ${asText(task.department) || 'N/A'}`}
       />
@@ -54,10 +55,19 @@ const columns: Column<ClinicalTask>[] = [
     title: 'Patient',
     value: task => task.patientName,
     cell: task => (
-      <TwoLines first={asText(task.patientName) || 'Unknown'} second={asText(task.patientMrn) || 'N/A'} />
+      <TwoLines
+        wraps
+        first={asText(task.patientName) || 'Unknown'}
+        second={asText(task.patientMrn) || 'N/A'}
+      />
     ),
   },
-  { id: 'assigneeName', title: 'Assigned to', value: task => task.assigneeName || 'Not Assigned' },
+  {
+    id: 'assigneeName',
+    title: 'Assigned to',
+    whole: true,
+    value: task => task.assigneeName || 'Not Assigned',
+  },
   {
     id: 'dueAt',
     title: 'Due',
@@ -98,9 +108,16 @@ const columns: Column<ClinicalTask>[] = [
   },
 ];
 
-function TwoLines({ first, second }: { first: ReactNode; second: ReactNode }) {
+interface TwoLinesProps {
+  first: ReactNode;
+  second: ReactNode;
+  /** Long texts take more lines, so that the steps at the end of the row stay in sight. */
+  wraps?: boolean;
+}
+
+function TwoLines({ first, second, wraps }: TwoLinesProps) {
   return (
-    <span className="tm-lines">
+    <span className="tm-lines" data-wraps={wraps}>
       <span>{first}</span>
       <small>{second}</small>
     </span>

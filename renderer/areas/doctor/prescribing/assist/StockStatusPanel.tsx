@@ -3,10 +3,10 @@ import type {
   PrescribingAvailability,
   SimilarMedicine,
 } from '#areas/pharmacy/services/medicationOrdersService';
+import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
 import { wordedDose } from '#core/clinical/medicineFacts';
 import { asNumber } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
-import { NOT_CHECKED } from '../MedicineWarnings';
 import {
   alternativeReason,
   heldBackText,

@@ -15,10 +15,11 @@ const HIDDEN = 'Hidden for these answers by its show/hide rule';
 
 interface FieldPlaceProps extends FormInputProps {
   isHidden: boolean;
+  isFromRecord: boolean;
 }
 
 /** A form of hundreds of questions draws only the one that changes. */
-const FieldPlace = memo(function FieldPlace({ isHidden, ...props }: FieldPlaceProps) {
+const FieldPlace = memo(function FieldPlace({ isHidden, isFromRecord, ...props }: FieldPlaceProps) {
   return (
     <div
       className="cf-field"
@@ -27,6 +28,7 @@ const FieldPlace = memo(function FieldPlace({ isHidden, ...props }: FieldPlacePr
       title={isHidden ? HIDDEN : undefined}
     >
       <ClinicalFormField {...props} />
+      {isFromRecord && <p className="cf-help">From the record. Check it.</p>}
     </div>
   );
 });
@@ -80,6 +82,7 @@ export function FormSectionView(props: FormSectionViewProps) {
                 <FieldPlace
                   key={field.code}
                   {...{ field, value, band, isHidden }}
+                  isFromRecord={mode === 'edit' && filling.isFromRecord(field.code)}
                   error={filling.errors[field.code]}
                   disabled={mode === 'blank' || isHidden || isDerived(field)}
                   onChange={filling.answer}

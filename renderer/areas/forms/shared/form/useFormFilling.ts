@@ -10,8 +10,10 @@ import type {
   FormRow,
 } from '../../services/formDefinition';
 import {
+  answerOf,
   DERIVED_FIELD_CODES,
   fieldsOfSection,
+  isEmptyAnswer,
   repeatingSections,
   validateFormValues,
   validateRows,
@@ -140,6 +142,11 @@ export function useFormFilling(props: Filling) {
   return {
     answers,
     worked,
+    /** Nobody has entered or changed it here: a weight may be of last year. */
+    isFromRecord: (code: string) => {
+      const filledIn = answerOf(prefill ?? NONE, code);
+      return !isEmptyAnswer(filledIn) && answers[code] === filledIn && initialValues?.[code] === undefined;
+    },
     rows,
     errors,
     rowErrors,

@@ -1,4 +1,4 @@
-import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
+import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { asText, firstOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
@@ -34,9 +34,7 @@ function Vitals({ of: row }: { of: WorklistRow }) {
   if (signs.length === 0) return '—';
   return (
     <span className="vitals-chips">
-      {signs.slice(0, 2).map(sign => (
-        <VitalChip key={sign.key} of={sign} />
-      ))}
+      <VitalChipLine of={signs.slice(0, 2)} />
     </span>
   );
 }

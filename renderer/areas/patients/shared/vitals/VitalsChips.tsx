@@ -28,6 +28,20 @@ export function VitalChip({ of: { chip, label, shown, day, severity, judgement }
   );
 }
 
+/** Some vitals side by side. A day that all of them share stands there once: just after midnight that is every row. */
+export function VitalChipLine({ of: tiles }: { of: readonly VitalTile[] }) {
+  const [day = '', ...others] = new Set(tiles.map(tile => tile.day));
+  const isShared = day !== '' && others.length === 0;
+  return (
+    <>
+      {tiles.map(tile => (
+        <VitalChip key={tile.key} of={isShared ? { ...tile, day: '' } : tile} />
+      ))}
+      {isShared && <small className="vitals-day">{withoutThisYear(day)}</small>}
+    </>
+  );
+}
+
 interface VitalsChipsProps {
   /** The patient's latest vitals; `vitalsSnapshotOf` makes one of any record that holds vitals. */
   snapshot: VitalsSnapshot | null | undefined;
@@ -48,9 +62,7 @@ export function VitalsChips({ snapshot, owner, onMore, size = 'sm' }: VitalsChip
   };
   return (
     <span className="vitals-chips" data-size={size}>
-      {tiles.slice(0, 2).map(tile => (
-        <VitalChip key={tile.key} of={tile} />
-      ))}
+      <VitalChipLine of={tiles.slice(0, 2)} />
       <button
         type="button"
         className="vitals-more"

@@ -1,0 +1,71 @@
+import { Button, Text } from '@mantine/core';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { registryService } from '#areas/registries/services/registryService';
+import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
+import { idOf } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
+import { MeasureFields } from '#ui/clinical/MeasureFields';
+import { useMeasures } from '#ui/clinical/useMeasures';
+import { ActionError } from '#ui/data/ActionError';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { PatientTitle } from '#ui/people/PatientBar';
+import { patientName } from '#ui/people/patientFacts';
+import type { NicuAdmission } from '../services/nicuRules';
+import { babyOf } from './babyOf';
+import { checkNicuVitals, nicuVitalFields } from './nicuVitals';
+
+interface NicuVitalsDialogProps {
+  admission: NicuAdmission;
+  /** After a reading was saved, or queued on this device. */
+  onSaved?: () => void;
+  onClose: () => void;
+}
+
+/** What is measured at a baby's cot. Mount it for each baby anew. */
+export function NicuVitalsDialog({ admission, onSaved, onClose }: NicuVitalsDialogProps) {
+  const baby = babyOf(admission);
+  const ageDays = ageDaysOf(baby);
+  const person = { id: idOf(admission) };
+  const measures = useMeasures({
+    people: [person],
+    fields: nicuVitalFields(ageDays),
+    check: checkNicuVitals,
+    writes: ({ id }, values, recordedAt) => [
+      { keys: Object.keys(values), send: () => registryService.addNicuVitals(id, { ...values, recordedAt }) },
+    ],
+    done: ({ recordedAt }) => `Vitals saved for ${patientName(baby)} at ${formatTime(recordedAt)}.`,
+    onSaved: () => onSaved?.(),
+    onDone: onClose,
+  });
+  return (
+    <Dialog
+      title={
+        <PatientTitle title="Log Vitals" patient={baby} allergies={usePatientAllergies(baby).allergies} />
+      }
+      size={760}
+      onClose={onClose}
+      onSubmit={measures.submit}
+      onLeave={measures.leave}
+      busy={measures.busy}
+      foot={leave => (
+        <>
+          <Text size="sm" mr="auto" role="status">
+            {measures.status}
+          </Text>
+          <Button variant="default" onClick={leave} disabled={measures.busy}>
+            Cancel
+          </Button>
+          <Button type="submit" loading={measures.busy} disabled={!measures.canSave}>
+            Save Reading
+          </Button>
+        </>
+      )}
+    >
+      <ActionError of={measures} />
+      <Text size="xs" c="gray.7" mb={6}>
+        {limitsNote(ageDays)}
+      </Text>
+      <MeasureFields {...measures.of(person)} />
+    </Dialog>
+  );
+}

@@ -1,0 +1,35 @@
+import 'fake-indexeddb/auto';
+import { expect, test, vi } from 'vitest';
+import { registryService } from '#areas/registries/services/registryService';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { checkMeasure } from '#core/clinical/measureRules';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/request';
+import { storeSession } from '#core/session/sessionStore';
+import { openWorld } from '#servers/kit/testWorld';
+import { nicuVitalsDue } from '../services/nicuRules';
+import { nicuVitalFields, withWaitingReadings } from './nicuVitals';
+
+test('a newborn’s heart is judged as one', () => {
+  const states = [2, 14_000].map(ageDays => checkMeasure(nicuVitalFields(ageDays)[0]!, '140').state);
+  expect(states).toEqual(['fine', 'unusual']);
+});
+
+test('a reading that waits on this device counts: the baby is not due again at once', async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  const world = await openWorld();
+  applySettings(world.settings);
+  const { token, user } = await world.signIn('nurse');
+  setAuthToken(token);
+  storeSession(token, { ...user, name: user.firstName, role: user.roles[0]! });
+  await world.fail({ server: 'ehr', mode: 'down' });
+  const recordedAt = new Date().toISOString();
+  await registryService.addNicuVitals('n1', { heartRateBpm: 140, recordedAt });
+  const old = { latestVitals: { recordedAt: '2026-01-01T08:00:00.000Z' } };
+  const stays = await withWaitingReadings([
+    { _id: 'n1', ...old },
+    { _id: 'n2', ...old },
+  ]);
+  expect(stays.map(stay => nicuVitalsDue(stay).state)).toEqual(['ok', 'overdue']);
+  await world.close();
+});

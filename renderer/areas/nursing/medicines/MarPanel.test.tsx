@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { loadActiveShift } from '#areas/nursing/services/activeShift';
+import { NetworkAvailabilityMonitor } from '#core/offline/availability';
+import { db } from '#core/offline/database';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { MarPanel } from './MarPanel';
+import { stopsOf } from './round';
+
+let world: TestWorld;
+let user: StoredSessionUser;
+
+beforeEach(async () => {
+  ({ world, user } = await startWork('nurse'));
+});
+afterEach(async () => {
+  await world.heal();
+  await NetworkAvailabilityMonitor.forceCheck();
+});
+
+test('without a server, a known allergy stops a dose before it waits on this device', async () => {
+  const { beds } = await loadActiveShift(user.id);
+  const { patient } = stopsOf(beds)[0]!;
+  const { _id: patientId } = patient;
+  const record = (await world.records('ehr', 'patients')).find(each => each._id === patientId)!;
+  await world.put('ehr', 'allergies', [
+    { _id: 'penicillin', patientId, allergen: 'Penicillin', reaction: 'anaphylaxis', status: 'active' },
+  ]);
+  await world.put('ehr', 'orders', [
+    {
+      _id: 'dose',
+      kind: 'medication',
+      medicationName: 'amoxicillin',
+      dosage: '500',
+      dosageUnit: 'mg',
+      route: 'oral',
+      frequency: 'once_daily',
+      doseTimes: [new Date().toISOString()],
+      status: 'dispensed',
+      patientId,
+      facilityId: record.facilityId,
+      createdAt: new Date().toISOString(),
+    },
+  ]);
+  const screen = await render(
+    <VeltoProvider>
+      <MarPanel patient={patient} />
+    </VeltoProvider>,
+  );
+  const administer = screen.getByRole('button', { name: 'Administer amoxicillin 500 mg, oral' });
+  await expect.element(administer).toBeVisible();
+  await expect.element(screen.getByText(/anaphylaxis/)).toBeVisible();
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await NetworkAvailabilityMonitor.forceCheck();
+
+  await administer.click();
+  await expect.element(screen.getByText(/^Allergies and interactions not checked/)).toBeVisible();
+  await screen.getByRole('button', { name: 'Record 500 mg given' }).click();
+  await expect.element(screen.getByRole('alert').getByText('Penicillin allergy: anaphylaxis')).toBeVisible();
+  expect(await db.syncQueue.count()).toBe(0);
+
+  // Whoever gives it all the same says why, so that the server takes it later.
+  await screen.getByLabelText('Reason to give it all the same').fill('Tolerated last month');
+  await screen.getByRole('button', { name: 'Give all the same' }).click();
+  await expect.element(screen.getByText('On this device, not sent yet')).toBeVisible();
+  expect(JSON.stringify(await db.syncQueue.toArray())).toContain('Tolerated last month');
+});
