@@ -1,5 +1,6 @@
 import { useWindowEvent } from '@mantine/hooks';
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
+import { useDataChanged } from '#core/events/useDataChanged';
 import { apiClient } from '#core/http/apiClient';
 import { getPendingCount } from '#core/offline/pendingCounts';
 import type { SyncSource } from '#core/offline/store';
@@ -46,7 +47,10 @@ export function useConnectionBanner(source: SyncSource = 'ehr') {
     setIsCatchingUp(false);
     refresh();
   });
-  return { online: online && isAvailable, isCatchingUp, syncing, pending, refresh };
+  const isConnected = online && isAvailable;
+  // What is saved meanwhile waits too. With a connection it is sent at once, and is not "back online".
+  useDataChanged(['*'], () => isConnected || refresh(), { trailing: true });
+  return { online: isConnected, isCatchingUp, syncing, pending, refresh };
 }
 
 type Connection = Pick<

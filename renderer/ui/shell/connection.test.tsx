@@ -122,6 +122,8 @@ test('a link without a server behind it is no connection: nothing is "back onlin
     </VeltoProvider>,
   );
   await expect.element(page.getByText(/You are offline — 1 change pending sync/)).toBeVisible();
+  await register('Eve');
+  await expect.element(page.getByText(/You are offline — 2 changes pending sync/)).toBeVisible();
 });
 
 test('a turned wheel leaves a number as it is', async () => {

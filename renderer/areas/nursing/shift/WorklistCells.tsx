@@ -4,13 +4,14 @@ import type { ReactNode } from 'react';
 import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import {
   urgentTilesOf,
+  VITAL_TILES,
   type VitalsSnapshot,
   vitalsSnapshotOf,
 } from '#areas/patients/shared/vitals/vitalSeverity';
 import { allergiesInWords, allergyState, allergyText } from '#core/clinical/allergyState';
 import { readingDay } from '#core/clinical/vitalLimits';
 import { asText } from '#core/kit/answers';
-import { formatTime } from '#core/kit/dates';
+import { formatTime, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PersonCell } from '#ui/people/PersonCell';
@@ -74,16 +75,28 @@ export function PatientOfRow({ row }: { row: NurseRow }) {
   );
 }
 
+const isBefore = (time: unknown, other: unknown) => {
+  const [a, b] = [time, other].map(each => parseMoment(asText(each))?.getTime());
+  return b !== undefined && (a ?? 0) < b;
+};
+
 /** The latest readings, with those of this device that its server does not have yet. */
 export function vitalsOfRow({ latestVitals, waitingReadings = [] }: NurseRow): VitalsSnapshot | null {
   const known = [latestVitals, ...waitingReadings].map(vitalsSnapshotOf).filter(each => each !== null);
   if (known.length === 0) return null;
   const snapshot: VitalsSnapshot = {};
-  const measuredAt: VitalsSnapshot['measuredAt'] = {};
+  const measuredAt: NonNullable<VitalsSnapshot['measuredAt']> = {};
   for (const each of known) {
-    const given = Object.entries(each).filter(([, value]) => value !== null && value !== undefined);
-    Object.assign(snapshot, Object.fromEntries(given));
-    Object.assign(measuredAt, each.measuredAt);
+    for (const { series, fields } of VITAL_TILES) {
+      const given = fields.filter(field => (each[field] ?? '') !== '');
+      const at = asText(each.measuredAt?.[series] ?? each.recordedAt);
+      // What waits here may be older than what a colleague has measured since.
+      if (given.length === 0 || isBefore(at, measuredAt[series])) continue;
+      for (const field of given) Object.assign(snapshot, { [field]: each[field] });
+      if (series === 'sugar') snapshot.sugarType = each.sugarType;
+      measuredAt[series] = at;
+    }
+    if (!isBefore(each.recordedAt, snapshot.recordedAt)) snapshot.recordedAt = each.recordedAt;
   }
   return { ...snapshot, measuredAt };
 }

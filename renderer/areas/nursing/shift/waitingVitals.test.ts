@@ -16,5 +16,11 @@ test('a reading that waits on this device is the latest, and leaves the others a
     hr: 124,
     recordedAt: '2026-05-05T09:00:00Z',
   });
+  // A colleague has measured since.
+  const older = { ...measured, recordedAt: '2026-05-05T05:00:00Z' };
+  expect(vitalsOfRow({ ...row, waitingReadings: [older] })).toMatchObject({
+    hr: 70,
+    recordedAt: '2026-05-05T06:00:00Z',
+  });
   expect(vitalsOfRow(normalizeNurseRow({ _id: 'q' }))).toBeNull();
 });

@@ -24,6 +24,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { loadStopPatient } from '../medicines/round';
 import {
+  bloodText,
   byUrgency,
   isOpen,
   patientIdOf,
@@ -42,6 +43,8 @@ interface StepWords {
   send: (id: string, reason?: string) => Promise<unknown>;
   done: string;
   failed: string;
+  /** Said besides while it waits on this device. */
+  unsent?: string;
   danger?: boolean;
   /** Asks for words, and stays open with them when sending fails. */
   reason?: { label: string; placeholder: string };
@@ -79,6 +82,7 @@ const STEPS: Record<TransfusionStep, StepWords> = {
     confirm: 'Submit',
     send: bloodBankService.recordAdverseReaction,
     done: 'Adverse reaction recorded.',
+    unsent: 'Nobody has been told yet: call the doctor and the blood bank.',
     failed: 'Failed to record adverse reaction.',
     danger: true,
     reason: {
@@ -212,14 +216,14 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
   const columns = useMemo(() => columnsFor(setAsked, starting, patients), [starting, patients]);
 
   const send = async ({ step, record }: Asked, reason?: string) => {
-    const { send: write, done, failed, reason: asksReason } = STEPS[step];
+    const { send: write, done, unsent, failed, reason: asksReason } = STEPS[step];
     const id = idOf(record);
     if (!id || (step === 'start' && starting)) return;
     if (step === 'start') setStarting(id);
     let isOver = !asksReason;
     try {
       const { waits } = await watchQueuedWrites(() => write(id, reason));
-      tellDone(done, waits);
+      tellDone(waits && unsent ? `${done} ${unsent}` : done, waits);
       isOver = true;
     } catch (error) {
       Toast.error(apiErrorMessage(error, failed));
@@ -270,6 +274,9 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
             <>
               {questionOf(asked.step, asked.record)}
               {askedPatient && <strong className="bt-whom">{identityFacts(askedPatient).join(' · ')}</strong>}
+              {asked.step === 'start' && (
+                <span className="bt-whom">{bloodText(asked.record, askedPatient?.bloodGroup)}</span>
+              )}
             </>
           }
           confirmLabel={words.confirm}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { questionOf, stateOf, stepsOf } from './transfusionRules';
+import { bloodText, questionOf, stateOf, stepsOf } from './transfusionRules';
 
 test.each([
   [{}, 'issued', ['start', 'return', 'reaction']],
@@ -21,4 +21,7 @@ test('a question names the unit and the patient', () => {
   };
   expect(questionOf('start', record)).toBe('Start transfusing unit BU-1 for Mary Kila?');
   expect(questionOf('start', {})).toBe('Start transfusing this unit?');
+  const blood = { bloodUnit: { bloodGroup: 'O_NEG', component: 'packed_red_cells' } };
+  expect(bloodText(blood, 'A+')).toBe('Unit: O- Packed Red Cells · Patient: A+');
+  expect(bloodText(blood, undefined)).toMatch(/Patient: blood group not recorded$/);
 });

@@ -1,4 +1,5 @@
 import type { BloodIssueRecord } from '#areas/laboratory/services/bloodBankService';
+import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
 import { asText } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 
@@ -49,6 +50,13 @@ export function questionOf(step: TransfusionStep, record: BloodIssueRecord): str
     case 'reaction':
       return `For ${patient || 'this patient'}`;
   }
+}
+
+/** What is compared at the bedside: "Unit: O+ Packed Red Cells · Patient: O+". */
+export function bloodText({ bloodUnit }: BloodIssueRecord, patientGroup: unknown): string {
+  const group = fromBloodGroupCode(asText(bloodUnit?.bloodGroup)) || 'blood group not recorded';
+  const unit = [group, fromBloodComponentCode(asText(bloodUnit?.component))].filter(Boolean).join(' ');
+  return `Unit: ${unit} · Patient: ${fromBloodGroupCode(asText(patientGroup)) || 'blood group not recorded'}`;
 }
 
 const ORDER = ['in-progress', 'issued'];
