@@ -3,6 +3,7 @@ import { judgeControl } from '../shared/laboratoryControls';
 import { LABORATORY_ID } from './facilities';
 import { instrumentId, masterTestId } from './laboratory';
 import { TESTS } from './laboratoryTests';
+import { soFar } from './soFar';
 
 /** Which tests are controlled on which instrument, each morning. */
 const CONTROLLED: [instrument: string, codes: string[]][] = [
@@ -43,7 +44,7 @@ export function controlRuns(sample: Sample): object[] {
         const values = off.map(each => rounded(targetMean + each * targetSd));
         const { flags, status } = judgeControl(values, targetMean, targetSd);
         const _id = sampleId('laboratory control', `${code} ${daysAgo}`);
-        const createdAt = sample.time(-daysAgo, 6, 5 * place);
+        const createdAt = soFar(sample.time(-daysAgo, 6, 5 * place));
         return {
           _id,
           id: _id,
@@ -65,7 +66,7 @@ export function controlRuns(sample: Sample): object[] {
           results: values.map((value, at) => ({
             value,
             flagged: flags[at],
-            measuredAt: sample.time(-daysAgo, 6, 5 * place + at),
+            measuredAt: soFar(sample.time(-daysAgo, 6, 5 * place + at)),
           })),
           createdAt,
         };

@@ -216,20 +216,17 @@ interface Request {
 
 /** What the wards' patients had tested, as the laboratory itself keeps it. */
 const ofWards = (sample: Sample) =>
-  (labRequests(sample) as Request[]).map(request => {
-    // Nobody who came within the hour was asked for later than now.
-    const [requestDate] = [request.requestDate, ago(4)].sort();
-    return {
+  (labRequests(sample) as Request[])
+    // For whoever came within the hour nothing was asked yet. Just after midnight that is half a ward.
+    .filter(({ requestDate }) => requestDate <= ago(4))
+    .map(request => ({
       ...request,
-      requestDate,
-      createdAt: requestDate,
       requestingFacilityId: harbour._id,
       requestedById: request.doctorId,
       approvalStatus: 'APPROVED',
       source: 'FHIR_API',
       tests: testsOf(request.tests.map(({ testCode }) => testCode)),
-    };
-  });
+    }));
 
 /** The laboratory's requests: of the wards' patients, of this morning, and of the last half year. */
 export function laboratoryRequests(sample: Sample): object[] {

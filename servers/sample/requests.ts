@@ -80,7 +80,7 @@ export function labRequests(sample: Sample): object[] {
         requestingClinicianName: stay.doctorName,
         requestDate: later(stay.startedAt, 1),
         createdAt: later(stay.startedAt, 1),
-        ...(isDone && { dispatchedAt: later(stay.startedAt, 5), results }),
+        ...(isDone && { dispatchedAt: hoursAfter(later(stay.startedAt, 1), 4), results }),
       });
     });
 }

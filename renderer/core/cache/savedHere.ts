@@ -1,7 +1,7 @@
 import type { Fields } from '#core/kit/answers';
 import { cacheText } from './collections';
-import { writeLater } from './roomyStorage';
-import { currentFacility, readText, scopedKey, waitingCopy } from './scopedStorage';
+import { writeLater, writeText } from './roomyStorage';
+import { currentFacility, readText, scopedKey, storedText, waitingCopy } from './scopedStorage';
 
 /**
  * What servers have taken from this device. Copies that are older than that, and answers that were on their way
@@ -61,22 +61,43 @@ function textOf(list: readonly SavedHere[]): string {
 const WINDOW = Math.random();
 const nameOf = ({ collection, id, at }: SavedHere) => `${at} ${collection} ${id}`;
 
-/** As this window has written it last: then there is nothing of others in it. */
-let written = '';
+/** As this window has last read or written it: then there is nothing new of others in it. */
+let seen = '';
 
 /** Other windows keep theirs in the same place. */
-function withOthers(key: string, list: readonly SavedHere[]): readonly SavedHere[] {
-  const text = localStorage.getItem(key);
-  if (text === null || text === written) return list;
+function addOthers(key: string, list: SavedHere[]): void {
+  const text = storedText(key);
+  if (text === null || text === seen) return;
+  seen = text;
   const known = new Set(list.map(nameOf));
   const others = parsed(text).filter(saved => !known.has(nameOf(saved)));
-  return others.length === 0 ? list : [...list, ...others].sort((a, b) => a.at - b.at);
+  if (others.length === 0) return;
+  list.push(...others);
+  list.sort((a, b) => a.at - b.at);
+}
+
+/** What all windows have saved, as far as they have told. */
+function allSavedIn(key: string): readonly SavedHere[] {
+  const list = savedIn(key);
+  if (held.text === null) addOthers(key, list);
+  return list;
 }
 
 const lastOf = (list: readonly SavedHere[]) => Math.max(Date.now(), list.at(-1)?.at ?? 0);
 
 /** The time by which copies and saves are compared: it never goes back, whatever happens to the clock. */
-export const timeHere = (): number => lastOf(savedIn(scopedKey('saved_here')));
+export const timeHere = (): number => lastOf(allSavedIn(scopedKey('saved_here')));
+
+const untold = new Set<string>();
+
+/** Tells other windows at once: what leaves the queue would else be nowhere for them until this one is idle. */
+export function tellSaved(): void {
+  for (const key of untold) {
+    const copy = waitingCopy(key);
+    if (copy) writeText(key, copy.text());
+  }
+  untold.clear();
+}
 
 /** Remembers a write that its server has taken. */
 export function noteSaved(saved: Omit<SavedHere, 'at'>): void {
@@ -85,15 +106,20 @@ export function noteSaved(saved: Omit<SavedHere, 'at'>): void {
   const list = savedIn(key);
   list.push({ ...saved, at: Math.floor(lastOf(list)) + 1 + WINDOW });
   held = { key, text: null, list };
+  untold.add(key);
   writeLater(key, () => {
-    written = textOf(withOthers(key, list));
-    return written;
+    addOthers(key, list);
+    seen = textOf(list);
+    return seen;
   });
 }
 
 /** What was saved here after a server was asked for something, the oldest first. */
 export function savedSince(askedAt: number): readonly SavedHere[] {
   if (!currentFacility()) return [];
-  const list = savedIn(scopedKey('saved_here'));
+  const list = allSavedIn(scopedKey('saved_here'));
   return (list.at(-1)?.at ?? 0) > askedAt ? list.filter(({ at }) => at > askedAt) : [];
 }
+
+/** The names that new records had on this device before their servers took them. */
+export const formerNames = (): ReadonlySet<string> => new Set(savedSince(0).flatMap(({ was }) => was ?? []));

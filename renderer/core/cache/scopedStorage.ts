@@ -118,9 +118,18 @@ export function waitingCopy(key: string): WaitingCopy | undefined {
   }
 }
 
+/** As all windows see it. */
+export function storedText(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
 export function readText(key: string): string | null {
   try {
-    return waitingCopy(key)?.text() ?? localStorage.getItem(key);
+    return waitingCopy(key)?.text() ?? storedText(key);
   } catch {
     return null;
   }

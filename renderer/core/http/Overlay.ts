@@ -1,5 +1,5 @@
 import { type CachedItem, getCollection, idsOf, patientOf } from '#core/cache/collections';
-import { type SavedHere, savedSince } from '#core/cache/savedHere';
+import { formerNames, type SavedHere, savedSince } from '#core/cache/savedHere';
 import { currentFacility } from '#core/cache/scopedStorage';
 import { getDeletedIds } from '#core/cache/tombstones';
 import { asText, type Fields, idOf, isRecord } from '#core/kit/answers';
@@ -30,6 +30,8 @@ function strayWrite(record: CachedItem): Sent & { record: CachedItem } {
   const own = Object.entries(record).filter(([name]) => !/^(_.*|id|facilityId)$/.test(name));
   return { record, sent: { body: Object.fromEntries(own), at: Date.parse(asText(record._createdAt)) } };
 }
+
+const isMadeHere = (item: CachedItem) => isLocalId(idOf(item));
 
 const LOST_ANSWER_MS = 120_000;
 
@@ -88,7 +90,7 @@ function withLists(record: Fields, { fields = {}, lists = {} }: Change): Fields 
 export class Overlay {
   readonly #saved: readonly SavedHere[];
   readonly #savedIds: ReadonlySet<string>;
-  /** New records that another window has delivered: their rows leave the queue a little later. */
+  /** New records that their server has by now: the queue and the cached lists may hold them a little longer. */
   readonly #delivered: ReadonlySet<string>;
 
   constructor(
@@ -98,8 +100,8 @@ export class Overlay {
   ) {
     this.#saved = savedSince(askedAt);
     this.#savedIds = new Set(this.#saved.map(({ id }) => id));
-    const waits = device.changes.some(({ kind }) => kind === 'new');
-    this.#delivered = new Set(waits ? savedSince(0).flatMap(({ was }) => was ?? []) : []);
+    const waits = device.strays.length > 0 || device.changes.some(({ kind }) => kind === 'new');
+    this.#delivered = waits ? formerNames() : new Set();
   }
 
   get isEmpty(): boolean {
@@ -190,10 +192,11 @@ export class Overlay {
       this.#grown(fields).filter(record => this.belongs(record, owners)),
     );
     const saved = this.#saved.filter(({ kind, collection: own }) => kind === 'new' && own === collection);
+    const strays = this.device.strays.filter(record => !this.#delivered.has(idOf(record)));
     const found = [
       ...this.#left(saved.map(({ fields = {} }) => fields)).filter(record => this.belongs(record)),
       ...this.#movedHere(collection),
-      ...withoutLostAnswers(this.device.strays.map(strayWrite), rows)
+      ...withoutLostAnswers(strays.map(strayWrite), rows)
         .map(({ record }) => record)
         .filter(record => this.belongs(record)),
       ...waiting,
@@ -240,8 +243,16 @@ export class Overlay {
     const { strays, byRecord, user } = this.device;
     // Its server has it by now under a name of its own, which stands in the list too.
     const isSettled = (item: CachedItem) =>
-      isLocalId(idOf(item)) && !byRecord.has(idOf(item)) && !strays.includes(item);
-    const rows = this.#left(items.filter(item => !isSettled(item))).filter(row =>
+      this.#delivered.has(idOf(item)) || (!byRecord.has(idOf(item)) && !strays.includes(item));
+    const waiting = items
+      .filter(item => isMadeHere(item) && !isSettled(item))
+      .map(record => ({
+        sent: byRecord.get(idOf(record))?.find(({ sent }) => sent)?.sent ?? strayWrite(record).sent,
+        record,
+      }));
+    const known = items.filter(item => !isMadeHere(item));
+    const own = new Set(withoutLostAnswers(waiting, known).map(({ record }) => record));
+    const rows = this.#left(items.filter(item => !isMadeHere(item) || own.has(item))).filter(row =>
       this.belongs(row, byRecord.get(idOf(row))?.[0]?.owners),
     );
     // Nobody has said that this user may see what colleagues entered here.

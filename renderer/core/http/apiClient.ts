@@ -1,5 +1,6 @@
 import { idsOf } from '#core/cache/collections';
 import { type CachedItem, localCache } from '#core/cache/localCache';
+import { formerNames } from '#core/cache/savedHere';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { type Fields, isRecord } from '#core/kit/answers';
 import { db } from '#core/offline/database';
@@ -89,7 +90,8 @@ async function post<T = unknown>(path: string, body?: Body, options: PostOptions
       localCache.updateItem(collection, itemId, changed);
       if (!queued) noteChange(collection, itemId, path, body, answer);
     } else if (queued) {
-      if (operation !== 'delete')
+      // A pass may have been quicker: then the list has it under its server's name.
+      if (operation !== 'delete' && !formerNames().has(queued._id))
         localCache.addItem(collection, { ...local, _id: queued._id, id: queued._id }, true);
     } else if (record) {
       noteNew(collection, localCache.addItem(collection, stamped(record)));

@@ -248,6 +248,9 @@ test('whoever was registered with a lost answer stands in the list once, for goo
   await world.fail({ mode: 'cut', method: 'POST', times: 1 });
   await page.apiClient.post('/patients', { firstName: 'Ben', lastName: 'Orr' });
   expect(await firstNames()).toEqual(['Ana', 'Ben']);
+  // Asked for otherwise, so that this device makes the list up.
+  await goOffline();
+  expect(await firstNames({ limit: 500 })).toEqual(['Ana', 'Ben']);
   await sync();
   expect(await firstNames()).toEqual(['Ana', 'Ben']);
   await goOffline();

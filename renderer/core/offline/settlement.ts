@@ -1,3 +1,4 @@
+import { tellSaved } from '#core/cache/savedHere';
 import { db, isFull, withRoom } from './database';
 import { restoreOvertaken } from './overtaking';
 import { decrementPendingCount } from './pendingCounts';
@@ -99,6 +100,7 @@ export class Settlement {
     const outcomes = { done: this.#done, refused: this.#refused, names: this.#names };
     const start = performance.now();
     applyToCache(this.#changes, this.#created);
+    tellSaved();
     const end = performance.now();
     this.#next = end + Math.max(INTERVAL_MS, LEAST_SHARE * (end - start));
     [this.#done, this.#refused, this.#names, this.#changes, this.#created] = [[], [], [], [], []];

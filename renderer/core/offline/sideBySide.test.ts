@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Held, openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
 import { device, openPage, type Page } from './testing/device';
 
@@ -104,4 +104,45 @@ test('what two windows have saved at the same moment is known to both afterwards
   for (const window of [page, other]) window.localCache.flushPendingWrites();
   for (const window of [here, there]) expect(window.savedSince(0)).toHaveLength(2);
   other.close();
+});
+
+describe('somebody registered here, whom another window sends,', () => {
+  let other: Page;
+  let ben: Held;
+  const names = async () => {
+    const { data } = await page.apiClient.get<{ data: Held[] }>('/patients');
+    return data.map(({ firstName }) => firstName).sort();
+  };
+  beforeEach(async () => {
+    // The other window is busy.
+    vi.stubGlobal('requestIdleCallback', () => {});
+    other = await openPage(world.settings);
+    other.signIn(nurse);
+    await world.fail({ mode: 'down' });
+    ben = await page.apiClient.post('/patients', { firstName: 'Ben', lastName: 'Orr' });
+    await world.heal();
+  });
+  afterEach(() => {
+    vi.unstubAllGlobals();
+    other.close();
+  });
+
+  test('stands in a list that was asked for before', async () => {
+    const { fetch } = globalThis;
+    vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
+      const answer = await fetch(...call);
+      vi.stubGlobal('fetch', fetch);
+      await other.processSyncQueue({ force: true });
+      return answer;
+    });
+    expect(await names()).toEqual(['Ana', 'Ben']);
+  });
+
+  test('stands there once, also where the cached list still has the former name and the store fails', async () => {
+    await other.processSyncQueue({ force: true });
+    other.localCache.flushPendingWrites();
+    page.localCache.addItem('patients', { firstName: 'Ben', lastName: 'Orr', _id: ben._id }, true);
+    device.breakStore('fails');
+    expect(await names()).toEqual(['Ana', 'Ben']);
+  });
 });

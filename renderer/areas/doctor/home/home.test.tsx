@@ -131,3 +131,17 @@ test('a flagged patient stands before everything until the answer is on the serv
   const isRead = (id: string) => held.find(({ _id }) => _id === id)?.isRead;
   expect([isRead('f1'), isRead('f2')]).toEqual([true, false]);
 });
+
+test('a referral is read where it stands, and taken without leaving', async () => {
+  await open();
+  const inbox = region('Referral inbox');
+  await expect.element(inbox.getByText('Ruptured spleen after a fall, needs theatre')).toBeVisible();
+  await inbox.getByRole('button', { name: 'Accept' }).first().click();
+  await expect.element(page.getByRole('dialog')).toBeVisible();
+  expect(onNavigate).not.toHaveBeenCalled();
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+  const sent = (await world.records('ehr', 'referrals')).find(each => each.referralNumber === 'REF-400');
+  const patient = (await world.records('ehr', 'patients')).find(each => each._id === sent?.patientId);
+  await inbox.getByRole('button', { name: String(patient?.fullName) }).click({ timeout: 10_000 });
+  expect(onNavigate).toHaveBeenCalledWith('referrals', { referralId: sent?._id });
+});

@@ -6,6 +6,7 @@ import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
+import { type IdentifiedPatient, patientBirth, patientMrn, patientSex } from '#ui/people/patientIdentity';
 import type { Referral } from '../services/referral';
 import { REFERRAL_PRIORITY_STYLES, referralStatusStyle } from '../vocabulary';
 import '../referrals.css';
@@ -46,6 +47,14 @@ export function departmentFlow({
   return [direction === 'sent' ? 'This department' : from || '—', to];
 }
 
+/** What tells two patients of one name apart; lists don't know everybody's sex. */
+function identityOf({ patient, patientMrn: mrn }: Referral): string {
+  const who: IdentifiedPatient = { mrn, ...patient };
+  return [patientBirth(who), (who.gender || who.sex) && patientSex(who), patientMrn(who)]
+    .filter(Boolean)
+    .join(' · ');
+}
+
 /** A referral between departments at a glance. */
 export function DepartmentReferralDetailsModal({
   referral,
@@ -84,6 +93,7 @@ export function DepartmentReferralDetailsModal({
           <PersonAvatar name={patientName || '?'} size={40} />
           <span>
             <b>{patientName || '—'}</b>
+            <small>{identityOf(referral)}</small>
             <small>{referral.referralNumber}</small>
           </span>
           <span className="rf-tags">

@@ -150,6 +150,7 @@ export const device = {
   },
   async clear(): Promise<void> {
     localStorage.clear();
+    ahead = 0;
     space = 'enough';
     travel = () => 0;
     device.breakStore('works');
