@@ -69,7 +69,10 @@ function summary(call: Call): Fields {
   ).filter(
     row => row.facilityId === call.facilityId && isToday(row.scheduledDate) && row.status !== 'cancelled',
   );
-  const { totalBeds, occupiedBeds } = countBeds(call, call.table<Bed>('beds').by('facilityId', call.facilityId));
+  const { totalBeds, occupiedBeds } = countBeds(
+    call,
+    call.table<Bed>('beds').by('facilityId', call.facilityId),
+  );
   return {
     ipdPatients: figure('IPD'),
     opdPatients: figure('OPD'),
