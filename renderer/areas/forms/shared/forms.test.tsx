@@ -21,6 +21,7 @@ import { refreshCustomFormsCache } from '../services/offlineForms';
 import { ClinicalFormPanel } from './ClinicalFormPanel';
 import { ContinuationSheetPanel } from './ContinuationSheetPanel';
 import { CustomFormEntryRecorder } from './CustomFormEntryRecorder';
+import { CustomFormRenderer } from './CustomFormRenderer';
 import { PatientFormsTab } from './PatientFormsTab';
 import { useRequiredFormsCheck } from './useRequiredFormsCheck';
 
@@ -258,6 +259,25 @@ test('the record offers what the places of the present stay ask for, and a table
     { touchpoint: 'ipd.nursing', placementId: 'nursing', data: { turns: [row('Left'), row('Back')] } },
     { touchpoint: 'ipd.nursing', current: true, data: { turns: [row('Back')] } },
   ]);
+});
+
+test('a diagnosis that was typed and not chosen is not lost on the way to saving', async () => {
+  const definition = defineForm({
+    formCode: 'CODED',
+    formName: 'Coded',
+    sections: [{ key: 'a', title: 'A', fields: [{ code: 'why', label: 'Diagnosis', type: 'coded' }] }],
+  });
+  const save = vi.fn().mockResolvedValue({});
+  await show(<CustomFormRenderer definition={definition} onSubmit={save} />);
+  await page.getByLabelText('Diagnosis').fill('bad cough');
+  await button('Save').click();
+  await expect.element(page.getByText(/^Not entered yet: choose a diagnosis/)).toBeVisible();
+  expect(save).not.toHaveBeenCalled();
+  await page.getByLabelText('Diagnosis').fill('i10');
+  await userEvent.keyboard('{Tab}');
+  await button('Save').click();
+  await vi.waitFor(() => expect(save).toHaveBeenCalled());
+  expect(save.mock.lastCall).toMatchObject([{ data: { why: { system: 'icd10', code: 'I10' } } }]);
 });
 
 test('an entry that waits here tells who recorded it, and when, whoever opens it', async () => {
