@@ -7,6 +7,7 @@ import { emitDataChanged } from '#core/events/dataChanged';
 import { raise } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
 import { db } from '#core/offline/database';
 import { processSyncQueue } from '#core/offline/syncEngine';
 import { fateOfTyping } from '#ui/dialogs/keptTyping';
@@ -257,6 +258,22 @@ test('the record offers what the places of the present stay ask for, and a table
     { touchpoint: 'ipd.nursing', placementId: 'nursing', data: { turns: [row('Left'), row('Back')] } },
     { touchpoint: 'ipd.nursing', current: true, data: { turns: [row('Back')] } },
   ]);
+});
+
+test('an entry that waits here tells who recorded it, and when, whoever opens it', async () => {
+  await customFormsService.available({ touchpoint: 'patient.chart', patientId: stay.patientId });
+  await refreshCustomFormsCache({ force: true });
+  await down();
+  const { patientId } = stay;
+  const { id } = await customFormsService.record('CF_HEAD_INJURY', { patientId, data: {} }, 'Head injury');
+  const stored = JSON.parse(localStorage.getItem('velto_auth_user')!) as Fields;
+  const [entry] = await customFormsService.patientEntries(patientId);
+  localStorage.setItem('velto_auth_user', JSON.stringify({ ...stored, name: 'Somebody Else' }));
+  const recorder = { formCode: 'CF_HEAD_INJURY', formName: 'Head injury', entryId: id, patientId };
+  await show(<CustomFormEntryRecorder {...recorder} onClose={vi.fn()} />);
+  const facts = page.getByRole('region', { name: 'Record details' });
+  await expect.element(facts).toHaveTextContent(String(entry!.submittedByName));
+  await expect.element(facts).toHaveTextContent(formatDateTime(entry!.submittedAt, 'short'));
 });
 
 test('what is filled in when a session ends is there again for its author, and the sign-in says so', async () => {
