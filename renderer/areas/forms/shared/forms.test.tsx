@@ -23,6 +23,7 @@ import { ContinuationSheetPanel } from './ContinuationSheetPanel';
 import { CustomFormEntryRecorder } from './CustomFormEntryRecorder';
 import { CustomFormRenderer } from './CustomFormRenderer';
 import { PatientFormsTab } from './PatientFormsTab';
+import { printedFormHtml } from './printForm';
 import { useRequiredFormsCheck } from './useRequiredFormsCheck';
 
 let world: Awaited<ReturnType<typeof startWork>>['world'];
@@ -278,6 +279,20 @@ test('a diagnosis that was typed and not chosen is not lost on the way to saving
   await button('Save').click();
   await vi.waitFor(() => expect(save).toHaveBeenCalled());
   expect(save.mock.lastCall).toMatchObject([{ data: { why: { system: 'icd10', code: 'I10' } } }]);
+});
+
+test('what hangs on the age stays as it was recorded, on the screen and on paper', async () => {
+  const age = { code: 'age_then', label: 'Age at assessment', type: 'calculated', formula: 'age_years()' };
+  const definition = defineForm({
+    formCode: 'AGE',
+    formName: 'Age',
+    sections: [{ key: 'a', title: 'A', fields: [{ code: 'note', label: 'Note', type: 'text' }, age] }],
+  });
+  const context = { patient: { dateOfBirth: '2001-03-02' } };
+  const old = { definition, context, recordedAt: '2012-06-01T10:00:00Z' };
+  await show(<CustomFormRenderer {...old} readOnly initialValues={{ note: 'Well' }} />);
+  await expect.element(page.getByText('11', { exact: true })).toBeVisible();
+  expect(printedFormHtml({ ...old, answers: { note: 'Well' } })).toContain('<b>11</b>');
 });
 
 test('an entry that waits here tells who recorded it, and when, whoever opens it', async () => {

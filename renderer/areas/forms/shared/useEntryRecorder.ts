@@ -216,6 +216,7 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
       definition,
       context,
       answers: entry?.data ?? null,
+      recordedAt: entry?.submittedAt,
       rows: rowsAmong(definition, entry?.data),
       signature: entry && signatureOf(entry),
     });
