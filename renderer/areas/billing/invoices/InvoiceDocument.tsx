@@ -1,6 +1,8 @@
 import { ActionIcon, Button } from '@mantine/core';
 import { IconArrowLeft, IconDownload, IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useRef } from 'react';
+import { isOfflineError } from '#core/http/ApiError';
+import { noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -30,12 +32,23 @@ interface InvoiceDocumentProps {
 
 const dayOf = (value: string) => value && formatDay(dateOnly(value as DateValue));
 
+/** Without its server the invoice is shown as the list had it, and called old. */
+async function readInvoice(row: InvoiceRecord, signal: AbortSignal): Promise<InvoiceRecord> {
+  try {
+    return await withNames(laidOver(row, await invoicingService.getById(row.id, signal)), signal);
+  } catch (error) {
+    if (signal.aborted || !isOfflineError(error) || row.lineItems.length === 0) throw error;
+    noteDeviceAnswer(row);
+    return row;
+  }
+}
+
 /** One invoice as it is printed. */
 export function InvoiceDocument({ invoice: row, onBack, actions }: InvoiceDocumentProps) {
   const sheet = useRef<HTMLDivElement>(null);
   const loaded = useLoaded({
     choice: [row.id],
-    load: async signal => withNames(laidOver(row, await invoicingService.getById(row.id, signal)), signal),
+    load: signal => readInvoice(row, signal),
     changes: ['invoices', 'payments'],
   });
   const name = `invoice-${row.invoiceNumber || 'export'}.pdf`;

@@ -157,6 +157,18 @@ test('a drawer whose closing nobody answered keeps its count, and pressing again
   await expect.element(page.getByText(/^⚠️ Variance/)).toBeVisible();
 });
 
+test('an invoice of the list can be read while its server is away', async () => {
+  const rows = await world.records<Fields>('ehr', 'invoices');
+  const { invoiceNumber, lineItems } = rows.find(each => each.status === 'pending' && !each.deletedAt)!;
+  await open();
+  await page.getByRole('searchbox').fill(String(invoiceNumber));
+  await expect.element(button(`Pay ${invoiceNumber}`)).toBeVisible();
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  await page.getByRole('row', { name: String(invoiceNumber) }).click();
+  const [line] = lineItems as Fields[];
+  await expect.element(page.getByRole('cell', { name: String(line!.description) }).first()).toBeVisible();
+});
+
 test('the counter sees what waits for the office, and is not led to decide on it', async () => {
   const { world: own, user } = await startWork('frontdesk');
   onTestFinished(async () => void (await own.close()));

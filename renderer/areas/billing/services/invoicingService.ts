@@ -61,8 +61,10 @@ export const invoicingService = {
   /** `tab` is a state, or "refund_due". */
   getFiltered: invoicesAt('filteredInvoices'),
   getInactive: invoicesAt('inactiveInvoices'),
-  getById: async (id: string, signal?: AbortSignal): Promise<InvoiceRecord> =>
-    invoiceOf(await billingRecord('invoice', id, undefined, signal, 'invoice')),
+  async getById(id: string, signal?: AbortSignal): Promise<InvoiceRecord> {
+    const answer = await apiClient.get(billingAt('invoice', id), undefined, { _noMerge: true, signal });
+    return invoiceOf(expectRecord(answer, 'invoice'));
+  },
   /** Every invoice of the facility; fails rather than leave any out. */
   async listAllInvoicePages(signal?: AbortSignal): Promise<InvoiceRecord[]> {
     const { rows, complete } = await readAllPages<Fields>(

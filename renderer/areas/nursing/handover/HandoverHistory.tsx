@@ -25,6 +25,7 @@ import {
 } from './historyRules';
 import { TakenOverDialogs } from './TakenOverDialogs';
 import { followTakeOver, type TakenOver } from './takeOver';
+import './handover.css';
 
 const columns: Column<Handover>[] = [
   { id: 'number', title: 'Number', value: row => asText(row.handoverNumber) || '--' },
@@ -71,24 +72,26 @@ export function HandoverHistory({ user }: { user: StoredSessionUser }) {
       <ActionError of={acknowledge} />
       <Loaded from={handovers} failed="The handovers could not be loaded." empty="No handovers yet">
         {rows => (
-          <DataTable
-            name="nursing.handovers"
-            label="Handovers"
-            rows={rows}
-            columns={columns}
-            pageSize={15}
-            onOpen={row => setOpen(idOf(row))}
-            openLabel="View Details"
-            next={row =>
-              !isAcknowledged(row) && isGivenTo(row, own)
-                ? {
-                    label: 'Acknowledge',
-                    disabled: acknowledge.busy,
-                    onClick: () => void acknowledge.run(row),
-                  }
-                : undefined
-            }
-          />
+          <div className="ho-history">
+            <DataTable
+              name="nursing.handovers"
+              label="Handovers"
+              rows={rows}
+              columns={columns}
+              pageSize={15}
+              onOpen={row => setOpen(idOf(row))}
+              openLabel="View Details"
+              next={row =>
+                !isAcknowledged(row) && isGivenTo(row, own)
+                  ? {
+                      label: 'Acknowledge',
+                      disabled: acknowledge.busy,
+                      onClick: () => void acknowledge.run(row),
+                    }
+                  : undefined
+              }
+            />
+          </div>
         )}
       </Loaded>
       {after && <TakenOverDialogs of={after} onClose={() => setAfter(undefined)} />}

@@ -18,14 +18,16 @@ async function readRound(ids: readonly string[], signal: AbortSignal): Promise<v
       loadPatientMedicines(id, signal),
       patientService.getAllergies(id),
       patientService.getById(id, signal),
+      patientService.getLatestVitals(id, signal),
+      patientService.getConditions(id, signal),
       handoverService.getForPatient(id, undefined, signal),
     ]);
   }
 }
 
 /**
- * Reads the medicines, allergies and handovers of her patients before she opens them: a line that is lost on the way to the
- * first bed must not take them along. One patient after the other, so that nothing she waits for comes later.
+ * Reads the medicines, allergies, vitals and handovers of her patients before she opens them: a line that is lost on
+ * the way to the first bed must not take them along. One patient after the other, so that nothing she waits for comes later.
  */
 export function useReadyRound(beds: readonly ShiftBed[] | undefined): void {
   const ids = stopsOf(beds ?? []).map(({ patient }) => patient._id);

@@ -8,6 +8,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
+import { PatientBar } from '#ui/people/PatientBar';
 import { ImmunizationCard } from '../../shared/cards/ImmunizationCard';
 import { VaccinationCardPreview } from '../../shared/vaccination/VaccinationCardPreview';
 import {
@@ -25,7 +26,7 @@ interface ImmunisationsTabProps {
 
 /** Vaccinations given, a new one, and the card that the patient takes home. */
 export function ImmunisationsTab({ chart, readOnly }: ImmunisationsTabProps) {
-  const { patientId, patient, name } = chart;
+  const { patientId, patient, allergies, allergyState } = chart;
   const [saved, setSaved] = useState<Immunization[]>([]);
   const [isRecording, setIsRecording] = useState(false);
   const [card, setCard] = useState<VaccinationCardDocument>();
@@ -101,7 +102,7 @@ export function ImmunisationsTab({ chart, readOnly }: ImmunisationsTabProps) {
       {isRecording && (
         <RecordVaccination
           patientId={patientId}
-          patientName={name}
+          who={<PatientBar patient={patient} allergies={allergyState} onRetry={allergies.reload} />}
           onClose={() => setIsRecording(false)}
           onSaved={add}
         />

@@ -1,4 +1,5 @@
 import { Select, SimpleGrid, TextInput } from '@mantine/core';
+import type { ReactNode } from 'react';
 import { type Immunization, registryService } from '#areas/registries/services/registryService';
 import { today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -8,7 +9,8 @@ import { checkVaccination, EMPTY_VACCINATION, savedVaccination, vaccinationBody 
 
 interface RecordVaccinationProps {
   patientId: string;
-  patientName: string;
+  /** The patient's bar: a vaccine is given to somebody, with their allergies in sight. */
+  who: ReactNode;
   onClose: () => void;
   onSaved: (record: Immunization) => void;
 }
@@ -22,7 +24,7 @@ const ROUTES = [
 ];
 
 /** Records a vaccine that was given. */
-export function RecordVaccination({ patientId, patientName, onClose, onSaved }: RecordVaccinationProps) {
+export function RecordVaccination({ patientId, who, onClose, onSaved }: RecordVaccinationProps) {
   const draft = useDraft({
     first: EMPTY_VACCINATION,
     check: checkVaccination,
@@ -37,14 +39,9 @@ export function RecordVaccination({ patientId, patientName, onClose, onSaved }: 
   });
   const { field } = draft;
   return (
-    <FormDialog
-      title="Record vaccination"
-      sub={patientName}
-      draft={draft}
-      submit="Save vaccination"
-      onClose={onClose}
-    >
-      <SimpleGrid cols={2} mb="md">
+    <FormDialog title="Record vaccination" draft={draft} submit="Save vaccination" onClose={onClose}>
+      {who}
+      <SimpleGrid cols={2} my="md">
         <TextInput label="Vaccine" withAsterisk data-autofocus {...field('vaccineName')} />
         <TextInput label="Vaccine code" withAsterisk {...field('vaccineCode')} />
         <TextInput label="Dose" withAsterisk inputMode="numeric" {...field('doseNumber')} />
