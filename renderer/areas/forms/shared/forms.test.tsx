@@ -440,7 +440,10 @@ test('missing forms are named before a stay ends; where they could not be checke
   await button('Go back and fill them').click();
   expect(onLeave).not.toHaveBeenCalled();
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/fill/required' });
-  await button('Leave').click();
+  // Pressed twice while it is being asked, it happens once.
+  const leave = button('Leave').element() as HTMLElement;
+  leave.click();
+  leave.click();
   await expect.element(page.getByText(/^The required forms could not be checked/)).toBeVisible();
   expect(onLeave).toHaveBeenCalledOnce();
 });
