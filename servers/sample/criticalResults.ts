@@ -75,3 +75,36 @@ export function externalCriticals(sample: Sample): object[] {
     };
   });
 }
+
+interface Critical {
+  _id: string;
+  testName?: string;
+  name?: string;
+  value: string;
+  unit?: string;
+  fields?: [{ value: string; unit: string; referenceRange: string }];
+  patientId: string;
+  facilityId: string;
+  orderedBy?: string;
+  resultedAt: string;
+}
+
+/** Both kinds as they stand in the patient's record: whoever opens it after the alarm finds the value there. */
+export const recordedCriticals = (sample: Sample): object[] =>
+  [...sample.rows<Critical>('ehr/critical-results'), ...sample.rows<Critical>('ehr/external-criticals')].map(
+    ({ _id, testName, name, fields, value, unit, ...result }) => ({
+      _id,
+      id: _id,
+      testName: testName ?? name,
+      value: Number(fields?.[0].value ?? value),
+      unit: fields?.[0].unit ?? unit,
+      referenceRange: fields?.[0].referenceRange,
+      flag: 'critical',
+      status: 'completed',
+      patientId: result.patientId,
+      facilityId: result.facilityId,
+      orderedBy: result.orderedBy,
+      resultedAt: result.resultedAt,
+      createdAt: result.resultedAt,
+    }),
+  );

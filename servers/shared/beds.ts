@@ -35,6 +35,29 @@ export function stateOf(call: Call, bed: Bed): string {
   return isOver ? 'available' : status;
 }
 
+const COUNTERS = {
+  available: 'availableBeds',
+  occupied: 'occupiedBeds',
+  cleaning: 'cleaningBeds',
+  maintenance: 'maintenanceBeds',
+  reserved: 'reservedBeds',
+  blocked: 'blockedBeds',
+  pending_discharge: 'pendingDischargeBeds',
+  patient_departed: 'pendingDischargeBeds',
+} as const;
+type BedCounts = Record<'totalBeds' | (typeof COUNTERS)[keyof typeof COUNTERS], number>;
+
+/** The one count behind every figure of beds: two screens never name different numbers. */
+export function countBeds(call: Call, beds: readonly Bed[]): BedCounts {
+  const none = Object.fromEntries(Object.values(COUNTERS).map(name => [name, 0]));
+  const counts = { ...none, totalBeds: beds.length } as BedCounts;
+  for (const bed of beds) {
+    const counter = COUNTERS[stateOf(call, bed) as keyof typeof COUNTERS];
+    if (counter) counts[counter] += 1;
+  }
+  return counts;
+}
+
 /** A visit to the emergency department is no admission, though it may have a bed. */
 const admissionOf = (stay?: Stay) => (stay?.type === 'IPD' ? stay._id : undefined);
 

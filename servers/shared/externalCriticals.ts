@@ -1,12 +1,27 @@
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { notify } from './notifications';
 
 const CRITICAL = ['HH', 'LL'];
+const withUnit = ({ value, unit }: Fields) => [value, unit].filter(Boolean).join(' ');
 
 /** A dangerous result of an outside provider waits until somebody has read it back, a corrected one once more. */
 export function askForReadBack(call: Call, order: Row, item: Fields & { id: string }, result: Fields): void {
-  if (!CRITICAL.includes(String(result.flag))) return;
   const criticals = call.table('external-criticals');
+  if (!CRITICAL.includes(String(result.flag))) {
+    const wrong = criticals.get(item.id);
+    if (!wrong) return;
+    // Nobody reads back what was wrong, but whoever may have acted on it has to hear of that.
+    criticals.remove(item.id);
+    if (order.doctorId)
+      notify(call, String(order.doctorId), {
+        title: 'Critical result corrected',
+        message: `${String(order.patientName)} · ${String(item.name)}: ${withUnit(result)} (${withUnit(wrong)} was wrong)`,
+        ...{ type: 'critical_result', priority: 'urgent' },
+        ...{ patientId: order.patientId, patientName: order.patientName },
+      });
+    return;
+  }
   const { id, name, domain } = item;
   const { patientId, patientName, placerOrderNumber, doctorId } = order;
   const about = { name, domain, patientId, patientName, placerOrderNumber, doctorId };

@@ -70,6 +70,7 @@ export const SCREEN_ACCESS_RULES: Readonly<Record<string, ScreenRule>> = {
   bedsManagement: { label: 'Ward and bed setup', view: read('ward'), tasks: wards, feature: 'beds' },
   icuAdmissions: { label: 'ICU and HDU admissions', view: read('ward'), feature: 'ipd' },
   icuRounds: { label: 'ICU and HDU rounds', view: read('ward'), feature: 'ipd' },
+  wardStaffing: { label: 'Ward Staffing', view: read('ward') },
   appointments: { label: 'Appointments', view: read('appointment'), tasks: appointments },
   registry: { label: 'Birth/Child Management', view: read('birth'), tasks: births, feature: 'registry' },
   'birth-child-management': {
@@ -93,6 +94,7 @@ export const SCREEN_ACCESS_RULES: Readonly<Record<string, ScreenRule>> = {
       { key: 'rosterApprove', label: 'Approve rosters', resource: 'roster', action: 'approve' },
     ],
   },
+  patientAccess: { label: 'Patient Access', view: read('staff') },
   billing: {
     label: 'Billing & Finance',
     view: read('invoice'),

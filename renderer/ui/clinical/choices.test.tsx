@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { ApiError } from '#core/http/ApiError';
+import { ChoiceChips } from '../inputs/ChoiceChips';
 import { type SignatureHandle, SignaturePad } from '../inputs/SignaturePad';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { BedPicker } from './BedPicker';
@@ -153,4 +154,33 @@ test('a signature is drawn or given by name, and handed on as a picture', async 
   await expect.element(page.getByRole('status')).toHaveTextContent('Signed electronically');
   expect(pad.current!.getSignatureMetadata()).toMatchObject({ signedAt: expect.any(String) });
   expect(onSigned.mock.calls).toEqual([[true], [false], [true]]);
+});
+
+test('chips of which one is chosen are one stop for the Tab key, also beside others of their kind', async () => {
+  const options = ['once', 'twice', 'thrice'].map(value => ({ value, label: value }));
+  function Fields() {
+    const [often, setOften] = useState('');
+    const [long, setLong] = useState('twice');
+    return (
+      <>
+        <ChoiceChips label="How often" options={options} value={often} onChange={setOften} />
+        <ChoiceChips label="How long" options={options} value={long} onChange={setLong} />
+        <input aria-label="Note" />
+      </>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Fields />
+    </VeltoProvider>,
+  );
+  const chip = (group: string, name: string) =>
+    page.getByRole('radiogroup', { name: group }).getByRole('radio', { name });
+  await userEvent.tab();
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.element(chip('How often', 'twice')).toBeChecked();
+  await userEvent.tab();
+  await expect.element(chip('How long', 'twice')).toHaveFocus();
+  await userEvent.tab();
+  await expect.element(page.getByLabelText('Note')).toHaveFocus();
 });

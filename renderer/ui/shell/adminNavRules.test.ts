@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import { ROLE_SCREENS } from '#core/access/permissionMatrix';
+import { canAccessScreen, SCREEN_ACCESS_RULES } from '#core/access/screenRules';
 import { type AdminNavFacts, isPlatformAdmin, showsAdminEntry } from './adminNavRules';
 import { ADMIN_NAV_ITEMS } from './navItems';
 
@@ -44,6 +46,16 @@ describe('the administrators’ sidebar', () => {
     expect(shown({ ...clinic, birthManagement: false })).not.toContain('beds');
     expect(shown(clinic)).toEqual(expect.arrayContaining(['beds', 'operatingTheatres']));
     expect(shown(clinic)).not.toContain('approvals');
+  });
+
+  test('a billing officer is offered nothing of wards and staff', () => {
+    const grants = ROLE_SCREENS['billing officer']!.flatMap(id => SCREEN_ACCESS_RULES[id]?.view ?? []);
+    const has = (resource: string, action: string) =>
+      grants.some(grant => grant.resource === resource && grant.action === action);
+    const user = { roles: ['Billing Officer'] };
+    const ids = shown({ user, canAccessScreen: id => canAccessScreen(id, has) });
+    expect(ids).toEqual(expect.arrayContaining(['patients', 'billing']));
+    for (const id of ['beds', 'wardStaffing', 'staff', 'patientAccess']) expect(ids).not.toContain(id);
   });
 
   test('a refused screen hides its entry, whatever the features say', () => {

@@ -4,10 +4,11 @@ import { type Call, routes } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Appointment } from '#servers/sample/appointments';
+import type { Bed } from '#servers/sample/beds';
 import type { Reading } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
-import { HELD } from '#servers/shared/beds';
+import { countBeds } from '#servers/shared/beds';
 import { latestOf } from '../patients/patientVitals';
 
 type Stay = Encounter & Row;
@@ -68,8 +69,10 @@ function summary(call: Call): Fields {
   ).filter(
     row => row.facilityId === call.facilityId && isToday(row.scheduledDate) && row.status !== 'cancelled',
   );
-  const beds = call.table('beds').by('facilityId', call.facilityId);
-  const occupied = beds.filter(bed => bed.patientId && HELD.includes(String(bed.status))).length;
+  const { totalBeds, occupiedBeds } = countBeds(
+    call,
+    call.table<Bed>('beds').by('facilityId', call.facilityId),
+  );
   return {
     ipdPatients: figure('IPD'),
     opdPatients: figure('OPD'),
@@ -80,9 +83,9 @@ function summary(call: Call): Fields {
         .length,
     },
     bedOccupancy: {
-      percentage: beds.length ? Math.round((occupied / beds.length) * 100) : 0,
-      occupied,
-      capacity: beds.length,
+      percentage: totalBeds ? Math.round((occupiedBeds / totalBeds) * 100) : 0,
+      occupied: occupiedBeds,
+      capacity: totalBeds,
     },
   };
 }

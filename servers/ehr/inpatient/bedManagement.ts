@@ -11,6 +11,7 @@ import {
   type BedRow,
   bedHere,
   changeBed,
+  countBeds,
   type FormerBed,
   HELD,
   leaveBed,
@@ -81,27 +82,6 @@ const releasedBeds = (call: Call, patientId: string) =>
       );
     })
     .sort((a, b) => String(b.allocatedAt).localeCompare(String(a.allocatedAt)));
-
-const COUNTERS: Record<string, string> = {
-  available: 'availableBeds',
-  occupied: 'occupiedBeds',
-  cleaning: 'cleaningBeds',
-  maintenance: 'maintenanceBeds',
-  reserved: 'reservedBeds',
-  blocked: 'blockedBeds',
-  pending_discharge: 'pendingDischargeBeds',
-  patient_departed: 'pendingDischargeBeds',
-};
-
-function countBeds(call: Call, rows: readonly Bed[]): Record<string, number> {
-  const counts: Record<string, number> = { totalBeds: rows.length };
-  for (const name of Object.values(COUNTERS)) counts[name] = 0;
-  for (const bed of rows) {
-    const counter = COUNTERS[stateOf(call, bed)];
-    if (counter) counts[counter]! += 1;
-  }
-  return counts;
-}
 
 const PERIODS: Record<string, number> = { DAILY: 1, WEEKLY: 7, MONTHLY: 30 };
 

@@ -26,6 +26,11 @@ const bedsOf = async (wardName: string) =>
 test('the sample has 12 wards and 400 beds in every state, and their counters agree', async () => {
   const wards = (await ask('GET', '/bed-management/wards')).data as unknown as Record<string, number>[];
   const beds = await world.records('ehr', 'beds');
+  const { data } = await ask('GET', '/dashboard/hospital-summary');
+  expect(data.bedOccupancy, 'on the dashboard').toMatchObject({
+    occupied: wards.reduce((sum, { occupiedBeds = 0 }) => sum + occupiedBeds, 0),
+    capacity: 400,
+  });
   expect([wards.length, beds.length]).toEqual([12, 400]);
   expect(new Set(beds.map(bed => bed.status)).size).toBe(8);
   for (const { totalBeds, name, wardId, ...ward } of wards) {

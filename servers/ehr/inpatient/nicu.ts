@@ -6,7 +6,7 @@ import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import { type NicuStay, nicuReadings, nicuStays } from '#servers/sample/nicu';
 import type { Patient } from '#servers/sample/patients';
-import { leaveUnit, shownBed, takeBed } from '#servers/shared/beds';
+import { countBeds, leaveUnit, stateOf, takeBed } from '#servers/shared/beds';
 import { endStay, presentStay } from '#servers/shared/stays';
 
 const staysOf = (call: Call) => call.table<NicuStay>('nicu-admissions');
@@ -21,15 +21,15 @@ const unitsOf = (call: Call) =>
 function capacity(call: Call): Fields {
   const wards = unitsOf(call).map(ward => {
     const beds = call.table<Bed>('beds').by('wardId', ward._id);
-    const states = beds.map(bed => ({ bed, status: String(shownBed(call, bed).status) }));
+    const { totalBeds, occupiedBeds } = countBeds(call, beds);
     return {
       id: ward._id,
       name: ward.name,
-      totalBeds: beds.length,
-      occupiedBeds: states.filter(({ status }) => ['occupied', 'pending_discharge'].includes(status)).length,
-      freeBeds: states
-        .filter(({ status }) => status === 'available')
-        .map(({ bed }) => ({ id: bed._id, bedNumber: bed.bedNumber })),
+      totalBeds,
+      occupiedBeds,
+      freeBeds: beds
+        .filter(bed => stateOf(call, bed) === 'available')
+        .map(bed => ({ id: bed._id, bedNumber: bed.bedNumber })),
     };
   });
   const sum = (count: (ward: (typeof wards)[number]) => number) =>

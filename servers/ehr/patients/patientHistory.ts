@@ -3,6 +3,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { labResults, type Reading } from '#servers/sample/care';
+import { recordedCriticals } from '#servers/sample/criticalResults';
 import type { Encounter } from '#servers/sample/encounters';
 import { patientNotes } from '#servers/sample/notes';
 import { latestOf } from './patientVitals';
@@ -109,7 +110,7 @@ function wholeSummary(call: OfPatient): Fields {
 
 export default routes(ehr => {
   ehr.sample('patient-notes', patientNotes);
-  ehr.sample('lab-results', labResults);
+  ehr.sample('lab-results', sample => [...labResults(sample), ...recordedCriticals(sample)]);
 
   const history = '/patient-medical-history/:patientId';
   ehr.get(`${history}/summary`, summary);

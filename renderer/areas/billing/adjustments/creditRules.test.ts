@@ -14,6 +14,7 @@ const invoice = invoiceOf({
   lineItems: [
     { id: 'a', description: 'Gauze', quantity: 4, unitPrice: 2.5, netAmount: 10 },
     { id: 'b', description: 'Scan', quantity: 1, unitPrice: 60, netAmount: 60 },
+    { id: 'c', description: 'Credit: Tape', quantity: 1, unitPrice: -5, netAmount: -5 },
   ],
 });
 const [gauze, scan] = creditLinesOf(invoice) as [
@@ -43,7 +44,8 @@ test.each([
   expect(creditProblem(invoice, lines)).toMatch(problem);
 });
 
-test('only credited lines are sent', () => {
+test('only credited lines are sent, and no credit is credited', () => {
+  expect(creditLinesOf(invoice).map(line => line.description)).toEqual(['Gauze', 'Scan']);
   const lines = [gauze, { ...scan, creditAmount: 20 }];
   expect(creditProblem(invoice, lines)).toBeUndefined();
   expect(creditBody(lines)).toEqual([{ originalLineItemId: 'b', description: 'Scan', creditAmount: 20 }]);

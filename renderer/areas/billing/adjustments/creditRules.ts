@@ -21,17 +21,20 @@ export const blankCredit = (): CreditLineDraft => ({
   ...{ key: createUuid(), description: '', unitPrice: 0, originalAmount: 0, creditQty: '', creditAmount: '' },
 });
 
+/** What the invoice charges; what an earlier credit took off can't be credited again. */
 export const creditLinesOf = ({ lineItems }: InvoiceRecord): CreditLineDraft[] =>
-  lineItems.map(line => ({
-    key: line.id ?? createUuid(),
-    originalLineItemId: line.id,
-    description: line.description || 'Item',
-    quantity: line.quantity,
-    unitPrice: line.unitPrice,
-    originalAmount: line.netAmount,
-    creditQty: '',
-    creditAmount: '',
-  }));
+  lineItems
+    .filter(line => line.netAmount >= 0)
+    .map(line => ({
+      key: line.id ?? createUuid(),
+      originalLineItemId: line.id,
+      description: line.description || 'Item',
+      quantity: line.quantity,
+      unitPrice: line.unitPrice,
+      originalAmount: line.netAmount,
+      creditQty: '',
+      creditAmount: '',
+    }));
 
 /** So many of the pieces that were charged, and what they cost; never more than the line. */
 export function withCreditQuantity(line: CreditLineDraft, typed: number | ''): CreditLineDraft {

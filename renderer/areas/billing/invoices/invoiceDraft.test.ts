@@ -18,6 +18,9 @@ test.each([
   [{ description: 'Dressing', unitPrice: '' }, 'Line 2: enter a price of 0 or more.'],
   [{ description: ' ', unitPrice: 5 }, 'Line 2: enter a description.'],
   [{ description: 'Dressing', unitPrice: 5, quantity: 0 }, 'Line 2: quantity must be 1 or more.'],
+  [{ description: 'Dressing', unitPrice: -5 }, 'Line 2: enter a price of 0 or more.'],
+  // Left by a credit in a corrected invoice.
+  [{ description: 'Credit', unitPrice: -5, known: { unitPrice: -5 } }, undefined],
 ] as const)('a line that was begun is named: %j', (parts, problem) => {
   expect(lineProblem([ward, line(parts)])).toBe(problem);
 });

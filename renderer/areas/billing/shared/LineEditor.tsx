@@ -10,6 +10,7 @@ import { INVOICE_LINE_CATEGORIES } from '../vocabulary';
 import {
   emptyLine,
   type LineDraft,
+  leastPrice,
   lineTotal,
   withCategory,
   withConsultation,
@@ -82,6 +83,7 @@ export function LineEditor({ lines, onChange, doctor = null, dated, error, tools
           <MoneyInput
             aria-label={`Unit price, line ${at + 1}`}
             value={line.unitPrice}
+            min={leastPrice(line)}
             onChange={unitPrice => set(at, before => ({ ...before, unitPrice }))}
           />
           <span className="bl-line-total">{formatMoney(lineTotal(line))}</span>

@@ -1,4 +1,4 @@
-import { type Fields, firstOf } from '#core/kit/answers';
+import { asNumber, type Fields, firstOf } from '#core/kit/answers';
 import { createUuid } from '#core/offline/uuid';
 import { type BillingDoctorEntry, consultationText } from '../services/billingDoctors';
 import { percentOfMoney, sumMoney, timesMoney } from '../services/cents';
@@ -77,6 +77,9 @@ const isBlank = ({ description, unitPrice }: LineDraft) => !description.trim() &
 /** The lines that somebody has filled in; one that was only begun stays, to be mended or removed. */
 export const filledLines = (lines: readonly LineDraft[]): LineDraft[] => lines.filter(line => !isBlank(line));
 
+/** Below zero only where a credit has left such a line in a corrected invoice: it stays as it is. */
+export const leastPrice = ({ known }: LineDraft): number => Math.min(0, asNumber(known?.unitPrice) ?? 0);
+
 /** What is wrong with the first such line, naming it. */
 export function lineProblem(lines: readonly LineDraft[]): string | undefined {
   for (const [at, line] of lines.entries()) {
@@ -84,7 +87,8 @@ export function lineProblem(lines: readonly LineDraft[]): string | undefined {
     const name = `Line ${at + 1}`;
     if (!(Number(line.quantity) >= 1)) return `${name}: quantity must be 1 or more.`;
     if (!line.description.trim()) return `${name}: enter a description.`;
-    if (line.unitPrice === '' || line.unitPrice < 0) return `${name}: enter a price of 0 or more.`;
+    if (line.unitPrice === '' || line.unitPrice < leastPrice(line))
+      return `${name}: enter a price of 0 or more.`;
   }
   return undefined;
 }

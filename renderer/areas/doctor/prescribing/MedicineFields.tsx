@@ -1,9 +1,10 @@
-import { Button, Chip, Group, Input, Select, Text, TextInput } from '@mantine/core';
+import { Button, Input, Select, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { ORDER_PRIORITY_OPTIONS } from '#areas/pharmacy/vocabulary';
 import { wordedDose } from '#core/clinical/medicineFacts';
 import { formatDay } from '#core/kit/dates';
+import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
 import { ChildDose } from './ChildDose';
 import { doseInStrength, routesOf } from './prescriptionDraft';
@@ -63,15 +64,13 @@ export function MedicineFields({ of }: { of: Prescriptions }) {
         </Text>
       )}
       <Input.Wrapper label="Frequency" labelElement="div" withAsterisk error={problems.frequency}>
-        <Chip.Group value={draft.frequency} onChange={frequency => change({ frequency })}>
-          <Group gap={6} role="radiogroup" aria-label="Frequency">
-            {frequencies.map(({ value, label }) => (
-              <Chip key={value} value={value} size="xs" variant="light">
-                {label}
-              </Chip>
-            ))}
-          </Group>
-        </Chip.Group>
+        <ChoiceChips
+          label="Frequency"
+          variant="light"
+          options={frequencies}
+          value={draft.frequency}
+          onChange={frequency => change({ frequency })}
+        />
       </Input.Wrapper>
       {draft.frequency === 'custom' && (
         <TextInput

@@ -50,8 +50,10 @@ const ofPatient = async (table: string) =>
 
 test('a visit is recorded whole; a prescription that failed is sent again without the rest', async () => {
   await button('Save and end visit').click();
-  await expect.element(page.getByText('Please enter a Chief Complaint or select a category.')).toBeVisible();
+  const refusal = page.getByText('Please enter a Chief Complaint or select a category.');
+  await expect.element(refusal).toBeVisible();
   await field('Chief complaint').fill('Cough for 4 days');
+  await expect.element(refusal).not.toBeInTheDocument();
   await field('Heart rate').fill('104');
   await field('In your own words').fill('Pneumonia');
   await button(/^Confirm Pneumonia/).click();

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { countMeasures, enteredMeasures, typedMeasure } from '#core/clinical/measureRules';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
@@ -32,6 +32,7 @@ const MEASURES = {
   height: 'height',
 } as const;
 
+const NEEDS_SIGNATURE = 'Please add your signature — it is required when prescriptions are present.';
 const NEEDS_CONNECTION =
   'Restricted and non-formulary medicines need a pharmacy approval request, which requires a connection. Go online, or remove them before saving.';
 
@@ -87,15 +88,17 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
   const change: ChangeNotes = changes =>
     setNotes(before => ({ ...before, ...(typeof changes === 'function' ? changes(before) : changes) }));
 
+  const { items, error: wrongMedicine } = rx.collect();
+  const wrongVisit = isRecorded ? '' : checkVisit(notes, refusedVitals);
+  const lacking = wrongVisit || wrongMedicine || (items.length > 0 && !isSigned ? NEEDS_SIGNATURE : '');
+  /** What the last save was refused for, before anything was sent. */
+  const [asked, ask] = useState('');
+
   const saving = useAction(
     async (keepOpen: boolean): Promise<string> => {
-      const wrong = isRecorded ? '' : checkVisit(notes, refusedVitals);
-      if (wrong) throw new Error(wrong);
-      rx.showProblems();
-      const { items, error } = rx.collect();
-      if (error) throw new Error(error);
-      if (items.length > 0 && !isSigned)
-        throw new Error('Please add your signature — it is required when prescriptions are present.');
+      if (!wrongVisit) rx.showProblems();
+      ask(lacking);
+      if (lacking) throw new Error(lacking);
       if (!patientId) throw new Error('Patient information is missing.');
       const lines = await rx.linesOfNow(items);
       if (lacksConnection(lines)) throw new Error(NEEDS_CONNECTION);
@@ -129,6 +132,14 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
     },
     { done: said => said, failed: 'Failed to submit visit. Please try again.' },
   );
+
+  const isGiven = asked !== '' && asked !== lacking;
+  const { clearError } = saving;
+  useEffect(() => {
+    if (!isGiven) return;
+    ask('');
+    clearError();
+  }, [isGiven, clearError]);
 
   return {
     known,

@@ -1,4 +1,4 @@
-import { Alert, Button, Chip, Group, Select, SimpleGrid, Switch, TextInput } from '@mantine/core';
+import { Alert, Button, Group, Select, SimpleGrid, Switch, TextInput } from '@mantine/core';
 import { IconCircleCheck, IconCloudUpload } from '@tabler/icons-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { BodyMapModal } from '#areas/patients/shared/body-maps/BodyMapModal';
@@ -8,6 +8,7 @@ import { getCurrentUser } from '#core/session/sessionStore';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -75,16 +76,13 @@ function Registration({ onClose, onEmergencyAdded }: EmergencyRegistrationModalP
           mb="xs"
           {...field('symptoms')}
         />
-        <Chip.Group value={values.chiefCondition} onChange={chiefCondition => change({ chiefCondition })}>
-          <fieldset className="em-chips" aria-label="Condition">
-            {/* One name makes them one stop for the Tab key: the levels come next, not thirteen presses later. */}
-            {CONDITIONS.map(condition => (
-              <Chip key={condition} name="condition" value={condition} size="xs" variant="outline">
-                {condition}
-              </Chip>
-            ))}
-          </fieldset>
-        </Chip.Group>
+        <ChoiceChips
+          label="Condition"
+          variant="outline"
+          options={CONDITIONS.map(condition => ({ value: condition, label: condition }))}
+          value={values.chiefCondition}
+          onChange={chiefCondition => change({ chiefCondition })}
+        />
         <Problem of={field('chiefCondition').error} />
       </div>
       <TriageLevels

@@ -32,6 +32,7 @@ import {
   icuPatientName,
   icuPerson,
   icuStayStatus,
+  isCritical,
   latestOf,
   stayStatusOf,
   wardOfStay,
@@ -42,8 +43,6 @@ const SCOPES: { value: IcuScope; label: string; hint: string }[] = [
   { value: 'mine', label: 'My Patients', hint: 'Patients in the beds you have been given this shift' },
   { value: 'unit', label: 'Unit Board', hint: 'Every patient in the ICU / HDU units you cover' },
 ];
-
-const isCritical = (stay: IcuAdmission) => latestOf(stay)?.isCriticalAlert === true;
 
 const TwoLines = ({ first, second, most }: { first: ReactNode; second: string; most?: number }) => (
   <span>

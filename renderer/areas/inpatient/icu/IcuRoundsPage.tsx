@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { formatUsShortDateTime } from '#core/display/dates';
-import { idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
@@ -40,6 +40,8 @@ import {
   icuPatientName,
   icuPerson,
   icuStayStatus,
+  isCritical,
+  latestOf,
   stayStatusOf,
 } from './stayFacts';
 import { useCriticalVitalsAlerts } from './useCriticalVitalsAlerts';
@@ -178,10 +180,21 @@ function StayCard({ stay, isChosen, onChoose }: StayCardProps) {
   );
   return (
     <>
-      <UnstyledButton className="icu-stay" aria-current={isChosen} onClick={onChoose}>
+      <UnstyledButton
+        className="icu-stay"
+        aria-current={isChosen}
+        data-critical={isCritical(stay) || undefined}
+        onClick={onChoose}
+      >
         <Group justify="space-between" gap="xs">
           <b>{icuPatientName(stay) || '—'}</b>
-          <icuStayStatus.Badge of={status} />
+          {isCritical(stay) ? (
+            <Tag color="critical" title={asText(latestOf(stay)?.criticalReason)}>
+              Critical
+            </Tag>
+          ) : (
+            <icuStayStatus.Badge of={status} />
+          )}
         </Group>
         <small>{namesakeFacts({ ...stay })}</small>
         <small>

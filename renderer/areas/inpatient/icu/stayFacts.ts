@@ -36,6 +36,11 @@ export const wardOfStay = (stay: IcuAdmission): string =>
 export const latestOf = ({ latestVitals, lastVitals }: IcuAdmission): IcuVitalsReading | undefined =>
   latestVitals ?? lastVitals;
 
+const LEFT = ['discharged', 'transferred'];
+/** Of who is still here: something that was measured last is critical. */
+export const isCritical = (stay: IcuAdmission): boolean =>
+  latestOf(stay)?.isCriticalAlert === true && !LEFT.includes(stayStatusOf(stay));
+
 export const admittedAt = (stay: IcuAdmission): string => asText(firstOf(stay.admittedAt, stay.createdAt));
 
 export const ageDaysOfStay = (stay: IcuAdmission): number | undefined =>

@@ -1,4 +1,4 @@
-import { NumberInput, Select, TextInput } from '@mantine/core';
+import { Alert, NumberInput, Select, TextInput } from '@mantine/core';
 import { idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -6,7 +6,13 @@ import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
 import { type BloodDonor, bloodBankService } from '../services/bloodBankService';
-import { BLOOD_COMPONENTS, BLOOD_GROUPS, toBloodComponentCode, toBloodGroupCode } from '../vocabulary';
+import {
+  BLOOD_COMPONENTS,
+  BLOOD_GROUPS,
+  fromBloodGroupCode,
+  toBloodComponentCode,
+  toBloodGroupCode,
+} from '../vocabulary';
 import { asServerDay, donorName, donorPhone } from './bloodRules';
 
 interface UnitDraft {
@@ -63,6 +69,8 @@ export function ReceiveBloodUnitModal({ onSuccess, onClose }: ModalProps) {
     failed: 'Failed to receive unit.',
     onDone: onSuccess,
   });
+  const { donor, bloodGroup } = draft.values;
+  const donorGroup = fromBloodGroupCode(donor?.bloodGroup);
   return (
     <FormDialog title="Receive Blood Unit" draft={draft} submit="Receive Unit" onClose={onClose}>
       <div className="bb-fields">
@@ -95,6 +103,12 @@ export function ReceiveBloodUnitModal({ onSuccess, onClose }: ModalProps) {
         drawItem={drawDonor}
         {...draft.field('donor')}
       />
+      {donor && donorGroup && bloodGroup && donorGroup !== bloodGroup && (
+        <Alert color="red" mt="md" role="alert">
+          {donorName(donor) || 'This donor'} is registered with {donorGroup}, and this bag with {bloodGroup}.
+          Check its label.
+        </Alert>
+      )}
     </FormDialog>
   );
 }

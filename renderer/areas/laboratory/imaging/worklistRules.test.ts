@@ -71,6 +71,7 @@ test('appointments are found on their day; what was missed stays to do', () => {
     at('missed', '2026-03-09T09:00', 'no_show'),
     at('over', '2026-03-09T10:00', 'cancelled'),
     at('reported', '2026-03-09T11:00', 'reported'),
+    referred('read', { scheduledAt: '2026-03-09T12:00', status: 'resulted' }),
     own('without a time', { status: 'scheduled' }),
   ]);
   const found = (tab: 'today' | 'later' | 'missed') =>

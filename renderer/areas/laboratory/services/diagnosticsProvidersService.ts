@@ -68,7 +68,12 @@ const PROVIDERS = '/external-diagnostics/providers';
 const holdsSecret = ({ credentials }: ProviderDraft) =>
   Object.keys(credentials).some(name => name !== 'authType');
 
-const withoutSecret = (provider: ProviderDraft) => ({ collection, noOffline: holdsSecret(provider) });
+const withoutSecret = (provider: ProviderDraft) => ({
+  collection,
+  noOffline: holdsSecret(provider),
+  // Copies hold it as the server tells it; read otherwise, the next change would take the stored secret away.
+  localOnlyFields: { credentials: [{ authType: provider.credentials.authType }] },
+});
 
 /** The outside laboratories and imaging centres that the facility orders from. */
 export const diagnosticsProvidersService = {

@@ -111,8 +111,9 @@ export const externalDiagnosticsService = {
     expectList<CatalogItem>(
       await apiClient.get(`${PROVIDERS}${path`/${providerId}/catalog`}`, undefined, asSent(signal)),
     ),
-  createOrder: (order: Fields): Promise<unknown> =>
-    apiClient.post('/external-diagnostics/orders', order, { collection }),
+  /** `shown` is what people read of it while it waits on this device: its provider's name and its tests. */
+  createOrder: (order: Fields, shown?: Fields): Promise<unknown> =>
+    apiClient.post('/external-diagnostics/orders', order, { collection, localOnlyFields: shown }),
   /** With what still waits on this device: somebody who does not see it would order it again. */
   getByPatient: async (patientId: string, signal?: AbortSignal): Promise<ExternalDiagnosticOrder[]> =>
     expectList<ExternalDiagnosticOrder>(

@@ -15,7 +15,7 @@ import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { hindrance, MAR_OUTCOMES, type MarDose } from '../services/medicationAdministrationRules';
 import { DoseForm } from './DoseForm';
-import { historyText, momentText, recordNote, shortMedicine, unusualTime } from './doseTexts';
+import { historyText, momentText, otherOrderText, recordNote, shortMedicine, unusualTime } from './doseTexts';
 
 export interface DoseRowProps {
   dose: MarDose;
@@ -111,6 +111,7 @@ export function DoseRow(props: DoseRowProps) {
             <span className="mr-sign">{HELD_AT_PHARMACY} · </span>
           )}
           {dose.row.requiresCoSign && <span className="mr-sign">Second nurse signs · </span>}
+          {dose.onOtherOrder && <span className="mr-sign">{otherOrderText(dose)} · </span>}
           {dose.record
             ? 'It is not known yet whether the last dose was recorded: do not give it again before that.'
             : historyText(dose)}

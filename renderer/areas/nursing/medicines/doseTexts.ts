@@ -41,14 +41,22 @@ export const shortMedicine = ({ name, dose, route }: MedicineFacts): string =>
   [[name, dose].filter(Boolean).join(' '), route].filter(Boolean).join(', ');
 
 /** What the nurse has to know of the doses before: "Last given 04:05 · 3 in 24 hours". */
-export function historyText({ lastGivenAt, givenIn24Hours, row }: MarDose): string {
+export function historyText({ lastGivenAt, givenIn24Hours, onOtherOrder, row }: MarDose): string {
+  const none = onOtherOrder ? 'None on this one' : 'No dose on record';
   const parts = [
-    lastGivenAt ? `Last given ${momentText(lastGivenAt)}` : 'No dose on record',
+    lastGivenAt ? `Last given ${momentText(lastGivenAt)}` : none,
     givenIn24Hours && `${givenIn24Hours} in 24 hours`,
     row.instructions,
   ];
   return parts.filter(Boolean).join(' · ');
 }
+
+/** "Another order: morphine 2 mg given 00:23" */
+export const otherOrderText = ({ onOtherOrder }: MarDose): string => {
+  if (!onOtherOrder) return '';
+  const { name, dose } = onOtherOrder.row.facts;
+  return `Another order: ${[name, dose].filter(Boolean).join(' ')} given ${momentText(onOtherOrder.at)}`;
+};
 
 /** Beside a recorded dose: "due 08:00 · Refused · nausea". */
 export function recordNote({ scheduledTime, record }: MarDose): string {

@@ -81,6 +81,21 @@ const order = {
   status: 'dispensed',
 };
 
+test('a dose on another order of the same medicine is told, and counts for the time between two', () => {
+  const regular = { ...order, medicationName: 'morphine', dosage: '2', dosageUnit: 'mg' };
+  const asNeeded = { ...regular, frequency: 'prn', minIntervalMinutes: 240 };
+  const orders = [
+    regular,
+    { ...asNeeded, _id: 'o2', medicationName: 'morphine sulfate' },
+    { ...asNeeded, _id: 'o3', medicationName: 'morpholine' },
+  ];
+  const view = { medications: [{ medicationOrderId: 'o1', doseSlots: [given] }] };
+  const sources = { view, askedAt: NOW, queued: [], noted: [] };
+  const [same, other] = arrangeDoses(orders, sources, 'p1', NOW).asNeeded;
+  expect(same).toMatchObject({ onOtherOrder: { at: at(-2) }, nextFrom: at(238) });
+  expect([other?.onOtherOrder, other?.nextFrom]).toEqual([undefined, undefined]);
+});
+
 test('each dose stands in one place, late ones first', () => {
   const slots = [
     { slotId: 'later', status: 'upcoming', scheduledTime: at(180) },

@@ -233,6 +233,11 @@ export function doseState(scheduledTime: unknown, now: number, told?: unknown): 
   return now - at > HOUR ? 'overdue' : at - now > HOUR ? 'upcoming' : 'due';
 }
 
+interface GivenMedicine {
+  row: MarDoseRow;
+  at: string;
+}
+
 /** One planned dose, or the next possible one of a medicine as needed. */
 export interface MarDose extends DoseKey {
   key: string;
@@ -244,6 +249,8 @@ export interface MarDose extends DoseKey {
   /** The last one that was given before, as far as anybody knows. */
   lastGivenAt?: string;
   givenIn24Hours?: number;
+  /** The same medicine was given on another order within a day. */
+  onOtherOrder?: GivenMedicine;
   /** Before that it would be too early: a dose as needed, or a planned one whose former dose was given late. */
   nextFrom?: string;
 }
@@ -276,6 +283,27 @@ function leastGap(slots: readonly MarDoseSlot[]): number {
   return Math.min(...gaps.filter(gap => gap > 0), gaps.length > 0 ? Number.POSITIVE_INFINITY : USUAL_GAP) / 2;
 }
 
+/** "morphine" and "morphine sulfate", but not two kinds of insulin. */
+function isSameMedicine(a: MarDoseRow, b: MarDoseRow): boolean {
+  const [short = '', long = ''] = [a, b]
+    .map(({ facts }) => facts.name.toLowerCase())
+    .sort((one, other) => one.length - other.length);
+  return short !== '' && `${long} `.startsWith(`${short} `);
+}
+
+/** Regular and as needed, ordered twice: whoever looks at one order has to know of the other's doses. */
+function withOtherOrders(dose: MarDose, given: readonly GivenMedicine[], now: number): MarDose {
+  const onOtherOrder = given
+    .filter(({ row, at }) => row.orderId !== dose.orderId && now - timeOf(at) < 24 * HOUR)
+    .filter(({ row }) => isSameMedicine(row, dose.row))
+    .sort((a, b) => timeOf(b.at) - timeOf(a.at))[0];
+  if (!onOtherOrder) return dose;
+  const wait = dose.row.isAsNeeded ? (dose.row.minIntervalMinutes ?? 0) * 60_000 : 0;
+  const from = timeOf(onOtherOrder.at) + wait;
+  const isLater = wait > 0 && from > timeOf(dose.nextFrom);
+  return { ...dose, onOtherOrder, ...(isLater && { nextFrom: new Date(from).toISOString() }) };
+}
+
 /** Every dose of a patient in its place: none stands in two, and none is offered that somebody has recorded. */
 export function arrangeDoses(
   orders: readonly MedicationOrder[],
@@ -284,6 +312,7 @@ export function arrangeDoses(
   now: number,
 ): PatientDoses {
   const found: PatientDoses = { toGive: [], later: [], asNeeded: [], recorded: [], notNow: [] };
+  const given: GivenMedicine[] = [];
   const views = new Map(sources.view.medications?.map(each => [asText(each.medicationOrderId), each]));
   orders.forEach((order, at) => {
     const row = toMarDoseRow(order, patientId);
@@ -305,6 +334,7 @@ export function arrangeDoses(
       ...slots.filter(slot => outcomeOf(slot.status) === 'given').map(slot => asText(slot.administeredAt)),
       ...givenHere.map(each => each.at),
     );
+    if (lastGivenAt) given.push({ row, at: lastGivenAt });
     const known = { orderId, row, lastGivenAt, givenIn24Hours: asNumber(view.givenIn24Hours) };
     const soonest = timeOf(lastGivenAt) + leastGap(slots);
     const afterLast = lastGivenAt && soonest > now ? { nextFrom: new Date(soonest).toISOString() } : {};
@@ -359,6 +389,8 @@ export function arrangeDoses(
       });
     } else if (slots.length === 0) found.notNow.push(row);
   });
+  for (const place of ['toGive', 'later', 'asNeeded'] as const)
+    found[place] = found[place].map(dose => withOtherOrders(dose, given, now));
   found.toGive.sort(byPlan);
   found.later.sort(byPlan);
   found.recorded.sort((a, b) => timeOf(b.record?.at) - timeOf(a.record?.at));

@@ -1,4 +1,4 @@
-import { Alert, Anchor, Button, Chip, Group } from '@mantine/core';
+import { Alert, Anchor, Button, Group } from '@mantine/core';
 import { IconUpload, IconWorld } from '@tabler/icons-react';
 import { useState } from 'react';
 import {
@@ -10,6 +10,7 @@ import { getCurrentUser, type StoredSessionUser } from '#core/session/sessionSto
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { DocumentViewerModal } from '#ui/documents/viewer/DocumentViewerModal';
+import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { PageCard } from '#ui/page/PageCard';
 import { type PreviousUpload, previousUploadsService } from '../services/previousUploadsService';
 import { previousUploadCategory } from '../shared/previousUploadCategories';
@@ -119,17 +120,15 @@ function Uploads({ patientId = '', patientName, user = getCurrentUser() }: Previ
       >
         {rows => (
           <>
-            <Chip.Group value={shown} onChange={value => setFilter(String(value))}>
-              <Group gap={6} px="md" pb="sm" role="group" aria-label="Categories">
-                {[{ value: 'all', label: 'All' }, ...previousUploadCategory.options]
-                  .filter(({ value }) => counts[value])
-                  .map(({ value, label }) => (
-                    <Chip key={value} size="xs" value={value}>
-                      {label} ({counts[value]})
-                    </Chip>
-                  ))}
-              </Group>
-            </Chip.Group>
+            <ChoiceChips
+              label="Categories"
+              className="pu-categories"
+              options={[{ value: 'all', label: 'All' }, ...previousUploadCategory.options]
+                .filter(({ value }) => counts[value])
+                .map(({ value, label }) => ({ value, label: `${label} (${counts[value]})` }))}
+              value={shown}
+              onChange={setFilter}
+            />
             {groupUploadsByCategory(rows, shown).map(group => (
               <section key={group.key} className="pu-group">
                 <h4>

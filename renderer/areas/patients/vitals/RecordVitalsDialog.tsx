@@ -1,4 +1,4 @@
-import { Button, Chip, Group, SimpleGrid, Textarea } from '@mantine/core';
+import { Button, SimpleGrid, Textarea } from '@mantine/core';
 import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { allergiesInWords } from '#core/clinical/allergyState';
@@ -7,6 +7,7 @@ import { asText } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { patientName } from '#ui/people/patientFacts';
@@ -80,18 +81,12 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
         className="ve-panel"
       >
         {ways && (
-          <Chip.Group
+          <ChoiceChips
+            label="Measured"
+            options={ways}
             value={draft.ways[active] ?? ways[0]!.value}
-            onChange={value => set('ways', String(value))}
-          >
-            <Group gap={6}>
-              {ways.map(way => (
-                <Chip key={way.value} value={way.value} size="xs">
-                  {way.label}
-                </Chip>
-              ))}
-            </Group>
-          </Chip.Group>
+            onChange={value => set('ways', value)}
+          />
         )}
         <VitalField type={active} draft={draft} onChange={change} />
         <output className="ve-judged" data-critical={judged.includes('critical') || undefined}>

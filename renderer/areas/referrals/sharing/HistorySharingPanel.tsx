@@ -1,8 +1,9 @@
-import { Checkbox, Chip, Group, Select, Stack, Text } from '@mantine/core';
+import { Checkbox, Select, Stack, Text } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { useEffect, useRef } from 'react';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
 import type { ReferralConsent } from '../composer/referralDraft';
 import {
@@ -103,18 +104,13 @@ function Sharing({ rules, ...props }: SharingProps) {
         <Text component="h3" fw={600} mb={8}>
           How much history goes with the referral
         </Text>
-        <Chip.Group
+        <ChoiceChips
+          label="How much history"
+          size="sm"
+          options={SHARING_PRESETS.map(({ key, ...preset }) => ({ ...preset, value: key }))}
           value={scope.preset}
-          onChange={key => onScopeChange(buildHistoryScope(String(key), scope))}
-        >
-          <Group gap="xs" role="group" aria-label="How much history">
-            {SHARING_PRESETS.map(({ key, label, help }) => (
-              <Chip key={key} value={key} title={help}>
-                {label}
-              </Chip>
-            ))}
-          </Group>
-        </Chip.Group>
+          onChange={preset => onScopeChange(buildHistoryScope(preset, scope))}
+        />
         <Text size="sm" c="gray.7" mt={6}>
           {SHARING_PRESETS.find(each => each.key === scope.preset)?.help}
         </Text>

@@ -3,13 +3,19 @@ import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
 import type { DataSharingRequest, RecordLocation } from '../services/dataSharingService';
 import { type HistoryScopePayload, PRESET_ORDER, sharedSectionLabel } from '../services/historyScope';
 
-/** "12 visits · 3 lab results", the most first. */
+/** "visit" of "Visits", where there is exactly one. */
+const wordFor = (section: string, count: number) => {
+  const label = sharedSectionLabel(section).toLowerCase();
+  return count === 1 ? label.replace(/s$/, '') : label;
+};
+
+/** "12 visits · 1 lab result", the most first. */
 export function recordCountsText(counts: RecordLocation['sections']): string {
   const given = Object.entries(counts ?? {}).filter(([, count]) => count > 0);
   if (given.length === 0) return 'Registered, no records yet';
   return given
     .sort(([, a], [, b]) => b - a)
-    .map(([section, count]) => `${count} ${sharedSectionLabel(section).toLowerCase()}`)
+    .map(([section, count]) => `${count} ${wordFor(section, count)}`)
     .join(' · ');
 }
 

@@ -111,6 +111,7 @@ test.each([
 
 test('records elsewhere: how many, and from when', () => {
   expect(recordCountsText({ labs: 3, encounters: 12, imaging: 0 })).toBe('12 visits · 3 lab results');
+  expect(recordCountsText({ encounters: 1, maternal: 1 })).toBe('1 visit · 1 pregnancy / anc');
   expect(recordCountsText({ labs: 0 })).toBe('Registered, no records yet');
   expect(recordDateRange('2024-03-05', '2025-01-02')).toBe('Mar 2024 – Jan 2025');
   expect(recordDateRange('2024-03-05', '2024-03-05')).toBe('Mar 2024');

@@ -17,7 +17,7 @@ import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { patientName } from '#ui/people/patientFacts';
 import type { OrderDialogProps } from '../../shared/orderTypes';
-import { type ChosenItem, questionsFor, toDiagnosticsOrder } from './diagnosticsOrder';
+import { type ChosenItem, orderAsShown, questionsFor, toDiagnosticsOrder } from './diagnosticsOrder';
 import { OrderTitle } from './OrderTitle';
 import './order-dialogs.css';
 
@@ -106,7 +106,7 @@ export function DiagnosticsOrderModal({ patient, visitLink, onSuccess, onClose }
         patient,
         visitLink,
       );
-      return externalDiagnosticsService.createOrder(order);
+      return externalDiagnosticsService.createOrder(order, orderAsShown(provider.name, chosen));
     },
     {
       done: `Diagnostic order submitted for ${patientName(patient)}`,

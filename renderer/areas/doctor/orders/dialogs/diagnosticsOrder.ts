@@ -32,6 +32,13 @@ interface Ordered {
   chosen: readonly ChosenItem[];
 }
 
+/** What the server will say of an order: until then people read it on this device, and order nothing twice. */
+export const orderAsShown = (providerName: string | undefined, chosen: readonly ChosenItem[]): Fields => ({
+  providerName,
+  status: 'ordered',
+  items: chosen.map(each => ({ ...each.item, status: 'ordered', aoeAnswers: answersOf(each) })),
+});
+
 export function toDiagnosticsOrder(
   { providerId, priority, notes, chosen }: Ordered,
   patient: OrderPatient,

@@ -35,7 +35,8 @@ export function MappingDialog({ item, reload, onClose }: MappingDialogProps) {
     async () => {
       const { standardSystem, standardCode, display, confidence, reason } =
         await providerCatalogService.getMappingSuggestion(item.id);
-      draft.change({ ...(standardSystem && { standardSystem }), standardCode: standardCode ?? '' });
+      if (!standardCode) throw new Error('There is no suggestion for this test.');
+      draft.change({ ...(standardSystem && { standardSystem }), standardCode });
       const sure = confidence === undefined ? '' : `, ${Math.round(confidence * 100)}% sure`;
       setFinding(`Suggested: ${display ?? standardCode}${sure}. ${reason ?? ''}`.trim());
     },

@@ -3,17 +3,20 @@ import { IconFileUpload } from '@tabler/icons-react';
 import { useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
-import { pacsService } from '../../services/pacsService';
 import type { ResultFieldsProps } from './ManualResultModal';
 import { looksLikeStudy } from './manualResultRules';
 
+interface ImagingResultFieldsProps extends ResultFieldsProps {
+  /** Files a picture and names it in the entry. */
+  onFile: (picture: File) => Promise<void>;
+}
+
 /** What the pictures show, and the pictures themselves where the provider sent them along. */
-export function ImagingResultFields({ entry, onChange }: ResultFieldsProps) {
+export function ImagingResultFields({ entry, onChange, onFile }: ImagingResultFieldsProps) {
   const [fileName, setFileName] = useState('');
   const upload = useAction(
     async (file: File) => {
-      const { studyInstanceUid } = await pacsService.uploadStudy(file);
-      onChange({ studyInstanceUid });
+      await onFile(file);
       setFileName(file.name);
     },
     { done: false, failed: 'Failed to upload DICOM file.' },

@@ -1,6 +1,6 @@
 import { Button, Checkbox, FileButton, Text, Textarea, TextInput } from '@mantine/core';
 import { IconFileUpload } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { getUserDisplayName } from '#core/display/names';
 import { extractUploadKey, uploads } from '#core/files/uploads';
 import { asText, isRecord } from '#core/kit/answers';
@@ -16,12 +16,14 @@ import {
   externalOrderTrackingService,
   type OrderTrackingRow,
 } from '../../services/externalOrderTrackingService';
+import { pacsService } from '../../services/pacsService';
+import { isImaging } from '../../shared/external/externalOrderRules';
 import { isCriticalFlag, RESULT_FLAGS } from '../../shared/external/orderWords';
+import { deriveResultFlag } from '../../shared/external/resultFlags';
 import { DOMAINS } from '../catalog/catalogRules';
 import { ImagingResultFields } from './ImagingResultFields';
 import {
   entriesOf,
-  isImaging,
   isResulted,
   itemsToResult,
   orderedFor,
@@ -30,7 +32,6 @@ import {
   resultsToSend,
   savedMeanwhile,
 } from './manualResultRules';
-import { deriveResultFlag } from './resultFlags';
 import '../external.css';
 
 interface ManualResultModalProps {
@@ -77,8 +78,21 @@ export function ManualResultModal({ order, user, onSaved, onClose }: ManualResul
     },
     { done: false, failed: 'Report upload failed' },
   );
+  const filing = useRef(0);
+  const file = async (item: ExternalOrderItem, picture: File) => {
+    filing.current += 1;
+    try {
+      const { studyInstanceUid } = await pacsService.uploadStudy(picture);
+      change(item, { studyInstanceUid });
+    } finally {
+      filing.current -= 1;
+    }
+  };
   const save = useAction(
     async () => {
+      // Saved now, the result would leave without it.
+      if (attach.busy || filing.current > 0)
+        throw new Error('A file is still being uploaded. Save the results once it is there.');
       const { results, problem } = resultsToSend(items, entries);
       if (problem) throw new Error(problem);
       const latest = await externalOrderTrackingService.getOrder(order.id);
@@ -153,6 +167,7 @@ export function ManualResultModal({ order, user, onSaved, onClose }: ManualResul
                   <ImagingResultFields
                     entry={entries[item.id]!}
                     onChange={changes => change(item, changes)}
+                    onFile={picture => file(item, picture)}
                   />
                 ) : (
                   <LabResultFields entry={entries[item.id]!} onChange={changes => change(item, changes)} />

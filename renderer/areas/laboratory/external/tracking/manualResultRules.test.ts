@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ExternalOrderItem } from '../../services/externalDiagnosticsService';
+import { deriveResultFlag } from '../../shared/external/resultFlags';
 import { entriesOf, resultsToSend, savedMeanwhile } from './manualResultRules';
-import { deriveResultFlag } from './resultFlags';
 
 test.each<[value: string, range: string, flag: string | undefined]>([
   ['5.2', '3.9 - 5.5', 'N'],
@@ -13,6 +13,8 @@ test.each<[value: string, range: string, flag: string | undefined]>([
   ['250 x10^9/L', '150 – 400', 'N'],
   ['1,200', '150 to 1,000', 'H'],
   ['5,6', '3.9 - 5.5', 'H'],
+  ['4,5', '3,9 - 5,5', 'N'],
+  ['0,125', '0,1 - 0,4', 'N'],
   ['-2', '-1 - 3', 'L'],
   ['<0.5', '> 0.5', 'L'],
   ['0.5', '< 0.5', 'H'],
@@ -22,6 +24,11 @@ test.each<[value: string, range: string, flag: string | undefined]>([
   // What cannot be compared is not called normal.
   ['Positive', '0 - 5', undefined],
   ['7', 'Negative', undefined],
+  ['1:40', '< 1:80', undefined],
+  ['4.5', '5.5 - 3.9', undefined],
+  // Cells are counted from one field to the next.
+  ['8-10 /HPF', '0 - 5', 'HH'],
+  ['4 - 8', '0 - 5', undefined],
   ['7', '', undefined],
 ])('%s in %s is %s', (value, range, flag) => {
   expect(deriveResultFlag(value, range)).toBe(flag);
@@ -65,6 +72,8 @@ test('only what was typed or corrected is sent, with its flag', () => {
 test('what no range can tell is marked critical by hand, and stays so', () => {
   const marked = typed({ b: { reportText: 'Free air under the diaphragm', isCritical: true } });
   expect(resultsToSend(items, marked).results).toMatchObject([{ itemId: 'b', flag: 'HH' }]);
+  const low = typed({ a: { value: '9', referenceRange: '15 - 150', isCritical: true } });
+  expect(resultsToSend(items, low).results).toMatchObject([{ itemId: 'a', flag: 'LL' }]);
   const saved: ExternalOrderItem = {
     ...scan,
     status: 'resulted',

@@ -2,8 +2,9 @@ import { asText } from '#core/kit/answers';
 import type { PatientLike } from '#ui/people/patientFacts';
 import type { ExternalOrderItem } from '../../services/externalDiagnosticsService';
 import type { ManualResult, OrderTrackingRow } from '../../services/externalOrderTrackingService';
+import { isImaging } from '../../shared/external/externalOrderRules';
 import { isCriticalFlag } from '../../shared/external/orderWords';
-import { deriveResultFlag } from './resultFlags';
+import { deriveResultFlag } from '../../shared/external/resultFlags';
 
 /** Whom an order is for; servers that tell more let two of one name be told apart. */
 export const orderedFor = ({ patient, patientName, patientId }: OrderTrackingRow): PatientLike => ({
@@ -26,7 +27,6 @@ export type ResultEntries = Readonly<Record<string, ResultEntry>>;
 
 const FIELDS = ['value', 'unit', 'referenceRange', 'notes', 'reportText', 'studyInstanceUid'] as const;
 
-export const isImaging = ({ domain }: ExternalOrderItem): boolean => /^imaging$/i.test(domain ?? '');
 export const isResulted = ({ status }: ExternalOrderItem): boolean => status === 'resulted';
 
 /** What can get a result: a cancelled investigation cannot. */
@@ -52,7 +52,8 @@ const isSame = (a: ResultEntry, b: ResultEntry) =>
 function resultOf(item: ExternalOrderItem, entry: ResultEntry): ManualResult {
   const derived = deriveResultFlag(entry.value, entry.referenceRange);
   const { isCritical, ...texts } = entry;
-  const flag = isCritical && !isCriticalFlag(derived) ? 'HH' : derived;
+  const marked = derived === 'L' ? 'LL' : 'HH';
+  const flag = isCritical && !isCriticalFlag(derived) ? marked : derived;
   const { id, localCode, standardCode, name } = item;
   const fields = {
     ...{ localCode, standardCode, testName: name },

@@ -1,5 +1,5 @@
 import { parseMoment, toIsoDay } from '#core/kit/dates';
-import { isReferred, type WorklistRow } from '../worklistRules';
+import { isReferred, stageOf, type WorklistRow } from '../worklistRules';
 
 const BOOKED = ['scheduled', 'in_progress', 'no_show', 'cancelled'];
 
@@ -23,6 +23,6 @@ export function fitsAppointmentTab(row: WorklistRow, tab: AppointmentTab, today:
   const moment = parseMoment(row.scheduledAt);
   const day = moment ? toIsoDay(moment) : '';
   if (tab === 'today') return day === today;
-  if (row.status === 'cancelled' || row.status === 'in_progress') return false;
+  if (!['waiting', 'scheduled'].includes(stageOf(row))) return false;
   return tab === 'later' ? day > today : day !== '' && day < today;
 }

@@ -1,6 +1,6 @@
 import { ActionIcon, Alert, Text } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { getUserDisplayName } from '#core/display/names';
 import { asText } from '#core/kit/answers';
@@ -89,7 +89,11 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
       : imagingRequestsService.addReport(id, written);
   /** Colleagues may have signed or added something since this was loaded, which has to stay. */
   const latest = () => loadStudy(id, row.origin, new AbortController().signal).catch(() => study);
+  const filing = useRef(0);
   const publish = async (written: ReportDraft) => {
+    // Whoever ordered it elsewhere gets the pictures with the report, or never.
+    if (filing.current > 0)
+      throw new Error('The pictures are still being uploaded. Sign the report once they are there.');
     const toSend = reportToSend(written);
     const now = await latest();
     if (stageOf(now.row) !== 'done') return send(toSend, written.studyInstanceUid || undefined);
@@ -120,8 +124,13 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
   });
   const file = async (picture: File) => {
     if (isForOthers) {
-      const { studyInstanceUid } = await pacsService.uploadStudy(picture);
-      draft.change({ studyInstanceUid });
+      filing.current += 1;
+      try {
+        const { studyInstanceUid } = await pacsService.uploadStudy(picture);
+        draft.change({ studyInstanceUid });
+      } finally {
+        filing.current -= 1;
+      }
       return;
     }
     const uploaded = asText((await pacsService.uploadDicom(picture))?.ParentStudy);

@@ -1,4 +1,4 @@
-import { Alert, Button, Text } from '@mantine/core';
+import { Button, Text } from '@mantine/core';
 import { IconHistory, IconTruckDelivery } from '@tabler/icons-react';
 import { useState } from 'react';
 import { openExternalLink } from '#core/bridge/bridge';
@@ -23,9 +23,17 @@ import {
 } from '../../services/externalDiagnosticsService';
 import { externalOrderTrackingService } from '../../services/externalOrderTrackingService';
 import { pacsService } from '../../services/pacsService';
-import { answersText, awaitsShipping, isNormal, newestOrders, valueText } from './externalOrderRules';
+import {
+  answersText,
+  awaitsShipping,
+  isCriticalAlone,
+  isImaging,
+  isNormal,
+  newestOrders,
+  valueText,
+} from './externalOrderRules';
 import { OrderTimelineModal } from './OrderTimelineModal';
-import { isCriticalFlag, orderStatusOf, RESULT_FLAGS } from './orderWords';
+import { orderStatusOf, RESULT_FLAGS } from './orderWords';
 import './external.css';
 
 export interface PatientExternalOrdersPanelProps {
@@ -34,8 +42,8 @@ export interface PatientExternalOrdersPanelProps {
 }
 
 const DOMAINS = [
-  ['lab', 'Laboratory'],
-  ['imaging', 'Imaging'],
+  ['lab', 'Laboratory', (item: ExternalOrderItem) => !isImaging(item)],
+  ['imaging', 'Imaging', isImaging],
 ] as const;
 const REFRESH_MS = 15_000;
 
@@ -123,7 +131,8 @@ function OrderCard({ order, ship, acknowledge, onTimeline }: OrderCardProps) {
   const { label, color } = orderStatusOf(status);
   const facts = [
     order.orderingClinicianName && `Ordered by ${order.orderingClinicianName}`,
-    order.consentConfirmed && 'Consent recorded ✓',
+    order.consentConfirmed &&
+      `Consent recorded ✓ ${formatDateTime(order.consentConfirmedAt, 'short', '')}`.trim(),
     order.invoiceNumber && `Invoice ${order.invoiceNumber}`,
   ].filter(Boolean);
   const waits = order._isLocal === true || order._offlineQueued === true;
@@ -155,8 +164,8 @@ function OrderCard({ order, ship, acknowledge, onTimeline }: OrderCardProps) {
       }
     >
       {facts.length > 0 && <p className="ed-line">{facts.join(' · ')}</p>}
-      {DOMAINS.map(([domain, title]) => {
-        const own = items.filter(item => item.domain === domain);
+      {DOMAINS.map(([domain, title, isIn]) => {
+        const own = items.filter(isIn);
         if (own.length === 0) return null;
         return (
           <section key={domain}>
@@ -246,18 +255,23 @@ function Result({ item, result }: { item: ExternalOrderItem; result: ExternalOrd
     failed: 'Failed to open the DICOM viewer.',
   });
   const show = useAction(async () => {
-    const address = await storageService.resolveImageUrl(document).catch(() => undefined);
-    openExternalLink(address || document);
+    const address = (await storageService.resolveImageUrl(document).catch(() => undefined)) || document || '';
+    // The name under which it is stored opens nothing by itself.
+    if (!URL.canParse(address)) throw new Error('The report could not be opened. Please try again.');
+    openExternalLink(address);
   });
   const isOdd = !isNormal(flag);
-  // Somebody said so: there is no number that could be high or low.
-  const isMarked = isCriticalFlag(flag) && !/\d/.test(asText(result.value));
   return (
     <>
       {(value || isOdd) && (
         <div className="ed-result" data-abnormal={isOdd || undefined}>
           <b>{value}</b>{' '}
-          {isOdd && (isMarked ? <Tag color="critical">CRITICAL</Tag> : <RESULT_FLAGS.Badge of={flag} />)}{' '}
+          {isOdd &&
+            (isCriticalAlone(result) ? (
+              <Tag color="critical">CRITICAL</Tag>
+            ) : (
+              <RESULT_FLAGS.Badge of={flag} />
+            ))}{' '}
           <span className="ed-line">
             {[referenceRange && `Ref: ${referenceRange}`, verifiedBy && `Verified by ${verifiedBy}`]
               .filter(Boolean)
@@ -266,11 +280,8 @@ function Result({ item, result }: { item: ExternalOrderItem; result: ExternalOrd
         </div>
       )}
       {reportText && <p className="ed-report">Report: {reportText}</p>}
-      {open.error && (
-        <Alert color="red" role="alert">
-          {open.error}
-        </Alert>
-      )}
+      <ActionError of={open} />
+      <ActionError of={show} />
       {(studyInstanceUid || document) && (
         <div className="ed-head">
           {studyInstanceUid && (

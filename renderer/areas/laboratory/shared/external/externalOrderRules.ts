@@ -1,5 +1,20 @@
 import { asText, type Fields } from '#core/kit/answers';
-import type { ExternalDiagnosticOrder, ExternalOrderItem } from '../../services/externalDiagnosticsService';
+import type {
+  ExternalDiagnosticOrder,
+  ExternalOrderItem,
+  ExternalOrderResult,
+} from '../../services/externalDiagnosticsService';
+import { isCriticalFlag } from './orderWords';
+import { deriveResultFlag } from './resultFlags';
+
+export const isImaging = ({ domain }: ExternalOrderItem): boolean => /^imaging$/i.test(domain ?? '');
+
+/** Dangerous, but nothing shows on which side of its range: a word, a value that somebody marked by hand. */
+export function isCriticalAlone({ flag, value, referenceRange }: ExternalOrderResult): boolean {
+  if (!isCriticalFlag(flag)) return false;
+  const side = deriveResultFlag(asText(value), asText(referenceRange));
+  return !side || !asText(flag).startsWith(side.charAt(0));
+}
 
 /** Newest first; an order without a time counts as the oldest. */
 export const newestOrders = (orders: readonly ExternalDiagnosticOrder[]): ExternalDiagnosticOrder[] =>
