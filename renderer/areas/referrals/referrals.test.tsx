@@ -1,6 +1,8 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { useState } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { type PreviousUpload, previousUploadsService } from '#areas/patients/services/previousUploadsService';
 import { raise } from '#core/events/windowEvents';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -8,9 +10,13 @@ import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { ReferralCaseDetail } from './case/ReferralCaseDetail';
+import { CounterReferralFields } from './case/reply/CounterReferralFields';
+import { OverseasSummaryFill } from './case/reply/OverseasSummaryFill';
 import { ReferralComposer } from './composer/ReferralComposer';
 import { ReferralInboxPanel } from './inbox/ReferralInboxPanel';
 import { OverseasSummaryImportDialog } from './overseas-summary/OverseasSummaryImportDialog';
+import { overseasSummariesService } from './services/overseasSummariesService';
+import type { CounterReferral } from './services/referral';
 
 let world: TestWorld;
 let user: StoredSessionUser;
@@ -20,7 +26,10 @@ const begin = async (role: string) => {
   ({ world, user, facilityId } = await startWork(role));
 };
 beforeEach(() => begin('doctor'));
-afterEach(() => world.close());
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await world.close();
+});
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' });
 const show = (content: React.ReactNode) => render(<VeltoProvider>{content}</VeltoProvider>);
@@ -77,6 +86,46 @@ test('a reply being written outlives its dialog, but not its author', async () =
   raise('velto:logout');
   await show(detail);
   await expect.element(button('Write now')).toBeVisible();
+});
+
+test('a reply is not saved without a date that was left half typed', async () => {
+  const referral = await incoming('arrived');
+  await show(<ReferralCaseDetail referralId={referral._id} user={user} onClose={() => {}} />);
+  await button('Write now').click();
+  await page.getByRole('textbox', { name: 'Findings' }).fill('Gallstones');
+  await page.getByRole('textbox', { name: 'Review date' }).fill('120');
+  await button('Save').click();
+  await expect.element(page.getByText(/^Enter the full date/)).toBeVisible();
+  await expect.element(page.getByRole('textbox', { name: 'Findings' })).toHaveValue('Gallstones');
+  const replies = await world.records('ehr', 'counter-referrals');
+  expect(replies.some(each => each._id === referral._id)).toBe(false);
+});
+
+test('what is written while a summary from abroad is read stays', async () => {
+  let answer = (_draft: Record<string, unknown>) => {};
+  vi.spyOn(previousUploadsService, 'list').mockResolvedValue([
+    { id: 'd1', mimeType: 'application/fhir+json' } as PreviousUpload,
+  ]);
+  vi.spyOn(overseasSummariesService, 'counterReferralDraft').mockReturnValue(
+    new Promise(resolve => {
+      answer = resolve;
+    }),
+  );
+  function Reply() {
+    const [form, setForm] = useState<CounterReferral>({});
+    return (
+      <>
+        <OverseasSummaryFill patientId="p1" form={form} onFill={setForm} />
+        <CounterReferralFields form={form} onChange={setForm} />
+      </>
+    );
+  }
+  await show(<Reply />);
+  await button('Fill from the overseas summary').click();
+  await page.getByRole('textbox', { name: 'Findings' }).fill('Gallstones');
+  answer({ findings: 'Seen in Brisbane', treatment: 'Cholecystectomy' });
+  await expect.element(page.getByRole('textbox', { name: 'Treatment given' })).toHaveValue('Cholecystectomy');
+  await expect.element(page.getByRole('textbox', { name: 'Findings' })).toHaveValue('Gallstones');
 });
 
 test("a colleague's reply is not replaced by one that was begun before it", async () => {

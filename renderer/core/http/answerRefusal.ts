@@ -1,4 +1,4 @@
-import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
 import { ApiError } from './ApiError';
 
 const NOT_ACCEPTED = 'The server did not accept this.';
@@ -26,15 +26,34 @@ export interface RefusedPart {
   failure: ApiError;
 }
 
+const refusal = (count: number, all: number, reasons: readonly string[]) => {
+  const why = [...new Set(reasons.filter(Boolean))].join(' ') || NOT_ACCEPTED;
+  const message = count < all ? `${count} of ${all}: ${why}` : why;
+  return new ApiError(message, { status: REFUSED, data: { message } });
+};
+
+/** Some servers count what they did and name only what they refused: `{ requested, failed, errors }`. */
+function refusedByName(body: unknown, answer: unknown): RefusedPart | undefined {
+  const { requested, failed, errors } = recordOf(answer) ?? {};
+  if (typeof requested !== 'number' || typeof failed !== 'number' || failed <= 0) return undefined;
+  const refused = (Array.isArray(errors) ? errors : []).filter(isRecord);
+  const failure = refusal(failed, requested, refused.map(reasonOf));
+  const ids = new Set(refused.map(idOf));
+  const isLeft = (item: unknown) => ids.has(typeof item === 'string' ? item : idOf(item));
+  const lists = Object.entries(isRecord(body) ? body : {}).filter(
+    ([, value]) => Array.isArray(value) && value.filter(isLeft).length === failed,
+  );
+  const left = lists.map(([name, value]) => [name, (value as unknown[]).filter(isLeft)]);
+  return { body: left.length > 0 ? { ...(body as Fields), ...Object.fromEntries(left) } : body, failure };
+}
+
 /** What a server has refused of several things that were written at once. */
 export function refusedPart(body: unknown, answer: unknown): RefusedPart | undefined {
   const outcomes = outcomesIn(answer);
+  if (outcomes.length === 0) return refusedByName(body, answer);
   const refused = outcomes.filter(isRefused);
   if (refused.length === 0) return undefined;
-  const reasons = [...new Set(refused.map(reasonOf).filter(Boolean))].join(' ') || NOT_ACCEPTED;
-  const message =
-    refused.length < outcomes.length ? `${refused.length} of ${outcomes.length}: ${reasons}` : reasons;
-  const failure = new ApiError(message, { status: REFUSED, data: { message } });
+  const failure = refusal(refused.length, outcomes.length, refused.map(reasonOf));
   const left = (items: readonly unknown[]) => items.filter((_, place) => isRefused(outcomes[place]!));
   const isList = (value: unknown): value is unknown[] =>
     Array.isArray(value) && value.length === outcomes.length;

@@ -40,3 +40,17 @@ export async function watchDeviceAnswers<T>(read: () => Promise<T>): Promise<Wat
     watching.delete(origin);
   }
 }
+
+const ownCopies = new WeakSet<object>();
+
+/**
+ * For a read that fails by itself where this device has no copy: what reads beside it lack says nothing of its own
+ * empty answer.
+ */
+export function asOwnCopy<T extends object>(value: T): T {
+  ownCopies.add(value);
+  return value;
+}
+
+export const isOwnCopy = (value: unknown): boolean =>
+  typeof value === 'object' && value !== null && ownCopies.has(value);

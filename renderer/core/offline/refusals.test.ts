@@ -66,19 +66,23 @@ test('a refusal inside an answer of success reaches the author', async () => {
   expect(own()).toMatchObject([{ message: 'Locked', isStillTried: false }]);
 });
 
-test('of several things written at once only the refused ones are left to the author', async () => {
-  const facilityId = nurse.facilityId;
-  await page.queueOfflineWrite(
-    '/tasks/bulk',
-    'POST',
-    { taskIds: ['a', 'b', 'c'], done: true },
-    { facilityId },
-  );
-  const results = [{ success: true }, { success: false, message: 'Has ended' }, { success: true }];
-  await world.fail({ mode: 'nonsense', body: { data: { results } }, times: 1 });
-  await sync();
-  expect(own()).toMatchObject([{ message: '1 of 3: Has ended', data: { taskIds: ['b'], done: true } }]);
-});
+const OUTCOMES = {
+  'each by itself': {
+    results: [{ success: true }, { success: false, message: 'Has ended' }, { success: true }],
+  },
+  'by name': { requested: 3, failed: 1, errors: [{ id: 'b', error: 'Has ended' }] },
+};
+test.each(Object.entries(OUTCOMES))(
+  'of several things written at once, answered %s, only the refused ones are left to the author',
+  async (_, data) => {
+    const { facilityId } = nurse;
+    const body = { taskIds: ['a', 'b', 'c'], done: true };
+    await page.queueOfflineWrite('/tasks/bulk', 'POST', body, { facilityId });
+    await world.fail({ mode: 'nonsense', body: { data }, times: 1 });
+    await sync();
+    expect(own()).toMatchObject([{ message: '1 of 3: Has ended', data: { taskIds: ['b'], done: true } }]);
+  },
+);
 
 test('one write that this device can no longer read holds up no other', async () => {
   const id = await existingPatient();

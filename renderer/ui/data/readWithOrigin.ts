@@ -1,4 +1,4 @@
-import { watchDeviceAnswers } from '#core/http/deviceAnswers';
+import { isOwnCopy, watchDeviceAnswers } from '#core/http/deviceAnswers';
 
 export interface Answer<T> {
   value: T;
@@ -19,7 +19,7 @@ function holdsNothing(value: unknown): boolean {
 export async function readWithOrigin<T>(read: () => Promise<T>): Promise<Answer<T>> {
   const { value, fromDevice, withoutCopy, copiedAt } = await watchDeviceAnswers(read);
   // "There is none" would be a guess: the server may hold a hundred of them.
-  if (withoutCopy && holdsNothing(value)) {
+  if (withoutCopy && holdsNothing(value) && !isOwnCopy(value)) {
     throw new Error('There is no connection to the server, and this device has no copy of it.');
   }
   return { value, fromCache: fromDevice, copiedAt };

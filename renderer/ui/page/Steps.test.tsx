@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { DateTimeInput } from '../inputs/DateTimeInput';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { Steps } from './Steps';
 
@@ -55,4 +56,24 @@ test('the end leads back to what is missing, and sends only when nothing is', as
   expect(send).not.toHaveBeenCalled();
   await button('Send referral').click();
   expect(send).toHaveBeenCalledExactlyOnceWith('Fracture', 'Lae');
+});
+
+test('a time that was left half typed is seen before its step goes', async () => {
+  await render(
+    <VeltoProvider>
+      <Steps
+        submit="Send referral"
+        onSubmit={() => {}}
+        steps={[
+          { id: 'way', label: 'Transfer', content: <DateTimeInput label="Left at" value="" /> },
+          { id: 'end', label: 'Review', content: <p>All of it</p> },
+        ]}
+      />
+    </VeltoProvider>,
+  );
+  await page.getByRole('textbox', { name: 'Left at' }).fill('0504');
+  await button('Next').click();
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  await button('Next').click();
+  await expect.element(page.getByText('All of it')).toBeVisible();
 });

@@ -1,6 +1,7 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { holdsRefusedEntry } from '../inputs/typedEntry';
 import './steps.css';
 
 export interface Step {
@@ -62,6 +63,10 @@ export function Steps({ steps, submit, onSubmit, busy, free = false, foot, start
     if (open >= 0) show(open, steps[open]?.id);
     else onSubmit();
   };
+  /** What the very press made a box refuse must be seen before its step goes. */
+  const leaving = (move: () => void) => () => {
+    if (!content.current || !holdsRefusedEntry(content.current)) move();
+  };
   const problem = held === step.id && step.problem;
 
   return (
@@ -73,7 +78,7 @@ export function Steps({ steps, submit, onSubmit, busy, free = false, foot, start
               type="button"
               aria-current={index === place ? 'step' : undefined}
               data-done={(index < place && !each.problem) || undefined}
-              onClick={() => go(index)}
+              onClick={leaving(() => go(index))}
             >
               <span aria-hidden="true">
                 {index < place && !each.problem ? <IconCheck size={13} stroke={3} /> : index + 1}
@@ -94,11 +99,11 @@ export function Steps({ steps, submit, onSubmit, busy, free = false, foot, start
       <footer>
         <div>{foot}</div>
         {place > 0 && (
-          <Button variant="default" disabled={busy} onClick={() => show(place - 1)}>
+          <Button variant="default" disabled={busy} onClick={leaving(() => show(place - 1))}>
             Previous
           </Button>
         )}
-        <Button loading={busy} onClick={last ? finish : () => go(place + 1)}>
+        <Button loading={busy} onClick={leaving(last ? finish : () => go(place + 1))}>
           {last ? submit : 'Next'}
         </Button>
       </footer>

@@ -101,6 +101,7 @@ export function CustomFormEntryRecorder(props: CustomFormEntryRecorderProps) {
       initialRows={rowsAmong(data.definition, { ...entry?.data, ...recorder.entered })}
       earlier={{ ...others, present: entry?.id }}
       readOnly={mode === 'view'}
+      recordedAt={mode === 'view' ? entry?.submittedAt : undefined}
       foot={mode === 'view' && <Steps recorder={recorder} onClose={onClose} />}
       submitLabel={isAmending ? 'Save correction' : 'Save'}
       onSubmit={({ data: answers, rows }) => recorder.save({ ...answers, ...rows })}

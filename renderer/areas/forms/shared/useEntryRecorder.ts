@@ -68,6 +68,23 @@ interface OpenedForm {
   context: ClinicalFormContext;
 }
 
+/** Without the server the facts are those of whoever looks, and of now: the entry knows who recorded it, and when. */
+function coreOf(
+  { context: own, submittedAt, submittedByName }: OpenedFormEntry,
+  { core }: ClinicalFormContext,
+) {
+  if (own) return core;
+  return {
+    ...core,
+    ...(submittedAt && { std_encounter_datetime: submittedAt }),
+    ...(submittedByName &&
+      submittedByName !== core?.std_recorded_by && {
+        std_recorded_by: submittedByName,
+        std_recorded_by_role: '',
+      }),
+  };
+}
+
 /** Everything that is needed to show one entry, or to fill a new one. */
 async function openForm(
   { formCode, patientId, ctx = {} }: CustomFormEntryRecorderProps,
@@ -84,7 +101,7 @@ async function openForm(
     entry?.context ?? customFormsService.formContext(formCode, request, signal),
   ]);
   // The patient's record fills a new entry in, never one that somebody has recorded.
-  const facts = entry ? { ...context, prefill: undefined } : context;
+  const facts = entry ? { ...context, prefill: undefined, core: coreOf(entry, context) } : context;
   return { entry, definition: form.definition, version: form.version, context: facts };
 }
 
@@ -199,6 +216,7 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
       definition,
       context,
       answers: entry?.data ?? null,
+      recordedAt: entry?.submittedAt,
       rows: rowsAmong(definition, entry?.data),
       signature: entry && signatureOf(entry),
     });

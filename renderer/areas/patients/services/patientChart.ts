@@ -1,4 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
+import { asOwnCopy } from '#core/http/deviceAnswers';
 import { asNumber, expectList, type Fields, isRecord, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type PatientReadOptions, readOfPatient } from './patientReads';
@@ -68,13 +69,16 @@ const now = () => ({ createdAt: new Date().toISOString() });
 const condition = (id: string) => path`/patient-medical-history/conditions/${id}`;
 const ofPatient = (patientId: string) => ({ localOnlyFields: { patientId } });
 
+const readConditions = part('conditions', [], { collection: 'conditions', marksRemoved: true });
+
 /** The pieces of a patient's clinical record. */
 export const patientChart = {
   // Ended and removed ones are among them: the patient's own record may still name those.
   // They are written with the patient's own list, by `update`.
   getAllergies: part('allergies', [], { collection: 'allergies', marksRemoved: true }),
 
-  getConditions: part('conditions', [], { collection: 'conditions', marksRemoved: true }),
+  getConditions: async (patientId: string, signal?: AbortSignal) =>
+    asOwnCopy(await readConditions(patientId, signal)),
   createCondition: (patientId: string, name: string, icdCode?: string) =>
     apiClient.post(
       path`/patient-medical-history/${patientId}/conditions`,

@@ -8,6 +8,7 @@ import { type Fields, listOf, recordOf } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { reseed } from '#core/offline/pendingCounts';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { readWithOrigin } from '#ui/data/readWithOrigin';
 import {
   PLATFORM_PATIENT_ID_PATTERN,
   patientOf,
@@ -89,6 +90,16 @@ describe('registration', () => {
     await world.heal();
     expect(patientOf(await patientService.getById(id))).toMatchObject({ firstName: 'Cleo' });
   });
+});
+
+test('what this device knows of somebody stays known beside what it lacks', async () => {
+  const known = [patientService.getLatestVitals, patientService.getConditions];
+  const read = () => Promise.all(known.map(get => readWithOrigin<unknown>(() => get(ADA))));
+  await read();
+  await world.fail({ mode: 'down' });
+  const lacking = readWithOrigin(() => patientService.getMedicalNotes(ADA));
+  const [answers] = await Promise.all([read(), expect(lacking).rejects.toThrow('no copy')]);
+  expect(answers.map(each => each.fromCache)).toEqual([true, true]);
 });
 
 describe('one vital sign', () => {

@@ -1,6 +1,7 @@
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { statusOf } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
+import { asOwnCopy } from '#core/http/deviceAnswers';
 import {
   asNumber,
   asText,
@@ -284,7 +285,7 @@ export const patientVitals = {
       readOfPatient(patientId, address, { signal }),
       unsentVitals(patientId),
     ]);
-    const summary = recordIn(answer);
+    const summary = asOwnCopy(recordIn(answer));
     if (unsent.length === 0) return summary;
     const clinical = recordIn(summary.clinicalSummary);
     const latestVitals = withLatest(recordIn(clinical.latestVitals ?? summary.latestVitals), unsent);

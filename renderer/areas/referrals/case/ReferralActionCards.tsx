@@ -20,6 +20,7 @@ import { useAction } from '#ui/data/useAction';
 import { useJustChanged } from '#ui/data/useJustChanged';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useUnsaved } from '#ui/dialogs/unsaved';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import type { Referral } from '../services/referral';
 import { referralsService } from '../services/referralsService';
 import {
@@ -162,7 +163,7 @@ export function ReferralActionCards({
                     noValidate
                     onSubmit={event => {
                       event.preventDefault();
-                      void perform.run(code, form);
+                      if (!holdsRefusedEntry(event.currentTarget)) void perform.run(code, form);
                     }}
                   >
                     <ActionFields

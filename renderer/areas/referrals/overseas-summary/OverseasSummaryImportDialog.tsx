@@ -1,6 +1,6 @@
 import { Button, Checkbox, FileButton, Group, Text } from '@mantine/core';
 import { IconUpload } from '@tabler/icons-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { patientOf } from '#areas/patients/services/patientRecord';
 import { patientService } from '#areas/patients/services/patientService';
 import { previousUploadsService } from '#areas/patients/services/previousUploadsService';
@@ -58,14 +58,20 @@ export function OverseasSummaryImportDialog(props: OverseasSummaryImportDialogPr
     load: async signal => patientOf(await patientService.getById(patientId, signal)) ?? null,
   });
   const { allergies } = usePatientAllergies({ _id: patientId });
-  const [documentId, setDocumentId] = useState(props.documentId);
+  const [documentId, setDocumentId] = useState(mayReview ? props.documentId : undefined);
   const [notice, setNotice] = useState('');
   const [chosen, setChosen] = useState<string[]>([]);
   const [isConfirmed, setIsConfirmed] = useState(false);
+  // An upload is answered with its review: asking for it again could fail.
+  const uploaded = useRef<OverseasSummaryReview>(undefined);
   const summary = useLoaded({
     choice: [patientId, documentId],
-    when: mayReview && documentId !== undefined,
-    load: signal => overseasSummariesService.review(patientId, documentId ?? '', signal),
+    when: documentId !== undefined,
+    load: async signal => {
+      const first = uploaded.current;
+      uploaded.current = undefined;
+      return first ?? overseasSummariesService.review(patientId, documentId ?? '', signal);
+    },
   });
   const upload = useAction(
     async (file: File) => {
@@ -76,8 +82,9 @@ export function OverseasSummaryImportDialog(props: OverseasSummaryImportDialogPr
         return 'Saved under Discharge summaries. Read it from Previous Uploads, and type the counter referral in as usual.';
       }
       const stored = await overseasSummariesService.upload(patientId, file);
-      if (!stored.review || !mayReview)
+      if (!stored.review)
         return 'Saved with the patient’s documents. A doctor or nurse can now review it and add what matters.';
+      uploaded.current = stored.review;
       setDocumentId(stored.documentId);
       return stored.duplicate ? 'This summary was uploaded before. Showing it again.' : '';
     },
@@ -122,7 +129,7 @@ export function OverseasSummaryImportDialog(props: OverseasSummaryImportDialogPr
           <Button variant="default" disabled={busy} onClick={onClose}>
             Close
           </Button>
-          {review && (
+          {review && mayReview && (
             <Button
               loading={add.busy}
               disabled={chosen.length === 0 || isBlocked || busy}
@@ -172,8 +179,9 @@ export function OverseasSummaryImportDialog(props: OverseasSummaryImportDialogPr
           of={review}
           chosen={chosen}
           onToggle={key => setChosen(toggleListValue(chosen, key))}
-          disabled={busy || isBlocked}
+          disabled={busy || isBlocked || !mayReview}
           confirm={
+            mayReview &&
             review.patientCheck?.status !== 'match' &&
             review.patientCheck?.status !== 'mismatch' && (
               <Checkbox
@@ -244,7 +252,7 @@ function Review({ of: review, chosen, onToggle, disabled, confirm }: ReviewProps
         </Items>
       ))}
       {review.notes?.map(({ title = 'Note', text }) => (
-        <CaseSection key={title} title={title}>
+        <CaseSection key={`${title} ${text}`} title={title}>
           <div className="rf-text">{text}</div>
         </CaseSection>
       ))}

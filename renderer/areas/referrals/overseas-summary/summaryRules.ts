@@ -61,7 +61,7 @@ export function documentPatientLine({ documentPatient = {} }: OverseasSummaryRev
   const numbers = identifiers.map(each => each.value).filter(Boolean);
   return [
     'Document: ',
-    name || 'nobody named',
+    name || 'no name',
     birthDate && `, born ${day(birthDate)}`,
     numbers.length > 0 && `, ${numbers.join(', ')}`,
   ]

@@ -43,7 +43,7 @@ export function SharedHistoryViewer(props: SharedHistoryViewerProps) {
           Some information was withheld under the sending facility’s privacy policy.
         </p>
       )}
-      {open && snapshot.sections?.[open] !== undefined && (
+      {open && (snapshot.sections?.[open] ?? null) !== null && (
         <div className="rf-records">
           <SharedSection name={open} snapshot={snapshot} />
         </div>

@@ -1,4 +1,4 @@
-import { Button, Group } from '@mantine/core';
+import { Button } from '@mantine/core';
 import { useEffect, useState } from 'react';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
@@ -21,6 +21,7 @@ import {
 import { dotted } from '../../shared/joinedText';
 import { useRefreshed } from '../../shared/useRefreshed';
 import { CaseSection } from '../CaseSection';
+import { FormFoot } from '../FormFoot';
 import { CounterReferralFields } from './CounterReferralFields';
 import { OverseasSummaryFill } from './OverseasSummaryFill';
 import { type ReplyDraft, settleReply } from './settleReply';
@@ -153,14 +154,7 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
               )}
               <CounterReferralFields form={draft.form} onChange={write} disabled={save.busy} />
               <ActionError of={save} mt="md" />
-              <Group justify="flex-end" gap="xs" mt="md">
-                <Button variant="default" disabled={save.busy} onClick={cancel}>
-                  Cancel
-                </Button>
-                <Button loading={save.busy} onClick={() => save.run(draft)}>
-                  Save
-                </Button>
-              </Group>
+              <FormFoot submit="Save" busy={save.busy} onCancel={cancel} onSubmit={() => save.run(draft)} />
             </>
           ) : (
             <>

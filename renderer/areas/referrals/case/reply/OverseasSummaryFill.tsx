@@ -1,5 +1,5 @@
 import { Button, Select, Text } from '@mantine/core';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { previousUploadsService } from '#areas/patients/services/previousUploadsService';
 import { asText, type Fields } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
@@ -37,9 +37,19 @@ export function OverseasSummaryFill({ patientId, form, onFill, disabled }: Overs
     when: patientId !== '' && canReviewOverseasSummary(getCurrentUser()),
     load: signal => previousUploadsService.list(patientId, {}, signal),
   });
+  // Somebody may write on, or cancel, before the summary has come.
+  const latest = useRef<Pick<OverseasSummaryFillProps, 'form' | 'onFill'>>(undefined);
+  useEffect(() => {
+    latest.current = { form, onFill };
+    return () => {
+      latest.current = undefined;
+    };
+  });
   const fill = useAction(
-    async (summaryId: string) =>
-      onFill(filledFrom(form, await overseasSummariesService.counterReferralDraft(patientId, summaryId))),
+    async (summaryId: string) => {
+      const draft = await overseasSummariesService.counterReferralDraft(patientId, summaryId);
+      latest.current?.onFill(filledFrom(latest.current.form, draft));
+    },
     {
       done: false,
       failed: 'Could not read the overseas summary.',

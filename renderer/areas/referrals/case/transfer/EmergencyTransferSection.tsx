@@ -1,4 +1,4 @@
-import { Button, Group, Select, Textarea } from '@mantine/core';
+import { Button, Select, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { idOf } from '#core/kit/answers';
@@ -20,6 +20,7 @@ import { receivingFacilityOf, referralsService } from '../../services/referralsS
 import { useRefreshed } from '../../shared/useRefreshed';
 import { ARRIVAL_CONDITIONS } from '../../vocabulary';
 import { CaseSection } from '../CaseSection';
+import { FormFoot } from '../FormFoot';
 import { TransferLogisticsFields } from './TransferLogisticsFields';
 import {
   buildTransferPayload,
@@ -144,25 +145,6 @@ function useSaving<Args extends readonly unknown[]>(
 ) {
   return useAction(act, { done, failed: 'Could not save.', onDone });
 }
-
-interface FormFootProps {
-  submit: string;
-  busy: boolean;
-  disabled?: boolean;
-  onCancel: () => void;
-  onSubmit: () => void;
-}
-
-const FormFoot = ({ submit, busy, disabled, onCancel, onSubmit }: FormFootProps) => (
-  <Group justify="flex-end" gap="xs" mt="md">
-    <Button variant="default" disabled={busy} onClick={onCancel}>
-      Cancel
-    </Button>
-    <Button loading={busy} disabled={disabled} onClick={onSubmit}>
-      {submit}
-    </Button>
-  </Group>
-);
 
 function DetailsForm({ id, transfer, onClose, onSaved }: FormProps) {
   const [first] = useState(() => transferToForm(transfer));
