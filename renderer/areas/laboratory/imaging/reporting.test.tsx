@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { processSyncQueue } from '#core/offline/syncEngine';
@@ -83,6 +83,29 @@ test('a report that was signed unseen is shown, and not replaced', async () => {
   await expect.element(page.getByText(/^This report was signed while you wrote yours/)).toBeVisible();
   await expect.element(page.getByLabelText('Findings')).toHaveValue('One fracture of two');
   expect(await held()).toMatchObject(signed);
+});
+
+test('a report for another facility waits for its pictures, and takes them along', async () => {
+  const items = await world.records('ehr', 'portal-items');
+  request = items.find(({ status }) => status === 'in_progress')!;
+  await show();
+  await beginReport();
+  await page.getByLabelText('Findings').fill('No fracture');
+  await page.getByText('Normal', { exact: true }).click();
+  await world.fail({ server: 'pacs', mode: 'slow' });
+  const picture = new File(['\0'.repeat(128), 'DICM', '\0'.repeat(64)], 'hand.dcm');
+  await userEvent.upload(document.querySelector<HTMLElement>('input[type=file]')!, picture);
+  await button('Sign and publish').click();
+  await expect.element(page.getByText(/^The pictures are still being uploaded/)).toBeVisible();
+
+  await world.heal();
+  await expect.element(button('View images')).toBeVisible();
+  await button('Sign and publish').click();
+  const item = async () =>
+    (await world.records('ehr', 'portal-items')).find(({ _id }) => _id === request._id);
+  await expect
+    .poll(item)
+    .toMatchObject({ status: 'resulted', findings: 'No fracture', studyInstanceUid: expect.any(String) });
 });
 
 test('when one of the two sources fails, the other is there, and nobody reads "none"', async () => {
