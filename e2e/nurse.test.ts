@@ -45,7 +45,7 @@ test('a nurse takes her patients over, flags one to the doctor, hands over and e
   const dialog = page.getByRole('dialog', { name: 'Hand over shift' });
   await button(dialog, 'Continue').click();
   await dialog.getByLabel(`Nurse notes for ${name}`).fill('Watch the breathing');
-  await button(dialog, /^Hand over \d+ patients and end shift/).click();
+  await button(dialog, /^Hand over \d+ patients? and end shift/).click();
   await page.getByText('Handover submitted successfully! Shift ended.').waitFor();
   await page.getByRole('heading', { name: 'No shift now' }).waitFor();
 

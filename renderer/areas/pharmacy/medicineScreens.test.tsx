@@ -212,7 +212,8 @@ test('with more than a hundred waiting, the last one is told of and can be refer
   await world.put('ehr', 'orders', [...confirmed, ...many('pending')]);
 
   const issues = await show(medicationIssues);
-  await expect.element(page.getByText(/Amoxicillin is one of the penicillins/i)).toBeVisible();
+  const last = page.getByRole('row').filter({ hasText: String(patient?.fullName) });
+  await expect.element(last.getByText(/Amoxicillin is one of the penicillins/i)).toBeVisible();
   await issues.unmount();
 
   await show(pharmacyScreens.referrals);

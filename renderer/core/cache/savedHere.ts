@@ -44,17 +44,26 @@ function parsed(text: string): SavedHere[] {
   }
 }
 
-/** The newest of them, as many as have room. */
-function textOf(list: readonly SavedHere[]): string {
-  const texts: string[] = [];
+/** Each is made once: while a night's work is sent, the list is stored again and again. */
+const texts = new WeakMap<SavedHere, string>();
+
+function textOfOne(saved: SavedHere): string {
+  const text = texts.get(saved) ?? cacheText(saved);
+  texts.set(saved, text);
+  return text;
+}
+
+/** Leaves the newest of them, as many as have room, and gives their text. */
+function trimmedText(list: SavedHere[]): string {
   let length = 0;
-  for (const saved of list.slice(-MOST).reverse()) {
-    const text = cacheText(saved);
-    length += text.length + 1;
-    if (length > LONGEST_TEXT) break;
-    texts.push(text);
-  }
-  return `[${texts.reverse().join()}]`;
+  const fits = (saved: SavedHere) => {
+    length += textOfOne(saved).length + 1;
+    return length <= LONGEST_TEXT;
+  };
+  let first = list.length;
+  while (first > Math.max(0, list.length - MOST) && fits(list[first - 1]!)) first -= 1;
+  list.splice(0, first);
+  return `[${list.map(textOfOne).join()}]`;
 }
 
 /** Tells apart what two windows save in the same millisecond. */
@@ -83,7 +92,13 @@ function allSavedIn(key: string): readonly SavedHere[] {
   return list;
 }
 
-const lastOf = (list: readonly SavedHere[]) => Math.max(Date.now(), list.at(-1)?.at ?? 0);
+/** The latest time that this window has gone by: after the clock was set back, copies may seem to lie ahead. */
+let latest = 0;
+
+function lastOf(list: readonly SavedHere[]): number {
+  latest = Math.max(latest, Date.now(), list.at(-1)?.at ?? 0);
+  return latest;
+}
 
 /** The time by which copies and saves are compared: it never goes back, whatever happens to the clock. */
 export const timeHere = (): number => lastOf(allSavedIn(scopedKey('saved_here')));
@@ -109,7 +124,8 @@ export function noteSaved(saved: Omit<SavedHere, 'at'>): void {
   untold.add(key);
   writeLater(key, () => {
     addOthers(key, list);
-    seen = textOf(list);
+    seen = trimmedText(list);
+    if (held.list === list) held.text = seen;
     return seen;
   });
 }

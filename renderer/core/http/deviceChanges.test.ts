@@ -211,6 +211,14 @@ describe('offline, a list', () => {
     expect(await openBen()).toMatchObject({ data: { firstName: 'Ben' } });
   });
 
+  test('holds what was saved after it was read, also when the clock was set back in between', async () => {
+    await firstNames();
+    device.pass(-60_000);
+    await page.apiClient.post('/patients', { firstName: 'Ben', lastName: 'Orr' });
+    await goOffline();
+    expect(await firstNames()).toEqual(['Ana', 'Ben']);
+  });
+
   test('holds what was sent from the queue after it was read', async () => {
     await firstNames();
     await goOffline();

@@ -11,7 +11,7 @@ import {
   segmentsOf,
 } from './localIds';
 import { concernedBy, inOneOrder, type OrderedWrite } from './recordOrder';
-import { db, REFUSED, type SyncQueueRow } from './store';
+import { db, type IdMappingRow, REFUSED, type SyncQueueRow } from './store';
 
 /** What has to be known of a queued write to tell whether a new one may go before it. */
 interface Entry {
@@ -149,23 +149,30 @@ function judge(write: OrderedWrite, ids: ServerIds, aliases: readonly ServerIds[
   };
 }
 
+/** Names of this device under which waiting rows may know records that have one of their server's by now. */
+async function formerNamesOf(ids: Iterable<string | null>): Promise<IdMappingRow[]> {
+  const wanted = [...new Set(ids)].filter(id => id !== null);
+  // One after the other, by a cursor, they would take several turns of the store.
+  const found = await Promise.all(wanted.map(id => db.idMappings.where('serverId').equals(id).toArray()));
+  return found.flat();
+}
+
 async function ask(write: OrderedWrite): Promise<Ahead> {
   return db.transaction('r', db.syncQueue, db.idMappings, async () => {
     const names = [...namedLocalIds(write)];
     const references = referencedIds(write);
-    const [found] = await Promise.all([db.idMappings.bulkGet(names), catchUp()]);
+    const [found, known] = await Promise.all([
+      db.idMappings.bulkGet(names),
+      formerNamesOf([...segmentsOf(write.endpoint).filter(looksLikeId), write.itemId]),
+      catchUp(),
+    ]);
     const { ids, lost } = readMappings(found.filter(mapping => mapping !== undefined));
     // Parts of a body have names of this device too; only a reference to a record needs one that its server knows.
     const isLost = (name: string) =>
       !births.has(name) && !ids.has(name) && (lost.has(name) || references.has(name));
     if (entries.size === 0) return { mustWait: false, passed: [], ids, lost: names.find(isLost) };
 
-    // Waiting rows may know the records by the names that they had here.
-    const own = [...segmentsOf(write.endpoint).filter(looksLikeId), write.itemId, ...ids.values()];
-    const known = await db.idMappings
-      .where('serverId')
-      .anyOf(own.filter(id => id !== null))
-      .toArray();
+    if (ids.size > 0) known.push(...(await formerNamesOf(ids.values())));
     const aliases = known.map(({ localId, serverId }) => new Map([[serverId, localId]]));
     const ahead = judge(write, ids, aliases);
     return { ...ahead, lost: ahead.lost ?? names.find(isLost) };
@@ -176,8 +183,8 @@ async function ask(write: OrderedWrite): Promise<Ahead> {
 export async function lookAhead(write: OrderedWrite): Promise<Ahead> {
   try {
     // One that answers may still need a while to read thousands of rows for the first time.
-    await promptly(db.syncQueue.count());
-    return await promptly(ask(write), READING_MS);
+    const [, ahead] = await Promise.all([promptly(db.syncQueue.count()), promptly(ask(write), READING_MS)]);
+    return ahead;
   } catch {
     const { touches } = concernedBy(write);
     // The server is there all the same, and most records have nothing waiting.

@@ -49,8 +49,9 @@ test('leaves a laboratory that its administrator can go on with, also when the s
     'Valley Laboratory',
     'true',
   ]);
-  const prices = (await rows('offered-tests')).map(({ customPrice }) => customPrice);
-  expect(prices).toEqual([undefined, 18.5]);
+  // They are sent side by side.
+  const prices = new Set((await rows('offered-tests')).map(({ customPrice }) => customPrice));
+  expect(prices).toEqual(new Set([undefined, 18.5]));
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { formatMoney } from '#core/display/money';
 import { ChartFrame } from '#ui/charts/ChartFrame';
 import { seriesColor } from '#ui/charts/chartColors';
@@ -105,7 +106,7 @@ function Trend({ rows, tools }: { rows: readonly RevenueMonth[]; tools: React.Re
       title="Revenue by month"
       tools={tools}
       rows={rows}
-      summary={`${compact(total)} came in over ${rows.length} months.`}
+      summary={`${compact(total)} came in over ${counted(rows.length, 'month')}.`}
       columns={[
         { id: 'month', title: 'Month', value: (row: RevenueMonth) => `${row.month} ${row.year}` },
         ...SERIES.map(([name, title]) => ({ id: name, title, value: (row: RevenueMonth) => row[name] })),

@@ -1,6 +1,7 @@
 import { IconVideo } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { rosterService } from '#areas/staff/services/rosterService';
+import { counted } from '#core/display/counts';
 import { formatTime, today, toIsoDay } from '#core/kit/dates';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
@@ -83,7 +84,7 @@ export function DoctorCalendarPage({ onNavigate, section = 'schedule' }: DoctorC
     if (view === 'month') {
       return (
         dots && (
-          <span className="dc-dots" role="img" aria-label={`${dots.count} appointments`}>
+          <span className="dc-dots" role="img" aria-label={counted(dots.count, 'appointment')}>
             {dotsOf(dots)
               .map((color, id) => ({ id, color }))
               .map(({ id, color }) => (

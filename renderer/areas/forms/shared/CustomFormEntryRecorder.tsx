@@ -101,6 +101,7 @@ export function CustomFormEntryRecorder(props: CustomFormEntryRecorderProps) {
       initialRows={rowsAmong(data.definition, { ...entry?.data, ...recorder.entered })}
       earlier={{ ...others, present: entry?.id }}
       readOnly={mode === 'view'}
+      recordedAt={mode === 'view' ? entry?.submittedAt : undefined}
       foot={mode === 'view' && <Steps recorder={recorder} onClose={onClose} />}
       submitLabel={isAmending ? 'Save correction' : 'Save'}
       onSubmit={({ data: answers, rows }) => recorder.save({ ...answers, ...rows })}
@@ -132,7 +133,7 @@ function filledInAt({ mode, opened }: EntryRecorder): string | number | undefine
 
 /** What has just happened, and how the entry stands. */
 function Notice({ recorder }: { recorder: EntryRecorder }) {
-  const { said, entry, mode, print, sign } = recorder;
+  const { said, isProblem, entry, mode, print, sign } = recorder;
   const state = entry && entryState(entry);
   const filledAt = filledInAt(recorder);
   return (
@@ -144,7 +145,10 @@ function Notice({ recorder }: { recorder: EntryRecorder }) {
         </Alert>
       )}
       {said && (
-        <Alert role="status" color={entry?._isLocal ? 'warning' : 'good'}>
+        <Alert
+          role={isProblem ? 'alert' : 'status'}
+          color={isProblem || entry?._isLocal ? 'warning' : 'good'}
+        >
           {said}
         </Alert>
       )}

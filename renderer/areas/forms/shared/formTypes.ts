@@ -69,6 +69,8 @@ export interface CustomFormRendererProps {
   initialRows?: Readonly<Record<string, readonly FormRow[]>>;
   /** Shows the answers without inputs to change them. */
   readOnly?: boolean;
+  /** When they were given: what hangs on the patient's age is worked out for that day, not for today. */
+  recordedAt?: string;
   /**
    * Saves it. Waited for; when it fails, the form says why and everything that was typed stays. To close or to lead
    * away afterwards use `onSaved`, or the person is asked about unsaved work.

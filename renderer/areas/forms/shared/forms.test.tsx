@@ -21,7 +21,9 @@ import { refreshCustomFormsCache } from '../services/offlineForms';
 import { ClinicalFormPanel } from './ClinicalFormPanel';
 import { ContinuationSheetPanel } from './ContinuationSheetPanel';
 import { CustomFormEntryRecorder } from './CustomFormEntryRecorder';
+import { CustomFormRenderer } from './CustomFormRenderer';
 import { PatientFormsTab } from './PatientFormsTab';
+import { printedFormHtml } from './printForm';
 import { useRequiredFormsCheck } from './useRequiredFormsCheck';
 
 let world: Awaited<ReturnType<typeof startWork>>['world'];
@@ -260,6 +262,60 @@ test('the record offers what the places of the present stay ask for, and a table
   ]);
 });
 
+test('a request that was not sent does not look like a success', async () => {
+  const form = { formCode: 'CF_ONCE', name: 'Consent', status: 'active', currentVersion: 1 };
+  await world.put('ehr', 'custom-forms', [
+    {
+      ...form,
+      _id: 'once',
+      versions: [once],
+      placements: [],
+      requestTo: { departmentId: 'closed' },
+      facilityId: work.facilityId,
+    },
+  ]);
+  const recorder = { formCode: 'CF_ONCE', formName: 'Consent', patientId: stay.patientId };
+  await show(<CustomFormEntryRecorder {...recorder} onClose={vi.fn()} />);
+  await page.getByLabelText('Consent given by').fill('Herself');
+  await button('Save').click();
+  await expect
+    .element(page.getByRole('alert').filter({ hasText: 'Saved, but the request was not sent' }))
+    .toBeVisible();
+});
+
+test('a diagnosis that was typed and not chosen is not lost on the way to saving', async () => {
+  const definition = defineForm({
+    formCode: 'CODED',
+    formName: 'Coded',
+    sections: [{ key: 'a', title: 'A', fields: [{ code: 'why', label: 'Diagnosis', type: 'coded' }] }],
+  });
+  const save = vi.fn().mockResolvedValue({});
+  await show(<CustomFormRenderer definition={definition} onSubmit={save} />);
+  await page.getByLabelText('Diagnosis').fill('bad cough');
+  await button('Save').click();
+  await expect.element(page.getByText(/^Not entered yet: choose a diagnosis/)).toBeVisible();
+  expect(save).not.toHaveBeenCalled();
+  await page.getByLabelText('Diagnosis').fill('i10');
+  await userEvent.keyboard('{Tab}');
+  await button('Save').click();
+  await vi.waitFor(() => expect(save).toHaveBeenCalled());
+  expect(save.mock.lastCall).toMatchObject([{ data: { why: { system: 'icd10', code: 'I10' } } }]);
+});
+
+test('what hangs on the age stays as it was recorded, on the screen and on paper', async () => {
+  const age = { code: 'age_then', label: 'Age at assessment', type: 'calculated', formula: 'age_years()' };
+  const definition = defineForm({
+    formCode: 'AGE',
+    formName: 'Age',
+    sections: [{ key: 'a', title: 'A', fields: [{ code: 'note', label: 'Note', type: 'text' }, age] }],
+  });
+  const context = { patient: { dateOfBirth: '2001-03-02' } };
+  const old = { definition, context, recordedAt: '2012-06-01T10:00:00Z' };
+  await show(<CustomFormRenderer {...old} readOnly initialValues={{ note: 'Well' }} />);
+  await expect.element(page.getByText('11', { exact: true })).toBeVisible();
+  expect(printedFormHtml({ ...old, answers: { note: 'Well' } })).toContain('<b>11</b>');
+});
+
 test('an entry that waits here tells who recorded it, and when, whoever opens it', async () => {
   await customFormsService.available({ touchpoint: 'patient.chart', patientId: stay.patientId });
   await refreshCustomFormsCache({ force: true });
@@ -405,7 +461,10 @@ test('missing forms are named before a stay ends; where they could not be checke
   await button('Go back and fill them').click();
   expect(onLeave).not.toHaveBeenCalled();
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/fill/required' });
-  await button('Leave').click();
+  // Pressed twice while it is being asked, it happens once.
+  const leave = button('Leave').element() as HTMLElement;
+  leave.click();
+  leave.click();
   await expect.element(page.getByText(/^The required forms could not be checked/)).toBeVisible();
   expect(onLeave).toHaveBeenCalledOnce();
 });

@@ -1,3 +1,4 @@
+import { parseMoment } from '#core/kit/dates';
 import { printHtml } from '#ui/files/print';
 import { patientSex } from '#ui/people/patientIdentity';
 import { escapePrintText, printPage } from '#ui/print/printParts';
@@ -20,6 +21,8 @@ export interface FormToPrint {
   answers?: FormAnswers | null;
   rows?: Readonly<Record<string, readonly FormRow[]>>;
   context?: ClinicalFormContext | null;
+  /** When it was filled: what hangs on the patient's age is worked out for that day. */
+  recordedAt?: string;
   /** At the foot of the last sheet: who filled and signed it, and when. */
   signature?: string;
 }
@@ -118,11 +121,13 @@ function headOf(
 }
 
 /** One form as a paper that stands alone. */
-export function printedFormHtml({ definition, answers, rows = {}, context, signature }: FormToPrint): string {
+export function printedFormHtml(form: FormToPrint): string {
+  const { definition, answers, rows = {}, context, recordedAt, signature } = form;
   const isBlank = !answers;
   const given = { ...answers, ...coreAnswers(context?.core) };
   const { values, shown, bands } = computeForm(definition, given, {
     patientBirthDate: context?.patient?.dateOfBirth,
+    now: parseMoment(recordedAt),
   });
   const sections = laidOut(definition).map(({ section, fields }) => {
     const lines = section.repeating

@@ -1,5 +1,5 @@
 import { Button, List, Text } from '@mantine/core';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { isFeatureVisible } from '#core/access/features';
 import { ModalFrame } from '#ui/dialogs/ModalFrame';
 import { Toast } from '#ui/feedback/Toast';
@@ -43,8 +43,13 @@ async function missingForms(context: RequiredFormsContext): Promise<MissingForms
  */
 export function useRequiredFormsCheck(): RequiredFormsCheck {
   const [open, setOpen] = useState<MissingForms & { answer: (mayClose: boolean) => void }>();
+  const isChecking = useRef(false);
   const mayClose = async (context: RequiredFormsContext) => {
+    // The server may take its time: whoever presses again meanwhile must not close the encounter twice.
+    if (isChecking.current) return false;
+    isChecking.current = true;
     const found = await missingForms(context);
+    isChecking.current = false;
     if (!found || found.missing.length === 0) return true;
     return new Promise<boolean>(answer => setOpen({ ...found, answer }));
   };

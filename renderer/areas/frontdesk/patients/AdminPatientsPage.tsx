@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { IconAmbulance, IconPlus } from '@tabler/icons-react';
+import { counted } from '#core/display/counts';
 import { periodLabel } from '#core/kit/periods';
 import { ActionError } from '#ui/data/ActionError';
 import { PeriodPicker } from '#ui/inputs/PeriodPicker';
@@ -81,7 +82,7 @@ function summaryText({ summary, period }: PatientDirectory): string {
   if (!summary.data) return ' ';
   const { patients, present } = summary.data;
   const when = period === 'all' ? '' : ` (${periodLabel(period)})`;
-  return `${patients.toLocaleString('en')} patients${when}, ${present.toLocaleString('en')} of them in care now`;
+  return `${counted(patients, 'patient')}${when}, ${present.toLocaleString('en')} of them in care now`;
 }
 
 function censusTiles({ census, hasWards }: PatientDirectory): StatTile[] {

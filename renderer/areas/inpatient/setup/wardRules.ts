@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import type { Bed, Ward } from '../services/bedManagementService';
 import { WARD_BED_TYPES } from '../shared/wardOptions';
@@ -95,7 +96,7 @@ export function bedCountText(ward: Ward): { text: string; hint?: string } {
   if (capacity === undefined || capacity === beds) return { text: `${beds} ${beds === 1 ? 'Bed' : 'Beds'}` };
   return {
     text: `${beds} of ${capacity} Beds`,
-    hint: `${beds} beds created; capacity is set to ${capacity}`,
+    hint: `${counted(beds, 'bed')} created; capacity is set to ${capacity}`,
   };
 }
 

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { addDays, formatDay, MONTHS, parseMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -95,11 +96,10 @@ export const loadColor = ({ isDown, utilizationPct }: EquipmentRow): string =>
 
 /** "30 min", "2 hrs", "1 day". */
 export function turnaroundText(hours: number | undefined, outsourcedDays?: number): string {
-  const many = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`;
-  if (outsourcedDays !== undefined) return many(outsourcedDays, 'day');
+  if (outsourcedDays !== undefined) return counted(outsourcedDays, 'day');
   if (hours === undefined) return '—';
   if (hours < 1) return `${Math.round(hours * 60)} min`;
-  return hours >= 24 ? many(Math.round(hours / 24), 'day') : many(hours, 'hr');
+  return hours >= 24 ? counted(Math.round(hours / 24), 'day') : counted(hours, 'hr');
 }
 
 export interface Reagent {

@@ -1,5 +1,6 @@
 import { Select } from '@mantine/core';
 import { useMemo, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { getLaboratoryScope } from '#core/session/requestScope';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
@@ -164,7 +165,7 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
         detail={
           stats &&
           `${stats.newRequests} new · ${stats.pending} pending · ${stats.approved} approved · ${stats.total} in all${
-            departments.data?.length ? ` · ${departments.data.length} departments` : ''
+            departments.data?.length ? ` · ${counted(departments.data.length, 'department')}` : ''
           }`
         }
       >

@@ -2,6 +2,7 @@ import { Button, Select, Textarea } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { allergyState } from '#core/clinical/allergyState';
+import { counted } from '#core/display/counts';
 import { filterByFacility, getLaboratoryScope } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
@@ -109,7 +110,7 @@ export function LabPatientHistory(_: ScreenProps) {
         title="Patients"
         detail={
           figures &&
-          `${figures.total} requests${
+          `${counted(figures.total, 'request')}${
             figures.repeatedChange === undefined ? '' : ` · repeated tests ${figures.repeatedChange}%`
           }`
         }

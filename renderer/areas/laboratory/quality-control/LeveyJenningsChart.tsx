@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react';
+import { counted } from '#core/display/counts';
 import type { QcChartData } from '../services/qualityControlService';
 import { controlChart } from './qcRules';
 import './quality-control.css';
@@ -14,7 +15,7 @@ export function LeveyJenningsChart({ data }: { data?: QcChartData }) {
       <svg
         viewBox={`0 ${top} 580 ${height}`}
         role="img"
-        aria-label={`${points.length} measurements around the target, ${flagged} flagged`}
+        aria-label={`${counted(points.length, 'measurement')} around the target, ${flagged} flagged`}
       >
         {lines.map(({ y, color, label, isMean }) => (
           <g key={label} style={{ '--lqc-line': color } as CSSProperties}>

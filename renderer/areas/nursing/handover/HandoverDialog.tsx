@@ -2,6 +2,7 @@ import { Alert, Button, Group, Select, Skeleton, Text, Textarea } from '@mantine
 import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { counted } from '#core/display/counts';
 import { serverNow } from '#core/http/serverTime';
 import { asText, idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -155,7 +156,7 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
             Cancel
           </Button>
           <Button type="submit" loading={submit.busy} disabled={summaries.loading || isUnread}>
-            {known.length === 0 ? 'End shift' : `Hand over ${known.length} patients and end shift`}
+            {known.length === 0 ? 'End shift' : `Hand over ${counted(known.length, 'patient')} and end shift`}
           </Button>
         </>
       )}
@@ -216,8 +217,6 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
   );
 }
 
-const plural = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`;
-
 /** What is still open. It stops nobody: the next nurse has to know. */
 function OpenMatters({ shift, tasks }: Pick<HandoverDialogProps, 'shift' | 'tasks'>) {
   const next = nextShift(shift);
@@ -235,10 +234,10 @@ function OpenMatters({ shift, tasks }: Pick<HandoverDialogProps, 'shift' | 'task
       Number(Boolean(shift.failed)),
       'Your beds could not be loaded. Check yourself which doses are still due.',
     ],
-    [check.dosesDue, `${plural(check.dosesDue, 'dose')} not recorded yet`],
+    [check.dosesDue, `${counted(check.dosesDue, 'dose')} not recorded yet`],
     [Number(!tasks), 'Your tasks could not be loaded. Check yourself what is still open.'],
-    [check.missedTasks.length, `${plural(check.missedTasks.length, 'task')} missed`],
-    [check.pendingTasks.length, `${plural(check.pendingTasks.length, 'task')} still open`],
+    [check.missedTasks.length, `${counted(check.missedTasks.length, 'task')} missed`],
+    [check.pendingTasks.length, `${counted(check.pendingTasks.length, 'task')} still open`],
     [check.criticalBeds.length, `Critical patients: ${bedsOf(check.criticalBeds)}`],
     [
       check.unrosteredBeds.length,

@@ -2,12 +2,12 @@ import { Button } from '@mantine/core';
 import { IconArrowsExchange, IconPill } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { counted } from '#core/display/counts';
 import { formatTime } from '#core/kit/dates';
 import { useMinute } from '#ui/data/useMinute';
 import { PageHeader } from '#ui/page/PageHeader';
 import type { MyPatientsResult } from '../services/myPatients';
 import { dueAtOf, isLateTask, normalizeTaskType, taskProgress } from '../tasks/nurseTasks';
-import { counted } from '../tasks/rounds';
 import { hasLateMedicine } from './dueWork';
 import { shiftLine } from './shiftTexts';
 

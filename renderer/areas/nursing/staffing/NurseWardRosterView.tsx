@@ -2,6 +2,7 @@ import { Alert, Select } from '@mantine/core';
 import { useState } from 'react';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
+import { counted } from '#core/display/counts';
 import { asText, idOf } from '#core/kit/answers';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -22,7 +23,6 @@ import { staffLoads, staffName } from '../services/staffCover';
 import { AssignBedsModal, type AssignBedsModalProps } from '../shared/AssignBedsModal';
 import { BedStaffingCard } from '../shared/BedStaffingCard';
 import { useMyPatients } from '../shared/useMyPatients';
-import { counted } from '../tasks/rounds';
 import { bulkOutcome } from './bulkOutcome';
 import {
   BedCoverageTile,

@@ -1,6 +1,7 @@
 import { Button, Group, Progress, Text, UnstyledButton } from '@mantine/core';
 import { IconClock } from '@tabler/icons-react';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
+import { counted } from '#core/display/counts';
 import { asText, type Fields } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -17,7 +18,6 @@ import {
 } from '../services/nurseWardAssignmentService';
 import type { Shift } from '../services/shifts';
 import { type StaffLoadSummary, staffName, type WardCoverageGroup } from '../services/staffCover';
-import { counted } from '../tasks/rounds';
 import { bulkOutcome } from './bulkOutcome';
 
 export interface StaffingRights {

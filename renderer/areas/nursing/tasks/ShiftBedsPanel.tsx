@@ -4,6 +4,7 @@ import { bedStatusLabel, bedStatusOf } from '#areas/inpatient/vocabulary';
 import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { readingDay } from '#core/clinical/vitalLimits';
+import { counted } from '#core/display/counts';
 import { asText, firstOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -172,7 +173,7 @@ export function ShiftBedsPanel({ shift, onMedicines, onOpen, onVitals, reload }:
     <div className="nt-cards">
       <StatTiles
         tiles={[
-          { label: 'Beds', value: stats.total, detail: `${stats.patients} patients` },
+          { label: 'Beds', value: stats.total, detail: counted(stats.patients, 'patient') },
           { label: 'Occupied', value: stats.occupied },
           { label: 'Critical', value: stats.critical, color: stats.critical ? 'critical' : undefined },
           { label: 'Isolation', value: stats.isolation },

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
+import { counted } from '#core/display/counts';
 import { serverNow } from '#core/http/serverTime';
 import { formatTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -10,7 +11,7 @@ import { useAction } from '#ui/data/useAction';
 import { PageCard } from '#ui/page/PageCard';
 import type { ActiveShift } from '../services/activeShift';
 import { lengthText, taskProgress } from './nurseTasks';
-import { counted, drugRoundOutcome, drugRoundsOf, roundingOf, roundingOutcome } from './rounds';
+import { drugRoundOutcome, drugRoundsOf, roundingOf, roundingOutcome } from './rounds';
 
 interface ShiftProgressCardProps {
   tasks: readonly ClinicalTask[];

@@ -1,5 +1,6 @@
 import { type ClinicalTask, patientIdOf } from '#areas/tasks/services/clinicalTask';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
+import { counted } from '#core/display/counts';
 import { asNumber, type Fields, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import type { ShiftBed } from '../services/activeShift';
@@ -44,8 +45,6 @@ export function waitingInRound(task: ClinicalTask, beds: readonly ShiftBed[]): s
     .filter(bed => bed.patientId && (parseMoment(bed.nextDoseAt)?.getTime() ?? Infinity) <= due)
     .map(bed => [bed.bedNumber, bed.patientName].filter(Boolean).join(' '));
 }
-
-export const counted = (count: number, one: string): string => `${count} ${one}${count === 1 ? '' : 's'}`;
 
 /** What starting a round came to: "2 beds started, 1 already running". */
 export function roundingOutcome(

@@ -69,6 +69,8 @@ test('what could not be loaded is never shown as none', async () => {
   await render(chartOf(patient));
   const allergies = page.getByRole('region', { name: 'Allergies' });
   await expect.element(allergies).toHaveTextContent('Allergies could not be loaded');
+  await expect.element(page.getByText('Further conditions could not be loaded.')).toBeVisible();
+  await expect.element(page.getByText('No conditions recorded')).not.toBeInTheDocument();
   await open('Visits');
   await expect.element(page.getByText('The visits could not be loaded.')).toBeVisible();
   await open('Admissions');

@@ -11,6 +11,7 @@ import {
 } from '@mantine/core';
 import { IconDownload, IconFolderDown, IconPhotoPlus, IconTrash } from '@tabler/icons-react';
 import { useCallback, useRef, useState, useSyncExternalStore } from 'react';
+import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
@@ -74,7 +75,7 @@ function Gallery({ patientId, patientName, readOnly = false, encounter }: Clinic
         if (!saved) return '';
         const missing = saved.failed?.length ?? 0;
         const rest = missing > 0 ? ` ${missing} could not be saved.` : '';
-        return `${saved.saved ?? photos.photos.length} photos saved to ${saved.path ?? 'the folder'}.${rest}`;
+        return `${counted(saved.saved ?? photos.photos.length, 'photo')} saved to ${saved.path ?? 'the folder'}.${rest}`;
       },
       'Failed to download the photos.',
     );

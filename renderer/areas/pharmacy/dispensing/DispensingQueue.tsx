@@ -1,5 +1,6 @@
 import { Alert, Select } from '@mantine/core';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionError, ActionErrors } from '#ui/data/ActionError';
 import { SearchBox } from '#ui/page/Toolbar';
@@ -64,8 +65,8 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
       )}
       {state.missing > 0 && (
         <Alert role="alert" color="yellow" mb="sm">
-          {state.missing.toLocaleString('en')} more prescriptions wait than are shown here. Search for them,
-          or choose a department.
+          {counted(state.missing, 'more prescription waits', 'more prescriptions wait')} than are shown here.
+          Search for them, or choose a department.
         </Alert>
       )}
       {decisions.notices}

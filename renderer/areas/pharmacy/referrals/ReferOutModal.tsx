@@ -9,6 +9,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
+import { identityFacts } from '#ui/people/patientIdentity';
 import { countText } from '../services/countedUnits';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
@@ -70,6 +71,9 @@ function PharmacyChoice({ pharmacy }: { pharmacy: OfferedPharmacy }) {
   );
 }
 
+const nameOf = ({ medications, patient, rxId }: PharmacyPrescriptionRow) =>
+  `${medications} — ${patient} (${rxId})`;
+
 function Summary({ row }: { row: PharmacyPrescriptionRow }) {
   return (
     <div className="ref-order">
@@ -83,8 +87,9 @@ function Summary({ row }: { row: PharmacyPrescriptionRow }) {
         );
       })}
       <span>
-        {[row.patient, row.rxId, `prescribed by ${row.doctor}`, formatDateTime(row.createdAtRaw)].join(' · ')}
+        <b>{row.patient}</b> · {identityFacts(row.person).join(' · ')}
       </span>
+      <span>{[row.rxId, `prescribed by ${row.doctor}`, formatDateTime(row.createdAtRaw)].join(' · ')}</span>
     </div>
   );
 }
@@ -175,7 +180,15 @@ export function ReferOutModal({ order, reload, onSent, onClose }: ReferOutModalP
             return findPending(text, signal);
           }}
           itemKey={each => each.id}
-          itemName={each => `${each.medications} — ${each.patient} (${each.rxId})`}
+          itemName={nameOf}
+          drawItem={each => (
+            <>
+              {nameOf(each)}
+              <Text size="xs" c="dimmed">
+                {identityFacts(each.person).join(' · ')}
+              </Text>
+            </>
+          )}
           error={field('orderId').error}
         />
       )}

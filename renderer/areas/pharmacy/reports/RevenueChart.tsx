@@ -1,6 +1,7 @@
 import { BarChart, LineChart } from '@mantine/charts';
 import { Button } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
+import { counted } from '#core/display/counts';
 import { formatMoney, getCurrencySymbol } from '#core/display/money';
 import { asNumber, asText } from '#core/kit/answers';
 import { ChartFrame } from '#ui/charts/ChartFrame';
@@ -58,7 +59,7 @@ export function RevenueChart({ period }: { period: PharmacyPeriod }) {
             <ChartFrame
               title="Prescriptions"
               detail="Handed out"
-              summary={`${sum(points, 'prescribed').toLocaleString('en')} prescriptions in this period.`}
+              summary={`${counted(sum(points, 'prescribed'), 'prescription')} in this period.`}
               rows={points}
               columns={[columns[0]!, columns[1]!]}
             >

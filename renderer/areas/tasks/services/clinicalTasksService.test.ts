@@ -67,6 +67,22 @@ test('a missed task is not marked as done without a reason, also where the serve
   expect((await db.syncQueue.toArray()).map(row => row.itemId)).toEqual(['a']);
 });
 
+test('what was done in time without a connection counts as done, though the server took it for missed', async () => {
+  await world.put('ehr', 'clinical-tasks', [own('a')]);
+  await cut();
+  await NetworkAvailabilityMonitor.forceCheck();
+  await runTaskAction('complete', 'a');
+  await world.heal();
+  await NetworkAvailabilityMonitor.forceCheck();
+  await world.put('ehr', 'clinical-tasks', [own('a', 'missed')]);
+  await apiClient.syncPending({ force: true });
+  const held = await world.records('ehr', 'clinical-tasks');
+  expect(held.find(each => each._id === 'a')).toMatchObject({
+    status: 'completed',
+    lateCompletionReason: expect.stringMatching(/^Done .+, recorded without a connection$/),
+  });
+});
+
 test('a nurse’s tasks: the next way is tried, and not knowing is no empty list', async () => {
   await world.put('ehr', 'clinical-tasks', [own('a'), { ...own('other'), assigneeId: 'ruth' }]);
   const ask = () => clinicalTasksService.getNurseActiveTasks(nurse.user.id, {});

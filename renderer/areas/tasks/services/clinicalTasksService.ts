@@ -3,6 +3,7 @@ import { apiClient } from '#core/http/apiClient';
 import { serverNow } from '#core/http/serverTime';
 import {
   asNumber,
+  asText,
   expectList,
   expectPage,
   expectRecord,
@@ -11,9 +12,10 @@ import {
   type Page,
   recordOf,
 } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { formatDateTime, parseMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { path } from '#core/kit/paths';
+import { getIsNetworkAvailable } from '#core/offline/availability';
 import { readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { type ClinicalTask, dueTimeOf, type NewClinicalTask } from './clinicalTask';
 import { readTaskBoard, type TaskBoardData } from './taskBoard';
@@ -85,7 +87,18 @@ const reassign = step('reassign', ({ newAssigneeId }) => ({
 const reschedule = step('reschedule', ({ newDueDate }) =>
   newDueDate === undefined ? {} : { dueAt: newDueDate, dueDate: newDueDate },
 );
-const complete = step('complete', to('completed'));
+const sendCompletion = step('complete', to('completed'));
+/**
+ * By the time the server hears of it, it may have marked the task as missed, and would refuse what was done in time
+ * for want of a reason.
+ */
+const doneHere = (completedAt: unknown) =>
+  `Done ${formatDateTime(asText(completedAt) || now())}, recorded without a connection`;
+const complete: typeof sendCompletion = (id, body = {}, known) => {
+  const { completedAt, lateReason }: Fields = { ...body };
+  const needsNone = lateReason !== undefined || getIsNetworkAvailable();
+  return sendCompletion(id, needsNone ? body : { ...body, lateReason: doneHere(completedAt) }, known);
+};
 
 interface BulkBody extends Fields {
   taskIds: readonly string[];
@@ -254,7 +267,7 @@ export const clinicalTasksService = {
     if (lateReason === undefined && Array.isArray(missed) && missed.includes(id))
       throw new ApiError('A reason is needed', { code: 'LATE_REASON_REQUIRED' });
     const completedAt = serverNow().toISOString();
-    return complete(id, { completedAt, ...(lateReason !== undefined && { lateReason }) });
+    return sendCompletion(id, { completedAt, lateReason: lateReason ?? doneHere(completedAt) });
   }),
   bulkCancel: inBulk('cancel', (id, { reason }) =>
     apiClient.patch(

@@ -18,6 +18,8 @@ interface Write {
 interface Subject {
   id?: string;
   writes: Write[];
+  /** The window in which they were registered. */
+  madeOn: Page;
   busyOn?: Page;
 }
 
@@ -37,6 +39,13 @@ export class Schedule {
   readonly repeated = new Set<number>();
   /** Changes whose authors were told that a colleague changed the same later. */
   readonly overtaken = new Set<number>();
+  /** No window has met a store that fails: after that, what one knows of the queue may be old. */
+  isStoreRead = true;
+  changesOfUser = 0;
+  /** Nobody has set the clock: by it one tells what is newer, and what an answer that was lost has made. */
+  isClockTrue = true;
+  /** What somebody read in a list that cannot be. */
+  readonly misread: string[] = [];
   /** Refused changes that their authors gave up. */
   readonly discarded = new Set<number>();
   /** Changes that were on their way from a page as it was closed: they may arrive after whatever comes next. */
@@ -132,7 +141,7 @@ export class Schedule {
     const isTogether = dice.chance(0.15);
     const free = this.subjects.filter(subject => subject.id && (isTogether || !subject.busyOn));
     const isNew = free.length === 0 || dice.chance(0.25);
-    const subject: Subject = isNew ? { writes: [] } : dice.pick(free);
+    const subject: Subject = isNew ? { writes: [], madeOn: page } : dice.pick(free);
     const kind = isNew
       ? 'patient'
       : dice.pick(['change', 'change', 'change', 'note', 'note', 'form', 'photo'] as const);
@@ -203,6 +212,7 @@ export class Schedule {
     } else if (event < 87) {
       if (this.pages.length < 3) await this.open();
     } else if (event < 91) {
+      this.changesOfUser += 1;
       dice.pick(this.pages).signIn(this.anybody());
     } else if (event < 93) {
       // As likely as not in the middle of a pass.
@@ -212,10 +222,12 @@ export class Schedule {
     } else if (event < 95) device.fill(dice.pick(['enough', 'cached copies', 'none']));
     // Each save waits for a silent store, which only long runs have the time for.
     else if (event < 96) {
+      this.isStoreRead = false;
       device.breakStore(this.isLong && dice.chance(0.2) ? 'silent' : 'fails');
     } else if (event < 97) device.breakStore('works');
     // Clocks are corrected, too.
     else if (event < 98) {
+      this.isClockTrue = false;
       device.pass(dice.below(90_000) - (dice.chance(0.2) ? 60_000 : 0));
     } else if (event < 99) {
       // A store that says nothing would keep all others waiting too.
@@ -223,9 +235,29 @@ export class Schedule {
     } else await wait(dice.below(10));
   }
 
-  /** Lists are read all the time, which must cost no write. */
-  #readList = (page: Page): Promise<unknown> =>
-    page.in(() => page.apiClient.get('/patients', { limit: 1000 }));
+  /** Whoever was registered here stands in the list, and once, whatever became of the answer. */
+  async #readList(page: Page): Promise<void> {
+    const { changesOfUser } = this;
+    const user = page.user()?.user.id;
+    const isOwn = ({ writes: [first], madeOn }: Subject) =>
+      first?.told === 'done' && first.author === user && madeOn === page;
+    const own = this.subjects.filter(isOwn).map(({ writes }) => `w${writes[0]?.number}`);
+    const answer = await page.in(() => page.apiClient.get<{ data?: Held[] }>('/patients', { limit: 1000 }));
+    const names = (answer?.data ?? []).map(({ lastName }) => String(lastName));
+    const twice = names.filter((name, place) => /^w\d/.test(name) && names.indexOf(name) < place);
+    // Nobody sees what a closed window still makes of an answer.
+    if (page.isClosed()) return;
+    if (this.isClockTrue) this.misread.push(...twice.map(name => `${name} stands in the list twice`));
+
+    await page.in(() => page.readRefusedWrites());
+    // Whoever exists already is not shown a second time.
+    const refused = JSON.stringify(page.getRefusedWrites());
+    const missing = own.filter(name => !names.includes(name) && !refused.includes(`"${name}"`));
+    // An answer to whoever has left is given as it came, and a window does not know how late another's copy seems.
+    const isSure = this.isStoreRead && this.isClockTrue && this.changesOfUser === changesOfUser;
+    if (!isSure || page.isClosed()) return;
+    this.misread.push(...missing.map(name => `${name} is missing in the list`));
+  }
 
   /** Somebody looks at what was refused and needs a change of theirs no more. */
   async #discardOne(page: Page): Promise<void> {
@@ -272,6 +304,7 @@ export class Schedule {
   }
 
   async check(): Promise<void> {
+    expect(this.misread).toEqual([]);
     const patients = await this.world.records('ehr', 'patients');
     const notes = await this.world.records('ehr', 'patient-notes');
     const photos = await this.world.records('ehr', 'clinical-photos');

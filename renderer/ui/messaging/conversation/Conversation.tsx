@@ -1,6 +1,7 @@
 import { ActionIcon } from '@mantine/core';
 import { IconInfoCircle } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { LoadFailed, Oldness } from '../../data/Loaded';
 import { useAction } from '../../data/useAction';
 import { usePrompt } from '../../dialogs/usePrompt';
@@ -90,7 +91,7 @@ export function Conversation(props: ConversationProps) {
   const partner = partnerIn(room, me);
   const isOnline = partner !== undefined && props.online.has(partner.userId);
   const people = room.participants?.length ?? 0;
-  const state = isDirect(room) ? (isOnline ? 'Online' : 'Offline') : `${people} people`;
+  const state = isDirect(room) ? (isOnline ? 'Online' : 'Offline') : counted(people, 'person', 'people');
   const { newest } = messages;
 
   return (

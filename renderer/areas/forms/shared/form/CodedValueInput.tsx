@@ -2,6 +2,7 @@ import { CloseButton, Combobox, Text, TextInput, type TextInputProps, useCombobo
 import { useState } from 'react';
 import { ApiError } from '#core/http/ApiError';
 import { asText, isRecord } from '#core/kit/answers';
+import { noteRefusal } from '#ui/inputs/typedEntry';
 import { useSearch } from '#ui/inputs/useSearch';
 import { customFormsService } from '../../services/customFormsService';
 import type { CodedValue } from '../../services/formDefinition';
@@ -29,8 +30,16 @@ const MOST = 12;
 const CANNOT_SEARCH = 'You cannot search the diagnosis list; type an ICD-10 code instead.';
 
 const wording = {
-  icd10: { placeholder: 'Search a diagnosis or type an ICD-10 code', clear: 'Clear diagnosis' },
-  supply_item: { placeholder: 'Search the pharmacy items', clear: 'Clear item' },
+  icd10: {
+    placeholder: 'Search a diagnosis or type an ICD-10 code',
+    clear: 'Clear diagnosis',
+    unchosen: 'Not entered yet: choose a diagnosis from the list, or type its ICD-10 code.',
+  },
+  supply_item: {
+    placeholder: 'Search the pharmacy items',
+    clear: 'Clear item',
+    unchosen: 'Not entered yet: choose an item from the list.',
+  },
 };
 
 async function diagnoses(text: string, signal: AbortSignal): Promise<Choice[]> {
@@ -57,6 +66,7 @@ export function CodedValueInput(props: CodedValueInputProps) {
   const system = codeSystem === 'supply_item' ? 'supply_item' : 'icd10';
   const words = wording[system];
   const [text, setText] = useState('');
+  const [isLeft, setIsLeft] = useState(false);
   const list = useCombobox({ onDropdownClose: () => list.resetSelectedOption() });
   const chosen = isRecord(value) && value.code ? value : undefined;
 
@@ -65,6 +75,7 @@ export function CodedValueInput(props: CodedValueInputProps) {
   const take = (code: string, display: string) => {
     onChange({ system, code: system === 'icd10' ? code.toUpperCase() : code, display });
     setText('');
+    setIsLeft(false);
     list.closeDropdown();
   };
 
@@ -93,15 +104,25 @@ export function CodedValueInput(props: CodedValueInputProps) {
       <Combobox.Target withExpandedAttribute>
         <TextInput
           {...field}
+          error={isLeft && typed ? words.unchosen : field.error}
           aria-label={ariaLabel}
           value={text}
           placeholder={placeholder || words.placeholder}
           disabled={disabled}
           autoComplete="off"
           onFocus={() => list.openDropdown()}
-          onBlur={() => list.closeDropdown()}
+          onBlur={event => {
+            list.closeDropdown();
+            // What stands in the box looks like an answer: a code becomes one, other words must not vanish unseen.
+            if (typedCode) take(typedCode, '');
+            else if (typed) {
+              setIsLeft(true);
+              noteRefusal(event.currentTarget);
+            }
+          }}
           onChange={event => {
             setText(event.currentTarget.value);
+            setIsLeft(false);
             list.openDropdown();
             list.resetSelectedOption();
           }}

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, parseMoment } from '#core/kit/dates';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { computeForm } from '../../services/formComputation';
 import type {
@@ -47,6 +47,7 @@ interface Filling
     | 'keepAs'
     | 'check'
     | 'onValuesChange'
+    | 'recordedAt'
     | 'patientId'
     | 'admissionId'
   > {
@@ -84,8 +85,8 @@ export function useFormFilling(props: Filling) {
   const display = useMemo(() => ({ ...answers, ...core }), [answers, core]);
   const patientBirthDate = context?.patient?.dateOfBirth ?? null;
   const worked = useMemo(
-    () => computeForm(definition, display, { patientBirthDate }),
-    [definition, display, patientBirthDate],
+    () => computeForm(definition, display, { patientBirthDate, now: parseMoment(props.recordedAt) }),
+    [definition, display, patientBirthDate, props.recordedAt],
   );
 
   const listener = useRef(onValuesChange);

@@ -10,6 +10,7 @@ import {
 } from '@dnd-kit/core';
 import { Text } from '@mantine/core';
 import { type CSSProperties, useRef, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import type { Appointment } from '../../services/appointment';
@@ -18,7 +19,6 @@ import { boardStatusOf, type QueueFilter } from '../queue/queueRules';
 import { announcementsFor, HOW_TO_DRAG, hourByHour, hourUnderCard, upAndDown } from './dragRules';
 import {
   condensedNames,
-  countText,
   type GridColumn,
   gridColumns,
   inFormerOrder,
@@ -135,10 +135,10 @@ function Heading({ column: { key, name, count } }: { column: GridColumn }) {
     <span
       className="sg-doctor"
       data-traffic={trafficOf(count)}
-      title={`${name} — ${countText(count, 'appointment')}`}
+      title={`${name} — ${counted(count, 'appointment')}`}
     >
       <b>{name}</b>
-      {key && <small>{countText(count, 'appt')}</small>}
+      {key && <small>{counted(count, 'appt')}</small>}
     </span>
   );
 }

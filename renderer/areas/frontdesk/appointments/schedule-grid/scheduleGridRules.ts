@@ -55,8 +55,6 @@ export function inFormerOrder(columns: readonly GridColumn[], former: readonly s
   return [...columns].sort((a, b) => placeOf(a) - placeOf(b));
 }
 
-export const countText = (count: number, word: string): string => `${count} ${word}${count === 1 ? '' : 's'}`;
-
 /** "Ada Low | Ben Kila | Cara Wari +2 view more" */
 export function condensedNames(appointments: readonly Appointment[]): string {
   const names = appointments.slice(0, 3).map(resolvePatientName).join(' | ');

@@ -13,10 +13,12 @@ test('a price list is read by the headings that providers write', () => {
       constructor: 'x',
     },
     { 'Test Code': '', Description: 'Without a code', TYPE: '', Fee: '5', AOE: '' },
+    { 'Test Code': 'HB', Description: 'Haemoglobin', TYPE: 'lab', Fee: '12,50', AOE: 'no' },
   ]);
   expect(items).toEqual([
     { localCode: 'MR1', name: 'MRI of the knee', domain: 'imaging', price: 1100.5, aoeRequired: true },
     { localCode: 'FE', name: 'Ferritin', domain: 'lab' },
+    { localCode: 'HB', name: 'Haemoglobin', domain: 'lab', price: 12.5, aoeRequired: false },
   ]);
   expect(remarks.map(({ line, wrong }) => [line, wrong])).toEqual([
     [3, undefined],

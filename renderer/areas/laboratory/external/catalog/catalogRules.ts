@@ -35,7 +35,8 @@ const fieldOf = (heading: string): keyof CatalogRow | undefined => {
 };
 
 const READERS: Partial<Record<keyof CatalogRow, (cell: string) => unknown>> = {
-  price: cell => asNumber(cell.replace(/,/g, '')),
+  // "1,100.50" and "12,50": a comma before one or two last digits parts the cents.
+  price: cell => asNumber(cell.replace(/^(\d+),(\d{1,2})$/, '$1.$2').replace(/,(?=\d{3}(?:\D|$))/g, '')),
   aoeRequired: cell => /^(y|yes|true|1)$/i.test(cell),
   domain: cell => (/^imaging$/i.test(cell) ? 'imaging' : 'lab'),
   standardSystem: cell => cell.toUpperCase(),

@@ -12,9 +12,11 @@ const KINDS: [kind: AlertKind, label: string, color: string][] = [
 
 /** What nobody who treats this patient may overlook, besides the allergies. */
 export function AlertChips({ chart }: { chart: PatientChartData }) {
-  const { chips, conditions, latest } = chart;
+  const { chips, conditions, summary, latest } = chart;
   const sources = [
     ['conditions', conditions],
+    // Some are named only there.
+    ['further conditions', summary],
     ['latest vitals', latest],
   ] as const;
   const isLoading = sources.some(([, source]) => source.loading);
@@ -40,9 +42,11 @@ export function AlertChips({ chart }: { chart: PatientChartData }) {
         );
       })}
       {isLoading && chips.length === 0 && <Skeleton height={20} width={260} />}
-      {conditions.data !== undefined && !chips.some(chip => chip.kind === 'condition') && (
-        <span className="pd-quiet">No conditions recorded</span>
-      )}
+      {conditions.data !== undefined &&
+        summary.data !== undefined &&
+        !chips.some(chip => chip.kind === 'condition') && (
+          <span className="pd-quiet">No conditions recorded</span>
+        )}
       <ChartTrouble of={sources} />
     </div>
   );

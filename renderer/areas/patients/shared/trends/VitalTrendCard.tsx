@@ -3,6 +3,7 @@ import { useElementSize } from '@mantine/hooks';
 import { IconPlus } from '@tabler/icons-react';
 import { memo, type PointerEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { ageDaysOf, limitsNote, readingDay } from '#core/clinical/vitalLimits';
+import { counted } from '#core/display/counts';
 import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { asText } from '#core/kit/answers';
 import { formatDateTime, toIsoDay } from '#core/kit/dates';
@@ -90,7 +91,7 @@ export function VitalTrendCard(props: VitalTrendCardProps) {
       height={CHART_HEIGHT}
       rows={newestFirst}
       empty={day ? 'No vitals recorded on this date' : 'No vitals data for this period'}
-      summary={`${card.label}, ${points.length} readings, the last one ${shown} (${last?.status ?? 'N/A'}).`}
+      summary={`${card.label}, ${counted(points.length, 'reading')}, the last one ${shown} (${last?.status ?? 'N/A'}).`}
       columns={[
         { id: 'time', title: 'Time', value: point => formatDateTime(new Date(point.time)) },
         { id: 'value', title: card.unit, value: point => pointText(card.id, point) },
