@@ -93,12 +93,15 @@ test('a reply is not saved without a date that was left half typed', async () =>
   await show(<ReferralCaseDetail referralId={referral._id} user={user} onClose={() => {}} />);
   await button('Write now').click();
   await page.getByRole('textbox', { name: 'Findings' }).fill('Gallstones');
-  await page.getByRole('textbox', { name: 'Review date' }).fill('120');
+  const review = page.getByRole('textbox', { name: 'Review date' });
+  await review.fill('120');
   await button('Save').click();
   await expect.element(page.getByText(/^Enter the full date/)).toBeVisible();
-  await expect.element(page.getByRole('textbox', { name: 'Findings' })).toHaveValue('Gallstones');
-  const replies = await world.records('ehr', 'counter-referrals');
-  expect(replies.some(each => each._id === referral._id)).toBe(false);
+  await review.fill('05042050');
+  await button('Save').click();
+  const reply = async () =>
+    (await world.records('ehr', 'counter-referrals')).find(each => each._id === referral._id);
+  await expect.poll(reply).toMatchObject({ findings: 'Gallstones', reviewDate: '2050-04-05' });
 });
 
 test('what is written while a summary from abroad is read stays', async () => {

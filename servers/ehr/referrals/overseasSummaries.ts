@@ -146,7 +146,7 @@ function reviewOf(call: OfPatient, bundle: Fields): Fields {
   };
 }
 
-const mayReview = ({ user }: Call) => hasRole(user, ['doctor', 'nurse', 'head nurse']);
+const mayReview = ({ user }: Call) => hasRole(user, ['doctor', 'nurse', 'head nurse', 'registered nurse']);
 
 function summaryOf(call: OfDocument): Stored {
   const found = summariesOf(call).get(call.params.documentId);

@@ -133,7 +133,7 @@ function filledInAt({ mode, opened }: EntryRecorder): string | number | undefine
 
 /** What has just happened, and how the entry stands. */
 function Notice({ recorder }: { recorder: EntryRecorder }) {
-  const { said, entry, mode, print, sign } = recorder;
+  const { said, isProblem, entry, mode, print, sign } = recorder;
   const state = entry && entryState(entry);
   const filledAt = filledInAt(recorder);
   return (
@@ -145,7 +145,10 @@ function Notice({ recorder }: { recorder: EntryRecorder }) {
         </Alert>
       )}
       {said && (
-        <Alert role="status" color={entry?._isLocal ? 'warning' : 'good'}>
+        <Alert
+          role={isProblem ? 'alert' : 'status'}
+          color={isProblem || entry?._isLocal ? 'warning' : 'good'}
+        >
           {said}
         </Alert>
       )}

@@ -262,6 +262,27 @@ test('the record offers what the places of the present stay ask for, and a table
   ]);
 });
 
+test('a request that was not sent does not look like a success', async () => {
+  const form = { formCode: 'CF_ONCE', name: 'Consent', status: 'active', currentVersion: 1 };
+  await world.put('ehr', 'custom-forms', [
+    {
+      ...form,
+      _id: 'once',
+      versions: [once],
+      placements: [],
+      requestTo: { departmentId: 'closed' },
+      facilityId: work.facilityId,
+    },
+  ]);
+  const recorder = { formCode: 'CF_ONCE', formName: 'Consent', patientId: stay.patientId };
+  await show(<CustomFormEntryRecorder {...recorder} onClose={vi.fn()} />);
+  await page.getByLabelText('Consent given by').fill('Herself');
+  await button('Save').click();
+  await expect
+    .element(page.getByRole('alert').filter({ hasText: 'Saved, but the request was not sent' }))
+    .toBeVisible();
+});
+
 test('a diagnosis that was typed and not chosen is not lost on the way to saving', async () => {
   const definition = defineForm({
     formCode: 'CODED',

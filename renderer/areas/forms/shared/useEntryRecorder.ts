@@ -135,6 +135,8 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
   const [isAmending, setIsAmending] = useState(false);
   const [reason, setReason] = useState('');
   const [said, setSaid] = useState('');
+  /** It is not all done: somebody has to see to the rest. */
+  const [isProblem, setIsProblem] = useState(false);
   /** Entered for a form that turned out to be filled already. */
   const [typed, setTyped] = useState<Fields>();
 
@@ -146,8 +148,9 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
   const entry = data?.entry;
   const mode = entryId === undefined ? 'fill' : isAmending ? 'amend' : 'view';
 
-  const show = (id: string, words: string) => {
+  const show = (id: string, words: string, hasProblem = false) => {
     setSaid(words);
+    setIsProblem(hasProblem);
     setIsAmending(false);
     setReason('');
     if (id && id !== entryId) setEntryId(id);
@@ -171,7 +174,8 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
       const id = asText(firstOf(answer.id, answer._id));
       setTyped(undefined);
       if (isQueued(answer)) show(id, corrected ? SAID.correctedHere : savedHere(data?.version ?? 1));
-      else show(id, corrected ? SAID.corrected : savedText(answer));
+      else if (corrected) show(id, SAID.corrected);
+      else show(id, savedText(answer), answer.request?.status === 'failed');
       onSaved?.(answer);
     } catch (error) {
       const newer =
@@ -183,12 +187,12 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
         const isNew = ([code, answer]: [string, unknown]) =>
           JSON.stringify(answer) !== JSON.stringify(corrected?.data[code]);
         setTyped(Object.fromEntries(Object.entries(answers).filter(isNew)));
-        return show(newer, SAID.overtaken + SAID.kept);
+        return show(newer, SAID.overtaken + SAID.kept, true);
       }
       const existing = entryAlreadyThere(error);
       if (!existing) fail(error);
       setTyped(answers);
-      show(existing, SAID.alreadyRecorded + SAID.kept);
+      show(existing, SAID.alreadyRecorded + SAID.kept, true);
     }
   };
 
@@ -197,6 +201,7 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
       const answer = await customFormsService.sign(formCode, entry?.id ?? '').catch(fail);
       const hereText = entry?._offlineQueued ? SAID.signedAfter : SAID.signedHere;
       setSaid(isQueued(answer) ? hereText : SAID.signed);
+      setIsProblem(false);
       onSaved?.(entry);
     },
     { done: false, reload: opened },
@@ -206,6 +211,7 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
   const withdraw = async (why: string) => {
     const answer = await customFormsService.enteredInError(formCode, entry?.id ?? '', why).catch(fail);
     setSaid(isQueued(answer) ? SAID.withdrawnHere : SAID.withdrawn);
+    setIsProblem(false);
     void opened.reload();
     onSaved?.(entry);
   };
@@ -244,6 +250,7 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
     mode,
     entry,
     said,
+    isProblem,
     reason,
     setReason,
     entered: typed && mode === 'amend' ? given(typed) : undefined,
