@@ -22,6 +22,9 @@ export interface PatientConsultationListProps {
 }
 
 const CANCELLABLE = ['pending', 'under_review'];
+/** A state that nobody here knows reads as pending, but who knows what cancelling would undo. */
+const canCancel = ({ status }: ConsultationRequest) =>
+  CANCELLABLE.includes(asText(status).toLowerCase() || 'pending');
 const HAS_CONSULTANT = ['accepted', 'completed', 'transferred'];
 
 /** Opinions of other departments on one patient, asked for and given. */
@@ -83,7 +86,7 @@ export function PatientConsultationList({ patientId, onViewDetail }: PatientCons
                     <Button variant="default" size="compact-sm" onClick={() => onViewDetail(request)}>
                       View Details
                     </Button>
-                    {CANCELLABLE.includes(status) && (
+                    {canCancel(request) && (
                       <Button
                         variant="subtle"
                         color="red"

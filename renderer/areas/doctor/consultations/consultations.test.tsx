@@ -58,7 +58,17 @@ test('a department is asked, is asked no more, and its last signed form ends a r
   await list.getByRole('button', { name: 'Cancel Request' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel request' }).click();
   await expect.element(list.getByText('Cancelled')).toBeVisible();
+  // A state that this application does not know reads as pending; nobody may cancel what it stands for.
+  await world.put('ehr', 'consultation-requests', [
+    { _id: 'c0', patientId: patient._id, departmentName: 'Cardiology', status: 'in_consultation' },
+  ]);
   await chart.unmount();
+  const again = await render(<PatientConsultationList patientId={patient._id} onViewDetail={() => {}} />, {
+    wrapper: VeltoProvider,
+  });
+  await expect.element(list.getByText('Cardiology Consultation')).toBeVisible();
+  expect(list.getByRole('button', { name: 'Cancel Request' }).elements()).toEqual([]);
+  await again.unmount();
 
   const request = { _id: 'c1', patientId: patient._id, departmentName: 'Surgery', status: 'accepted' };
   await world.put('ehr', 'consultation-requests', [request]);

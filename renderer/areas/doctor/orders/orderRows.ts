@@ -130,7 +130,8 @@ function contentKey(order: SourceOrder): string {
 function orderKey(order: SourceOrder): string {
   const { requestNumber, orderNumber, fhirServiceRequestId, externalOrderId } = order;
   const named = asText(firstOf(requestNumber, orderNumber, fhirServiceRequestId, externalOrderId));
-  if (named) return named;
+  // The medicines of one prescription may share its number: each of them is an order.
+  if (named) return typeOf(order) === 'Rx' ? `${named}_${contentKey(order)}` : named;
   return order.fromLab ? [patientIdIn(order), typeOf(order), contentKey(order)].join('_') : idOf(order);
 }
 

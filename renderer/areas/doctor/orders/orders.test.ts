@@ -33,6 +33,18 @@ test('an order that both servers know stands once, as far as it has come', () =>
       { id: 'e', orderType: 'Rx', _isLocal: true },
     ]),
   ).toEqual([['d', undefined]]);
+  // Two medicines of one prescription are two orders: each has to be seen to be stopped.
+  const medicine = { orderNumber: 'RX-1', status: 'approved' };
+  expect(
+    merged([
+      { ...medicine, id: 'f', medicationName: 'Warfarin 5 mg' },
+      { ...medicine, id: 'g', medicationName: 'Aspirin 75 mg' },
+      { ...medicine, id: 'h', medicationName: 'Aspirin 75 mg', status: 'dispensed' },
+    ]),
+  ).toEqual([
+    ['f', 'approved'],
+    ['h', 'dispensed'],
+  ]);
 });
 
 test.each<[SourceOrder, string, string[]]>([
