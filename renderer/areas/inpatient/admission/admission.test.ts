@@ -117,6 +117,10 @@ test('a stay that could not be looked up is not "not admitted"', async () => {
   expect(await lookupOpenEncounter(ada, 'ipd-transfer')).toEqual({ admissionId: '', emergencyVisitId: '' });
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: 'patient-admission-summary' });
   expect(await lookupOpenEncounter(ada, 'ipd-transfer')).toEqual({ isUnsure: true });
+  // Admitted from the row of an emergency visit, that visit ends, also without a connection.
+  await world.fail({ server: 'ehr', mode: 'down' });
+  const row = { ...ada, emergencyVisitId: 'e1' };
+  expect(await lookupOpenEncounter(row, 'ed-to-ipd')).toEqual({ emergencyVisitId: 'e1', isUnsure: true });
 });
 
 test('whoever is in the emergency department is found there, though their row says outpatient', async () => {
@@ -162,6 +166,8 @@ test('whoever is admitted offline lies in the bed here, marked, until it is take
     ['A2', 'available', ''],
   ]);
   expect((await loadAvailableBeds('w1')).map(({ number }) => number)).toEqual(['A2']);
+  const again = request('opd-to-ipd', { chiefComplaint: 'Fever', bedId: 'b2' });
+  await expect(submitAdmission(again, {})).rejects.toThrow('given a bed on this device already');
   const [taken] = await bedManagementService.getBedTiles('w1');
   await takeBackPlacement(String(taken!.waitingKey));
   expect((await bedStates())[0]).toEqual(['A1', 'available', '']);

@@ -1,6 +1,7 @@
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { hasEnded } from '#areas/emergency/services/emergencyRules';
 import { emergencyService } from '#areas/emergency/services/emergencyService';
+import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { patientName } from '#ui/people/patientFacts';
 import { type AdmissionSummary, inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
@@ -91,8 +92,13 @@ export async function lookupOpenEncounter(
     return present.admissionId || present.isUnsure ? present : { ...present, ...(await findEmergency()) };
   }
   if (mode === 'ed-to-ipd') {
+    // Without the server the row still says which visit ends with the admission.
+    const named = asText(firstOf(patient.emergencyVisitId, patient.edVisitId));
     const [emergencyVisitId, present] = await Promise.all([
-      findEmergencyVisit(patientId).catch(() => ''),
+      watchDeviceAnswers(() => findEmergencyVisit(patientId)).then(
+        ({ value, fromDevice }) => value || (fromDevice ? named : ''),
+        () => named,
+      ),
       stay,
     ]);
     return { emergencyVisitId, ...present };

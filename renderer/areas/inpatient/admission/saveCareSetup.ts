@@ -35,14 +35,14 @@ export async function saveCareSetup(setup: CareSetup): Promise<{ done: number; p
   const facilityId = getFacilityId();
   const problems: string[] = [];
   let done = 0;
-  /** True when it is so now: done, or done before. */
-  const tryTo = async (step: Promise<unknown>, what: string): Promise<boolean> => {
+  /** True when it is so now: done, or done before. What is new can't have been: then a conflict is a refusal. */
+  const tryTo = async (step: Promise<unknown>, what: string, isNew = false): Promise<boolean> => {
     try {
       await step;
       done += 1;
       return true;
     } catch (error) {
-      if (statusOf(error) === 409) return true;
+      if (statusOf(error) === 409 && !isNew) return true;
       problems.push(`${what} (${apiErrorMessage(error, 'it was refused')})`);
       return false;
     }
@@ -84,7 +84,7 @@ export async function saveCareSetup(setup: CareSetup): Promise<{ done: number; p
       scheduledAt: new Date(now).toISOString(),
       dueDate: new Date(now + template.due * 60_000).toISOString(),
     };
-    await tryTo(clinicalTasksService.create(task), `"${template.label}"`);
+    await tryTo(clinicalTasksService.create(task), `"${template.label}"`, true);
   }
   emitDataChanged(CHANGED, 'update');
   return { done, problems };

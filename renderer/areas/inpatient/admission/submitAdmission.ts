@@ -4,9 +4,10 @@ import { getFacilityId } from '#core/session/sessionStore';
 import { patientName } from '#ui/people/patientFacts';
 import type { Ward } from '../services/bedManagementService';
 import { inpatientAdmissionsService, type NewAdmission } from '../services/inpatientAdmissionsService';
+import { isPlacementWaiting } from '../services/waitingPlacements';
 import type { InpatientPerson } from '../shared/admissionTypes';
 import { personId } from '../shared/personId';
-import type { AdmissionForm, AdmissionState } from './admissionRules';
+import { type AdmissionForm, type AdmissionState, isTransfer, needsBed } from './admissionRules';
 
 export interface AdmissionRequest extends Pick<AdmissionState, 'form' | 'open' | 'isManual' | 'doctorId'> {
   patient: InpatientPerson;
@@ -126,8 +127,13 @@ const target = ({ wardId, bedId, notes }: AdmissionForm) =>
   given({ toWardId: wardId, toBedId: bedId, notes: notes.trim() });
 
 /** Sends an admission or transfer that was checked before. */
-export function submitAdmission(request: AdmissionRequest, steps: AdmissionSteps): Promise<unknown> {
-  const { form, open, isManual } = request;
+export async function submitAdmission(request: AdmissionRequest, steps: AdmissionSteps): Promise<unknown> {
+  const { form, open, isManual, patient } = request;
+  // No look-up finds an admission that was not sent: a second one would hold a second bed.
+  if (needsBed(form.mode) && !isTransfer(form.mode) && (await isPlacementWaiting(personId(patient))))
+    throw new Error(
+      `${patientName(patient)} was given a bed on this device already, which was not sent yet. Take that back under Beds & Wards to choose another.`,
+    );
   switch (form.mode) {
     case 'opd-to-ed':
       return sendToEmergency(request);

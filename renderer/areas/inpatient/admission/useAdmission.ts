@@ -143,7 +143,8 @@ export function useAdmission(
     try {
       return await submitAdmission(request, steps.current);
     } catch (error) {
-      if (statusOf(error) !== 409) throw error;
+      // Without a bed it says something else, such as that the patient is in the department already.
+      if (statusOf(error) !== 409 || !needsBed(entered.mode)) throw error;
       setTaken(true);
       draft.change({ bedId: '' });
       void beds.reload();

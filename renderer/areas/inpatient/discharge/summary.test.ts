@@ -17,16 +17,21 @@ test('a new summary lists what goes on and what was done, and counts the days', 
       { procedureName: 'Second look', status: 'cancelled' },
     ]),
   ).toBe('• Appendicectomy (04 Mar 2026)');
+  const about = {
+    patient: {},
+    patientId: 'p1',
+    hospital: '',
+    medications: [],
+    bookings: [],
+    vitals: undefined,
+  };
+  const conditions = ['discharged', 'death'].map(
+    dischargeOutcome =>
+      buildSummary({ ...about, admission: { condition: 'stable', dischargeOutcome } }).conditionAtDischarge,
+  );
+  expect(conditions).toEqual(['Stable', 'Deceased']);
   const stayed = (admissionDate: string, dischargeDate: string, more = {}) =>
-    buildSummary({
-      admission: { admissionDate, dischargeDate, ...more },
-      patient: {},
-      patientId: 'p1',
-      hospital: '',
-      medications: [],
-      bookings: [],
-      vitals: undefined,
-    }).lengthOfStay;
+    buildSummary({ ...about, admission: { admissionDate, dischargeDate, ...more } }).lengthOfStay;
   expect([
     stayed('2026-03-02T22:00:00', '2026-03-05T09:00:00'),
     stayed('2026-03-02T08:00:00', '2026-03-02T19:00:00'),

@@ -9,6 +9,7 @@ import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { ageOf, type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
 import { patientAge } from '#ui/people/patientFacts';
 import type { Admission } from '../services/inpatientAdmissionsService';
+import { normalizeDischargeOutcome } from '../vocabulary';
 
 /** Every field of a discharge summary, in the order in which it is stored; all are texts. */
 export const SUMMARY_FIELDS = [
@@ -180,6 +181,7 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
   } = sources;
   const text = (...names: string[]) => asText(firstOf(...names.map(name => admission[name])));
   const ofPatient = (...names: string[]) => asText(firstOf(...names.map(name => patient[name])));
+  const hasDied = normalizeDischargeOutcome(admission.dischargeOutcome) === 'died';
   const discharging = personName(admission.dischargingDoctor);
   const attending = personName(admission.attendingDoctor) || discharging || text('attendingDoctorName');
   return {
@@ -208,7 +210,8 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     hospitalCourse: text('dischargeSummary'),
     procedures: procedureLines(bookings),
     medications: medicationLines(medications),
-    conditionAtDischarge: eachWord(text('condition')) || 'Stable',
+    // The last condition that somebody noted says nothing of whoever died here.
+    conditionAtDischarge: hasDied ? 'Deceased' : eachWord(text('condition')) || 'Stable',
     vitals: vitalsLine(latestVitals(vitals)),
     followUpDoctor: attending,
     followUpDate: dayText(text('expectedDischargeDate')),

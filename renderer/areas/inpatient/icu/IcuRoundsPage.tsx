@@ -45,6 +45,8 @@ import {
   stayStatusOf,
 } from './stayFacts';
 import { useCriticalVitalsAlerts } from './useCriticalVitalsAlerts';
+import { readAt } from './vitalsDay';
+import { withWaitingVitals } from './waitingVitals';
 import './icu.css';
 
 const SCOPES: { value: IcuScope; label: string }[] = [
@@ -60,7 +62,8 @@ export function IcuRoundsPage({ user, onNavigate, onLogout }: ScreenProps) {
   const stays = useLoaded({
     choice: [scope],
     // Of every state: who has left still has a summary to be fetched.
-    load: signal => icuAdmissionsService.getActiveAdmissions({ status: undefined, scope }, signal),
+    load: async signal =>
+      withWaitingVitals(await icuAdmissionsService.getActiveAdmissions({ status: undefined, scope }, signal)),
     changes: ['icuAdmissions', 'icuVitals', 'icuSeverityScores'],
   });
   const alerts = useCriticalVitalsAlerts({ facilityId: getFacilityId() ?? (user.facilityId as string) });
@@ -308,7 +311,7 @@ const ScoreTable = ({ rows }: { rows: readonly SeverityScoreEntry[] }) => (
 );
 
 const pressureOf = ({ systolicBP, diastolicBP }: IcuVitalsReading) =>
-  systolicBP === undefined || diastolicBP === undefined ? '—' : `${systolicBP}/${diastolicBP}`;
+  systolicBP && diastolicBP ? `${systolicBP}/${diastolicBP}` : '—';
 
 const AT_ONCE = 24;
 const FIELDS = new Map(ICU_VITAL_FIELDS.map(field => [field.key, field]));
@@ -316,6 +319,9 @@ const FIELDS = new Map(ICU_VITAL_FIELDS.map(field => [field.key, field]));
 /** A day at first: three days of hours are long, and the chart shows their course better. */
 function VitalsTable({ rows, ageDays }: { rows: readonly IcuVitalsReading[]; ageDays?: number }) {
   const [isAll, setAll] = useState(false);
+  // In the order of the server, which need not begin with the newest; one that waits here may stand last.
+  const newest = new Set(rows.toSorted((a, b) => (readAt(b) ?? 0) - (readAt(a) ?? 0)).slice(0, AT_ONCE));
+  const shown = rows.filter(reading => isAll || newest.has(reading));
   return (
     <>
       <table aria-label="Vitals History">
@@ -327,7 +333,7 @@ function VitalsTable({ rows, ageDays }: { rows: readonly IcuVitalsReading[]; age
           </tr>
         </thead>
         <tbody>
-          {rows.slice(0, isAll ? undefined : AT_ONCE).map(reading => (
+          {shown.map(reading => (
             <tr key={idOf(reading) || reading.recordedAt}>
               <td>{formatDateTime(reading.recordedAt || reading.createdAt)}</td>
               {(

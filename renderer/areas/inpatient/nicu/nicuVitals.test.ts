@@ -31,5 +31,8 @@ test('a reading that waits on this device counts: the baby is not due again at o
     { _id: 'n2', ...old },
   ]);
   expect(stays.map(stay => nicuVitalsDue(stay).state)).toEqual(['ok', 'overdue']);
+  // What a colleague has measured since then counts more.
+  const later = { _id: 'n1', latestVitals: { recordedAt: new Date(Date.now() + 60_000).toISOString() } };
+  expect(await withWaitingReadings([later])).toEqual([later]);
   await world.close();
 });

@@ -1,7 +1,8 @@
 import { type MeasureField, type MeasureTexts, typedMeasure } from '#core/clinical/measureRules';
 import { judgeVital, type VitalKind } from '#core/clinical/vitalLimits';
 import { waitingWrites } from '#core/http/waitingWrites';
-import { idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
 import type { NicuAdmission } from '../services/nicuRules';
 
 interface NicuVitalField extends MeasureField {
@@ -33,12 +34,17 @@ export function checkNicuVitals(texts: MeasureTexts): Record<string, string> {
   return isSwapped ? { diastolicBp: 'Above the systolic: were they swapped?' } : {};
 }
 
+const readAt = (reading: { recordedAt?: unknown } = {}) =>
+  parseMoment(asText(reading.recordedAt))?.getTime() ?? 0;
+
 /** The stays with the readings that wait on this device: nobody is asked for them a second time. */
 export async function withWaitingReadings(stays: readonly NicuAdmission[]): Promise<NicuAdmission[]> {
   const { changes } = await waitingWrites();
   const readings = changes.filter(({ collection, refused }) => collection === 'nicu-vitals' && !refused);
   return stays.map(stay => {
-    const last = readings.findLast(({ fields }) => fields.nicuAdmissionId === idOf(stay));
-    return last ? { ...stay, latestVitals: last.fields } : stay;
+    const last = readings.findLast(({ fields }) => fields.nicuAdmissionId === idOf(stay))?.fields;
+    // A colleague may have looked at the baby since.
+    const isNewer = last && readAt(last) > readAt(stay.latestVitals);
+    return isNewer ? { ...stay, latestVitals: last } : stay;
   });
 }

@@ -60,10 +60,11 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
       priority: 'routine',
       department: '',
     },
-    save: form => {
+    save: async form => {
       const { isAdmitted, isAsked } = obstacles.data ?? {};
       if (isAdmitted && !isMeant) throw new Error(ADMITTED);
-      if (isAsked) throw new Error(ASKED);
+      // Without a connection the look-up above fails, and one may have been asked for here all the same.
+      if (isAsked || (await isRequestWaiting(patientId))) throw new Error(ASKED);
       if (!form.wardId) throw new Error('Please select a destination ward.');
       const ward = wards.data?.find(({ id }) => id === form.wardId);
       const warning = wardGenderWarning(ward, patient, isGenderMeant);

@@ -79,6 +79,10 @@ export async function withWaitingDecisions(
 export const isRequestWaiting = async (patientId: string): Promise<boolean> =>
   (await waitingHere()).asked.has(patientId);
 
+/** Whether somebody gave this patient a bed on this device, and no server has heard of it yet. */
+export const isPlacementWaiting = async (patientId: string): Promise<boolean> =>
+  [...(await waitingHere()).byBed.values()].some(placement => placement.patientId === patientId);
+
 /** Gives up an admission or transfer that no server has heard of. */
 export const takeBackPlacement = (waitingKey: string): Promise<unknown> =>
   moving(discardQueuedWrites(row => row.idempotencyKey === waitingKey));
