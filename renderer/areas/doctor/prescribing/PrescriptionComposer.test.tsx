@@ -157,6 +157,34 @@ test('medicines of one prescription are checked against each other', async () =>
   await expect.element(page.getByText('Say why it is given all the same, or choose another')).toBeVisible();
 });
 
+test('a medicine that was written is not lost when another one is taken up', async () => {
+  const answer = (name: string) => page.getByRole('dialog').getByRole('button', { name });
+  const lines = page.getByRole('list', { name: 'Medicines on the prescription' });
+  const find = async (search: string, row: RegExp) => {
+    await field('Medicine').fill(search);
+    await page
+      .getByRole('list', { name: 'Medicines found' })
+      .getByRole('button', { name: row })
+      .first()
+      .click();
+  };
+  await write('metf', /^metformin 500\smg/, '500', 'Twice daily');
+  await find('ibup', /^ibuprofen/);
+  await answer('Go back to it').click();
+  await expect.element(field('Dose')).toHaveValue('500');
+  await button('Add In Rx').click();
+  await expect.element(lines.getByText(/metformin/i)).toBeVisible();
+
+  // Whoever looks at a line and goes on to the next medicine means to add it, not to replace the line.
+  await lines.getByRole('button', { name: /^Edit metformin/i }).click();
+  await find('ibup', /^ibuprofen/);
+  await answer('Keep it').click();
+  await expect.element(field('Dose')).toHaveValue('500');
+  await find('ibup', /^ibuprofen/);
+  await answer('Replace it').click();
+  await expect.element(field('Dose')).toHaveValue('');
+});
+
 async function orderUnsigned() {
   await write('metf', /^metformin 500\smg/, '500', 'Twice daily');
   await button('Add In Rx').click();

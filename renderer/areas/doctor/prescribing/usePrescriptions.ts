@@ -13,6 +13,7 @@ import type { AllergyState } from '#core/clinical/allergyState';
 import { listen } from '#core/events/windowEvents';
 import { asText, idOf } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import type { MedicationFavorite } from '../services/medicationFavorites';
 import type { OrderPatient } from '../shared/orderTypes';
@@ -90,6 +91,7 @@ export function usePrescriptions(
   const patientId = idOf(patient);
   const weight = useChildWeight(patient, weighedNow);
   const vocabularies = useVocabularies();
+  const { confirm } = usePrompt();
   const [draft, setDraft] = useState(() => first.form ?? emptyDraft());
   const [queue, setQueue] = useState(first.medicines);
   const [editing, setEditing] = useState<string>();
@@ -163,20 +165,51 @@ export function usePrescriptions(
   const adding = useAction(
     async () => {
       setWasTried(true);
+      const pick = picks.current;
+      // While the formulary is asked, the next medicine may be in the form already.
+      const isStillThere = () => pick === picks.current;
       const line = await withStanding({ id: editing ?? String(Date.now()), data: whole });
       const { rxFormulary, hasFormulary } = line.data;
-      change({ rxFormulary, hasFormulary });
+      if (isStillThere()) change({ rxFormulary, hasFormulary });
       const gateNow = getFormularyGate(rxFormulary, hasFormulary, getFormularyContext());
-      if (Object.keys(checkDraft(line.data, gateNow)).length > 0) return;
+      const [problem] = Object.values(checkDraft(line.data, gateNow));
+      if (problem) {
+        if (!isStillThere()) Toast.error(`${line.data.drug} was not added: ${problem}`);
+        return;
+      }
       setQueue(lines =>
         lines.some(({ id }) => id === line.id)
           ? lines.map(each => (each.id === line.id ? line : each))
           : [...lines, line],
       );
-      clear();
+      if (isStillThere()) clear();
+      else setEditing(now => (now === line.id ? undefined : now));
     },
     { done: false },
   );
+
+  /** Taking up another medicine must not lose one that was written, or that stands on the prescription. */
+  const instead = (next: () => void, { isChoice = true } = {}) => {
+    const edited = queue.find(({ id }) => id === editing)?.data;
+    // What still lacks something, or speaks against an allergy, is given up for another one knowingly.
+    const isWritten = Object.keys(problems).length === 0 && draft !== edited;
+    if (adding.busy || !(isWritten || (edited && isChoice))) return next();
+    const question =
+      edited && isChoice
+        ? {
+            title: `Put another medicine in the place of ${edited.drug}?`,
+            message: 'To have both on the prescription, finish this line first.',
+            confirmLabel: 'Replace it',
+            cancelLabel: 'Keep it',
+          }
+        : {
+            title: `Leave ${draft.drug || 'this medicine'}?`,
+            message: `What is written in the form is not on the prescription yet. "${edited ? 'Update Rx' : 'Add In Rx'}" puts it there.`,
+            confirmLabel: 'Leave it out',
+            cancelLabel: 'Go back to it',
+          };
+    void confirm(question).then(isSure => isSure && next());
+  };
 
   return {
     ...vocabularies,
@@ -195,27 +228,29 @@ export function usePrescriptions(
     editing,
     change,
     clear,
-    pick,
+    pick: (entry: FormularyEntry) => instead(() => pick(entry)),
     /** A medicine that is on no list, as it was typed. */
-    write: (drug: string) => choose({ drug, medicineId: null }),
+    write: (drug: string) => instead(() => choose({ drug, medicineId: null })),
     suggest: (suggestion: MedicineSuggestion) => {
       const codes = vocabularies.frequencies.map(({ value }) => value);
       const isOutdated =
         suggestion.doseBasis === 'per-kg' && weight && (weight.isUnsaved || !usableWeight(weight));
       // The server reckons with the last weight, however long ago the child had it.
-      choose({ ...suggestionToDraft(suggestion, codes), ...(isOutdated && { dose: '' }) });
+      instead(() => choose({ ...suggestionToDraft(suggestion, codes), ...(isOutdated && { dose: '' }) }));
     },
     takeFavorite: ({ medicationName = '', medicineId, ...usual }: MedicationFavorite) =>
-      choose({
-        drug: medicationName,
-        medicineId: medicineId ?? null,
-        dose: usual.dosage ?? '',
-        doseUnit: usual.dosageUnit ?? 'mg',
-        frequency: usual.frequency ?? '',
-        route: usual.route ?? '',
-        duration: asText(usual.duration),
-        instructions: usual.instructions ?? '',
-      }),
+      instead(() =>
+        choose({
+          drug: medicationName,
+          medicineId: medicineId ?? null,
+          dose: usual.dosage ?? '',
+          doseUnit: usual.dosageUnit ?? 'mg',
+          frequency: usual.frequency ?? '',
+          route: usual.route ?? '',
+          duration: asText(usual.duration),
+          instructions: usual.instructions ?? '',
+        }),
+      ),
     swap: (other: SimilarMedicine) => {
       const { dose, ...medicine } = alternativeToDraft(other);
       choose({ ...medicine, dosageForm: draft.dosageForm, route: draft.route, frequency: draft.frequency });
@@ -223,12 +258,16 @@ export function usePrescriptions(
     add: () => void adding.run(),
     adding: adding.busy,
     queue,
-    edit: (line: PrescriptionLine) => {
-      picks.current += 1;
-      setDraft(line.data);
-      setEditing(line.id);
-      setWasTried(false);
-    },
+    edit: (line: PrescriptionLine) =>
+      instead(
+        () => {
+          picks.current += 1;
+          setDraft(line.data);
+          setEditing(line.id);
+          setWasTried(false);
+        },
+        { isChoice: false },
+      ),
     remove: (id: string) => {
       setQueue(lines => lines.filter(line => line.id !== id));
       if (id === editing) clear();

@@ -3,7 +3,7 @@ import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { readAllPages } from '#core/kit/allPages';
-import { asNumber, type Fields } from '#core/kit/answers';
+import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { useWitness } from '#ui/clinical/WitnessDialog';
 import type { WitnessVerification } from '#ui/clinical/witness';
@@ -20,11 +20,12 @@ import {
   DENATURING_METHODS,
   type Destruction,
   type DestructionForm,
+  destroyedText,
   destructionOf,
   destructionProblem,
   type Signatures,
+  signaturesFor,
 } from './destructionRules';
-import { amountText, drugLabel } from './registerRules';
 
 const columns: Column<Destruction>[] = [
   { id: 'drug', title: 'Drug', value: row => row.drug, whole: true },
@@ -86,17 +87,18 @@ function DestructionDialog({ reload, onClose }: DestructionDialogProps) {
   const unclear = useUnclearPayment();
   const verify = useWitness(pharmacyService.witnessVerify);
   // Only while the dialog is open; both tokens go with its one write.
-  const [signed, setSigned] = useState<Signatures>({});
+  const [signatures, setSignatures] = useState<Signatures>({});
   const draft = useDraft({
     first: FIRST,
     save: async (form: DestructionForm) => {
-      const problem = destructionProblem(form, signed);
+      const holding = signaturesFor(form, signatures);
+      const problem = destructionProblem(form, holding);
       if (problem) throw new Error(problem);
-      const { witness, authoriser } = signed as Required<Signatures>;
+      const { witness, authoriser } = holding as Required<Signatures>;
       const texts = { batchNumber: form.batchNumber, regulatorFormReference: form.regulatorFormReference };
       const given = Object.entries(texts).filter(([, text]) => text.trim());
       // The server takes a token once, whatever comes of the rest.
-      setSigned({});
+      setSignatures({});
       await pharmacyService
         .createCdDestruction({
           medicineId: form.drug!.id,
@@ -115,16 +117,12 @@ function DestructionDialog({ reload, onClose }: DestructionDialogProps) {
     onDone: onClose,
   });
   const { field, values, change } = draft;
-  const quantity = asNumber(values.quantity);
-  const what =
-    values.drug &&
-    [quantity && `${amountText(quantity, values.drug.unit)} of`, drugLabel(values.drug)]
-      .filter(Boolean)
-      .join(' ');
+  const signed = signaturesFor(values, signatures);
+  const what = destroyedText(values);
   const signIn = async (who: keyof Signatures, title: string, reason: string) => {
     const confirmLabel = who === 'authoriser' ? 'Authorise' : undefined;
     const person = await verify.ask({ title, reason, confirmLabel, action: what && `Destroy ${what}` });
-    if (person) setSigned(before => ({ ...before, [who]: person }));
+    if (person) setSignatures(before => ({ ...before, [who]: { ...person, shown: what } }));
   };
   return (
     <>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { destructionProblem } from './destructionRules';
+import { destroyedText, destructionProblem, signaturesFor } from './destructionRules';
 import {
   checkRegisterEntry,
   controlledDrugOf,
@@ -78,6 +78,17 @@ test('two different people stand behind a destruction', () => {
     'Authorising ',
     'The authoris',
     '',
+  ]);
+});
+
+test('who signed for two tablets has not signed for twenty', () => {
+  const form = { drug: morphine, batchNumber: '', quantity: 2, method: 'kit', regulatorFormReference: '' };
+  const witness = { witnessToken: 't', witnessName: 'X', email: 'a', witnessUserId: 'a' };
+  const signed = { witness: { ...witness, shown: destroyedText(form) } };
+  const codeine = controlledDrugOf({ id: 'c', name: 'Codeine', strength: '30 mg', dosageForm: 'tablet' });
+  const later = [{ method: 'other' }, { quantity: 20 }, { drug: codeine }];
+  expect(later.map(change => Boolean(signaturesFor({ ...form, ...change }, signed).witness))).toEqual([
+    ...[true, false, false],
   ]);
 });
 

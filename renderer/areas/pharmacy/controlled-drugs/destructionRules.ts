@@ -1,7 +1,7 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { WitnessVerification } from '#ui/clinical/witness';
-import type { ControlledDrug } from './registerRules';
+import { amountText, type ControlledDrug, drugLabel } from './registerRules';
 
 /** How a controlled drug is made unusable. */
 export const DENATURING_METHODS = vocabulary({
@@ -44,10 +44,29 @@ export interface DestructionForm {
   regulatorFormReference: string;
 }
 
+/** "3 vials of Morphine 10 mg", as far as it is entered. */
+export function destroyedText({ drug, quantity }: Pick<DestructionForm, 'drug' | 'quantity'>): string {
+  const count = asNumber(quantity);
+  if (!drug) return '';
+  return [count && `${amountText(count, drug.unit)} of`, drugLabel(drug)].filter(Boolean).join(' ');
+}
+
+/** Somebody who has signed in, and what they were shown then. */
+interface Signature extends WitnessVerification {
+  shown?: string;
+}
+
 /** The two people who have signed in for this destruction. */
 export interface Signatures {
-  witness?: WitnessVerification;
-  authoriser?: WitnessVerification;
+  witness?: Signature;
+  authoriser?: Signature;
+}
+
+/** Who signed for three vials has not signed for thirty. */
+export function signaturesFor(form: DestructionForm, { witness, authoriser }: Signatures): Signatures {
+  const what = destroyedText(form);
+  const holding = (person?: Signature) => (person?.shown && person.shown !== what ? undefined : person);
+  return { witness: holding(witness), authoriser: holding(authoriser) };
 }
 
 /** The first thing that is missing, in the order in which it is asked for. */

@@ -118,7 +118,7 @@ export function BenchLine({
           <p className="dq-refused">
             <b>Cannot be dispensed</b>
             <br />
-            {outstanding !== undefined && `${countText(outstanding, line.unit)} prescribed`}
+            {line.prescribed !== undefined && `${countText(line.prescribed, line.unit)} prescribed`}
           </p>
         ) : (
           <div className="dq-amount">

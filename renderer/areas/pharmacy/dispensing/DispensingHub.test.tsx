@@ -126,22 +126,29 @@ test('a code that leads to another medicine is shown, and nothing leaves the she
   await expect.poll(async () => (await held('orders', 'o2'))?.status).toBe('dispensed');
 });
 
-test('an allergy that was recorded after the approval is asked about before anything is handed out', async () => {
-  await prescribe();
-  await world.put('ehr', 'orders', [
-    { _id: 'o0', status: 'cancelled' },
-    { _id: 'o2', status: 'cancelled' },
-    { _id: 'o1', quantityPrescribed: 3 },
-  ]);
-  const { patientId } = (await held('orders', 'o1'))!;
-  await world.put('ehr', 'patients', [{ _id: String(patientId), allergies: ['Aspirin'] }]);
-  await open();
-  await page.getByText('Bench', { exact: true }).click();
-  await page.getByRole('button', { name: 'Dispense', exact: true }).click();
-  await expect.element(page.getByRole('alert').filter({ hasText: /^Aspirin allergy/ })).toBeVisible();
-  await button('Go back').click();
-  expect((await held('orders', 'o1'))?.status).toBe('confirmed');
-});
+test.each(['after the approval', 'while it lies on the bench'])(
+  'an allergy that was recorded %s is asked about before anything is handed out',
+  async when => {
+    await prescribe();
+    await world.put('ehr', 'orders', [
+      { _id: 'o0', status: 'cancelled' },
+      { _id: 'o2', status: 'cancelled' },
+      { _id: 'o1', quantityPrescribed: 3 },
+    ]);
+    const { patientId } = (await held('orders', 'o1'))!;
+    const record = () => world.put('ehr', 'patients', [{ _id: String(patientId), allergies: ['Aspirin'] }]);
+    if (when === 'after the approval') await record();
+    await open();
+    await page.getByText('Bench', { exact: true }).click();
+    const dispense = page.getByRole('button', { name: 'Dispense', exact: true });
+    await expect.element(dispense).toBeEnabled();
+    if (when !== 'after the approval') await record();
+    await dispense.click();
+    await expect.element(page.getByRole('alert').filter({ hasText: /^Aspirin allergy/ })).toBeVisible();
+    await button('Go back').click();
+    expect((await held('orders', 'o1'))?.status).toBe('confirmed');
+  },
+);
 
 test('after a part fill the rest is owed, and handed out only once its amount is entered', async () => {
   await prescribe();

@@ -32,9 +32,8 @@ export function QuantitiesDialog({ row, dispensing, onClose }: QuantitiesDialogP
     >
       {row.lines.map(line => {
         const { strength, frequency, route } = line.facts;
-        const prescribed = outstandingOf(line);
         const given = draft.values[line.orderId];
-        const isChanged = given !== '' && Number(given) !== prescribed;
+        const isChanged = given !== '' && Number(given) !== outstandingOf(line);
         return (
           <NumberInput
             key={line.orderId}
@@ -42,9 +41,10 @@ export function QuantitiesDialog({ row, dispensing, onClose }: QuantitiesDialogP
             description={
               <>
                 {[strength, frequency, route].filter(Boolean).join(' · ')}
-                {prescribed !== undefined && (
+                {line.prescribed !== undefined && (
                   <span className="dq-prescribed" data-changed={isChanged || undefined}>
-                    Doctor prescribed: {countText(prescribed, line.unit)}
+                    Doctor prescribed: {countText(line.prescribed, line.unit)}
+                    {line.dispensed > 0 && `, ${line.dispensed.toLocaleString('en')} of them dispensed`}
                   </span>
                 )}
               </>

@@ -53,7 +53,7 @@ const columns: Column<HandedOut>[] = [
 
 const FILTERS = { bucket: 'all' };
 const HERE: FilteredHere<HandedOut, typeof FILTERS> = {
-  textOf: row => `${row.patient} ${row.medication} ${row.rxId}`,
+  textOf: row => `${row.patient} ${row.medication} ${row.rxId} ${row.dispensingNumber}`,
   fits: (row, { bucket }) => bucket === 'all' || bucketOf(row) === bucket,
 };
 

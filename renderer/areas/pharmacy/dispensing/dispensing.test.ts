@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { prescriptionRowOf } from '../services/prescriptionRows';
 import { isRecalled, recalledStockKeys } from '../services/recalledStock';
-import { dispenseProblem, missingQuantities, quantityOf, shortLines } from './queueRules';
+import { dispenseProblem, missingQuantities, openAllergies, quantityOf, shortLines } from './queueRules';
 import { findInStock, isNamedAlike, shelfOf } from './shelf';
 
 const { lines } = prescriptionRowOf({
@@ -16,6 +16,16 @@ test('what is still outstanding is handed out; less than that stays owing', () =
   expect(lines.map(line => quantityOf(line, { b: '15' }))).toEqual([6, 15, undefined]);
   expect(missingQuantities(lines, { b: '' }).map(line => line.name)).toEqual(['B', 'C']);
   expect(shortLines(lines, { b: 15, c: 3 }).map(({ line, owing }) => [line.name, owing])).toEqual([['B', 5]]);
+});
+
+test.each([
+  [{}, 1],
+  [{ isOverrideAcknowledged: true, overrideReason: 'Tolerated before' }, 0],
+  [{ isOverrideAcknowledged: true, medications: [{ allergyOverrideReason: 'Tolerated before' }] }, 0],
+  [{ isOverrideAcknowledged: true, medications: [{ interactionOverrideReason: 'INR is watched' }] }, 1],
+])('an allergy stays open until its own override is acknowledged: %j', (order, count) => {
+  const detectedIssue = [{ severity: 'contraindicated', detail: 'Aspirin allergy' }];
+  expect(openAllergies(prescriptionRowOf({ _id: 'p', ...order, detectedIssue }))).toHaveLength(count);
 });
 
 test('a medicine is found by its whole name; one that is only alike has to be confirmed', () => {

@@ -43,8 +43,8 @@ export const needsAcknowledging = (row: Row): boolean => row.hasOverride && !row
  * Allergies that speak against a prescription and of which nobody has taken note here: one may have been recorded
  * after it was approved.
  */
-export function openAllergies({ detectedIssues, hasAllergyWarning, isOverrideAcknowledged }: Row): string[] {
-  if (isOverrideAcknowledged) return [];
+export function openAllergies({ detectedIssues, hasAllergyWarning, isAllergyAcknowledged }: Row): string[] {
+  if (isAllergyAcknowledged) return [];
   const told = detectedIssues.map(issue => issue.detail).filter(detail => /allerg/i.test(detail));
   return told.length === 0 && hasAllergyWarning ? ['The patient is allergic to something in it.'] : told;
 }

@@ -75,6 +75,20 @@ interface Unclear {
 const unclear = new Map<string, Unclear>();
 listen('velto:logout', () => unclear.clear());
 
+/** Nobody waits longer for it; the queue was read less than a minute ago. */
+const LOOK_MS = 3_000;
+
+/** The prescription with what speaks against it by now: an allergy may have been recorded while it lay here. */
+async function lookedAtAgain(row: Row): Promise<Row> {
+  const { rows } = await pharmacyService
+    .getPendingDispensing({ search: row.rxId }, AbortSignal.timeout(LOOK_MS))
+    .catch(() => ({ rows: [] }));
+  const now = rows.find(({ id }) => id === row.id);
+  if (!now) return row;
+  const { detectedIssues, hasAllergyWarning } = now;
+  return { ...row, detectedIssues, hasAllergyWarning };
+}
+
 const without = <T,>(all: Readonly<Record<string, T>>, orderId: string): Readonly<Record<string, T>> =>
   Object.fromEntries(Object.entries(all).filter(([id]) => id !== orderId));
 
@@ -278,10 +292,20 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
     },
     { reload: queue, done: false },
   );
+  const looking = useAction(
+    async (request: Request, skipOwing: boolean) => {
+      const row = await lookedAtAgain(request.row);
+      const known = openAllergies(request.row);
+      if (openAllergies(row).some(text => !known.includes(text))) setAsked({ ...request, row });
+      else void sending.run(request, skipOwing);
+    },
+    { done: false },
+  );
+  const busy = looking.busy || sending.busy;
 
   const confirm = (lines: readonly PrescriptionLine[], skipOwing: boolean) => {
     setAsked(undefined);
-    if (asked) void sending.run({ ...asked, lines }, skipOwing);
+    if (asked) void looking.run({ ...asked, lines }, skipOwing);
   };
 
   return {
@@ -294,7 +318,7 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
     refusalOf: (orderId: string) => refusals[orderId],
     /** Hands out the given lines; `ask` where patient, allergies and shelf are not in sight. */
     dispense: (row: Row, lines: readonly PrescriptionLine[] = row.lines, ask = false) => {
-      if (sending.busy) return;
+      if (busy) return;
       setJust(undefined);
       setProblem('');
       if (!NetworkAvailabilityMonitor.getIsNetworkAvailable()) {
@@ -307,7 +331,7 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       const request = { row, lines };
       const isAsked = ask || openAllergies(row).length > 0 || shortLines(lines, typed).length > 0;
       if (isAsked) setAsked(request);
-      else void sending.run(request, false);
+      else void looking.run(request, false);
     },
     recordWitness: useAction(
       async (row: Row, line: PrescriptionLine) => {
@@ -316,8 +340,8 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       },
       { reload: queue, done: false },
     ),
-    busyRow: sending.running?.[0].row.id,
-    busy: sending.busy,
+    busyRow: (looking.running ?? sending.running)?.[0].row.id,
+    busy,
     just,
     closeJust: () => setJust(undefined),
     problem: {

@@ -12,6 +12,7 @@ export interface HandedOut {
   person: Fields;
   /** The number of the prescription. */
   rxId: string;
+  dispensingNumber: string;
   medication: string;
   quantity?: number;
   unit: string;
@@ -51,6 +52,7 @@ export function handedOutOf(row: Fields): HandedOut {
     patient: name,
     person: { mrn: row.patientMrn, ...patient, name },
     rxId: asText(number) || `…${asText(firstOf(row.orderId, idOf(row))).slice(-6)}`,
+    dispensingNumber: asText(row.dispensingNumber),
     medication:
       asText(firstOf(row.drugName, row.medicationName, row.medicineName, itemOf(row).medicineName)) || 'N/A',
     quantity: asNumber(firstOf(row.quantityDispensed, row.quantity)),

@@ -65,6 +65,8 @@ export interface PharmacyPrescriptionRow {
   /** The prescriber went on against a warning; the pharmacist has to take note before anything is handed out. */
   hasOverride: boolean;
   isOverrideAcknowledged: boolean;
+  /** The override that was taken note of was about an allergy, or may have been. */
+  isAllergyAcknowledged: boolean;
   overrideReason: string;
   /** Minutes that the server counts since the prescription was sent. */
   tatMinutes?: number;
@@ -193,12 +195,20 @@ function reviewNeeded(
   return issues.length > 0 || Boolean(order.hasAllergyWarning || order.hasDrugInteraction);
 }
 
+/** Who went on against an interaction alone has said nothing of an allergy that was recorded since. */
+function isAboutAllergy(order: Fields): boolean {
+  const orders = [order, ...records(order.medications)];
+  const has = (reason: string) => orders.some(each => asText(each[reason]) !== '');
+  return has('allergyOverrideReason') || !has('interactionOverrideReason');
+}
+
 /** Reads an order in any of the shapes in which the server's lists hold it; `at` is its place in the answer. */
 export function prescriptionRowOf(order: Fields, at = 0): PharmacyPrescriptionRow {
   const patient = isRecord(order.patient) ? order.patient : {};
   const id = idOf(order) || `p-${at}`;
   const name = getOrderPatientName(order);
   const lines = linesOf(order);
+  const isOverrideAcknowledged = Boolean(firstOf(order.isOverrideAcknowledged, order.overrideAcknowledged));
   const cds = isRecord(order.cds) ? order.cds : {};
   const override = isRecord(order.override) ? order.override : {};
   const cdsSeverity = normalizeCdsSeverity(
@@ -237,7 +247,8 @@ export function prescriptionRowOf(order: Fields, at = 0): PharmacyPrescriptionRo
     hasDrugInteraction: Boolean(order.hasDrugInteraction),
     needsCdsReview: reviewNeeded(order, cdsSeverity, detectedIssues),
     hasOverride: Boolean(firstOf(order.hasOverride, order.requiresOverride) ?? 'overrideReason' in order),
-    isOverrideAcknowledged: Boolean(firstOf(order.isOverrideAcknowledged, order.overrideAcknowledged)),
+    isOverrideAcknowledged,
+    isAllergyAcknowledged: isOverrideAcknowledged && isAboutAllergy(order),
     overrideReason: asText(firstOf(order.overrideReason, override.reason, cds.overrideReason)),
     tatMinutes: numberOf(
       order.turnaroundMinutes,
