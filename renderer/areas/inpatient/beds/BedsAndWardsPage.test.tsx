@@ -118,16 +118,22 @@ test('whoever lies in the bed by now is neither released nor moved in place of t
   const stays = await world.records('ehr', 'encounters');
   const [former, next] = [bed, other].map(of => stays.find(each => each._id === of!.encounterId)!);
   const name = (await world.records('ehr', 'patients')).find(each => each._id === next!.patientId)!.fullName;
-  // Nobody tells this page of it.
+  await button('Actions for bed MW-01').click();
+  const release = page.getByRole('menuitem', { name: 'Release', exact: true });
+  await expect.element(release).toBeVisible();
+  // Nobody tells this page of it: also what it loads once its channel stands comes too early.
+  for (const path of ['/bed-tiles', '/allocations'])
+    await world.fail({ server: 'ehr', mode: 'status', status: 500, path });
   const place = (stay: typeof former, of: typeof bed) => ({
     ...stay,
     bedId: of!._id,
     bedNumber: of!.bedNumber,
   });
   await world.put('ehr', 'encounters', [place(former, other), place(next, bed)]);
-  await button('Actions for bed MW-01').click();
-  await page.getByRole('menuitem', { name: 'Release', exact: true }).click();
+  await release.click();
   await expect.element(page.getByText(/does not lie in bed MW-01 any more/)).toBeVisible();
+  await world.heal();
+  emitDataChanged(['beds'], 'update');
   await expect.element(tile('MW-01')).toHaveTextContent(String(name));
 });
 
