@@ -42,8 +42,12 @@ const isThere = (value: unknown) => value !== undefined && value !== null && val
 
 /** A triage in words: nothing stands there that nobody entered. */
 export function triageFacts(entry: TriageHistoryEntry) {
-  const { vitals = {}, triageAssessment: found = {}, priority, mewsScore, recordedBy } = entry;
-  const { gcs, avpu, capillaryRefill, clinicalSigns = {} } = found;
+  const { priority, mewsScore, recordedBy } = entry;
+  // Servers send null for what nobody entered.
+  const vitals = entry.vitals ?? {};
+  const found = entry.triageAssessment ?? {};
+  const { gcs, avpu, capillaryRefill } = found;
+  const clinicalSigns = found.clinicalSigns ?? {};
   const { bloodPressureSystolic: upper, bloodPressureDiastolic: lower } = vitals;
   const chip = (value: unknown, text: string) => (isThere(value) ? [text] : []);
   const part = (value?: number) => value ?? '—';

@@ -34,7 +34,13 @@ test.each([
 });
 
 test('a triage in words says nothing that nobody entered', () => {
-  const entry = { emergencyVisitId: 'v1', vitals: { bloodPressureSystolic: 90 }, priority: 'level_2' };
+  const nothing = { triageAssessment: null as never };
+  const entry = {
+    emergencyVisitId: 'v1',
+    vitals: { bloodPressureSystolic: 90 },
+    priority: 'level_2',
+    ...nothing,
+  };
   expect(triageFacts(entry)).toMatchObject({
     time: 'Time not recorded',
     chips: ['BP 90/—'],

@@ -24,7 +24,8 @@ export function IcuAlertWatch({ user }: Pick<AroundViewsProps, 'user'>) {
     const timer = setInterval(() => void reload(), 15_000);
     return () => clearInterval(timer);
   }, [isUnknown, reload]);
-  const { scope, unitIds = [] } = coverage.data ?? {};
+  const { scope } = coverage.data ?? {};
+  const unitIds = coverage.data?.unitIds ?? [];
   const covers = coverage.data !== undefined && scope !== 'none';
   // A server that names no units tells of the whole facility.
   const facilityId = getFacilityId() ?? (user.facilityId as string);

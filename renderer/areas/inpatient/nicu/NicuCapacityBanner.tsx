@@ -23,7 +23,8 @@ export function NicuCapacityBanner(props: NicuCapacityBannerProps) {
   const { capacity, loading, onSetupWard, onWardsChanged, unbedded = 0 } = props;
   if (!capacity) return loading ? <Text size="sm">Loading NICU beds…</Text> : null;
   if (!capacity.hasNicuWard) return <NoNicuWard {...{ onSetupWard, onWardsChanged }} />;
-  const { occupiedBeds = 0, totalBeds = 0, availableBeds = 0, wards = [] } = capacity;
+  const { occupiedBeds = 0, totalBeds = 0, availableBeds = 0 } = capacity;
+  const wards = capacity.wards ?? [];
   const isFull = availableBeds === 0;
   const share = totalBeds > 0 ? Math.round((occupiedBeds / totalBeds) * 100) : 0;
   return (

@@ -26,6 +26,9 @@ test('a reading that waits on this device counts: the baby is not due again at o
   const recordedAt = new Date().toISOString();
   await registryService.addNicuVitals('n1', { heartRateBpm: 140, recordedAt });
   const old = { latestVitals: { recordedAt: '2026-01-01T08:00:00.000Z' } };
+  expect(await withWaitingReadings([{ _id: 'n1', latestVitals: null as never }])).toMatchObject([
+    { latestVitals: { recordedAt } },
+  ]);
   const stays = await withWaitingReadings([
     { _id: 'n1', ...old },
     { _id: 'n2', ...old },

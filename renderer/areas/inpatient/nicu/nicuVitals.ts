@@ -34,8 +34,8 @@ export function checkNicuVitals(texts: MeasureTexts): Record<string, string> {
   return isSwapped ? { diastolicBp: 'Above the systolic: were they swapped?' } : {};
 }
 
-const readAt = (reading: { recordedAt?: unknown } = {}) =>
-  parseMoment(asText(reading.recordedAt))?.getTime() ?? 0;
+const readAt = (reading?: { recordedAt?: unknown } | null) =>
+  parseMoment(asText(reading?.recordedAt))?.getTime() ?? 0;
 
 /** The stays with the readings that wait on this device: nobody is asked for them a second time. */
 export async function withWaitingReadings(stays: readonly NicuAdmission[]): Promise<NicuAdmission[]> {

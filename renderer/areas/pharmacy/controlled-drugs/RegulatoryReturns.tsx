@@ -120,6 +120,8 @@ function ReturnDetail({ row, onBack }: { row: RegulatoryReturn; onBack: () => vo
     choice: [row.id],
     load: async signal => regulatoryReturnOf(await pharmacyService.getRegulatoryReturn(row.id, signal)),
   });
+  // A return never changes: what the list has of it will do, unless that names no drugs.
+  const known = loaded.error && row.drugs.length > 0 ? row : undefined;
   return (
     <>
       <Group gap="sm" mb="md">
@@ -130,7 +132,7 @@ function ReturnDetail({ row, onBack }: { row: RegulatoryReturn; onBack: () => vo
         <Tag>{row.isManual ? 'Manually generated' : 'Automatic monthly return'}</Tag>
       </Group>
       <PageCard flush>
-        <Loaded from={loaded} failed="This return could not be loaded.">
+        <Loaded from={{ ...loaded, data: loaded.data ?? known }} failed="This return could not be loaded.">
           {({ generatedAt, unresolved, drugs }) => (
             <>
               <Alert color="gray" radius={0}>

@@ -106,6 +106,8 @@ export function WriteOffDialog({ batch, reason = '', onClose }: WriteOffDialogPr
             change({
               medicine,
               batchNumber: medicine?.batchNumber ?? '',
+              // All of the former batch is no quantity of this one.
+              ...(values.quantity === held && { quantity: '' as const }),
               unitPrice: medicine?.unitPrice ?? '',
             })
           }
