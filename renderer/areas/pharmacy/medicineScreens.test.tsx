@@ -181,13 +181,11 @@ test('what was recalled is not offered as stock that could be sold', async () =>
 test('an approval that is refused names its prescription, whose dialog has gone', async () => {
   const { world, show } = await work('pharmacist');
   await show(pharmacyScreens.prescriptions);
+  await page.getByRole('searchbox').fill('RX-20900');
   await button('Review RX-20900').click();
-  const orders = (await world.records('ehr', 'orders')).filter(each => each.orderNumber === 'RX-20900');
-  await world.put(
-    'ehr',
-    'orders',
-    orders.map(each => ({ ...each, status: 'returned' })),
-  );
+  // A colleague was quicker, and the queue doesn't show it yet.
+  const body = { message: 'This order is returned already' };
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, body, path: '/approve' });
   await button('Approve').click();
   await expect
     .element(page.getByText(/^RX-20900 for .+ was not approved: This order is returned already/))

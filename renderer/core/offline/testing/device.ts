@@ -128,6 +128,9 @@ transactions._start = function () {
   else start.call(this);
 };
 
+/** What pages would still store when they have nothing better to do. */
+const unstored = new Set<() => void>();
+
 export const device = {
   /** Lets the time pass that the engine waits between attempts. */
   pass(ms: number): void {
@@ -149,6 +152,8 @@ export const device = {
     silenced.clear();
   },
   async clear(): Promise<void> {
+    for (const forget of unstored) forget();
+    unstored.clear();
     localStorage.clear();
     ahead = 0;
     space = 'enough';
@@ -177,7 +182,7 @@ export interface PageUser {
 
 async function loadPage() {
   vi.resetModules();
-  const [settings, client, engine, database, queue, users, cache, events, counts, refused, files] =
+  const [settings, client, engine, database, queue, users, cache, events, counts, refused, files, storage] =
     await Promise.all([
       import('#core/config/settings'),
       import('#core/http/apiClient'),
@@ -190,7 +195,11 @@ async function loadPage() {
       import('#core/offline/pendingCounts'),
       import('#core/offline/refusedWrites'),
       import('#core/files/waitingFiles'),
+      import('#core/cache/scopedStorage'),
     ]);
+  unstored.add(() => {
+    while (storage.takeWaiting());
+  });
   return {
     ...settings,
     ...client,
