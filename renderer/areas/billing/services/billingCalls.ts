@@ -1,6 +1,6 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient, type GetOptions } from '#core/http/apiClient';
-import { expectList, expectRecord, type Fields, type Page, recordOf, totalOf } from '#core/kit/answers';
+import { expectList, expectRecord, type Fields, type Page, totalOf } from '#core/kit/answers';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { type BillingRoute, billingAt } from './billingRoutes';
 
@@ -22,13 +22,6 @@ export const billingRecord = async (
   signal?: AbortSignal,
   ...names: string[]
 ): Promise<Fields> => expectRecord(await readAsSent(billingAt(route, id), query, signal), ...names);
-
-/**
- * What a server tells of the record that it has written. One that only says yes has written it all the same: called a
- * failure, it would be done a second time.
- */
-export const writtenRecord = (answer: unknown, ...names: string[]): Fields =>
-  recordOf(answer, ...names) ?? {};
 
 /** Collections whose screens have to look again; the first one is that of the record written. */
 export type Changed = readonly [string, ...string[]];

@@ -1,6 +1,15 @@
-import { asNumber, asText, expectList, type Fields, idOf, isRecord, recordOrNone } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  expectList,
+  type Fields,
+  idOf,
+  isRecord,
+  recordOrNone,
+  writtenRecord,
+} from '#core/kit/answers';
 import { readAsSent } from '#core/session/facilityReads';
-import { billingPost, writtenRecord } from './billingCalls';
+import { billingPost } from './billingCalls';
 import { billingAt } from './billingRoutes';
 
 export interface CashierShift {

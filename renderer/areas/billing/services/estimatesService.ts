@@ -1,7 +1,16 @@
 import { getUserDisplayName } from '#core/display/names';
-import { asNumber, asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  expectList,
+  type Fields,
+  firstOf,
+  idOf,
+  isRecord,
+  writtenRecord,
+} from '#core/kit/answers';
 import { readAsSent } from '#core/session/facilityReads';
-import { billingPatch, billingPost, billingRecord, writtenRecord } from './billingCalls';
+import { billingPatch, billingPost, billingRecord } from './billingCalls';
 import { billingAt } from './billingRoutes';
 import type { InvoicePatient } from './invoiceRecord';
 

@@ -8,11 +8,12 @@ import {
   firstOf,
   isRecord,
   type Page,
+  writtenRecord,
 } from '#core/kit/answers';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { filterByFacility, getFacilityScope } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
-import { billingPatch, billingPost, billingRecord, FROM_SERVER, writtenRecord } from './billingCalls';
+import { billingPatch, billingPost, billingRecord, FROM_SERVER } from './billingCalls';
 import { type BillingRoute, billingAt } from './billingRoutes';
 import { type InvoiceRecord, invoiceOf } from './invoiceRecord';
 import type { ExternalInvoicePolicy } from './invoiceStates';
