@@ -120,6 +120,6 @@ test('doctors of this facility, however the directory names it', () => {
   expect(doctorRow({ _id: '0b7cfa1e-0000-4000', firstName: 'Ada', lastName: 'Low', age: 40 })).toMatchObject({
     id: '0B7CFA1E',
     name: 'Ada Low',
-    subtitle: '40 y',
+    subtitle: '40\u00a0y',
   });
 });
