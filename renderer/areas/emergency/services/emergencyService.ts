@@ -4,33 +4,9 @@ import { asText, expectList, expectRecord, type Fields } from '#core/kit/answers
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
+import type { TriageAssessment, TriageVitals } from './emergencyVisit';
 
-/** What triage found, besides the vital signs. */
-export interface TriageAssessment {
-  /** Only what was assessed: the total stands there once all three are. */
-  gcs?: { eye?: number; verbal?: number; motor?: number; total?: number };
-  avpu?: string;
-  /** In seconds. */
-  capillaryRefill?: number;
-  /** In kg. */
-  weight?: number;
-  clinicalSigns?: { airwayBreathing?: string[]; circulatory?: string[]; disability?: string[] };
-  /** A code of `TRIAGE_CATEGORIES`. */
-  triageCategory?: string;
-  cat3Actions?: string[];
-  presentingComplaint?: string;
-}
-
-export interface TriageVitals {
-  temperature?: number;
-  bloodPressureSystolic?: number;
-  bloodPressureDiastolic?: number;
-  heartRate?: number;
-  respiratoryRate?: number;
-  oxygenSaturation?: number;
-  painScore?: number;
-  consciousnessLevel?: string;
-}
+export type { TriageAssessment, TriageVitals } from './emergencyVisit';
 
 /** One triage, as it is sent. */
 export interface TriageRecord {

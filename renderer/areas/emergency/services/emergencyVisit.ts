@@ -1,0 +1,70 @@
+import { getUserDisplayName } from '#core/display/names';
+import { inside } from '#core/kit/answers';
+import { code, flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+
+/** What triage found, besides the vital signs. */
+export interface TriageAssessment {
+  /** Only what was assessed: the total stands there once all three are. */
+  gcs?: { eye?: number; verbal?: number; motor?: number; total?: number };
+  avpu?: string;
+  /** In seconds. */
+  capillaryRefill?: number;
+  /** In kg. */
+  weight?: number;
+  clinicalSigns?: { airwayBreathing?: string[]; circulatory?: string[]; disability?: string[] };
+  /** A code of `TRIAGE_CATEGORIES`. */
+  triageCategory?: string;
+  cat3Actions?: string[];
+  presentingComplaint?: string;
+}
+
+export interface TriageVitals {
+  temperature?: number;
+  bloodPressureSystolic?: number;
+  bloodPressureDiastolic?: number;
+  heartRate?: number;
+  respiratoryRate?: number;
+  oxygenSaturation?: number;
+  painScore?: number;
+  consciousnessLevel?: string;
+}
+
+const patientName = text('patientName');
+const [firstName, lastName] = [text('firstName'), text('lastName')];
+const unidentified = flag('unidentified', 'patient.isUnknownPatient');
+
+/** What screens know of an attendance at the emergency department, and under which names servers send it. */
+export const emergencyVisitOf = recordReader('visit', {
+  _id: text('_id', 'id', 'emergencyId'),
+  visitNumber: text('visitNumber'),
+  patientId: reference('patientId', 'patient'),
+  /** A quick registration that waits on this device has only what was typed. */
+  patientName: visit =>
+    getUserDisplayName(inside(visit.patient)) ||
+    patientName(visit) ||
+    [firstName(visit), lastName(visit)].filter(Boolean).join(' ') ||
+    (unidentified(visit) ? 'Unidentified person' : ''),
+  patient: visit => inside(visit.patient),
+  mrn: text('patient.mrn', 'mrn'),
+  /** See `OPEN_ED_VISIT_STATUSES`. */
+  status: code('status'),
+  arrivalDate: text('arrivalDate', 'arrivalTime', 'createdAt', '_createdAt'),
+  endedAt: text('endedAt', 'closedAt'),
+  chiefComplaint: text('chiefComplaint'),
+  /** A key of `TRIAGE_LEVELS`; a quick registration carries it under the name that the server asks for. */
+  priority: code('priority', 'triageLevel'),
+  bedNumber: text('bedNumber', 'bed.bedNumber'),
+  wardId: reference('wardId', 'ward._id', 'ward.id'),
+  ward: text('ward.name', 'wardName', 'ward'),
+  doctorId: reference('doctorId', 'assignedDoctorId', 'doctor'),
+  doctorName: text('doctorName', 'doctor.name'),
+  triageTime: text('triageTime'),
+  triageVitals: (visit): TriageVitals => inside(visit.triageVitals),
+  triageAssessment: (visit): TriageAssessment => inside(visit.triageAssessment),
+  mewsScore: number('mewsScore'),
+});
+
+export interface EmergencyVisit extends RecordBy<typeof emergencyVisitOf> {
+  /** Registered or changed on this device, and not sent yet. */
+  _isLocal?: boolean;
+}
