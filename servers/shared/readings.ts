@@ -1,0 +1,138 @@
+import type { Call } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import type { Reading } from '../sample/care';
+import type { Encounter } from '../sample/encounters';
+
+/** Each kind of reading: the field of its value, its usual unit, and how answers name it. */
+export const READING_KINDS: Readonly<Record<string, { field: string; unit: string; list: string }>> = {
+  glucose: { field: 'level', unit: 'mg/dL', list: 'glucose' },
+  'heart-rate': { field: 'rate', unit: 'bpm', list: 'heartRate' },
+  'blood-pressure': { field: 'systolic', unit: 'mmHg', list: 'bloodPressure' },
+  temperature: { field: 'temperature', unit: 'C', list: 'temperature' },
+  'oxygen-saturation': { field: 'saturation', unit: '%', list: 'oxygenSaturation' },
+  'respiratory-rate': { field: 'rate', unit: 'breaths/min', list: 'respiratoryRate' },
+  'pain-score': { field: 'score', unit: '/10', list: 'painScore' },
+  weight: { field: 'weight', unit: 'kg', list: 'weight' },
+  height: { field: 'height', unit: 'cm', list: 'height' },
+};
+
+/** Under which names a form sends a kind, and by how much its unit differs from the usual one. */
+type Names = Readonly<Record<string, string | readonly [field: string, factor: number]>>;
+
+const INTENSIVE_CARE: Names = {
+  'heart-rate': 'heartRate',
+  'respiratory-rate': 'respiratoryRate',
+  'oxygen-saturation': 'spo2',
+  temperature: 'temperature',
+  systolic: 'systolicBP',
+  diastolic: 'diastolicBP',
+};
+const NEWBORN_UNIT: Names = {
+  'heart-rate': 'heartRateBpm',
+  'respiratory-rate': 'respiratoryRateBpm',
+  'oxygen-saturation': 'oxygenSaturationPercent',
+  temperature: 'temperatureCelsius',
+  glucose: ['bloodGlucoseMmol', 18.016],
+  weight: ['weightGrams', 0.001],
+  systolic: 'systolicBp',
+  diastolic: 'diastolicBp',
+};
+const TRIAGE: Names = {
+  'heart-rate': 'heartRate',
+  'respiratory-rate': 'respiratoryRate',
+  'oxygen-saturation': 'oxygenSaturation',
+  temperature: 'temperature',
+  'pain-score': 'painScore',
+  weight: 'weight',
+  systolic: 'bloodPressureSystolic',
+  diastolic: 'bloodPressureDiastolic',
+};
+
+/** A form with many values as the single readings that wards record. */
+function readingsIn(row: Row, names: Names, values: Fields, about: Fields): Reading[] {
+  const numberOf = (kind: string): number | undefined => {
+    const [field, factor] = [names[kind] ?? ''].flat() as [string, number?];
+    const value = values[field];
+    if (typeof value !== 'number') return undefined;
+    return factor ? Math.round(value * factor * 100) / 100 : value;
+  };
+  const { _id, recordedAt, createdAt, facilityId, recordedBy, recordedByName } = row;
+  const reading = (kind: string, value: unknown, fields: Fields): Reading => ({
+    ...{ recordedBy, recordedByName, createdAt, ...about, ...fields },
+    ...{ _id: `${_id} ${kind}`, id: `${_id} ${kind}`, kind, value, unit: READING_KINDS[kind]?.unit },
+    patientId: String(about.patientId),
+    recordedAt: String(recordedAt),
+    facilityId: String(facilityId),
+  });
+  const [systolic, diastolic] = [numberOf('systolic'), numberOf('diastolic')];
+  const hasPressure = systolic !== undefined || diastolic !== undefined;
+  return [
+    ...Object.entries(READING_KINDS).flatMap(([kind, { field }]) => {
+      const value = numberOf(kind);
+      return value === undefined ? [] : [reading(kind, value, { [field]: value })];
+    }),
+    ...(hasPressure
+      ? [reading('blood-pressure', `${systolic ?? '?'}/${diastolic ?? '?'}`, { systolic, diastolic })]
+      : []),
+  ];
+}
+
+/**
+ * Everything that was measured of a patient, oldest first, wherever it was: wards, visits and growth charts, triage,
+ * intensive care, the newborn unit.
+ */
+export function readingsOf(call: Call, patientId: unknown): Reading[] {
+  const id = String(patientId);
+  const own = (table: string) => call.table(`ehr:${table}`).by('patientId', id);
+  const ofWards = call.table<Reading>('ehr:patient-vitals').by('patientId', id);
+  const ofGrowth = own('growth-patient-vitals').flatMap(row =>
+    readingsIn(
+      { ...row, recordedAt: row.recordedAt ?? row.createdAt },
+      { weight: 'weight', height: 'height' },
+      row,
+      {
+        patientId: id,
+      },
+    ),
+  );
+  const ofTriage = own('emergency-triages').flatMap(row =>
+    readingsIn(
+      row,
+      TRIAGE,
+      { ...(row.triageAssessment as Fields), ...(row.vitals as Fields) },
+      { patientId: id, encounterId: row.emergencyVisitId },
+    ),
+  );
+  const ofIntensiveCare = call
+    .table<Encounter>('ehr:encounters')
+    .by('patientId', id)
+    .filter(stay => stay.type === 'IPD')
+    .flatMap(stay =>
+      call
+        .table('ehr:icu-vitals')
+        .by('icuAdmissionId', stay._id)
+        .flatMap(row => readingsIn(row, INTENSIVE_CARE, row, { patientId: id, encounterId: stay._id })),
+    );
+  const ofNewbornUnit = own('nicu-admissions').flatMap(stay =>
+    call
+      .table('ehr:nicu-vitals')
+      .by('nicuAdmissionId', stay._id)
+      .flatMap(row => readingsIn(row, NEWBORN_UNIT, row, { patientId: id, encounterId: stay.encounterId })),
+  );
+  return [...ofWards, ...ofGrowth, ...ofTriage, ...ofIntensiveCare, ...ofNewbornUnit].sort((a, b) =>
+    a.recordedAt.localeCompare(b.recordedAt),
+  );
+}
+
+/** The newest reading of each kind, by the time at which it was taken. */
+export function latestOf(readings: readonly Reading[]): Fields {
+  const latest: Fields = {};
+  for (const each of readings.toSorted((a, b) => a.recordedAt.localeCompare(b.recordedAt))) {
+    const kind = READING_KINDS[each.kind];
+    if (kind) latest[kind.list] = each;
+    if (each.kind === 'blood-pressure')
+      Object.assign(latest, { systolicBP: each.systolic, diastolicBP: each.diastolic });
+    latest.recordedAt = each.recordedAt;
+  }
+  return latest;
+}
