@@ -1,0 +1,173 @@
+import { getUserDisplayName } from '#core/display/names';
+import { asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+import { code, flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+
+/** A platform ID, or the temporary one of a patient who has none yet. */
+const PLATFORM_ID = /^(?:VEL|TEMP)[a-z0-9-]+$/i;
+const INNER_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-|^[0-9a-f]{24}$/i;
+
+/** The identifier for addresses. List rows may carry the platform ID in its place: no server finds that. */
+const recordId = ({ _id, id, patientId }: Fields): string =>
+  [_id, id, patientId].map(value => asText(value).trim()).find(value => value && !PLATFORM_ID.test(value)) ??
+  '';
+
+const onPlatform = text('veltoId');
+const patientId = text('patientId');
+
+/** Rows may carry the number that people read out in `patientId`, where others have the identifier. */
+function platformId(record: Fields): string {
+  const other = patientId(record);
+  return onPlatform(record) || (other === recordId(record) || INNER_ID.test(other) ? '' : other);
+}
+
+const names = (value: unknown): string[] =>
+  (Array.isArray(value) ? value : asText(value).split(','))
+    .map(each => {
+      const { allergen, condition, name, substance, label } = inside(each);
+      return asText(isRecord(each) ? firstOf(allergen, condition, name, substance, label) : each).trim();
+    })
+    .filter(Boolean);
+
+const illnesses = (...fields: string[]) => {
+  const written = text(...fields);
+  return (record: Fields) =>
+    written(record) || names(fields.map(name => record[name]).find(Array.isArray)).join(', ');
+};
+
+const SEXES: Record<string, string> = { m: 'male', f: 'female' };
+const sex = code('gender', 'sex');
+const nameOfRow = text('patientName');
+
+const DIED = /deceased|died|expired|death/i;
+const STATES = ['condition', 'status', 'encounterStatus', 'patientStatus'];
+
+/** Whether a record or a list row says that the patient has died. */
+export const hasDied = (record: Fields): boolean =>
+  record.isDeceased === true ||
+  Boolean(record.deceasedDate) ||
+  inside(record.patient).isDeceased === true ||
+  STATES.some(name => DIED.test(asText(record[name])));
+
+/** Of the record itself, else of the visit that it names. */
+const named = (...fields: string[]) => text(...fields, ...fields.map(field => `activeEncounter.${field}`));
+
+/** The visit or stay as the record names it. Where the patient really is, `usePresentVisit` tells: it looks. */
+const visitNamed = recordReader('visit', {
+  _id: reference('encounterId', 'activeEncounter'),
+  admissionId: named('admissionId'),
+  emergencyVisitId: named('emergencyVisitId', 'edVisitId'),
+  type: named('type'),
+  status: text('encounterStatus', 'status', 'activeEncounter.status'),
+  began: named('admissionDate'),
+  ward: named('wardName', 'ward.name', 'ward'),
+  bed: named('bedNumber', 'bed.bedNumber', 'bed.name', 'bed'),
+  department: named('department.name', 'department', 'doctor.department'),
+  doctor: named('assignedDoctor.name', 'doctor.name', 'assignedDoctor', 'doctor', 'doctorName'),
+  doctorId: named('assignedDoctor._id', 'assignedDoctor.id', 'doctor._id', 'doctor.id', 'doctorId'),
+  nurse: named('assignedNurse.name', 'nurse.name', 'assignedNurse', 'nurse'),
+});
+
+/** Under which names servers send what screens know of a patient. */
+export const patientFields = {
+  _id: recordId,
+  firstName: text('firstName'),
+  middleName: text('middleName'),
+  lastName: text('lastName'),
+  /** As people say it: the first and the last name, else what is known. */
+  name: (record: Fields) => {
+    const { firstName, lastName, fullName, name } = record;
+    return getUserDisplayName({ firstName, lastName, fullName, name }) || nameOfRow(record);
+  },
+  gender: (record: Fields) => SEXES[sex(record)] ?? sex(record),
+  /** A calendar date, though sent with a time. An age is worked out of it, for the day that is spoken of. */
+  dateOfBirth: text('dateOfBirth', 'dob', 'birthDate'),
+  /** Worked out from a stated age. */
+  dateOfBirthEstimated: flag('dateOfBirthEstimated', 'isDobEstimated', 'isEstimatedAge'),
+
+  /** The hospital's number; may hold the platform ID. */
+  mrn: text('mrn', 'patientMrn'),
+  /** The number that holds on the whole platform. */
+  veltoId: platformId,
+  hospitalNumber: text('hospitalNumber', 'patientNumber'),
+  /** The national health ID, printed on the card. */
+  nhid: text('nhid'),
+  nationalId: text('nationalId'),
+  passportNumber: text('passportNumber'),
+  birthCertificateNumber: text('birthCertificateNumber'),
+  driverLicenseNumber: text('driverLicenseNumber'),
+  npfNumber: text('npfNumber'),
+  voterId: text('voterId'),
+
+  /** Digits without the dial code. */
+  phoneNumber: text('phoneNumber', 'phone', 'contactNumber', 'mobile'),
+  /** "+" and digits. */
+  phoneCountryCode: text('phoneCountryCode'),
+  alternatePhone: text('alternatePhone'),
+  email: text('email'),
+  address: text('address'),
+  village: text('village', 'patientVillage'),
+  island: text('island'),
+  llg: text('llg'),
+  geoWard: text('geoWard'),
+  district: text('district'),
+  state: text('state', 'province'),
+  city: text('city', 'location'),
+  country: text('country'),
+  postalCode: text('postalCode'),
+  regionCode: text('regionCode'),
+  districtCode: text('districtCode'),
+  lat: number('lat'),
+  long: number('long'),
+
+  placeOfBirth: text('placeOfBirth'),
+  nationality: text('nationality'),
+  ethnicity: text('ethnicity'),
+  religion: text('religion'),
+  preferredLanguage: text('preferredLanguage'),
+  maritalStatus: text('maritalStatus'),
+  educationLevel: text('educationLevel'),
+  employmentStatus: text('employmentStatus'),
+  occupation: text('occupation'),
+  employerName: text('employerName'),
+  employerAddress: text('employerAddress'),
+  insuranceProvider: text('insuranceProvider'),
+  insurancePolicyNumber: text('insurancePolicyNumber', 'insuranceNumber'),
+  insuranceExpiryDate: text('insuranceExpiryDate'),
+
+  /** The next of kin. */
+  emergencyContactName: text('emergencyContactName'),
+  emergencyContactRelationship: text('emergencyContactRelationship', 'emergencyContactRelation'),
+  emergencyContactPhone: text('emergencyContactPhone'),
+  linkedMotherId: reference('linkedMotherId'),
+
+  bloodGroup: text('bloodGroup', 'bloodType'),
+  /** The record's own list; `undefined` where none was sent. All that is known `usePatientAllergies` tells. */
+  allergies: ({ allergies }: Fields) => (allergies === undefined ? undefined : names(allergies)),
+  chronicConditions: illnesses('ongoingConditions', 'chronicConditions'),
+  acuteConditions: illnesses('acuteConditions'),
+  /** "stable", "warning" or "critical"; empty where nobody has judged it. */
+  condition: code('condition'),
+  isDeceased: hasDied,
+  deceasedDate: text('deceasedDate'),
+  diagnosis: illnesses('diagnosis', 'activeDiagnosis'),
+
+  /** False: the record must be restored before it is used again. */
+  isActive: ({ isActive }: Fields) => isActive !== false,
+  isUnknownPatient: flag('isUnknownPatient'),
+  unknownPatientNotes: text('unknownPatientNotes'),
+  recordNotes: text('recordNotes'),
+  patientType: text('patientType'),
+  /** The key or address of the photo. */
+  photo: text('profilePhoto', 'avatar', 'profilePicture', 'photo'),
+  identityVerification: ({ identityVerification }: Fields) => inside(identityVerification),
+  facilityId: text('facilityId'),
+  visit: visitNamed,
+};
+
+/** A patient as every screen reads them. */
+export const patientOf = recordReader('patient', patientFields);
+export type Patient = RecordBy<typeof patientOf>;
+
+/** The ID that people read out to each other: the first of the patient's numbers that is one. */
+export const platformIdOf = ({ mrn, veltoId }: Pick<Patient, 'mrn' | 'veltoId'>): string =>
+  [mrn, veltoId].find(id => PLATFORM_ID.test(id)) ?? '';
