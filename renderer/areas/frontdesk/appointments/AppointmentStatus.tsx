@@ -1,10 +1,10 @@
 import { Tag } from '#ui/badges/Tag';
-import type { Appointment } from '../services/appointment';
+import type { SentAppointment } from '../services/appointment';
 import { isLeftByDeath, isRefusedBooking, normaliseAppointmentStatus } from '../shared/appointmentRules';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 
 /** How far an appointment has come. A state that this version does not know shows in the server's own words. */
-export function AppointmentStatus({ of: appointment }: { of: Appointment }) {
+export function AppointmentStatus({ of: appointment }: { of: SentAppointment }) {
   if (isRefusedBooking(appointment)) return <Tag color="critical">Not booked</Tag>;
   if (isLeftByDeath(appointment)) return <Tag color="neutral">Deceased</Tag>;
   const status = normaliseAppointmentStatus(appointment) || 'pending';

@@ -1,5 +1,5 @@
 import type { Question } from '#ui/dialogs/usePrompt';
-import { type Appointment, appointmentsService } from '../services/appointmentsService';
+import { appointmentsService, type SentAppointment } from '../services/appointmentsService';
 import type { AppointmentActions } from '../shared/appointmentRules';
 import { knownDoctor, resolvePatientName } from './appointmentNames';
 import { dateAndTime } from './detail/appointmentDetails';
@@ -8,18 +8,18 @@ export type Operation =
   'checkIn' | 'start' | 'complete' | 'notAvailable' | 'noShow' | 'cancel' | 'createPatient';
 
 interface OperationRule {
-  call: (id: string) => Promise<Appointment>;
+  call: (id: string) => Promise<SentAppointment>;
   /** What the lists show at once. */
-  shows: (answer: Appointment) => Partial<Appointment>;
+  shows: (answer: SentAppointment) => Partial<SentAppointment>;
   /** Stands before the reason of a failure. */
   failed: string;
   /** Operations of one kind wait for each other: the same appointment's, or everybody's. */
   kind: string;
   oneAtATime?: boolean;
   /** Asked first, where only a new booking would bring the appointment back. */
-  asks?: (appointment: Appointment) => Question;
+  asks?: (appointment: SentAppointment) => Question;
   /** Said after success. */
-  says?: (appointment: Appointment) => string;
+  says?: (appointment: SentAppointment) => string;
 }
 
 const step = (call: OperationRule['call'], status: string, words: string): OperationRule => ({
@@ -29,10 +29,10 @@ const step = (call: OperationRule['call'], status: string, words: string): Opera
   kind: 'step',
 });
 
-const whichOne = (appointment: Appointment) =>
+const whichOne = (appointment: SentAppointment) =>
   [dateAndTime(appointment), knownDoctor(appointment)].filter(Boolean).join(', ');
 
-function movedBack(appointment: Appointment): string {
+function movedBack(appointment: SentAppointment): string {
   const name = resolvePatientName(appointment);
   const doctor = knownDoctor(appointment);
   const queue = doctor ? `${doctor}'s queue` : 'the queue';
@@ -94,4 +94,4 @@ export const STEPS: readonly { operation: Operation; right: keyof AppointmentAct
 ];
 
 /** The write waits on this device until the server can be reached. */
-export const isQueued = (answer: Appointment): boolean => answer._offlineQueued === true;
+export const isQueued = (answer: SentAppointment): boolean => answer._offlineQueued === true;

@@ -4,7 +4,7 @@ import { Tag } from '#ui/badges/Tag';
 import { CutText } from '#ui/page/CutText';
 import { PatientCell } from '#ui/people/PatientCell';
 import type { Column } from '#ui/table/tableRules';
-import type { Appointment } from '../services/appointment';
+import type { SentAppointment } from '../services/appointment';
 import { normaliseAppointmentStatus } from '../shared/appointmentRules';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { AppointmentStatus } from './AppointmentStatus';
@@ -20,7 +20,7 @@ function TwoLines({ first, second }: { first: string; second: string }) {
   );
 }
 
-function mark(appointment: Appointment) {
+function mark(appointment: SentAppointment) {
   if (appointment._syncFailed)
     return (
       <Tag color="critical" title={appointment._syncError}>
@@ -31,14 +31,14 @@ function mark(appointment: Appointment) {
   return appointment.isProvisional ? <Tag color="critical">Call-In</Tag> : undefined;
 }
 
-const time: Column<Appointment> = {
+const time: Column<SentAppointment> = {
   id: 'time',
   title: 'Time',
   value: row => startOf(row),
   cell: row => <b className="ap-time">{hourText(row)}</b>,
 };
 
-const when: Column<Appointment> = {
+const when: Column<SentAppointment> = {
   id: 'time',
   title: 'Date',
   value: row => startOf(row),
@@ -56,7 +56,7 @@ const when: Column<Appointment> = {
   },
 };
 
-const patient: Column<Appointment> = {
+const patient: Column<SentAppointment> = {
   id: 'patient',
   title: 'Patient',
   value: resolvePatientName,
@@ -72,7 +72,7 @@ const patient: Column<Appointment> = {
   ),
 };
 
-const others: Column<Appointment>[] = [
+const others: Column<SentAppointment>[] = [
   {
     id: 'doctor',
     title: 'Doctor',
@@ -98,5 +98,5 @@ const others: Column<Appointment>[] = [
 ];
 
 /** Of one day the hour is enough. */
-export const dayColumns: Column<Appointment>[] = [patient, time, ...others];
-export const rangeColumns: Column<Appointment>[] = [patient, when, ...others];
+export const dayColumns: Column<SentAppointment>[] = [patient, time, ...others];
+export const rangeColumns: Column<SentAppointment>[] = [patient, when, ...others];

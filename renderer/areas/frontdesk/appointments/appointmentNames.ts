@@ -8,7 +8,7 @@ import {
   toIsoDay,
 } from '#core/kit/dates';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
-import type { Appointment } from '../services/appointment';
+import type { SentAppointment } from '../services/appointment';
 import { numbersOfNamesakes } from '../shared/namesakes';
 import { formatGenderLabel } from '../shared/quick-view/quickViewTexts';
 
@@ -39,7 +39,7 @@ function nameOfPerson(person: unknown): string {
 export const NOT_ASSIGNED = 'Not Assigned';
 
 /** Whoever sees the patient, with their title; "Not Assigned" when nobody is named. */
-export function resolveDoctorName(appointment: Appointment): string {
+export function resolveDoctorName(appointment: SentAppointment): string {
   const { doctor, provider, assignedDoctor } = appointment;
   const { doctorName, providerName, assignedDoctorName } = appointment;
   const name = firstOf(
@@ -50,16 +50,16 @@ export function resolveDoctorName(appointment: Appointment): string {
   return /^dr\b/i.test(name) ? name : `Dr. ${name}`;
 }
 
-export const shownDoctor = (appointment: Appointment): string =>
+export const shownDoctor = (appointment: SentAppointment): string =>
   nameFrom(appointment.doctorName) || resolveDoctorName(appointment);
 
 /** For sentences: empty when no doctor is named. */
-export function knownDoctor(appointment: Appointment): string {
+export function knownDoctor(appointment: SentAppointment): string {
   const name = shownDoctor(appointment);
   return ['Unassigned', NOT_ASSIGNED].includes(name) ? '' : name;
 }
 
-export function resolvePatientName(appointment: Appointment): string {
+export function resolvePatientName(appointment: SentAppointment): string {
   const { patientName, patient, name } = appointment;
   return (
     firstOf(asText(patientName).trim(), nameOfPerson(patient), fullName(appointment), asText(name)) ??
@@ -75,7 +75,7 @@ export function formatBedLabel(bed: unknown): string {
 }
 
 /** The number that the patient knows; never an inner identifier. */
-export function platformIdOf(appointment: Appointment): string {
+export function platformIdOf(appointment: SentAppointment): string {
   const patient = isRecord(appointment.patient) ? appointment.patient : {};
   const { veltoId, patientId, patientID } = appointment;
   const known = [patient.mrn, patient.veltoId, patient.patientId, veltoId, patientId, patientID];
@@ -83,7 +83,7 @@ export function platformIdOf(appointment: Appointment): string {
 }
 
 /** Age and sex, which tell two people of one name apart. */
-export const personFacts = ({ patient, callerDob, callerGender }: Appointment): string[] => {
+export const personFacts = ({ patient, callerDob, callerGender }: SentAppointment): string[] => {
   const person = isRecord(patient) ? patient : { dateOfBirth: callerDob, gender: callerGender };
   const { dateOfBirth, dob, gender } = person as Fields;
   const born = formatDay(firstOf(dateOfBirth, dob) as DateValue, 'short', '');
@@ -91,10 +91,10 @@ export const personFacts = ({ patient, callerDob, callerGender }: Appointment): 
 };
 
 /** The patient's record, by which other services know them. */
-export const patientRecordOf = ({ patientId, patient }: Appointment): string =>
+export const patientRecordOf = ({ patientId, patient }: SentAppointment): string =>
   asText(patientId) || (isRecord(patient) ? idOf(patient) : '');
 
-const personOf = (appointment: Appointment) => {
+const personOf = (appointment: SentAppointment) => {
   const { veltoId, patient, callerPhone } = appointment;
   const number = patientNumber({ veltoId, ...(isRecord(patient) && patient) }) || asText(callerPhone);
   return {
@@ -105,31 +105,34 @@ const personOf = (appointment: Appointment) => {
 };
 
 /** For lists that show names alone: the numbers of those who are called like somebody else in them. */
-export const namesakesIn = (rows: readonly Appointment[]) => numbersOfNamesakes(rows, personOf);
+export const namesakesIn = (rows: readonly SentAppointment[]) => numbersOfNamesakes(rows, personOf);
 
 /** When it begins, by the workstation's clock. */
-export const startOf = ({ startTime, scheduledDate, date }: Appointment): Date | undefined =>
+export const startOf = ({ startTime, scheduledDate, date }: SentAppointment): Date | undefined =>
   parseMoment(firstOf(startTime, scheduledDate, date));
 
 /** Booked for a day and not for an hour: kept as that day's midnight. */
-export function isForWholeDay(appointment: Appointment): boolean {
+export function isForWholeDay(appointment: SentAppointment): boolean {
   const start = startOf(appointment);
   return appointment.bookingType !== 'timed' && start?.getHours() === 0 && start.getMinutes() === 0;
 }
 
 /** "09:30", or "Any time". */
-export const hourText = (appointment: Appointment): string =>
+export const hourText = (appointment: SentAppointment): string =>
   isForWholeDay(appointment) ? 'Any time' : formatTime(startOf(appointment));
 
 /** "Mary Kila is booked for 5 Mar 2026, 09:30 with Dr. Drew Oala" */
-export function bookedText(booking: Partial<Appointment>, bookingType?: Appointment['bookingType']): string {
+export function bookedText(
+  booking: Partial<SentAppointment>,
+  bookingType?: SentAppointment['bookingType'],
+): string {
   const { patientName = 'The patient', startTime } = booking;
   const word = isForWholeDay({ startTime, bookingType }) ? formatDay : formatDateTime;
   const doctor = knownDoctor(booking);
   return `${patientName} is booked for ${word(startTime, 'short')}${doctor && ` with ${doctor}`}`;
 }
 
-export const dayOf = (appointment: Appointment): string => {
+export const dayOf = (appointment: SentAppointment): string => {
   const start = startOf(appointment);
   return start ? toIsoDay(start) : '';
 };
@@ -137,12 +140,12 @@ export const dayOf = (appointment: Appointment): string => {
 const idIn = (value: unknown): string => (isRecord(value) ? asText(firstOf(value.id, value._id)) : '');
 
 /** What tells one doctor's appointments from another's. */
-export const doctorKeyOf = (appointment: Appointment): string => {
+export const doctorKeyOf = (appointment: SentAppointment): string => {
   const { providerId, doctorId, doctor, provider, doctorName } = appointment;
   const ids = [providerId, doctorId].map(asText);
   return firstOf(...ids, idIn(doctor), idIn(provider), doctorName) ?? resolveDoctorName(appointment);
 };
 
 /** The doctor's identifier, or nothing for one who is known by name only. */
-export const doctorIdOf = ({ doctorId, providerId, doctor, provider }: Appointment): string =>
+export const doctorIdOf = ({ doctorId, providerId, doctor, provider }: SentAppointment): string =>
   firstOf(asText(doctorId), asText(providerId), idIn(doctor), idIn(provider)) ?? '';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Appointment } from '../services/appointment';
+import type { SentAppointment } from '../services/appointment';
 import { formatBedLabel, platformIdOf, resolveDoctorName, resolvePatientName } from './appointmentNames';
 import {
   formatRangeLabel,
@@ -30,7 +30,7 @@ const DAY = '2026-03-05';
 /** A moment of that Thursday, by the clock on the wall. */
 const at = (time: string, day = DAY) => new Date(`${day}T${time}:00`);
 const iso = (time: string, day?: string) => at(time, day).toISOString();
-const booked = (id: string, time: string, more: Partial<Appointment> = {}): Appointment => ({
+const booked = (id: string, time: string, more: Partial<SentAppointment> = {}): SentAppointment => ({
   _id: id,
   status: 'scheduled',
   patientName: `Patient ${id}`,
@@ -42,7 +42,7 @@ const booked = (id: string, time: string, more: Partial<Appointment> = {}): Appo
   durationMinutes: 30,
   ...more,
 });
-const idsOf = (rows: readonly Appointment[]) => rows.map(row => row._id);
+const idsOf = (rows: readonly SentAppointment[]) => rows.map(row => row._id);
 
 test('the range of a day, its captions, and the way to the next one', () => {
   expect(getAppointmentRange('week', DAY)).toEqual({ start: '2026-03-02', end: '2026-03-08' });
@@ -67,7 +67,7 @@ test('the range of a day, its captions, and the way to the next one', () => {
   ]).toEqual(['2026-02-28', '2025-12-10', '2027-03-05']);
 });
 
-test.each<[Appointment, string]>([
+test.each<[SentAppointment, string]>([
   [{ doctor: { user: { firstName: 'Mary', lastName: 'Kila' } } }, 'Dr. Mary Kila'],
   [{ doctor: '64b7c0f2a1b2c3d4e5f60718', providerName: 'Drew Oala' }, 'Dr. Drew Oala'],
   [{ doctorName: 'Dr Kila' }, 'Dr Kila'],
@@ -112,7 +112,7 @@ test('what was just done stays on screen until the server says so, or had time t
   expect(settlePatches(patches, before, 31_001)).toEqual({});
 });
 
-test.each<[string, Partial<Appointment>, string, boolean]>([
+test.each<[string, Partial<SentAppointment>, string, boolean]>([
   ['three hours after its end', { endTime: undefined }, '11:31', true],
   ['a minute earlier', { endTime: undefined }, '11:29', false],
   ['without an end', { endTime: undefined, durationMinutes: 720 }, '23:59', false],
@@ -170,7 +170,7 @@ test('the schedule: a column for each doctor, crowded hours told short', () => {
   expect(gridColumns([], DAY)).toMatchObject([{ name: 'No appointments this day', count: 0 }]);
 });
 
-test.each<[string, Partial<Appointment>, number, string | undefined]>([
+test.each<[string, Partial<SentAppointment>, number, string | undefined]>([
   ['its own hour', {}, 9, undefined],
   ['a free hour', {}, 13, 'moved'],
   ['an hour that has passed', {}, 8, 'Could not move Patient a: '],

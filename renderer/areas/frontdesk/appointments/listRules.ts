@@ -2,7 +2,7 @@ import { serverNow } from '#core/http/serverTime';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { endOfDay, parseMoment } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
-import { type Appointment, isOfDeceased } from '../services/appointment';
+import { isOfDeceased, type SentAppointment } from '../services/appointment';
 import { normaliseAppointmentStatus } from '../shared/appointmentRules';
 import { dayOf, doctorIdOf, isForWholeDay, resolvePatientName, startOf } from './appointmentNames';
 import type { DayRange } from './appointmentRange';
@@ -17,7 +17,7 @@ export interface ListFilter {
 }
 
 /** What the server would have sent for this filter. */
-export function fitsFilter(appointment: Appointment, filter: ListFilter): boolean {
+export function fitsFilter(appointment: SentAppointment, filter: ListFilter): boolean {
   const { range, status, search, providerId } = filter;
   const day = dayOf(appointment);
   if (!day || day < range.start || day > range.end) return false;
@@ -31,7 +31,7 @@ export function fitsFilter(appointment: Appointment, filter: ListFilter): boolea
 }
 
 /** Each appointment once; what has no identifier cannot be acted on. */
-export function withoutRepeats(rows: readonly Appointment[]): Appointment[] {
+export function withoutRepeats(rows: readonly SentAppointment[]): SentAppointment[] {
   const seen = new Set<string>();
   return rows.filter(row => {
     const id = idOf(row);
@@ -42,21 +42,21 @@ export function withoutRepeats(rows: readonly Appointment[]): Appointment[] {
 }
 
 /** Changes shown before the server's lists have them, by appointment. */
-export type Patches = Readonly<Record<string, { fields: Partial<Appointment>; at: number }>>;
+export type Patches = Readonly<Record<string, { fields: Partial<SentAppointment>; at: number }>>;
 
 const PATCH_MS = 30_000;
 
 export const addPatch = (
   patches: Patches,
   id: string,
-  fields: Partial<Appointment>,
+  fields: Partial<SentAppointment>,
   at = Date.now(),
 ): Patches => ({ ...patches, [id]: { fields: { ...patches[id]?.fields, ...fields }, at } });
 
 const sameValue = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
 
 /** Forgets what the server's rows say by now, and what it had time enough to say. */
-export function settlePatches(patches: Patches, rows: readonly Appointment[], now = Date.now()): Patches {
+export function settlePatches(patches: Patches, rows: readonly SentAppointment[], now = Date.now()): Patches {
   const byId = new Map(rows.map(row => [idOf(row), row]));
   const open = Object.entries(patches).filter(([id, { fields, at }]) => {
     const row = byId.get(id);
@@ -66,7 +66,10 @@ export function settlePatches(patches: Patches, rows: readonly Appointment[], no
   return open.length === Object.keys(patches).length ? patches : Object.fromEntries(open);
 }
 
-export const withPatches = (rows: readonly Appointment[], patches: Patches): readonly Appointment[] =>
+export const withPatches = (
+  rows: readonly SentAppointment[],
+  patches: Patches,
+): readonly SentAppointment[] =>
   Object.keys(patches).length === 0
     ? rows
     : rows.map(row => {
@@ -77,7 +80,7 @@ export const withPatches = (rows: readonly Appointment[], patches: Patches): rea
 const GRACE_MS = 10_800_000;
 
 /** When nobody can be expected any more. Nothing for an appointment without an end. */
-function endOf(appointment: Appointment): Date | undefined {
+function endOf(appointment: SentAppointment): Date | undefined {
   const { endTime, toTime } = appointment;
   const minutes = asNumber(appointment.durationMinutes) ?? 30;
   if (!endTime && !toTime && minutes >= 720) return undefined;
@@ -91,7 +94,10 @@ function endOf(appointment: Appointment): Date | undefined {
  * Those who did not come: still expected three hours after their appointment ended. By the server's clock, or a
  * workstation whose own is wrong would send everybody away.
  */
-export function missedAppointments(rows: readonly Appointment[], now = serverNow().getTime()): Appointment[] {
+export function missedAppointments(
+  rows: readonly SentAppointment[],
+  now = serverNow().getTime(),
+): SentAppointment[] {
   return rows.filter(row => {
     if (
       row._isLocal ||

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
-import { type Appointment, appointmentsService } from '../services/appointmentsService';
+import { appointmentsService, type SentAppointment } from '../services/appointmentsService';
 import { keepOnDevice, type ListRequest, loadAppointments, rowsOnDevice } from './appointmentList';
 import { addPatch, missedAppointments, type Patches, settlePatches, withPatches } from './listRules';
 
@@ -36,7 +36,7 @@ export function useAppointmentList(request: ListRequest) {
     [data, fallback, patches],
   );
   const applyOptimisticPatch = useCallback(
-    (id: string, fields: Partial<Appointment>) => setPatches(before => addPatch(before, id, fields)),
+    (id: string, fields: Partial<SentAppointment>) => setPatches(before => addPatch(before, id, fields)),
     [],
   );
   // Only until the lists are loaded anew: a removal that the server refuses later must not hide the row.

@@ -5,7 +5,7 @@ import { idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { useKept } from '#ui/data/useKept';
-import type { Appointment } from '../services/appointment';
+import type { SentAppointment } from '../services/appointment';
 import { canCheckInPatients, getAppointmentActions } from '../shared/appointmentRules';
 import { useClinicName, useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
 import type { Choice } from '../shared/LoadedSelect';
@@ -132,7 +132,7 @@ export function useAppointmentsPage(user: StoredSessionUser) {
     actions,
     reload,
     canAssignBeds,
-    allowedFor: (appointment: Appointment) =>
+    allowedFor: (appointment: SentAppointment) =>
       getAppointmentActions(appointment, { canCheckIn, canAssignBeds }),
   };
 }

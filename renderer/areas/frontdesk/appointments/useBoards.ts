@@ -3,7 +3,7 @@ import { expectList } from '#core/kit/answers';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
-import { type Appointment, appointmentsService } from '../services/appointmentsService';
+import { appointmentsService, type SentAppointment } from '../services/appointmentsService';
 import type { DayRange } from './appointmentRange';
 import { type DepartmentBookings, isWalkIn, type Room } from './boards/boardRules';
 import { getRoomsStatus } from './boards/roomsService';
@@ -15,7 +15,7 @@ interface BoardsRequest {
   label: string;
   providerId: string;
   /** The last loaded list, where the queue itself cannot be had. */
-  loaded: () => readonly Appointment[];
+  loaded: () => readonly SentAppointment[];
 }
 
 type Query = Record<string, string>;
@@ -29,10 +29,13 @@ const loadDepartmentBookings = (query: Query, signal: AbortSignal): Promise<Depa
 const loadRooms = async (signal: AbortSignal) => expectList<Room>(await getRoomsStatus({}, signal), 'rooms');
 
 /** The queue as the server has it, or the walk-ins of the list that is on screen. */
-async function loadWalkInQueue(loaded: BoardsRequest['loaded'], signal: AbortSignal): Promise<Appointment[]> {
+async function loadWalkInQueue(
+  loaded: BoardsRequest['loaded'],
+  signal: AbortSignal,
+): Promise<SentAppointment[]> {
   try {
     const { rows } = await appointmentsService.getWalkInQueue({}, signal);
-    return filterByFacility<Appointment>(rows, getFacilityId());
+    return filterByFacility<SentAppointment>(rows, getFacilityId());
   } catch (error) {
     const known = loaded().filter(isWalkIn);
     if (known.length === 0) throw error;

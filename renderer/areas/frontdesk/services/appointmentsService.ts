@@ -4,11 +4,11 @@ import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import type { AppointmentStatus } from '../vocabulary';
 import {
-  type Appointment,
   type CallBooking,
   type DoctorAvailability,
   type DoctorSession,
   type NewAppointment,
+  type SentAppointment,
   writtenAppointment,
 } from './appointment';
 
@@ -19,8 +19,12 @@ type Body = object;
 
 /** The appointment's next step. Offline, the copy on this device shows the state that the step leads to. */
 const step =
-  (name: string, status?: AppointmentStatus, more: () => Partial<Appointment> = () => ({})) =>
-  async (id: string, body: Body = {}, options: Pick<PostOptions, 'noOffline'> = {}): Promise<Appointment> => {
+  (name: string, status?: AppointmentStatus, more: () => Partial<SentAppointment> = () => ({})) =>
+  async (
+    id: string,
+    body: Body = {},
+    options: Pick<PostOptions, 'noOffline'> = {},
+  ): Promise<SentAppointment> => {
     const answer = await apiClient.patch(`${path`/appointments/${id}`}/${name}`, body, {
       ...options,
       collection,
@@ -30,11 +34,13 @@ const step =
     return writtenAppointment(answer);
   };
 
-const pageOf = async <Row = Appointment>(answer: Promise<unknown>, ...names: string[]): Promise<Page<Row>> =>
-  expectPage<Row>(await answer, 'appointments', ...names);
+const pageOf = async <Row = SentAppointment>(
+  answer: Promise<unknown>,
+  ...names: string[]
+): Promise<Page<Row>> => expectPage<Row>(await answer, 'appointments', ...names);
 
 const facilityList =
-  <Row = Appointment>(address: string, ...names: string[]) =>
+  <Row = SentAppointment>(address: string, ...names: string[]) =>
   (query?: ReadQuery, signal?: AbortSignal) =>
     pageOf<Row>(readAsSent(address, query, signal), ...names);
 
@@ -66,9 +72,9 @@ async function getProviderShifts(
 
 /** Appointments: booking, lists, figures, the queue, and each appointment's way from booked to done. */
 export const appointmentsService = {
-  create: async (body: NewAppointment, options: PostOptions = {}): Promise<Appointment> =>
+  create: async (body: NewAppointment, options: PostOptions = {}): Promise<SentAppointment> =>
     writtenAppointment(await apiClient.post('/appointments', body, { collection, ...options })),
-  createCall: async (body: CallBooking, options: PostOptions = {}): Promise<Appointment> =>
+  createCall: async (body: CallBooking, options: PostOptions = {}): Promise<SentAppointment> =>
     writtenAppointment(
       await apiClient.post('/appointments/call', body, { collection, operation: 'create', ...options }),
     ),
@@ -76,15 +82,15 @@ export const appointmentsService = {
   /** With the bookings that wait on this device. */
   getAll: (query?: ReadQuery, signal?: AbortSignal) =>
     pageOf(readOfFacility('/appointments/all', query, { signal })),
-  getById: async (id: string, signal?: AbortSignal): Promise<Appointment> =>
+  getById: async (id: string, signal?: AbortSignal): Promise<SentAppointment> =>
     expectRecord(await apiClient.get(path`/appointments/${id}`, undefined, { signal }), 'appointment'),
   getAllList: (query?: ReadQuery, signal?: AbortSignal) =>
     pageOf(readAsSent('/appointments/all/list', ofDays(query), signal)),
   /** The same list with what waits on this device, as far as it belongs there. */
-  getShownList: (query: ReadQuery, fits: (row: Appointment) => boolean, signal?: AbortSignal) =>
+  getShownList: (query: ReadQuery, fits: (row: SentAppointment) => boolean, signal?: AbortSignal) =>
     pageOf(readOfFacility('/appointments/all/list', ofDays(query), { collection, fits, signal })),
   /** The signed-in doctor's, with what waits on this device. */
-  getShownDoctorList: (query: ReadQuery, fits: (row: Appointment) => boolean, signal?: AbortSignal) =>
+  getShownDoctorList: (query: ReadQuery, fits: (row: SentAppointment) => boolean, signal?: AbortSignal) =>
     pageOf(readOfFacility('/appointments/doctor/list', ofDays(query), { collection, fits, signal })),
   getCalendarSummary: facilityList<DayCount>('/appointments/calendar-summary'),
   getDoctorList: facilityList('/appointments/doctor/list'),
@@ -111,18 +117,18 @@ export const appointmentsService = {
   requeue: step('requeue', 'scheduled', () => ({ requeuedAt: new Date().toISOString() })),
   suggestFollowUp: step('suggest-follow-up'),
   assignDoctor: step('assign'),
-  update: async (id: string, body: Body): Promise<Appointment> =>
+  update: async (id: string, body: Body): Promise<SentAppointment> =>
     writtenAppointment(await apiClient.patch(path`/appointments/${id}`, body, { collection, itemId: id })),
   reschedule: async (
     id: string,
     body: Body,
-    localOnlyFields?: Partial<Appointment>,
-  ): Promise<Appointment> => {
+    localOnlyFields?: Partial<SentAppointment>,
+  ): Promise<SentAppointment> => {
     const options = { collection, operation: 'update', itemId: id, localOnlyFields } as const;
     return writtenAppointment(await apiClient.post(path`/appointments/${id}/reschedule`, body, options));
   },
   /** Makes the caller of a call-in booking a patient. */
-  confirmPatient: async (id: string): Promise<Appointment> => {
+  confirmPatient: async (id: string): Promise<SentAppointment> => {
     const options = { collection, operation: 'update', itemId: id } as const;
     const answer = await apiClient.post(path`/appointments/${id}/confirm-patient`, {}, options);
     const appointment = writtenAppointment(answer);

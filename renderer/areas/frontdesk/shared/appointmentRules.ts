@@ -3,11 +3,11 @@ import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { normalizeRoleName } from '#core/kit/roles';
 import { isLocalId } from '#core/offline/localIds';
-import { type Appointment, isOfDeceased } from '../services/appointment';
+import { isOfDeceased, type SentAppointment } from '../services/appointment';
 
 /** "Checked In", "checked-in" and "checked_in" are one state. */
 export const normaliseAppointmentStatus = (
-  appointment: Pick<Appointment, 'status'> | null | undefined,
+  appointment: Pick<SentAppointment, 'status'> | null | undefined,
 ): string =>
   asText(appointment?.status)
     .toLowerCase()
@@ -30,11 +30,11 @@ export function canCheckInPatients(user: { role?: unknown; roles?: unknown }): b
 }
 
 /** Still open, though its patient has died: somebody has to cancel it. */
-export const isLeftByDeath = (appointment: Appointment): boolean =>
+export const isLeftByDeath = (appointment: SentAppointment): boolean =>
   isOfDeceased(appointment) && !CLOSED_APPOINTMENT_STATUSES.includes(normaliseAppointmentStatus(appointment));
 
 /** Booked without a connection and refused later: it exists on this device only. */
-export const isRefusedBooking = (appointment: Appointment): boolean =>
+export const isRefusedBooking = (appointment: SentAppointment): boolean =>
   appointment._syncFailed === true && isLocalId(idOf(appointment));
 
 /** What may be done with an appointment now. The server has the last word. */
@@ -58,7 +58,7 @@ interface ActionOptions {
 }
 
 /** Where the appointment stands in time, under any of the names that servers use. */
-export const momentOfAppointment = (appointment: Appointment): Date | undefined =>
+export const momentOfAppointment = (appointment: SentAppointment): Date | undefined =>
   parseMoment(
     firstOf(
       appointment.appointmentDate,
@@ -68,13 +68,13 @@ export const momentOfAppointment = (appointment: Appointment): Date | undefined 
     ) as string | undefined,
   );
 
-function isOnLaterDay(appointment: Appointment, now: Date): boolean {
+function isOnLaterDay(appointment: SentAppointment, now: Date): boolean {
   const moment = momentOfAppointment(appointment);
   return moment !== undefined && toIsoDay(moment) > toIsoDay(now);
 }
 
 export function getAppointmentActions(
-  appointment: Appointment,
+  appointment: SentAppointment,
   { canCheckIn = false, canAssignBeds = false, now = serverNow() }: ActionOptions = {},
 ): AppointmentActions {
   const status = normaliseAppointmentStatus(appointment);
@@ -98,7 +98,7 @@ export function getAppointmentActions(
 }
 
 /** Whatever names the doctor of an appointment, without a title of our own. */
-export function doctorNameOf(appointment: Appointment): string {
+export function doctorNameOf(appointment: SentAppointment): string {
   const doctor = isRecord(appointment.doctor) ? appointment.doctor : {};
   return asText(firstOf(appointment.doctorName, doctor.name)).trim();
 }

@@ -8,7 +8,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
 import { NOT_ASSIGNED, resolveDoctorName, resolvePatientName } from '../appointments/appointmentNames';
-import type { Appointment } from '../services/appointment';
+import type { SentAppointment } from '../services/appointment';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { appointmentBadgeClass, deskDay, loadToday, titleCase } from './profileRules';
 import { type HomePanel, ROLE_HOME_PANELS } from './roleHome';
@@ -29,7 +29,13 @@ function Skeleton({ rows }: { rows: number }) {
   );
 }
 
-function Rows({ of: rows, about }: { of: readonly Appointment[]; about: (row: Appointment) => string }) {
+function Rows({
+  of: rows,
+  about,
+}: {
+  of: readonly SentAppointment[];
+  about: (row: SentAppointment) => string;
+}) {
   return (
     <ul className="sp-rows">
       {rows.slice(0, SHOWN).map(row => {
@@ -49,7 +55,7 @@ function Rows({ of: rows, about }: { of: readonly Appointment[]; about: (row: Ap
   );
 }
 
-const doctor = (row: Appointment) => {
+const doctor = (row: SentAppointment) => {
   const name = resolveDoctorName(row);
   return name === NOT_ASSIGNED ? 'No doctor yet' : name;
 };
@@ -66,10 +72,10 @@ export function FrontDeskPanels({ onAppointments }: { onAppointments: () => void
   const card = (
     panel: HomePanel,
     tools: ReactNode,
-    choose: (day: ReturnType<typeof deskDay>) => Appointment[],
+    choose: (day: ReturnType<typeof deskDay>) => SentAppointment[],
     empty: string,
     more: string,
-    about: (row: Appointment) => string,
+    about: (row: SentAppointment) => string,
   ) => (
     <PageCard title={`${panel.icon} ${panel.title}`} tools={tools}>
       <p className="sp-note">{panel.note}</p>

@@ -3,7 +3,7 @@ import { asText, expectList, type Fields, firstOf, isRecord } from '#core/kit/an
 import { type DateValue, parseMoment, today } from '#core/kit/dates';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
-import { type Appointment, appointmentsService } from '../services/appointmentsService';
+import { appointmentsService, type SentAppointment } from '../services/appointmentsService';
 
 const TONES: Record<string, string> = {
   checked_in: 'active',
@@ -15,7 +15,7 @@ const TONES: Record<string, string> = {
   confirmed: 'pending',
 };
 
-const statusOf = ({ status }: Appointment) => asText(status).toLowerCase();
+const statusOf = ({ status }: SentAppointment) => asText(status).toLowerCase();
 
 export function appointmentBadgeClass(status: unknown): string {
   const word = asText(status).toLowerCase();
@@ -38,26 +38,29 @@ export function titleCase(value: unknown): string {
     .join(' ');
 }
 
-const startOf = ({ scheduledDate }: Appointment) =>
+const startOf = ({ scheduledDate }: SentAppointment) =>
   parseMoment(scheduledDate as DateValue)?.getTime() ?? Number.NEGATIVE_INFINITY;
 
-const inOrder = (rows: readonly Appointment[]) =>
+const inOrder = (rows: readonly SentAppointment[]) =>
   [...rows].sort((a, b) => (startOf(a) === startOf(b) ? 0 : startOf(a) - startOf(b)));
 
 /** Who is still to be checked in, and everybody of the day. */
-export function deskDay(appointments: readonly Appointment[]): { queue: Appointment[]; day: Appointment[] } {
+export function deskDay(appointments: readonly SentAppointment[]): {
+  queue: SentAppointment[];
+  day: SentAppointment[];
+} {
   const day = inOrder(appointments);
   return { day, queue: day.filter(row => ['scheduled', 'confirmed'].includes(statusOf(row))) };
 }
 
 /** The whole day, however many pages it has. */
-export async function loadToday(signal?: AbortSignal): Promise<Appointment[]> {
+export async function loadToday(signal?: AbortSignal): Promise<SentAppointment[]> {
   const day = today();
-  const { rows } = await readAllPages<Appointment>(
+  const { rows } = await readAllPages<SentAppointment>(
     (page, limit) => appointmentsService.getAllList({ startDate: day, endDate: day, page, limit }, signal),
     { keys: ['appointments'] },
   );
-  return filterByFacility<Appointment>(rows, getFacilityId() ?? undefined);
+  return filterByFacility<SentAppointment>(rows, getFacilityId() ?? undefined);
 }
 
 /** Whom the navigation means: a staff record, or one of its identifiers. */

@@ -10,7 +10,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useInSight } from '#ui/data/useInSight';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
-import { type Appointment, appointmentsService } from '../../services/appointmentsService';
+import { appointmentsService, type SentAppointment } from '../../services/appointmentsService';
 import { patientRecordOf, resolvePatientName } from '../appointmentNames';
 
 export interface BedRequest {
@@ -30,7 +30,7 @@ export interface AssignedBed {
 }
 
 interface BedAssignmentPanelProps {
-  appointment: Appointment;
+  appointment: SentAppointment;
   onAssign: (request: BedRequest, bed: AssignedBed) => Promise<unknown>;
   onCancel: () => void;
 }

@@ -4,7 +4,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
-import type { Appointment } from '../../services/appointment';
+import type { SentAppointment } from '../../services/appointment';
 import { type AppointmentActions, isRefusedBooking } from '../../shared/appointmentRules';
 import { AppointmentStatus } from '../AppointmentStatus';
 import { type Operation, STEPS } from '../appointmentActions';
@@ -13,7 +13,7 @@ import type { AppointmentOperations } from '../useAppointmentActions';
 import { appointmentDetails } from './appointmentDetails';
 
 interface AppointmentDetailPopupProps {
-  appointment: Appointment;
+  appointment: SentAppointment;
   allowed: AppointmentActions;
   actions: AppointmentOperations;
   onClose: () => void;

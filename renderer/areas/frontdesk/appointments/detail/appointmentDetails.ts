@@ -1,7 +1,7 @@
 import { asText, firstOf } from '#core/kit/answers';
 import { formatDay, formatTime, parseMoment, weekdayName } from '#core/kit/dates';
 import type { Fact } from '#ui/page/FactList';
-import type { Appointment } from '../../services/appointment';
+import type { SentAppointment } from '../../services/appointment';
 import type { AppointmentActions } from '../../shared/appointmentRules';
 import { formatBedLabel, isForWholeDay, shownDoctor } from '../appointmentNames';
 
@@ -12,7 +12,7 @@ export const words = (code: unknown): string =>
     .replace(/(^|\s)\S/g, letter => letter.toUpperCase());
 
 /** "Thursday, 5 Mar 2026 | 09:05", or "Any time" for a place in the day's queue. */
-export function dateAndTime(appointment: Appointment): string {
+export function dateAndTime(appointment: SentAppointment): string {
   const { appointmentDate, scheduledDate, scheduledAt, scheduled_at, date, appointmentTime } = appointment;
   const known = [appointmentDate, scheduledDate, scheduledAt, scheduled_at, date].map(asText);
   const moment = parseMoment(firstOf(...known));
@@ -24,7 +24,10 @@ export function dateAndTime(appointment: Appointment): string {
 }
 
 /** What is known of an appointment; what is not has an empty value. */
-export function appointmentDetails(appointment: Appointment, { notAvailable }: AppointmentActions): Fact[] {
+export function appointmentDetails(
+  appointment: SentAppointment,
+  { notAvailable }: AppointmentActions,
+): Fact[] {
   const { type, appointmentType, bookingType, mode, appointmentMode, department, departmentName } =
     appointment;
   const { roomNumber, room, durationMinutes, assignedBed, requeuedAt, isProvisional } = appointment;

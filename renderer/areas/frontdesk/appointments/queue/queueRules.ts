@@ -1,6 +1,6 @@
 import { asText, firstOf } from '#core/kit/answers';
 import { formatTime, parseMoment } from '#core/kit/dates';
-import type { Appointment } from '../../services/appointment';
+import type { SentAppointment } from '../../services/appointment';
 import {
   type AppointmentActions,
   isLeftByDeath,
@@ -12,7 +12,7 @@ import type { Operation } from '../appointmentActions';
 import { dayOf, doctorKeyOf, isForWholeDay, shownDoctor, startOf } from '../appointmentNames';
 
 /** On a board everything that has not begun is still to come. */
-export function boardStatusOf(appointment: Appointment): { label: string; color: string } {
+export function boardStatusOf(appointment: SentAppointment): { label: string; color: string } {
   if (isRefusedBooking(appointment)) return { label: 'Not booked', color: 'critical' };
   if (isLeftByDeath(appointment)) return { label: 'Deceased', color: 'neutral' };
   const status = normaliseAppointmentStatus(appointment).replace('noshow', 'no_show');
@@ -31,7 +31,7 @@ export interface QueueFilter {
 type Standing = 'open' | 'done' | 'dropped';
 
 export interface QueueEntry {
-  appointment: Appointment;
+  appointment: SentAppointment;
   standing: Standing;
   /** "#1", or "—" for whoever no longer waits. */
   position: string;
@@ -46,15 +46,19 @@ const STANDINGS: Record<string, Standing> = {
 };
 const ORDER: readonly Standing[] = ['open', 'done', 'dropped'];
 
-export const isBookedFor = (day: string) => (appointment: Appointment) => dayOf(appointment) === day;
+export const isBookedFor = (day: string) => (appointment: SentAppointment) => dayOf(appointment) === day;
 
-const joinedAt = ({ requeuedAt, createdAt, bookedAt, scheduledDate, startTime }: Appointment): number =>
+const joinedAt = ({ requeuedAt, createdAt, bookedAt, scheduledDate, startTime }: SentAppointment): number =>
   parseMoment(asText(firstOf(requeuedAt, createdAt, bookedAt, scheduledDate, startTime)))?.getTime() ??
   Number.POSITIVE_INFINITY;
 
 /** First come, first served: whoever was not there when called waits behind those who booked before that. */
-export function queueEntries(rows: readonly Appointment[], day: string, filter?: QueueFilter): QueueEntry[] {
-  const standingOf = (row: Appointment) =>
+export function queueEntries(
+  rows: readonly SentAppointment[],
+  day: string,
+  filter?: QueueFilter,
+): QueueEntry[] {
+  const standingOf = (row: SentAppointment) =>
     isRefusedBooking(row) || isLeftByDeath(row)
       ? 'dropped'
       : (STANDINGS[normaliseAppointmentStatus(row)] ?? 'open');
@@ -82,7 +86,7 @@ const QUICK: readonly Exclude<Operation, 'cancel' | 'createPatient'>[] = [
 ];
 
 /** What can be done on the board itself; who is confirmed is checked in from the details. */
-export const quickOperations = (appointment: Appointment, allowed: AppointmentActions): Operation[] =>
+export const quickOperations = (appointment: SentAppointment, allowed: AppointmentActions): Operation[] =>
   QUICK.filter(
     operation =>
       allowed[operation] &&
@@ -99,14 +103,14 @@ export function ageText(since: string | undefined, now = Date.now()): string {
 }
 
 /** The line under the name: the doctor, and since when the appointment stands. */
-export function queueDetail(appointment: Appointment, now = Date.now()): string {
+export function queueDetail(appointment: SentAppointment, now = Date.now()): string {
   const booked = ageText(asText(firstOf(appointment.createdAt, appointment.bookedAt)), now);
   return [shownDoctor(appointment), appointment.requeuedAt && 'requeued', booked && `booked ${booked}`]
     .filter(Boolean)
     .join(' · ');
 }
 
-export const expectedAt = (appointment: Appointment): string => {
+export const expectedAt = (appointment: SentAppointment): string => {
   const start = startOf(appointment);
   return start && !isForWholeDay(appointment) ? `Exp. ${formatTime(start)}` : '—';
 };

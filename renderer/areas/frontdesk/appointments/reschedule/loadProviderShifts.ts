@@ -3,10 +3,10 @@ import { asText, idOf } from '#core/kit/answers';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import {
-  type Appointment,
   appointmentsService,
   type DoctorAvailability,
   type DoctorSession,
+  type SentAppointment,
 } from '../../services/appointmentsService';
 import { shiftBlocks, shiftDoctorId, shiftDoctorName } from './rescheduleRules';
 
@@ -23,7 +23,7 @@ async function findDoctor(name: string, date: string, signal?: AbortSignal): Pro
 
 /** When the appointment's doctor works on a day; nothing where nobody knows. */
 export async function loadProviderShifts(
-  appointment: Appointment,
+  appointment: SentAppointment,
   date: string,
   signal?: AbortSignal,
 ): Promise<DoctorSession[]> {

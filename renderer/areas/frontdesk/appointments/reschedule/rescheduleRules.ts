@@ -1,7 +1,7 @@
 import { asNumber, asText, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { endOfDay, parseMoment, today, toIsoDay } from '#core/kit/dates';
 import { type BookingTimes, durationOf, localInstant } from '../../booking/bookingRules';
-import type { Appointment, DoctorSession } from '../../services/appointment';
+import type { DoctorSession, SentAppointment } from '../../services/appointment';
 import { addMinutesToTime, clockNow } from '../../shared/doctorDayRules';
 import { isForWholeDay } from '../appointmentNames';
 import type { RescheduleRequest } from '../useAppointmentActions';
@@ -15,7 +15,7 @@ export function isPastDateTime(value: string | Date, now = new Date()): boolean 
 }
 
 /** The dialog begins with the times that the appointment has now. */
-export function presentTimes(appointment: Appointment): BookingTimes {
+export function presentTimes(appointment: SentAppointment): BookingTimes {
   const { scheduledDate, scheduledAt, date, bookingType } = appointment;
   const start = parseMoment(firstOf(...[scheduledDate, scheduledAt, date].map(asText)));
   if (!start)
@@ -68,7 +68,7 @@ export function rescheduleRequest(times: BookingTimes, reason: string, now = new
 const IDENTIFIER = /^([0-9a-f]{8}-[0-9a-f]{4}-|[0-9a-f]{24}$)/i;
 
 /** The doctor's identifier, from whichever field holds one. */
-export function shiftDoctorId(appointment: Appointment): string {
+export function shiftDoctorId(appointment: SentAppointment): string {
   const { doctor, provider, assignedDoctor } = appointment;
   const idsIn = (person: unknown, ...fields: string[]) =>
     isRecord(person) ? fields.map(field => person[field]) : [];
@@ -85,7 +85,7 @@ export function shiftDoctorId(appointment: Appointment): string {
   );
 }
 
-export function shiftDoctorName({ doctor, provider }: Appointment): string {
+export function shiftDoctorName({ doctor, provider }: SentAppointment): string {
   const names = [doctor, isRecord(doctor) && doctor.name, isRecord(provider) && provider.name];
   return asText(firstOf(...names.map(name => (typeof name === 'string' ? name.trim() : ''))));
 }

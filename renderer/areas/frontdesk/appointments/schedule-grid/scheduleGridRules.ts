@@ -1,6 +1,6 @@
 import { asNumber, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
-import { type Appointment, isOfDeceased } from '../../services/appointment';
+import { isOfDeceased, type SentAppointment } from '../../services/appointment';
 import { isRefusedBooking, normaliseAppointmentStatus } from '../../shared/appointmentRules';
 import {
   dayOf,
@@ -26,12 +26,12 @@ export interface GridColumn {
   name: string;
   count: number;
   /** By hour. */
-  cells: ReadonlyMap<number, readonly Appointment[]>;
+  cells: ReadonlyMap<number, readonly SentAppointment[]>;
 }
 
 /** The day's appointments: a column for each doctor, in the order in which they first appear. */
-export function gridColumns(rows: readonly Appointment[], day: string): GridColumn[] {
-  const columns = new Map<string, GridColumn & { cells: Map<number, Appointment[]> }>();
+export function gridColumns(rows: readonly SentAppointment[], day: string): GridColumn[] {
+  const columns = new Map<string, GridColumn & { cells: Map<number, SentAppointment[]> }>();
   for (const row of rows) {
     const start = startOf(row);
     if (!start || toIsoDay(start) !== day) continue;
@@ -56,12 +56,12 @@ export function inFormerOrder(columns: readonly GridColumn[], former: readonly s
 }
 
 /** "Ada Low | Ben Kila | Cara Wari +2 view more" */
-export function condensedNames(appointments: readonly Appointment[]): string {
+export function condensedNames(appointments: readonly SentAppointment[]): string {
   const names = appointments.slice(0, 3).map(resolvePatientName).join(' | ');
   return appointments.length > 3 ? `${names} +${appointments.length - 3} view more` : names;
 }
 
-export const isMovable = (appointment: Appointment): boolean =>
+export const isMovable = (appointment: SentAppointment): boolean =>
   !isRefusedBooking(appointment) &&
   !isOfDeceased(appointment) &&
   ['scheduled', 'confirmed', 'pending', 'checked_in'].includes(normaliseAppointmentStatus(appointment));
@@ -74,7 +74,7 @@ interface Span {
   to: number;
 }
 
-function spanOf(appointment: Appointment, start = startOf(appointment)): Span | undefined {
+function spanOf(appointment: SentAppointment, start = startOf(appointment)): Span | undefined {
   if (!start) return undefined;
   const minutes = Math.min(720, Math.max(1, asNumber(appointment.durationMinutes) ?? 30));
   return { from: start.getTime(), to: start.getTime() + minutes * 60_000 };
@@ -83,7 +83,11 @@ function spanOf(appointment: Appointment, start = startOf(appointment)): Span | 
 const NEVER_IN_THE_WAY = ['cancelled', 'rescheduled', 'no_show', 'noshow'];
 
 /** A timed booking of the same doctor in that span. Whoever queues is in nobody's way. */
-function clashWith(moved: Appointment, span: Span, others: readonly Appointment[]): Appointment | undefined {
+function clashWith(
+  moved: SentAppointment,
+  span: Span,
+  others: readonly SentAppointment[],
+): SentAppointment | undefined {
   const doctor = doctorIdOf(moved);
   if (!doctor) return undefined;
   return others.find(other => {
@@ -97,17 +101,17 @@ function clashWith(moved: Appointment, span: Span, others: readonly Appointment[
 
 export type PlannedMove = { start: Date; refusal?: undefined } | { start?: undefined; refusal: string };
 
-const movedName = (appointment: Appointment, unnamed: string) => {
+const movedName = (appointment: SentAppointment, unnamed: string) => {
   const name = resolvePatientName(appointment);
   return name === 'Unknown' ? unnamed : name;
 };
 
 /** What becomes of an appointment that is dropped on an hour; nothing when it stands there already. */
 export function planMove(
-  appointment: Appointment,
+  appointment: SentAppointment,
   day: string,
   hour: number,
-  loaded: readonly Appointment[],
+  loaded: readonly SentAppointment[],
   now = new Date(),
 ): PlannedMove | undefined {
   const before = startOf(appointment);
@@ -135,7 +139,12 @@ export function planMove(
 }
 
 /** The sentence for a move that the server refused. */
-export function moveFailure(appointment: Appointment, start: Date, message: string, error: unknown): string {
+export function moveFailure(
+  appointment: SentAppointment,
+  start: Date,
+  message: string,
+  error: unknown,
+): string {
   const isClash = (isRecord(error) && error.status === 409) || /not available/i.test(message);
   // The patient's own other appointment is no fault of the doctor's.
   if (!isClash || /patient already has/i.test(message)) return `Could not reschedule: ${message}`;

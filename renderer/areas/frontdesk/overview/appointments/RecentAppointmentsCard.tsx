@@ -12,15 +12,15 @@ import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { AppointmentStatus } from '../../appointments/AppointmentStatus';
-import type { Appointment } from '../../services/appointment';
+import type { SentAppointment } from '../../services/appointment';
 import { ViewAll } from '../ViewAll';
 import { createPeopleFinder, nobody } from './appointmentPeople';
 import { type RecentAppointmentRow, recentRowOf, withFreshPhoto } from './recentAppointments';
 
 const SHOWN = 10;
 
-export const loadRecentAppointments = async (signal?: AbortSignal): Promise<Appointment[]> =>
-  filterByFacility<Appointment>(
+export const loadRecentAppointments = async (signal?: AbortSignal): Promise<SentAppointment[]> =>
+  filterByFacility<SentAppointment>(
     await dashboardAnalyticsService.getRecentAppointments(SHOWN, {}, signal),
     getFacilityId() ?? undefined,
   );

@@ -8,7 +8,7 @@ import {
 import { asText, type Fields, firstOf, idOf, isRecord, recordOf, totalOf } from '#core/kit/answers';
 import { getFacilityScope } from '#core/session/requestScope';
 import { NOT_ASSIGNED, resolveDoctorName } from '../../appointments/appointmentNames';
-import type { Appointment } from '../../services/appointment';
+import type { SentAppointment } from '../../services/appointment';
 
 const LIFETIME_MS = 5 * 60_000;
 const RECORD_ID = /^([0-9a-f]{24}|[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12})$/i;
@@ -24,7 +24,7 @@ const isComplete = (patient: unknown): boolean =>
   isRecord(patient) && idOf(patient) !== '' && PHOTOS.some(name => patient[name] !== undefined);
 
 /** What tells an appointment's patient from all others; a mere name where it says nothing better. */
-function patientKeyOf(appointment: Appointment): { id?: string; search?: string; isName?: boolean } {
+function patientKeyOf(appointment: SentAppointment): { id?: string; search?: string; isName?: boolean } {
   const { patient, patientId, patientID, veltoId } = appointment;
   const ids = [isRecord(patient) ? idOf(patient) : patient, idOf(patientId), patientID, veltoId];
   const id = ids.find(isRecordId);
@@ -50,15 +50,15 @@ function matchOf(answer: unknown, search: string, isName = false): PatientRecord
 
 const DOCTOR_FIELDS = ['doctor', 'provider', 'assignedDoctor', 'providerId', 'doctorId', 'assignedDoctorId'];
 
-const doctorIdsOf = (appointment: Appointment): string[] =>
+const doctorIdsOf = (appointment: SentAppointment): string[] =>
   resolveDoctorName(appointment) === NOT_ASSIGNED
     ? DOCTOR_FIELDS.map(name => appointment[name]).filter(isRecordId)
     : [];
 
 export interface AppointmentPeople {
-  patientOf: (appointment: Appointment) => Fields | undefined;
+  patientOf: (appointment: SentAppointment) => Fields | undefined;
   /** The appointment with its doctor's record, where only that one's identifier was known. */
-  withDoctor: (appointment: Appointment) => Appointment;
+  withDoctor: (appointment: SentAppointment) => SentAppointment;
 }
 
 export const nobody: AppointmentPeople = { patientOf: () => undefined, withDoctor: each => each };
@@ -77,7 +77,10 @@ export function createPeopleFinder(now = Date.now) {
     return matchOf(answer, search, isName);
   };
 
-  return async (appointments: readonly Appointment[], signal?: AbortSignal): Promise<AppointmentPeople> => {
+  return async (
+    appointments: readonly SentAppointment[],
+    signal?: AbortSignal,
+  ): Promise<AppointmentPeople> => {
     for (const [key, { at }] of patients) if (now() - at > LIFETIME_MS) patients.delete(key);
     const wanted = new Map<string, ReturnType<typeof patientKeyOf>>();
     for (const appointment of appointments) {

@@ -4,7 +4,7 @@ import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers'
 import { type DateValue, formatDay, formatTime, parseMoment, weekdayName } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { isForWholeDay, resolveDoctorName } from '../../appointments/appointmentNames';
-import { type Appointment, isOfDeceased } from '../../services/appointment';
+import { isOfDeceased, type SentAppointment } from '../../services/appointment';
 import { pickAvatarUrl } from '../../shared/quick-view/pickAvatarUrl';
 import type { AppointmentPeople } from './appointmentPeople';
 
@@ -35,7 +35,7 @@ function worded(value: unknown, word: (date: Date) => string): string {
 const isInnerId = (text: string) => /^[0-9a-f]{24}$|^[0-9a-f]{8}-[0-9a-f]{4}-/i.test(text);
 
 /** One line of the list: what the appointment says itself, completed by what is known of its people. */
-export function recentRowOf(appointment: Appointment, people: AppointmentPeople): RecentAppointmentRow {
+export function recentRowOf(appointment: SentAppointment, people: AppointmentPeople): RecentAppointmentRow {
   const held = [appointment.patient, appointment.patientId].find(isRecord) ?? {};
   const found: Fields = people.patientOf(appointment) ?? {};
   const from = (name: string) => firstOf(held[name], found[name]);

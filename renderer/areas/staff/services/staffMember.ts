@@ -1,0 +1,81 @@
+import { getUserDisplayName } from '#core/display/names';
+import { asText, type Fields, idOf, inside, isRecord } from '#core/kit/answers';
+import { number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { normalizeRoleName } from '#core/kit/roles';
+
+/** The directory sends the person themselves, or a record around their account. */
+const holdersOf = (person: Fields): Fields[] => [person, inside(person.user), inside(person.staff)];
+
+const nameIn = (person: Fields): string =>
+  holdersOf(person)
+    .map(holder => getUserDisplayName(holder))
+    .find(Boolean) ?? '';
+
+/** A role is a word, or a record that holds one. */
+const wordOf = (role: unknown): string =>
+  (isRecord(role)
+    ? text('name', 'role', 'title', 'label', 'value', 'displayName')(role)
+    : asText(role)
+  ).trim();
+
+const rolesIn = (person: Fields): string[] => {
+  const words = holdersOf(person).flatMap(holder => [
+    wordOf(holder.role),
+    ...(Array.isArray(holder.roles) ? holder.roles.map(wordOf) : []),
+    wordOf(holder.staffType),
+  ]);
+  return [...new Set([...words, wordOf(person.type)].filter(Boolean))];
+};
+
+const facilitiesIn = ({ facilityIds, facilityId, facility }: Fields): string[] => {
+  const all = Array.isArray(facilityIds) ? facilityIds.map(idOf) : [];
+  return [...new Set([idOf(facilityId), idOf(facility), ...all].filter(Boolean))];
+};
+
+const status = text('status');
+const PICTURES = ['profilePicture', 'profilePhoto', 'avatar', 'photo', 'picture'];
+
+/** What screens know of a member of staff, and under which names servers send it. */
+export const staffMemberOf = recordReader(
+  'staff',
+  {
+    /** The account, which appointments, assignments and orders name; `_id` is the staff record. */
+    userId: reference('userId', 'user', 'doctorId'),
+    name: nameIn,
+    firstName: text('firstName', 'user.firstName'),
+    lastName: text('lastName', 'user.lastName'),
+    email: text('email', 'user.email'),
+    phone: text('phone', 'phoneNumber', 'user.phone'),
+    /** In the server's own words: "Physician", "Head Nurse". */
+    role: person => rolesIn(person)[0] ?? '',
+    roles: rolesIn,
+    title: text('title', 'designation', 'position'),
+    specialization: text('specialization', 'doctor.specialization', 'specialty'),
+    department: text('department.name', 'department', 'departmentName', 'user.department'),
+    departmentId: reference('departmentId', 'department._id', 'department.id'),
+    facilityId: reference('facilityId', 'facility'),
+    facilityIds: facilitiesIn,
+    /** The number on their badge. */
+    employeeId: text('employeeId', 'staffNumber'),
+    picture: text(
+      ...PICTURES,
+      ...['user', 'doctor', 'nurse'].flatMap(place => PICTURES.map(name => `${place}.${name}`)),
+    ),
+    startTime: text('startTime'),
+    endTime: text('endTime'),
+    workingDays: ({ workingDays }) => (Array.isArray(workingDays) ? workingDays.map(asText) : []),
+    consultationFee: number('consultationFee'),
+    status: person => status(person).toLowerCase() || (person.isActive === false ? 'inactive' : 'active'),
+    isActive: person => person.isActive !== false && status(person).toLowerCase() !== 'inactive',
+  },
+  'members',
+  'users',
+);
+export type StaffMember = RecordBy<typeof staffMemberOf>;
+
+/** By whichever of their roles: "Senior Nurse" is a nurse too. */
+export const hasRole = ({ roles }: StaffMember, role: string): boolean =>
+  roles.some(each => normalizeRoleName(each).includes(role));
+
+/** How records name this person; where the directory knows no account, by the staff record. */
+export const accountOf = ({ userId, _id }: StaffMember): string => userId || _id;
