@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { COMMON_ALLERGENS } from '#areas/patients/shared/allergenRules';
+import { allergyFindings } from './allergyComparison';
+
+test.each<[allergen: string, medicine: string, answer: string, more?: object]>([
+  ['penicillin', 'penicillamine', 'none'],
+  ['Penicilin allergy', 'Amoxicillin (500 mg)', 'stop'],
+  ['Amoxycillin', 'benzylpenicillin', 'stop'],
+  ['Augmentin', 'flucloxacillin', 'stop'],
+  ['Penicillin', 'Zuvamox 250', 'stop', { drugClass: 'penicillins' }],
+  ['Penicillins', 'ceftriaxone', 'ask'],
+  ['Penicillins', 'ceftriaxone', 'none', { reaction: 'Rash' }],
+  ['Penicillins', 'cefalexin', 'ask', { reaction: 'Rash' }],
+  ['Sulfa drugs', 'magnesium sulfate', 'none'],
+  ['Sulfa drugs', 'co-trimoxazole (480 mg)', 'stop'],
+  ['Sulfamethoxazole', 'Bactrim', 'stop'],
+  ['sulphonamides', 'furosemide', 'none'],
+  ['Iron', 'spironolactone', 'none'],
+  ['Iron', 'ferrous sulfate-folic acid', 'stop'],
+  ['aspirin', 'ibuprofen', 'stop'],
+  ['Panadol', 'co-codamol', 'stop'],
+  ['codeine', 'morphine', 'ask', { isIntolerance: true, reaction: 'nausea' }],
+  ['codeine', 'codeine', 'stop', { isIntolerance: true }],
+  ['codeine', 'tramadol', 'ask'],
+  ['steroids', 'prednisolone', 'ask'],
+  ['succinylcholine', 'suxamethonium', 'stop'],
+  ['Egg, sulfa', 'co-trimoxazole', 'stop'],
+  ['Lidocaine', 'ceftriaxone', 'ask', { route: 'intramuscular' }],
+  ['Lidocaine', 'ceftriaxone', 'none', { route: 'intravenous' }],
+  ['Bee stings', 'Zorbamil', 'none'],
+  ['white heart pills', 'digoxin', 'notCompared'],
+  ['Penicillin', 'Zorbamil', 'notCompared'],
+  ['Zorbamil', 'zorbamil 5 mg', 'stop'],
+])('allergic to %s, given %s: %s', (substance, drug, answer, more = {}) => {
+  const [found] = allergyFindings({ drug, ...more }, [{ substance, ...more }]);
+  expect(found?.answer ?? 'none').toBe(answer);
+});
+
+test('every allergen that the forms offer is understood', () => {
+  const unknown = COMMON_ALLERGENS.filter(
+    ({ name }) => allergyFindings({ drug: 'digoxin' }, [{ substance: name }])[0]?.answer === 'notCompared',
+  );
+  expect(unknown.map(({ name }) => name)).toEqual([]);
+});

@@ -1,0 +1,206 @@
+import { ALLERGY_FAMILIES, COMBINATIONS, NO_MEDICINE, STAND_ALONE } from './allergyFamilies';
+import type { KnownAllergy } from './allergyState';
+import { medicineKey, medicineWords, namesWithin } from './medicineWords';
+
+interface Related {
+  /** A family or a medicine. */
+  to: string;
+  isSevereOnly: boolean;
+  isIntoMuscleOnly: boolean;
+}
+
+interface Family {
+  id: string;
+  name: string;
+  /** Whether another medicine of the family stops like the named one, or is only asked about. */
+  within: 'stop' | 'ask';
+  related: Related[];
+  note: string;
+}
+
+/** What a name stands for: the medicines that it holds, and families that are meant as a whole. */
+interface Meaning {
+  holds: Set<string>;
+  families: Set<string>;
+}
+
+const listed = (text: string, mark: string | RegExp = ',') =>
+  text
+    .split(mark)
+    .map(part => part.trim())
+    .filter(Boolean);
+
+function readTable() {
+  const families = new Map<string, Family>();
+  /** The families of a medicine. */
+  const familiesOf = new Map<string, Set<string>>();
+  const names = new Map<string, Meaning>();
+  const meaningOf = (name: string): Meaning => {
+    const key = medicineKey(name);
+    const known = names.get(key) ?? { holds: new Set(), families: new Set() };
+    names.set(key, known);
+    return known;
+  };
+  const hold = (name: string, parts: readonly string[]) => {
+    for (const part of parts) {
+      meaningOf(name).holds.add(medicineKey(part));
+      meaningOf(part).holds.add(medicineKey(part));
+    }
+  };
+  for (const line of listed(ALLERGY_FAMILIES, '\n')) {
+    const [id, name, within, medicines, products, others, related, note] = line.split('|') as string[];
+    families.set(id!, {
+      id: id!,
+      name: name!,
+      within: within as Family['within'],
+      note: note!,
+      related: listed(related!).map(text => ({
+        to: text.replace(/ (if severe|into a muscle)$/, ''),
+        isSevereOnly: text.endsWith(' if severe'),
+        isIntoMuscleOnly: text.endsWith(' into a muscle'),
+      })),
+    });
+    for (const medicine of listed(medicines!)) {
+      hold(medicine, [medicine, ...(COMBINATIONS[medicine] ?? [])]);
+      const key = medicineKey(medicine);
+      familiesOf.set(key, (familiesOf.get(key) ?? new Set()).add(id!));
+    }
+    for (const product of listed(products!, ';')) {
+      const [brand, parts] = product.split(':') as [string, string];
+      hold(brand, listed(parts, '+'));
+    }
+    for (const other of [name!, ...listed(others!)]) meaningOf(other).families.add(id!);
+  }
+  for (const entry of listed(STAND_ALONE, /[,\n]/)) {
+    const [medicine, ...others] = entry.split('=') as [string, ...string[]];
+    for (const name of [medicine, ...others]) hold(name, [medicine, ...(COMBINATIONS[medicine] ?? [])]);
+  }
+  for (const allergen of listed(NO_MEDICINE)) meaningOf(allergen);
+  return { families, familiesOf, names };
+}
+
+let table: ReturnType<typeof readTable> | undefined;
+/** Read when it is first needed. */
+const facts = () => {
+  table ??= readTable();
+  return table;
+};
+
+const familiesIn = ({ holds, families }: Meaning): Set<string> =>
+  new Set([...families, ...[...holds].flatMap(medicine => [...(facts().familiesOf.get(medicine) ?? [])])]);
+
+function meaningIn(text: string): Meaning | undefined {
+  const found = namesWithin(text, facts().names);
+  if (found.length === 0) return undefined;
+  return {
+    holds: new Set(found.flatMap(({ holds }) => [...holds])),
+    families: new Set(found.flatMap(({ families }) => [...families])),
+  };
+}
+
+/** A medicine as far as allergies need it; the name alone will do. */
+export interface ComparedMedicine {
+  drug: string;
+  brand?: string;
+  /** The formulary's word for its family. */
+  drugClass?: string;
+  route?: string;
+}
+
+function meaningOfMedicine({ drug, brand = '', drugClass = '' }: ComparedMedicine): Meaning | undefined {
+  const named = meaningIn(drug) ?? meaningIn(brand);
+  if (named) return named;
+  const family = facts().names.get(medicineKey(drugClass));
+  return family && family.families.size > 0 ? family : undefined;
+}
+
+export interface AllergyFinding {
+  /**
+   * `stop`: the medicine is what was named, or of its family. `ask`: it is related, or an intolerance of the family.
+   * `notCompared`: nobody here knows one of the two names, which says nothing about the danger.
+   */
+  answer: 'stop' | 'ask' | 'notCompared';
+  allergy: Pick<KnownAllergy, 'substance' | 'reaction' | 'isIntolerance'>;
+  /** Why, in a sentence; empty where the names say it. */
+  because: string;
+  /** What else has to be known. */
+  note: string;
+}
+
+type Allergy = Pick<KnownAllergy, 'substance'> & Partial<KnownAllergy>;
+
+const SEVERE =
+  /anaphyla|swell|swoll|o?edema|angio|breath|stevens|johnson|necrolysis|\b(sjs|ten|dress)\b|blister|severe|life|shock|collapse/i;
+/** A reaction that nobody recorded may have been a severe one. */
+const maybeSevere = ({ reaction = '', severity = '' }: Allergy) =>
+  `${reaction}${severity}`.trim() === '' || SEVERE.test(`${reaction} ${severity}`);
+
+const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+const small = (text: string) =>
+  /^[A-Z]{2}/.test(text) ? text : text.charAt(0).toLowerCase() + text.slice(1);
+const shared = <T>(one: ReadonlySet<T>, other: ReadonlySet<T>) => [...one].filter(each => other.has(each));
+
+type Found = Pick<AllergyFinding, 'answer' | 'because' | 'note'>;
+
+function compareOne(name: string, allergy: Allergy, medicine: ComparedMedicine): Found | undefined {
+  const drug = capital(medicine.drug.replace(/\s*\(.*$/, '').trim());
+  const wanted = meaningOfMedicine(medicine);
+  const against = meaningIn(name);
+  const words = ` ${medicineWords(`${medicine.drug} ${medicine.brand ?? ''}`).join(' ')} `;
+  const isNamed = medicineKey(name) !== '' && words.includes(` ${medicineKey(name)} `);
+  const found = (answer: Found['answer'], because = '', note = ''): Found => ({ answer, because, note });
+  if (!wanted || !against) {
+    if (isNamed) return found('stop');
+    // Food and pollen speak against no medicine, whatever it is.
+    if (against && against.holds.size + against.families.size === 0) return undefined;
+    return found('notCompared', `Not compared: nobody here knows ${against ? drug : `“${name}”`}.`);
+  }
+  const same = shared(against.holds, wanted.holds);
+  if (same.length > 0) return found('stop', isNamed ? '' : `${drug} holds or is the same medicine.`);
+  const { families } = facts();
+  const [own, others] = [familiesIn(against), familiesIn(wanted)];
+  const common = shared(own, others).map(id => families.get(id)!);
+  const family = common.find(({ within }) => within === 'stop') ?? common[0];
+  if (family)
+    return found(
+      family.within === 'stop' && !allergy.isIntolerance ? 'stop' : 'ask',
+      `${drug} belongs to the same family: ${small(family.name)}.`,
+      family.note,
+    );
+  if (allergy.isIntolerance) return undefined;
+  for (const { related, note } of [...own].map(id => families.get(id)!))
+    for (const { to, isSevereOnly, isIntoMuscleOnly } of related) {
+      if (!others.has(to) && !wanted.holds.has(medicineKey(to))) continue;
+      if ((isSevereOnly && !maybeSevere(allergy)) || (isIntoMuscleOnly && medicine.route !== 'intramuscular'))
+        continue;
+      return found('ask', `${drug} is related to it.`, note);
+    }
+  return undefined;
+}
+
+const GRAVITY = { stop: 2, ask: 1, notCompared: 0 };
+
+/** One entry may name several: "penicillin, sulfa". */
+const partsOf = (substance: string) => listed(substance, /[,;/&+]| and /i);
+
+/**
+ * What somebody's allergies say against a medicine, the gravest first. An empty answer means that each of them was
+ * compared and none speaks against it.
+ *
+ *     allergyFindings({ drug: 'co-trimoxazole' }, [{ substance: 'Sulfa drugs' }])[0]?.answer   // "stop"
+ *     allergyFindings({ drug: 'magnesium sulfate' }, [{ substance: 'Sulfa drugs' }])           // []
+ */
+export function allergyFindings(medicine: ComparedMedicine, allergies: readonly Allergy[]): AllergyFinding[] {
+  if (medicine.drug.trim() === '') return [];
+  return allergies
+    .flatMap(allergy => {
+      const { substance, reaction = '', isIntolerance = false } = allergy;
+      // A name with a comma may be one of the table: the whole is tried before its parts.
+      const names = facts().names.has(medicineKey(substance)) ? [substance] : partsOf(substance);
+      const [gravest] = names
+        .flatMap(name => compareOne(name, allergy, medicine) ?? [])
+        .sort((a, b) => GRAVITY[b.answer] - GRAVITY[a.answer]);
+      return gravest ? [{ ...gravest, allergy: { substance, reaction, isIntolerance } }] : [];
+    })
+    .sort((a, b) => GRAVITY[b.answer] - GRAVITY[a.answer]);
+}

@@ -1,0 +1,105 @@
+/**
+ * What an allergy speaks against, one family a line: id | name | whether others of it stop or only ask | medicines |
+ * products and other names: what they hold | how the family is written as well | related ones | what to know.
+ * Sources: drug allergy practice parameter (AAAAI 2022), else chemical classes (WHO ATC). A hospital's pharmacist has
+ * to confirm it before use.
+ */
+export const ALLERGY_FAMILIES = `
+penicillins|Penicillins|stop|amoxicillin,amoxicillin-clavulanate,ampicillin,benzylpenicillin,benzathine benzylpenicillin,phenoxymethylpenicillin,flucloxacillin,piperacillin-tazobactam,cloxacillin,dicloxacillin,oxacillin,nafcillin,procaine benzylpenicillin,pivmecillinam,temocillin,ticarcillin|co-amoxiclav: amoxicillin + clavulanic acid; Augmentin: amoxicillin + clavulanic acid; Tazocin: piperacillin + tazobactam; Unasyn: ampicillin + sulbactam; Ampiclox: ampicillin + cloxacillin; co-fluampicil: flucloxacillin + ampicillin; Amoxil: amoxicillin; Crystapen: benzylpenicillin; Bicillin: benzathine benzylpenicillin; Extencilline: benzylpenicillin + benzathine; Flopen: flucloxacillin|penicilin,pencillin,penicillen,PCN,Pen G,Pen V,amoxycillin,penicillin,peniciline|cefalexin, cephalosporins if severe, carbapenems if severe|cefalexin is built like ampicillin and amoxicillin
+cephalosporins|Cephalosporins|stop|cefalexin,cefazolin,ceftriaxone,cefotaxime,ceftazidime,cefepime,cefaclor,cefadroxil,cefixime,cefuroxime,cefoxitin,cefpodoxime,cefoperazone|Keflex: cefalexin; Rocephin: ceftriaxone; Fortum: ceftazidime|cephalexin,cephazolin,cefalosporin|penicillins, carbapenems if severe|cefalexin, cefaclor and cefadroxil are built like ampicillin and amoxicillin; ceftazidime like aztreonam; cefazolin like no other
+carbapenems|Carbapenems|stop|meropenem,imipenem,ertapenem,doripenem|Merrem: meropenem||penicillins if severe, cephalosporins if severe|
+sulfonamides|Sulfonamide antibiotics|stop|co-trimoxazole,sulfadoxine-pyrimethamine,silver sulfadiazine,sulfamethoxazole,sulfadiazine,sulfadoxine,sulfacetamide,sulfasalazine|Bactrim: sulfamethoxazole + trimethoprim; Septrin: sulfamethoxazole + trimethoprim; Fansidar: sulfadoxine + pyrimethamine; Flamazine: sulfadiazine|sulfa,sulfa drugs,sulpha,sulphonamides,sulfas,SMX,TMP-SMX,sulfonamide,sulfa antibiotics,cotrimoxazole,cotrim|dapsone|
+trimethoprim|Trimethoprim|stop|co-trimoxazole,trimethoprim|Bactrim: sulfamethoxazole + trimethoprim; Septrin: sulfamethoxazole + trimethoprim|TMP,TMP-SMX,cotrimoxazole,cotrim|sulfadoxine-pyrimethamine|
+nsaids|Anti-inflammatories with aspirin|stop|aspirin,ibuprofen,diclofenac,naproxen,indometacin,ketoprofen,ketorolac,mefenamic acid,meloxicam,piroxicam|Disprin: aspirin; Brufen: ibuprofen; Nurofen: ibuprofen; Voltaren: diclofenac; Naprosyn: naproxen; Arthrotec: diclofenac + misoprostol; ASA: aspirin; acetylsalicylic acid: aspirin; indomethacin: indometacin|NSAID,NSAIDS,anti-inflammatories,salicylates|celecoxib, etoricoxib, sulfasalazine, mesalazine|
+opioids-morphine|Opioids like morphine|stop|morphine,codeine,dihydrocodeine,oxycodone,hydromorphone,buprenorphine,methadone|co-codamol: paracetamol + codeine; Panadeine: paracetamol + codeine; MS Contin: morphine|opioids,opiates,narcotics|opioids-fentanyl, tramadol|nausea, itch and constipation are intolerance
+opioids-fentanyl|Opioids like fentanyl|stop|pethidine,fentanyl,alfentanil,remifentanil,sufentanil|Durogesic: fentanyl; meperidine: pethidine|opioids,opiates,narcotics|opioids-morphine, tramadol|
+tramadol|Tramadol|stop|tramadol,tapentadol|Tramal: tramadol|opioids,opiates,narcotics|opioids-morphine, opioids-fentanyl|
+macrolides|Macrolides|stop|azithromycin,erythromycin,clarithromycin,roxithromycin,spiramycin|Zithromax: azithromycin; Klacid: clarithromycin; erythro: erythromycin|||
+quinolones|Quinolones|stop|ciprofloxacin,levofloxacin,moxifloxacin,ofloxacin,norfloxacin,nalidixic acid|Ciproxin: ciprofloxacin; Tavanic: levofloxacin; Avelox: moxifloxacin; cipro: ciprofloxacin|fluoroquinolones||
+tetracyclines|Tetracyclines|stop|doxycycline,tetracycline,minocycline,tigecycline|Vibramycin: doxycycline; doxy: doxycycline|||
+aminoglycosides|Aminoglycosides|stop|gentamicin,amikacin,streptomycin,tobramycin,neomycin,kanamycin|Amikin: amikacin|gentamycin||neomycin is in many creams, ear drops and some vaccines
+nitroimidazoles|Nitroimidazoles|stop|metronidazole,tinidazole,secnidazole,ornidazole,benznidazole|Flagyl: metronidazole|||
+azoles|Azole antifungals|stop|fluconazole,clotrimazole,itraconazole,ketoconazole,miconazole,voriconazole|Diflucan: fluconazole; Canesten: clotrimazole|||
+glycopeptides|Glycopeptides|stop|vancomycin,teicoplanin|Vancocin: vancomycin|||flushing while it ran too fast is no allergy
+local-amides|Local anaesthetics, amides|stop|lidocaine,bupivacaine,prilocaine,ropivacaine,mepivacaine,articaine,levobupivacaine|Xylocaine: lidocaine; Marcain: bupivacaine; EMLA: lidocaine + prilocaine; lignocaine: lidocaine|local anaesthetic,local anesthetic,dental injection|ceftriaxone into a muscle|ceftriaxone into the muscle is often dissolved in lidocaine: use water
+local-esters|Local anaesthetics, esters|stop|tetracaine,procaine,benzocaine,chloroprocaine,oxybuprocaine|Novocain: procaine; amethocaine: tetracaine|novocaine,local anaesthetic,local anesthetic|procaine benzylpenicillin|
+ace|ACE inhibitors|stop|enalapril,lisinopril,ramipril,captopril,perindopril|Renitec: enalapril; Zestril: lisinopril; Tritace: ramipril|ACEI,prils|losartan if severe|after swelling of face or tongue never another one; cough is intolerance, and losartan the right exchange
+heparins|Heparins|stop|heparin,enoxaparin,dalteparin,tinzaparin,nadroparin|Clexane: enoxaparin|LMWH,HIT||after "HIT" never any, also no flushes
+antiepileptics|Aromatic antiepileptics|stop|phenytoin,carbamazepine,phenobarbital,oxcarbazepine,lamotrigine,primidone,fosphenytoin|Dilantin: phenytoin; Tegretol: carbamazepine; phenobarbitone: phenobarbital|anticonvulsants||after a severe skin reaction or DRESS never another one
+phenothiazines|Phenothiazines|stop|promethazine,chlorpromazine,prochlorperazine,perphenazine,fluphenazine|Phenergan: promethazine; Largactil: chlorpromazine; Stemetil: prochlorperazine|||
+piperazines|Cetirizine and hydroxyzine|stop|cetirizine,hydroxyzine,levocetirizine|Zyrtec: cetirizine; Atarax: hydroxyzine|||
+rifamycins|Rifamycins|stop|rifampicin,rifampicin-isoniazid,rifabutin,rifapentine|Rifadin: rifampicin; rifampin: rifampicin|TB tablets,TB drugs||
+isoniazid|Isoniazid|stop|isoniazid,rifampicin-isoniazid,four-in-one tuberculosis tablets|INH: isoniazid|TB tablets,TB drugs||
+abacavir|Abacavir|stop|abacavir-lamivudine,abacavir|Ziagen: abacavir; Triumeq: abacavir + lamivudine + dolutegravir; Kivexa: abacavir + lamivudine; Trizivir: abacavir + lamivudine + zidovudine; ABC: abacavir|||never again after a reaction: the next dose can kill
+lamivudine|Lamivudine|stop|abacavir-lamivudine,tenofovir-lamivudine-dolutegravir,lamivudine|TLD: tenofovir + lamivudine + dolutegravir; Kivexa: abacavir + lamivudine; Trizivir: abacavir + lamivudine + zidovudine; Triumeq: abacavir + lamivudine + dolutegravir; Combivir: zidovudine + lamivudine; 3TC: lamivudine||emtricitabine|
+artemisinins|Artemisinins|stop|artemether-lumefantrine,artesunate,dihydroartemisinin|Coartem: artemether + lumefantrine|artemether,ACT||
+quinolines|Malaria medicines like quinine|ask|quinine,chloroquine,primaquine,hydroxychloroquine,quinidine,mefloquine,amodiaquine,tafenoquine|Plaquenil: hydroxychloroquine|chloroquin||quinine and quinidine are the same, so are chloroquine and hydroxychloroquine
+steroids|Corticosteroids|ask|prednisolone,hydrocortisone,dexamethasone,betamethasone,beclometasone,budesonide,fluticasone-salmeterol,prednisone,methylprednisolone,triamcinolone|Solu-Cortef: hydrocortisone; Betnovate: betamethasone; Qvar: beclometasone; Pulmicort: budesonide; Seretide: fluticasone + salmeterol|cortisone,steroids||rare: ask which one; never delays emergency care
+relaxants|Muscle relaxants|ask|suxamethonium,rocuronium,vecuronium,atracurium,pancuronium|succinylcholine: suxamethonium|||ask the anaesthetist
+benzodiazepines|Benzodiazepines|stop|diazepam,lorazepam,midazolam,clonazepam|Valium: diazepam; Ativan: lorazepam; Hypnovel: midazolam|||
+insulins|Insulins|ask|insulin soluble,insulin isophane,insulin biphasic,insulin glargine,insulin aspart,insulin lispro|Actrapid: insulin soluble; Protaphane: insulin isophane; Mixtard: insulin biphasic; Lantus: insulin glargine|||never stopped without a replacement
+horse-serum|Horse serum|ask|antivenom taipan,antivenom polyvalent,diphtheria antitoxin,equine rabies immunoglobulin||antivenene||given all the same when life is in danger, with adrenaline at hand
+iodine-skin|Povidone-iodine|stop|povidone-iodine,iodine tincture|Betadine: povidone-iodine|iodine||"iodine" can mean this or contrast media: ask which
+chlorhexidine|Chlorhexidine|stop|chlorhexidine,chlorhexidine-cetrimide|Hibitane: chlorhexidine; Savlon: chlorhexidine + cetrimide|||also in catheter gels, coated lines, mouthwash: can be anaphylaxis
+contrast|Iodinated contrast media|ask|iohexol,iopamidol,iodixanol,iopromide,diatrizoate||contrast medium,contrast media,contrast,X-ray dye,CT dye,iodine||ask before every CT with contrast; "iodine" can mean this or povidone-iodine: ask which
+latex|Latex|stop|gloves,catheters,tourniquets,stoppers||rubber||also banana, avocado, kiwi, chestnut
+egg|Egg|ask|yellow fever vaccine,influenza vaccine||eggs||yellow fever vaccine: specialist first; influenza vaccine: usually allowed
+soya-peanut|Soya and peanut|ask|propofol|Diprivan: propofol|soy,soya,peanut,peanuts||some makers forbid it: ask the anaesthetist; capsules of vitamin A may hold the oil: read the label
+beta-blockers|Beta blockers|ask|atenolol,bisoprolol,carvedilol,metoprolol,propranolol,labetalol,timolol|Tenormin: atenolol; Concor: bisoprolol; Dilatrend: carvedilol; Betaloc: metoprolol; Inderal: propranolol; Trandate: labetalol; Timoptol: timolol|||
+statins|Statins|ask|atorvastatin,simvastatin,rosuvastatin|Lipitor: atorvastatin; Zocor: simvastatin; Crestor: rosuvastatin|||
+proton-pump|Proton pump blockers|ask|omeprazole,pantoprazole|Losec: omeprazole; Somac: pantoprazole|||
+sulfonylureas|Sulfonylureas|ask|gliclazide,glibenclamide|Diamicron: gliclazide; Daonil: glibenclamide|||
+dihydropyridines|Dihydropyridines|ask|amlodipine,nifedipine|Norvasc: amlodipine; Adalat: nifedipine|||
+nitrates|Nitrates|ask|glyceryl trinitrate,isosorbide dinitrate|Anginine: glyceryl trinitrate; Isordil: isosorbide dinitrate|||
+ssri|Antidepressants|ask|fluoxetine,sertraline|Prozac: fluoxetine; Zoloft: sertraline|||
+`;
+
+/** Medicines without relatives, with their other names. */
+export const STAND_ALONE = `
+paracetamol=acetaminophen=Panadol, naloxone, nitrofurantoin=Macrodantin, clindamycin=Dalacin, chloramphenicol, linezolid=Zyvox
+ethambutol, pyrazinamide, bedaquiline=Sirturo, clofazimine, dapsone, albendazole=Zentel
+mebendazole=Vermox, ivermectin=Stromectol, diethylcarbamazine, praziquantel=Biltricide, griseofulvin, nystatin
+amphotericin B=AmBisome, aciclovir=Zovirax, oseltamivir=Tamiflu, zidovudine, nevirapine, entecavir=Baraclude
+verapamil=Isoptin, losartan=Cozaar, hydralazine=Apresoline, methyldopa=Aldomet, furosemide=frusemide=Lasix, hydrochlorothiazide
+spironolactone=Aldactone, mannitol, amiodarone=Cordarone, digoxin=Lanoxin, adenosine, warfarin=Coumadin
+rivaroxaban=Xarelto, clopidogrel=Plavix, streptokinase, tranexamic acid=Cyklokapron, phytomenadione=vitamin K=Konakion, salbutamol=albuterol=Ventolin
+ipratropium=Atrovent, aminophylline, montelukast=Singulair, adrenaline=epinephrine=EpiPen, atropine, noradrenaline
+dopamine, dobutamine, loratadine=Claratyne, chlorphenamine=Piriton, metformin=Glucophage, glucose
+glucagon=GlucaGen, levothyroxine=Eltroxin, carbimazole=Neo-Mercazole, ranitidine=Zantac, aluminium-magnesium hydroxide=Mylanta, metoclopramide=Maxolon
+ondansetron=Zofran, hyoscine butylbromide=Buscopan, loperamide=Imodium, oral rehydration salts, zinc sulfate, lactulose=Duphalac
+bisacodyl=Dulcolax, senna=Senokot, ferrous sulfate=iron, folic acid, ferrous sulfate-folic acid=iron=Fefol, vitamin A
+thiamine, pyridoxine, hydroxocobalamin, calcium carbonate=Caltrate, calcium gluconate, potassium chloride=Slow-K
+magnesium sulfate, sodium bicarbonate, sodium chloride, compound sodium lactate=Hartmann's, sodium valproate=Epilim, levetiracetam=Keppra
+amitriptyline=Endep, haloperidol=Serenace, olanzapine=Zyprexa, risperidone=Risperdal, lithium carbonate=Lithicarb, benzatropine=Cogentin
+levodopa-carbidopa=Sinemet, oxytocin=Syntocinon, ergometrine, misoprostol=Cytotec, medroxyprogesterone=Depo-Provera, levonorgestrel-ethinylestradiol=Microgynon
+levonorgestrel=Jadelle, ketamine=Ketalar, neostigmine, allopurinol=Zyloprim, colchicine=Colgout, methotrexate
+azathioprine=Imuran, cyclophosphamide, vincristine, doxorubicin, cisplatin, tamoxifen=Nolvadex
+pilocarpine, permethrin=Lyclear, calamine, benzyl benzoate=Ascabiol, activated charcoal, acetylcysteine=Parvolex
+tetanus immunoglobulin, sildenafil=Revatio, tamsulosin=Flomax, oxybutynin=Ditropan, erythropoietin=Eprex, filgrastim=Neupogen
+hydroxycarbamide, penicillamine, celecoxib, etoricoxib, mesalazine, emtricitabine
+gadolinium, MMR vaccine
+`;
+
+/** What each of these holds, beside the products above. */
+export const COMBINATIONS: Readonly<Record<string, readonly string[]>> = {
+  'amoxicillin-clavulanate': ['amoxicillin', 'clavulanic acid'],
+  'benzathine benzylpenicillin': ['benzylpenicillin', 'benzathine'],
+  'piperacillin-tazobactam': ['piperacillin', 'tazobactam'],
+  'co-trimoxazole': ['sulfamethoxazole', 'trimethoprim'],
+  'rifampicin-isoniazid': ['rifampicin', 'isoniazid'],
+  'artemether-lumefantrine': ['artemether', 'lumefantrine'],
+  'sulfadoxine-pyrimethamine': ['sulfadoxine', 'pyrimethamine'],
+  'tenofovir-lamivudine-dolutegravir': ['tenofovir', 'lamivudine', 'dolutegravir'],
+  'abacavir-lamivudine': ['abacavir', 'lamivudine'],
+  'fluticasone-salmeterol': ['fluticasone', 'salmeterol'],
+  'aluminium-magnesium hydroxide': ['aluminium hydroxide', 'magnesium hydroxide'],
+  'ferrous sulfate-folic acid': ['ferrous sulfate', 'folic acid'],
+  'levodopa-carbidopa': ['levodopa', 'carbidopa'],
+  'levonorgestrel-ethinylestradiol': ['levonorgestrel', 'ethinylestradiol'],
+  'silver sulfadiazine': ['sulfadiazine', 'silver'],
+};
+
+/** Allergens that speak against no medicine. */
+export const NO_MEDICINE = `
+Tree nuts, Shellfish, Fish, Cow's milk, Wheat, Sesame, Bee venom, Bee stings, Insect venom, House dust, Dust mite, Pollen, Mould, Animal dander, Cat dander, Dog dander, Nickel, Adhesive plaster or tape, Sulfites
+`;

@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest';
+import { checkDose, type DosedMedicine, type DosedPatient, doseUnitsOf } from './doseLimits';
+
+const ADULT: DosedPatient = { ageDays: 15_000, weightKg: 70 };
+const plain = (text: string) => text.replaceAll('\u00A0', ' ');
+
+test.each<[string, DosedMedicine, number, string, DosedPatient, string]>([
+  ['a unit that is a thousandfold', { drug: 'digoxin (250 mcg/mL)' }, 250, 'mg', ADULT, 'not in mg'],
+  ['a weight of insulin', { drug: 'insulin soluble (100 units/mL)' }, 10, 'mg', ADULT, 'units, not in mg'],
+  ['a volume of insulin', { drug: 'insulin soluble (100 units/mL)' }, 1, 'mL', ADULT, 'not in mL'],
+  ['a dose at once of what only runs', { drug: 'noradrenaline' }, 4, 'mg', ADULT, 'infusion only'],
+  ['a usual dose', { drug: 'paracetamol (500 mg)', frequency: 'four_times_daily' }, 1, 'g', ADULT, ''],
+  [
+    'a usual dose too often',
+    { drug: 'paracetamol (500 mg)', frequency: 'every_4_hours' },
+    2,
+    'tablets',
+    ADULT,
+    '2 tablets a day makes 12 tablets: usually 4000 mg at most a day.',
+  ],
+  [
+    'the adult dose for a light girl of 14',
+    { drug: 'paracetamol' },
+    1000,
+    'mg',
+    { ageDays: 5200, weightKg: 30 },
+    'usually 15 mg per kg × 30 kg = 450 mg at most at once.',
+  ],
+  [
+    'a tablet for a newborn',
+    { drug: 'paracetamol', route: 'oral' },
+    500,
+    'mg',
+    { ageDays: 1, weightKg: 3.2 },
+    '10 mg per kg × 3.2 kg = 32 mg',
+  ],
+  ['a tenth more than reckoned', { drug: 'paracetamol' }, 180, 'mg', { ageDays: 700, weightKg: 11 }, ''],
+  ['a handful of tablets', { drug: 'colchicine (500 mcg)' }, 30, 'tablets', ADULT, 'at most at once'],
+  [
+    'the tablets of an adult against malaria',
+    { drug: 'artemether-lumefantrine (80/480 mg)' },
+    1,
+    'tablets',
+    { ageDays: 700, weightKg: 12 },
+    'usually 20 mg at most at once of artemether.',
+  ],
+  ['a weekly dose each day', { drug: 'methotrexate', frequency: 'once_daily' }, 10, 'mg', ADULT, 'a week'],
+  ['a weekly dose once a week', { drug: 'methotrexate', frequency: 'custom' }, 10, 'mg', ADULT, ''],
+  ['somebody too young', { drug: 'ibuprofen' }, 40, 'mg', { ageDays: 60, weightKg: 5 }, 'under 3 months'],
+  ['a child and a medicine without a row', { drug: 'naproxen' }, 250, 'mg', { ageDays: 3000 }, 'No checked'],
+  [
+    'a child nobody has weighed',
+    { drug: 'gentamicin', route: 'intravenous' },
+    20,
+    'mg',
+    { ageDays: 9 },
+    'Weigh',
+  ],
+  ['what an order is for', { drug: 'misoprostol' }, 800, 'mcg', ADULT, 'usually 25 micrograms'],
+  [
+    'what an order is for, once it says so',
+    { drug: 'misoprostol', instructions: 'Bleeding after birth' },
+    800,
+    'mcg',
+    ADULT,
+    '',
+  ],
+])('%s', (_, medicine, dose, unit, patient, text) => {
+  const { refused, beyond, unchecked } = checkDose(medicine, dose, unit, patient);
+  const said = plain([refused, ...beyond, unchecked].join(' ').trim());
+  if (text) expect(said).toContain(text);
+  else expect(said).toBe('');
+});
+
+test.each<[DosedMedicine, string]>([
+  [{ drug: 'insulin soluble', strength: '100 units/mL' }, 'units'],
+  [{ drug: 'digoxin', strength: '250 mcg/mL' }, 'micrograms'],
+  [{ drug: 'salbutamol', strength: '100 mcg', form: 'inhaler' }, 'puffs'],
+  [{ drug: 'salbutamol', strength: '2.5 mg', form: 'nebuliser solution' }, 'mg'],
+  [{ drug: 'gentamicin', strength: '0.3%', form: 'eye drops' }, 'drops'],
+  [{ drug: 'glucose', strength: '50%', form: 'injection' }, 'mL'],
+  [{ drug: 'levothyroxine (50 mcg)' }, 'micrograms'],
+])('%j is written in %s', (medicine, unit) => {
+  expect(doseUnitsOf(medicine)[0]).toBe(unit);
+});

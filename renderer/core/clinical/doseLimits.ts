@@ -1,0 +1,375 @@
+import { COMBINATIONS } from './allergyFamilies';
+import { DOSES } from './doseTable';
+import { wordedDose, wordedNumber, wordedUnit } from './medicineFacts';
+import { medicineKey, namesWithin } from './medicineWords';
+
+/** A medicine as it is to be given; what is not known yet is left out. */
+export interface DosedMedicine {
+  /** The name, its strength in brackets or not. */
+  drug: string;
+  brand?: string;
+  strength?: string;
+  form?: string;
+  /** The codes of an order. */
+  route?: string;
+  frequency?: string;
+  /** Where it says what for: some limits depend on it. */
+  instructions?: string;
+}
+
+export interface DosedPatient {
+  ageDays?: number;
+  weightKg?: number;
+}
+
+interface Limit {
+  span: 'at once' | 'a day' | 'a week' | 'rate';
+  amount: number;
+  unit: string;
+  isPerKg: boolean;
+}
+
+interface Row {
+  isForChildren: boolean;
+  /** Each has to fit: "form", "strength", "order", "for", "of", "under", "from" or the routes themselves. */
+  conditions: string[];
+  limits: Limit[];
+}
+
+interface Entry {
+  name: string;
+  units: string[];
+  rateUnits: string[];
+  /** "3 months" or "5 kg". */
+  notUnder: string;
+  isBySurface: boolean;
+  note: string;
+  rows: Row[];
+}
+
+const CONDITION = /^(.*?)(?: \((.*)\))?$/;
+
+function readLimit(text: string): Limit {
+  const span = / a (day|week)$/.exec(text)?.[0].trim() ?? (text.startsWith('rate ') ? 'rate' : 'at once');
+  const [amount, ...unit] = text
+    .replace(/ a (day|week)$|^rate /g, '')
+    .replace(/ per kg$/, '')
+    .split(' ');
+  return {
+    span: span as Limit['span'],
+    amount: Number(amount),
+    unit: unit.join(' '),
+    isPerKg: / per kg( a (day|week))?$/.test(text),
+  };
+}
+
+function readTable(): Map<string, Entry> {
+  const named = new Map<string, Entry>();
+  let entry: Entry | undefined;
+  for (const line of DOSES.split('\n').filter(Boolean)) {
+    if (line.startsWith('  ')) {
+      const [when = '', limits = ''] = line.trim().split(/: (?=[^:]*$)/);
+      const [, who, conditions] = CONDITION.exec(when)!;
+      entry!.rows.push({
+        isForChildren: who === 'child',
+        conditions: conditions?.split('; ') ?? [],
+        limits: limits.split(', ').map(readLimit),
+      });
+      continue;
+    }
+    const [names = '', units = '', rateUnits = '', notUnder = '', surface, note = ''] = line.split('|');
+    const list = (text: string) => text.split(', ').filter(Boolean);
+    const [name = '', ...others] = names.split('=');
+    entry = {
+      ...{ name, notUnder, note, units: list(units), rateUnits: list(rateUnits) },
+      ...{ isBySurface: surface !== '', rows: [] },
+    };
+    for (const each of [name, ...others])
+      if (!named.has(medicineKey(each))) named.set(medicineKey(each), entry);
+  }
+  return named;
+}
+
+let table: Map<string, Entry> | undefined;
+const entryOf = ({ drug }: Pick<DosedMedicine, 'drug'>): Entry | undefined => {
+  table ??= readTable();
+  return namesWithin(drug, table)[0];
+};
+
+/** Amounts that can be compared are told in one unit. */
+const SCALES: Readonly<Record<string, readonly [kind: string, factor: number]>> = {
+  g: ['mass', 1_000_000],
+  mg: ['mass', 1_000],
+  micrograms: ['mass', 1],
+  units: ['units', 1],
+  'international units': ['units', 1],
+  milliunits: ['units', 0.001],
+  mmol: ['mmol', 1],
+  mL: ['volume', 1],
+  L: ['volume', 1_000],
+};
+const PIECES =
+  /^(tablet|capsule|puff|drop|application|pessar(y|ie)|suppositor(y|ie)|sachet|vial|ampoule|patche?)s?$/;
+
+/** A unit as the table writes it: "micrograms" for "mcg", "units" for "IU". */
+export const doseUnitName = (unit: string): string => {
+  const word = wordedUnit(unit).replace(/^microgram$/, 'micrograms');
+  return word === 'international units' ? 'units' : word;
+};
+
+interface Amount {
+  kind: string;
+  amount: number;
+}
+
+function scaled(amount: number, unit: string): Amount {
+  const [what = '', per] = doseUnitName(unit).split(/ per (?=hour|minute)/);
+  const [kind, factor] = SCALES[what] ?? [what.replace(/^capsule/, 'tablet'), 1];
+  return { kind: per ? `${kind} per ${per}` : kind, amount: amount * factor };
+}
+
+const STRENGTH =
+  /(\d[\d.,/]*)\s*(mg|mcg|µg|μg|ug|micrograms?|g|units?|iu|mmol)\b(?:\s*\/\s*(\d*\.?\d*)\s*ml)?/i;
+
+/** What one piece or one mL holds; of several substances the one that is asked for, else the largest. */
+function heldIn(
+  { drug, strength }: DosedMedicine,
+  part?: string,
+): (Amount & { isPerMl: boolean }) | undefined {
+  const [, numbers = '', unit = '', ml] = STRENGTH.exec(strength || drug) ?? [];
+  if (!unit) return undefined;
+  const amounts = numbers.replaceAll(',', '').split('/').filter(Boolean).map(Number);
+  const at = part ? (COMBINATIONS[entryOf({ drug })?.name ?? '']?.indexOf(part) ?? -1) : -1;
+  const held = scaled(amounts[at] ?? Math.max(...amounts), unit);
+  return { ...held, amount: held.amount / (Number(ml) || 1), isPerMl: ml !== undefined };
+}
+
+/** A dose in the kind of its limit: two tablets of 500 mg are 1 g. Nothing where nobody can tell. */
+function comparable(
+  dose: number,
+  unit: string,
+  kind: string,
+  medicine: DosedMedicine,
+  part?: string,
+): number | undefined {
+  const given = scaled(dose, unit);
+  if (given.kind === kind) return given.amount;
+  const held = heldIn(medicine, part);
+  if (!held) return undefined;
+  const isPiece = PIECES.test(doseUnitName(unit));
+  if (held.kind === kind && held.isPerMl === (given.kind === 'volume') && (isPiece || held.isPerMl))
+    return given.amount * held.amount;
+  if (given.kind !== held.kind || held.amount <= 0) return undefined;
+  if (held.isPerMl) return kind === 'volume' ? given.amount / held.amount : undefined;
+  return PIECES.test(kind) ? given.amount / held.amount : undefined;
+}
+
+const TIMES_A_DAY: Readonly<Record<string, number>> = {
+  ...{ once_daily: 1, twice_daily: 2, three_times_daily: 3, four_times_daily: 4, stat: 1 },
+  ...{ every_4_hours: 6, every_6_hours: 4, every_8_hours: 3, every_12_hours: 2 },
+};
+
+/** How often in 24 hours an order is given; nothing where its code does not say it. */
+export const timesADay = (frequency = ''): number | undefined =>
+  Object.hasOwn(TIMES_A_DAY, frequency) ? TIMES_A_DAY[frequency] : undefined;
+
+const MONTH = 30.4375;
+const DAYS: Readonly<Record<string, number>> = { weeks: 7, months: MONTH, years: 365.25 };
+const INJECTED = ['intravenous', 'intramuscular', 'subcutaneous'];
+const GROWN_UP = { days: 18 * 365.25, kg: 50 };
+
+/** Somebody under 18 gets a dose by weight until they weigh 50 kg. */
+export const isDosedByWeight = ({ ageDays, weightKg }: DosedPatient): boolean =>
+  ageDays !== undefined && ageDays < GROWN_UP.days && (weightKg === undefined || weightKg < GROWN_UP.kg);
+
+const plain = (text = '') => text.toLowerCase().replace(/\s+/g, '');
+
+function fits(condition: string, medicine: DosedMedicine, { ageDays, weightKg }: DosedPatient): boolean {
+  const { route = '', frequency = '', form = '', strength = '', drug } = medicine;
+  const [word = '', ...rest] = condition.split(' ');
+  const value = rest.join(' ');
+  switch (word) {
+    case 'injected':
+      return INJECTED.includes(route);
+    case 'form':
+      return form.toLowerCase().includes(value);
+    case 'strength':
+      return plain(strength || drug).includes(plain(value));
+    case 'order':
+      return frequency === '' || (value === 'once') === (frequency === 'stat');
+    case 'of':
+    case 'for':
+      return true;
+    case 'under':
+    case 'from': {
+      const [limit, unit] = [Number(rest[0]), rest[1]];
+      const has = unit === 'kg' ? weightKg : ageDays === undefined ? undefined : ageDays / MONTH;
+      // Who nobody has weighed may be the lightest: the stricter row holds.
+      return has === undefined ? word === 'under' : has < limit === (word === 'under');
+    }
+    default:
+      return condition.split('/').includes(route);
+  }
+}
+
+/** Of rows that hold for one purpose only, those that the order names; until it does, all of them. */
+function forPurpose(rows: readonly Row[], { drug, brand, instructions }: DosedMedicine): Row[] {
+  const text = [drug, brand, instructions].join(' ').toLowerCase();
+  const purposeOf = ({ conditions }: Row) => conditions.find(each => each.startsWith('for '))?.slice(4);
+  const named = rows.filter(row => {
+    const purpose = purposeOf(row)?.toLowerCase();
+    return purpose !== undefined && text.includes(purpose);
+  });
+  return named.length > 0 ? named : [...rows];
+}
+
+export interface DoseCheck {
+  /** Why the unit can't be meant for this medicine; empty when it can. */
+  refused: string;
+  /** What is more than usual: going on needs a reason. */
+  beyond: string[];
+  /** Why nobody can say whether it is too much. */
+  unchecked: string;
+  /** The limit of a single dose, as it is reckoned: "15 mg per kg × 12 kg = 180 mg". */
+  limit: string;
+  /** What whoever writes it has to know. */
+  note: string;
+}
+
+const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+const tidy = (amount: number) => Number(amount.toPrecision(3));
+const isMass = (unit: string) => unit === 'mg' || unit === 'g';
+
+function refusedUnit(entry: Entry, unit: string): string {
+  const { name, units, rateUnits } = entry;
+  const given = doseUnitName(unit);
+  if (units.includes(given) || rateUnits.includes(given)) return '';
+  const known = units.length > 0 ? units : rateUnits;
+  const inWords = known.join(' or ');
+  if (units.length === 0)
+    return `${capital(name)} is given as an infusion only, never a dose at once: choose ${inWords}`;
+  // A thousandfold dose is one wrong unit away.
+  const isWrong =
+    (isMass(given) && !units.some(isMass)) ||
+    (given === 'units' && !units.includes('units')) ||
+    (given === 'mL' && units.every(each => each === 'units'));
+  return isWrong ? `${capital(name)} is written in ${inWords}, not in ${given}` : '';
+}
+
+/** Drops, creams, rehydration salts and antivenoms are the same for a child. */
+const isSameForChildren = ({ units }: Entry) =>
+  units.every(unit => /^(drops|applications|sachets|vials|units|mL)$/.test(unit)) &&
+  units.some(unit => /^(drops|applications|sachets|vials)$/.test(unit));
+
+const NOTHING: DoseCheck = { refused: '', beyond: [], unchecked: '', limit: '', note: '' };
+
+/** Share by which a dose may exceed its reckoning, since nobody cuts a tablet into tenths. */
+const ROUNDING = 1.1;
+
+/**
+ * Whether a dose can be meant: its unit, and the highest usual amount at once, a day and a week.
+ *
+ *     checkDose({ drug: 'digoxin (250 mcg)', route: 'oral' }, 250, 'mg', { ageDays: 20_000 }).refused
+ *     // "Digoxin is written in micrograms, not in mg"
+ */
+export function checkDose(
+  medicine: DosedMedicine,
+  dose: number,
+  unit: string,
+  patient: DosedPatient = {},
+): DoseCheck {
+  const entry = entryOf(medicine);
+  if (!entry) return isDosedByWeight(patient) ? { ...NOTHING, unchecked: UNCHECKED_CHILD } : NOTHING;
+  const refused = unit ? refusedUnit(entry, unit) : '';
+  if (refused) return { ...NOTHING, refused, note: entry.note };
+  const isChild = isDosedByWeight(patient);
+  const rows = forPurpose(
+    entry.rows.filter(
+      row =>
+        row.isForChildren === isChild &&
+        row.conditions.every(condition => fits(condition, medicine, patient)),
+    ),
+    medicine,
+  );
+  const beyond = new Map<string, { text: string; least: number }>();
+  let shown = { text: '', least: Infinity };
+  let isCompared = false;
+  let needsWeight = false;
+  for (const { conditions, limits } of rows) {
+    const part = conditions.find(each => each.startsWith('of '))?.slice(3);
+    for (const { span, amount, unit: limitUnit, isPerKg } of limits) {
+      const { weightKg } = patient;
+      if (isPerKg && weightKg === undefined) {
+        needsWeight = true;
+        continue;
+      }
+      const most = isPerKg ? tidy(amount * weightKg!) : amount;
+      const { kind, amount: least } = scaled(most, limitUnit);
+      const reckoned = isPerKg
+        ? `${wordedDose(amount, limitUnit)} per kg × ${wordedNumber(weightKg)}\u00A0kg = ${wordedDose(most, limitUnit)}`
+        : wordedDose(most, limitUnit);
+      if (span === 'at once' && least < shown.least) shown = { text: reckoned, least };
+      const given = comparable(dose, unit, kind, medicine, part);
+      if (given === undefined) continue;
+      isCompared = true;
+      const isWeekly = !medicine.frequency || medicine.frequency === 'custom';
+      const times = {
+        ...{ 'at once': 1, rate: 1, 'a day': timesADay(medicine.frequency) },
+        'a week': isWeekly || medicine.frequency === 'stat' ? 1 : (timesADay(medicine.frequency) ?? 1) * 7,
+      }[span];
+      if (times === undefined || given * times <= least * (isPerKg ? ROUNDING : 1.0001)) continue;
+      if ((beyond.get(span)?.least ?? Infinity) <= least) continue;
+      const total = times === 1 ? '' : ` ${span} makes ${wordedDose(tidy(dose * times), unit)}`;
+      const when = span === 'rate' ? '' : ` ${span}`;
+      beyond.set(span, {
+        least,
+        text: `${wordedDose(dose, unit)}${total}: usually ${reckoned} at most${when}${part ? ` of ${part}` : ''}.`,
+      });
+    }
+  }
+  const [limit = '', limitUnit = ''] = entry.notUnder.split(' ');
+  const has =
+    limitUnit === 'kg'
+      ? patient.weightKg
+      : patient.ageDays === undefined
+        ? undefined
+        : patient.ageDays / DAYS[limitUnit]!;
+  const tooYoung = has !== undefined && has < Number(limit) ? [`Not given under ${entry.notUnder}.`] : [];
+  const unchecked =
+    isChild && !isCompared && !isSameForChildren(entry)
+      ? needsWeight
+        ? 'Weigh the child: the dose goes by weight'
+        : UNCHECKED_CHILD
+      : entry.isBySurface
+        ? 'Reckoned by body surface: a second person checks it'
+        : '';
+  return {
+    refused: '',
+    beyond: [...tooYoung, ...[...beyond.values()].map(({ text }) => text)],
+    unchecked,
+    limit: shown.text,
+    note: entry.note,
+  };
+}
+
+const UNCHECKED_CHILD = 'No checked dose for children: reckon it per kg, with a second person';
+
+/** The units in which a medicine is written, the usual one first; empty where nobody here knows it. */
+export function doseUnitsOf(medicine: DosedMedicine): string[] {
+  const entry = entryOf(medicine);
+  if (!entry) return [];
+  const form = medicine.form?.toLowerCase() ?? '';
+  const held = STRENGTH.exec(medicine.strength || medicine.drug)?.[2] ?? '';
+  const wanted = [
+    form.includes('inhaler') && 'puffs',
+    /\bdrops\b/.test(form) && !form.includes('oral') && 'drops',
+    /cream|ointment|gel|lotion/.test(form) && 'applications',
+    form.includes('pessary') && 'pessaries',
+    form.includes('patch') && 'micrograms per hour',
+    held && doseUnitName(held),
+  ].filter(each => each !== false && each !== '');
+  const units = entry.units.length > 0 ? entry.units : entry.rateUnits;
+  const isOfForm = (unit: string) => !/^(puffs|drops|applications|pessaries)$/.test(unit);
+  const first = wanted.find(each => units.includes(each)) ?? units.find(isOfForm) ?? units[0];
+  return [...new Set([first!, ...units, ...entry.rateUnits])];
+}
