@@ -36,6 +36,7 @@ interface Features {
 }
 
 const places = new WeakMap<FastifyRequest, Place>();
+const texts = new WeakMap<FastifyRequest, string>();
 const LOOPBACK = /^(127\.0\.0\.1|localhost|[\w.-]+\.localhost|\[::1\])(:\d+)?$/;
 
 /** Pages of this machine and of the installed application; a page of the internet has no business here. */
@@ -79,7 +80,8 @@ export async function createHttp(worlds: Worlds, listed: readonly Route[]): Prom
   await app.register(multipart, { limits: { fileSize: 300 * 1024 * 1024, files: 500 } });
   // Clients name JSON as the type of every request, also of those without a body.
   app.removeContentTypeParser('application/json');
-  app.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, text, done) => {
+  app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text, done) => {
+    texts.set(request, String(text));
     try {
       done(null, text === '' ? undefined : JSON.parse(String(text)));
     } catch {
@@ -192,7 +194,9 @@ async function serve(worlds: Worlds, route: Route, request: FastifyRequest, repl
   // Answers about signing in hold tokens, which are never kept.
   const once = key && route.method !== 'GET' && !route.path.startsWith('/auth/');
   const who = call.isSignedIn ? call.user._id : '';
-  const asked = createHash('sha256').update(JSON.stringify([route.method, place.path, call.body]));
+  // As it was sent: to strict servers no body and an empty one are two requests.
+  const text = request.isMultipart() ? call.body : (texts.get(request) ?? '');
+  const asked = createHash('sha256').update(JSON.stringify([route.method, place.path, text]));
   const sent = once ? await world.once(`${who} ${key}`, asked.digest('hex'), run) : await run();
   if (call.isSignedIn) {
     const version = call.table<Features>('ehr:facility-features').get(call.facilityId)?.version;

@@ -90,6 +90,21 @@ async function inTurn<T>(record: string | null, task: () => Promise<T>): Promise
 
 const underWay = new Set<Promise<unknown>>();
 
+/** What has reached neither its server nor the queue goes with the window: only the platform can ask then. */
+const holdWindow = (event: BeforeUnloadEvent) => event.preventDefault();
+
+async function whileWindowIsHeld<T>(running: Promise<T>): Promise<T> {
+  underWay.add(running);
+  if (typeof window !== 'undefined') window.addEventListener('beforeunload', holdWindow);
+  try {
+    return await running;
+  } finally {
+    underWay.delete(running);
+    if (underWay.size === 0 && typeof window !== 'undefined')
+      window.removeEventListener('beforeunload', holdWindow);
+  }
+}
+
 const SETTLING_MS = 15_000;
 
 /**
@@ -192,7 +207,8 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
         lists: given.lists,
       };
       const options = { ...target, ...author, ...content };
-      const queued = await queueOfflineWrite(path, method, row.data, options);
+      // The queue takes undefined for an empty body, which is another request than none.
+      const queued = await queueOfflineWrite(path, method, row.data ?? null, options);
       settle();
       noteQueued(row);
       await prepareIndex();
@@ -270,8 +286,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const running = inTurn(given.itemId && `${source} ${given.itemId}`, () =>
       write<T>(given, body, origin, savedAt),
     );
-    underWay.add(running);
-    const outcome = await running.finally(() => underWay.delete(running));
+    const outcome = await whileWindowIsHeld(running);
     return { ...outcome, inCopies: origin.inCopies };
   };
 }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Held, openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
 import { device, openPage, type Page } from './testing/device';
 
@@ -198,4 +198,64 @@ test('allergies that two people have added without knowing of each other are bot
   expect(await page.db.syncQueue.count()).toBe(0);
   const [now] = await world.records<Held>('ehr', 'patients');
   expect(now).toMatchObject({ phone: '1', allergies: ['Latex', 'Peanut', 'Penicillin'] });
+});
+
+test('a removal whose answer was lost is recognised, and what comes after it goes on', async () => {
+  const id = await existingPatient();
+  const [entry] = await world.put('ehr', 'treatment-log', [{ patientId: id, officerId: nurse.user.id }]);
+  await world.fail({ mode: 'cut', method: 'DELETE', times: 1 });
+  await page.apiClient.delete(`/patients/${id}/treatment-log/${entry!._id}`);
+  await page.apiClient.post(`/patients/${id}/notes`, { note: 'after it' });
+  await sync();
+  expect(await notes()).toEqual(['after it']);
+  expect(await page.db.syncQueue.count()).toBe(0);
+});
+
+test.each(['doctor', 'nurse'])(
+  'an order to the laboratory is not refused by the end of its author’s session, though the %s signs in then',
+  async role => {
+    const { lisClient, setLisTokenProvider } = await page.in(() => import('#core/lab/lisClient'));
+    setLisTokenProvider(page.getAuthToken);
+    const next = await world.signIn(role);
+    await world.fail({ mode: 'down' });
+    await lisClient.post('/laboratory/requests', { patientName: 'Ana Kila', tests: ['FBC'] });
+    await world.heal();
+    await world.fail({
+      server: 'lis',
+      mode: 'status',
+      status: 401,
+      body: { message: 'Unauthorized' },
+      times: 1,
+    });
+    await world.fail({ server: 'lis', method: 'POST', mode: 'nonsense', body: { data: { _id: 'taken' } } });
+    const { fetch } = globalThis;
+    globalThis.fetch = async (...call) => {
+      const answer = await fetch(...call);
+      if (answer.status === 401) page.signIn(next);
+      return answer;
+    };
+    await sync();
+    globalThis.fetch = fetch;
+    expect(await page.db.syncQueue.filter(page.isRefused).count()).toBe(0);
+    page.signIn(nurse);
+    // A pass that met a change of person is followed by another.
+    await vi.waitFor(async () => {
+      await sync();
+      expect(await page.db.syncQueue.count()).toBe(0);
+    });
+  },
+);
+
+test.each([
+  ['Such a clinic exists already', true],
+  ['This clinic does not exist any more', false],
+  ['CLINIC_NO_LONGER_EXISTS', false],
+  ['The number is registered already', true],
+])('"%s" is read as it is meant', async (message, alreadyOnServer) => {
+  await world.fail({ mode: 'down' });
+  await page.apiClient.post('/appointments', { at: 'noon' });
+  await world.heal();
+  await world.fail({ mode: 'status', status: 409, body: { message }, times: 1 });
+  await sync();
+  expect(own().map(write => write.alreadyOnServer ?? false)).toEqual([alreadyOnServer]);
 });

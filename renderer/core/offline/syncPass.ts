@@ -1,4 +1,5 @@
 import { type RefusedPart, refusedPart } from '#core/http/answerRefusal';
+import { isRecord } from '#core/kit/answers';
 import { whileSending } from './authorsAtWork';
 import { isServerAvailable } from './availability';
 import { db } from './database';
@@ -77,6 +78,7 @@ export class SyncPass {
   #idsAtStart: ServerIds = this.#ids;
   /** Records of this device of which the server says that it has them already, without telling under which name. */
   readonly #undecided = new Set<string>();
+  readonly #sentUnderNewSession = new Set<number>();
   readonly #onTheWay: Record<SyncSource, number> = { ehr: 0, lis: 0, surveillance: 0 };
   /** Whose writes it sends. Whoever signs in meanwhile has theirs sent by the next: only one knows whom they pass. */
   readonly #users = {
@@ -291,7 +293,14 @@ export class SyncPass {
     const verdict = verdictOf(row, failure);
     // What meets everything that is sent now says nothing about this write; a wrong PIN does, also as a 401.
     const state = verdict === 'failed' ? await this.#health.stateOf(source) : 'fine';
+    // Somebody else has signed in since: that all is well with them says nothing about this write.
+    if (this.#isOfSomebodyElse(row)) return false;
     if (state === 'signed out') return this.#waitForSignIn(source);
+    // So may its author have, after a session that ended just as it was sent.
+    if (failure.status === 401 && state === 'fine' && !this.#sentUnderNewSession.has(row.id)) {
+      this.#sentUnderNewSession.add(row.id);
+      return this.#send(row);
+    }
     const unanswered = (row.unanswered ?? 0) + 1;
     if (verdict === 'silent' || state === 'in trouble') {
       await this.#health.noteSilence(row);
@@ -299,8 +308,10 @@ export class SyncPass {
     }
     if (verdict === 'under way') return this.#retryLater(row, { unanswered });
     // Earlier versions sent another text first: that one the server knows.
-    if (failure.status === 422 && !hasReason(failure) && !row.isVerbatim) {
-      return this.#sendAnew(row, { isVerbatim: true });
+    if (failure.status === 422 && !hasReason(failure)) {
+      if (!row.isVerbatim) return this.#sendAnew(row, { isVerbatim: true });
+      if (isRecord(row.data) && Object.keys(row.data).length === 0)
+        return this.#sendAnew(row, { data: null });
     }
     // The session is fine, so the server means what came with the write, as a wrong PIN.
     const isItsFault = verdict !== 'failed' || (failure.status === 401 && hasReason(failure));

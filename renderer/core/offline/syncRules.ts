@@ -57,9 +57,15 @@ const reasonOf = ({ data }: Failure): unknown => data?.code ?? data?.message;
 /** Whether the application itself refused. Machines on the way, and the published answers about keys, give no reason. */
 export const hasReason = (failure: Failure): boolean => reasonOf(failure) !== undefined;
 
+/** "DOES_NOT_EXIST", "no longer exists", "is not registered any more" say the very opposite. */
+const IS_GONE =
+  /(?:not?|no[ _]longer|n['’]t|never)[ _](?:\w+ )?(?:exist|registered)|(?:exist|registered)\w*[ _]any[ _]?(?:more|longer)/i;
+
 // A conflict for a reason of its own ("the bed is taken") is no sign that the new record exists.
-const saysItExists = (failure: Failure) =>
-  !isDepartmentRefusal(failure) && /exist|duplicate|registered/i.test(String(reasonOf(failure)));
+const saysItExists = (failure: Failure) => {
+  const reason = String(reasonOf(failure));
+  return !isDepartmentRefusal(failure) && /exist|duplicate|registered/i.test(reason) && !IS_GONE.test(reason);
+};
 
 export type Verdict = 'silent' | 'under way' | 'gone already' | 'exists already' | 'refused' | 'failed';
 
