@@ -1,0 +1,95 @@
+import './ownStores';
+
+import { AsyncLocalStorage } from 'node:async_hooks';
+import Dexie from 'dexie';
+import { device, openPage } from '#core/offline/testing/device';
+import type { SignedIn, TestWorld } from '#servers/kit/testWorld';
+import type { DayPart } from './dayPart';
+import { atWork, Device, deviceOfNow } from './ownStores';
+
+Object.defineProperty(globalThis, 'localStorage', {
+  get: () => deviceOfNow().storage,
+  configurable: true,
+});
+
+const { locks } = navigator;
+/** Devices lock nothing for each other. */
+const ownLocks = {
+  async query() {
+    const { held = [] } = await locks.query();
+    const prefix = `${deviceOfNow().name} `;
+    const own = held.filter(({ name = '' }) => name.startsWith(prefix));
+    return { held: own.map(lock => ({ ...lock, name: lock.name!.slice(prefix.length) })), pending: [] };
+  },
+  request: (name: string, ...rest: [LockGrantedCallback<unknown>]) =>
+    locks.request(`${deviceOfNow().name} ${name}`, ...rest),
+};
+Object.defineProperty(globalThis, 'navigator', {
+  value: { onLine: true, locks: ownLocks },
+  configurable: true,
+});
+
+const send = globalThis.fetch;
+globalThis.fetch = async (...call) => {
+  const own = deviceOfNow();
+  if (own.line === 'dead') throw new TypeError('fetch failed');
+  const answer = await send(...call);
+  if (own.line === 'deaf' && (call[1]?.method ?? 'GET') !== 'GET') throw new TypeError('fetch failed');
+  return answer;
+};
+
+// All pages share the store's library, which tells every listener of every change: each hears it on its own device.
+const changes = Dexie.on.storagemutated as unknown as { subscribe: (listener: () => void) => void };
+const subscribe = changes.subscribe;
+changes.subscribe = listener => subscribe.call(changes, AsyncLocalStorage.bind(listener));
+
+/** Every part of the day that lies beside this file, with modules of this page's own. */
+async function loadParts(): Promise<Record<string, DayPart>> {
+  const files = import.meta.glob<{ default: DayPart }>('./parts/*.ts');
+  const parts = await Promise.all(
+    Object.entries(files).map(async ([file, load]) => [file, (await load()).default] as const),
+  );
+  return Object.fromEntries(parts);
+}
+
+/** Somebody's workplace: a device, the application on it, and the person who is signed in. */
+export async function openDesk(world: TestWorld, role: string, user: SignedIn) {
+  const own = new Device(role);
+  return atWork.run(own, async () => {
+    localStorage.setItem('velto_auth_user', JSON.stringify(user.user));
+    localStorage.setItem('velto_facility_id', user.facilityId);
+    const page = await openPage(world.settings);
+    page.signIn(user);
+    const [parts, queued] = await Promise.all([loadParts(), import('#core/offline/queuedWrites')]);
+    const at = <Result>(work: () => Result): Result => atWork.run(own, () => page.in(work));
+
+    /** Sends what waits, as over an evening with a good line. What is left then was refused. */
+    const sendAll = async () => {
+      own.line = 'works';
+      for (let round = 0; round < 12; round++) {
+        const waiting = await page.db.syncQueue.toArray();
+        await page.readRefusedWrites();
+        const refused = new Set(page.getRefusedWrites().map(({ id }) => id));
+        if (waiting.every(({ id }) => refused.has(id!))) return;
+        device.pass(400_000);
+        await page.processSyncQueue({ force: true });
+      }
+    };
+    return {
+      role,
+      user,
+      device: own,
+      parts,
+      at,
+      watchQueuedWrites: queued.watchQueuedWrites,
+      sync: () => at(() => page.processSyncQueue({ force: true })),
+      sendAll: () => at(sendAll),
+      /** What the person finds under "Not saved", as text. */
+      notSaved: () => JSON.stringify(page.getRefusedWrites()),
+      left: () => at(() => page.db.syncQueue.toArray()),
+      close: () => at(() => page.close()),
+    };
+  });
+}
+
+export type Desk = Awaited<ReturnType<typeof openDesk>>;

@@ -1,0 +1,30 @@
+import 'fake-indexeddb/auto';
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { IDBFactory } from 'fake-indexeddb';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+
+/** What one device has for itself: its stores, and the line between it and the servers. */
+export class Device {
+  readonly databases = new IDBFactory();
+  readonly storage = new MemoryStorage();
+  /** "dead": nothing gets through. "deaf": what is written arrives, its answer does not. */
+  line: 'works' | 'dead' | 'deaf' = 'works';
+
+  constructor(readonly name: string) {}
+}
+
+/** Whose code runs at this moment, however many devices are at work side by side. */
+export const atWork = new AsyncLocalStorage<Device>();
+
+const without = new Device('none');
+export const deviceOfNow = () => atWork.getStore() ?? without;
+
+// The store's library takes the platform's factory once, as it is loaded: before any device exists.
+const own: IDBFactory = new Proxy(without.databases, {
+  get(_, name) {
+    const { databases } = deviceOfNow();
+    const value = Reflect.get(databases, name);
+    return typeof value === 'function' ? value.bind(databases) : value;
+  },
+});
+Object.defineProperty(globalThis, 'indexedDB', { value: own, configurable: true });
