@@ -9,6 +9,7 @@ import { parseEndpoint, type QueuedAnswer } from '#core/offline/offlineWrites';
 import { getPendingCount } from '#core/offline/pendingCounts';
 import type { SyncOperation } from '#core/offline/store';
 import { processSyncQueue, registerSyncClient, setSyncServerClient } from '#core/offline/syncEngine';
+import type { DecidedOn } from './decisions';
 import { getBlob, postBlob } from './downloads';
 import { collectionForPath, othersInPath } from './readPaths';
 import { createReader } from './reads';
@@ -32,6 +33,8 @@ export interface WriteOptions {
   lists?: Record<string, unknown[]>;
   /** Fields for the cached copy and the optimistic answer that the server never gets. */
   localOnlyFields?: Fields;
+  /** What its author knew of the record: where that no longer holds, nothing is sent and they are asked. */
+  decidedOn?: DecidedOn;
 }
 
 export interface PostOptions extends WriteOptions {
@@ -112,8 +115,9 @@ async function change<T>(
   const collection = options.collection || target.collection;
   const itemId = options.itemId || target.itemId;
   const facilityId = getApiFacilityId();
-  const { noOffline, localOnlyFields, lists } = options;
+  const { localOnlyFields } = options;
   const { answer, queued, inCopies } = await write<T>({
+    ...options,
     path,
     method,
     body,
@@ -121,9 +125,6 @@ async function change<T>(
     operation: 'update',
     itemId,
     facilityId,
-    noOffline,
-    localOnlyFields,
-    lists,
   });
   if (queued && itemId) {
     const patch = { ...(isRecord(body) ? body : {}), ...localOnlyFields, _isLocal: true };
@@ -147,6 +148,7 @@ async function remove<T = unknown>(
   const isNamed = itemId === decodeURIComponent(last ?? '');
   const isItem = Boolean(options.itemId) || (isNamed && !isPart);
   const { answer, queued, inCopies } = await write<T>({
+    ...options,
     path,
     method: 'DELETE',
     body,
@@ -154,7 +156,6 @@ async function remove<T = unknown>(
     operation: 'delete',
     itemId,
     facilityId: getApiFacilityId(),
-    noOffline: options.noOffline,
   });
   if (itemId && isItem) {
     if (queued) inCopies(() => localCache.deleteItem(collection, itemId));

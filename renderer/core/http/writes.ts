@@ -16,6 +16,7 @@ import type { SyncOperation, SyncSource } from '#core/offline/store';
 import { offlineSyncService, processSyncQueue, sendSoon } from '#core/offline/syncEngine';
 import { hasReason, timeFor } from '#core/offline/syncRules';
 import { ApiError, isOfflineError, isRefusal, statusOf } from './ApiError';
+import { checkDecision, type DecidedOn, forgetSent, mayHaveArrived, newestDecision } from './decisions';
 import { earlierAttempt, forgetAttempt, forgetOvertaken, rememberAttempt } from './earlierAttempts';
 import { type Origin, originOf } from './origin';
 import { idempotencyHeaders, type Request } from './pipeline';
@@ -50,6 +51,7 @@ export interface Write {
   lists?: Record<string, unknown[]>;
   /** What lists show of the record while it waits, besides the body. */
   localOnlyFields?: Record<string, unknown>;
+  decidedOn?: DecidedOn;
 }
 
 type Outcome<T> = { answer: T; queued?: undefined } | { answer?: undefined; queued: QueuedAnswer };
@@ -188,7 +190,9 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       await rememberAttempt(same, first, { isUrgent: noOffline, isSetting, isChange, place });
       emitDataChanged(collection, operation);
     };
+    let { decidedOn } = given;
     const settle = () => {
+      forgetSent(key);
       if (place) forgetOvertaken(key, place, true);
       forgetAttempt(key);
     };
@@ -205,6 +209,8 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
         isVerbatim: true,
         overtook,
         lists: given.lists,
+        decidedOn,
+        mayHaveArrived: mayHaveArrived(key),
       };
       const options = { ...target, ...author, ...content };
       // The queue takes undefined for an empty body, which is another request than none.
@@ -244,9 +250,16 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     if (ahead.lost) throw new ApiError(NAMES_NOBODY);
     if (!isFree)
       throw new ApiError(isNetworkError() ? NEEDS_CONNECTION : WAITS_BEHIND_OTHERS, { isOffline: true });
+    const ofFacility = facilityId ? { 'x-facility-id': facilityId } : undefined;
+    decidedOn &&= newestDecision(bodyWithServerIds(decidedOn, ahead.ids));
+    let isCompared = !decidedOn;
     try {
+      if (decidedOn) {
+        await checkDecision(decidedOn, key, address => request(address, { headers: ofFacility, user }));
+        isCompared = true;
+      }
       const body = textToSend(row.data, operation);
-      const headers = { ...idempotencyHeaders(key), ...(facilityId && { 'x-facility-id': facilityId }) };
+      const headers = { ...idempotencyHeaders(key), ...ofFacility };
       // What cannot wait in the queue, to be sent with more patience, gets all the time that it may need now.
       const patience = noOffline && body ? timeFor(body.length) : undefined;
       const options = { method, headers, user, timeoutMs: timeoutMs ?? patience, ...(body && { body }) };
@@ -259,11 +272,16 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       const status = statusOf(failure) ?? 0;
       // Nobody should have to type again what they saved just as their session ended.
       const isLeftBehind = user !== null && status === 401 && !isSignedIn();
+      /** Else only the look at the record has failed. */
+      const hasLeft = isCompared || mayHaveArrived(key);
       if (!isUnheard(failure) && !isLeftBehind) {
         // A gateway's 502, or a server that fell over after it had written: it may have taken effect all the same.
-        if (status >= 500) await leaveOpen();
+        if (status >= 500 && hasLeft) await leaveOpen();
         else {
-          if (isRefusal(failure)) forgetAttempt(key);
+          if (isRefusal(failure)) {
+            forgetAttempt(key);
+            forgetSent(key);
+          }
           await restoreOvertaken(overtook).catch(() => {});
         }
         throw failure;
@@ -273,6 +291,10 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
         if (queued) return { queued };
       }
       if (isLeftBehind) throw failure;
+      if (!hasLeft) {
+        await restoreOvertaken(overtook).catch(() => {});
+        throw new ApiError(NEEDS_CONNECTION, { isOffline: true });
+      }
       if (!isAuth) await leaveOpen();
       throw isAuth || noOffline ? refusal(failure, isAuth) : failure;
     }

@@ -2,6 +2,7 @@ import { idsOf } from '#core/cache/collections';
 import { type CachedItem, localCache } from '#core/cache/localCache';
 import { LIS_API_BASE_URL } from '#core/config/settings';
 import { emitDataChanged } from '#core/events/dataChanged';
+import type { DecidedOn } from '#core/http/decisions';
 import { ask, createRequest } from '#core/http/pipeline';
 import { createReader } from '#core/http/reads';
 import { forgetRecord } from '#core/http/removedRecords';
@@ -34,6 +35,8 @@ export interface LabWriteOptions {
   noOffline?: boolean;
   /** What lists show of the record until the server has the write; it is never sent. */
   localOnlyFields?: Fields;
+  /** What its author knew of the record: where that no longer holds, nothing is sent and they are asked. */
+  decidedOn?: DecidedOn;
 }
 
 let facilityIdGetter: Getter | null = null;
@@ -81,9 +84,10 @@ async function post<T = unknown>(
   body: unknown = {},
   options: LabWriteOptions & { operation?: SyncOperation } = {},
 ): Promise<T> {
-  const { operation = 'create', itemId = null, noOffline, localOnlyFields } = options;
+  const { operation = 'create', itemId = null, localOnlyFields } = options;
   const collection = options.collection || lisCollectionForPath(path);
   const { answer, queued, inCopies } = await write<T>({
+    ...options,
     path,
     method: 'POST',
     body,
@@ -91,8 +95,6 @@ async function post<T = unknown>(
     operation,
     itemId,
     facilityId: facilityId(),
-    noOffline,
-    localOnlyFields,
   });
   const fields = { ...(isRecord(body) ? body : {}), ...localOnlyFields };
   const data = isRecord(answer) ? answer.data : undefined;
@@ -122,6 +124,7 @@ async function change<T>(
   const itemId = options.itemId || targetOf(path, method).itemId || segmentsOf(path).at(-1) || null;
   const collection = options.collection || lisCollectionForPath(path);
   const { answer, queued, inCopies } = await write<T>({
+    ...options,
     path,
     method,
     body,
@@ -129,8 +132,6 @@ async function change<T>(
     operation: 'update',
     itemId,
     facilityId: facilityId(),
-    noOffline: options.noOffline,
-    localOnlyFields: options.localOnlyFields,
   });
   if (itemId && queued) {
     const patch = { ...(isRecord(body) ? body : {}), ...options.localOnlyFields, _isLocal: true };

@@ -1,4 +1,5 @@
 import Dexie, { type EntityTable, type Table } from 'dexie';
+import type { DecidedOn } from './decidedOn';
 
 /** The server a queued write is for: health records, laboratory or surveillance. */
 export type SyncSource = 'ehr' | 'lis' | 'surveillance';
@@ -77,6 +78,10 @@ export interface SyncQueueRow {
    * Lists that the body replaces as a whole, as their author knew them: what others have added since stays in them.
    */
   lists?: Record<string, unknown[]>;
+  /** What its author knew of the record: looked at once more right before it is sent. */
+  decidedOn?: DecidedOn;
+  /** An attempt has left this device and may have taken effect. Only noted where the write was decided on something. */
+  mayHaveArrived?: true;
   /** Rows of colleagues that this one has overtaken: they count again if it comes to nothing. */
   overtook?: number[];
   /** A whole form as it was entered, before later changes of colleagues were put into it. */

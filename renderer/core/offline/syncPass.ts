@@ -1,8 +1,10 @@
+import { isRefusal } from '#core/http/ApiError';
 import { type RefusedPart, refusedPart } from '#core/http/answerRefusal';
 import { isRecord } from '#core/kit/answers';
 import { whileSending } from './authorsAtWork';
 import { isServerAvailable } from './availability';
 import { db } from './database';
+import { compareDecision, type DecidedOn } from './decidedOn';
 import { bornWith, Line } from './line';
 import {
   bodyToSend,
@@ -57,6 +59,10 @@ const LARGE = 50_000;
 const PARENT_REFUSED = 'This could not be sent, because the record it belongs to was not accepted.';
 const PARENT_UNKNOWN =
   'This could not be sent, because the server did not say under which number it has the record that it belongs to.';
+
+const notSent = (changed: string) => `${changed} So it was not sent. Try it again if it still holds.`;
+const mayBeSaved = (changed: string) =>
+  `This may have been saved, but no answer came. ${changed} Look whether it was: tried again, it counts only once.`;
 
 /** The record that a row changes; one that it makes has no other name yet. */
 const changedId = ({ operation, itemId }: SyncQueueRow): string[] =>
@@ -261,6 +267,8 @@ export class SyncPass {
     const isPast = await this.#overtake(row);
     // All that took a moment, in which somebody else may have signed in.
     if (!isPast || this.#isOfSomebodyElse(row)) return false;
+    const decided = row.decidedOn && (await this.#compare(row, row.decidedOn, body));
+    if (decided !== undefined) return decided;
     const text = bodyToSend(row, body);
     const options = {
       method: row.method,
@@ -282,10 +290,40 @@ export class SyncPass {
     }
   }
 
-  #read(row: SyncQueueRow): Promise<unknown> {
+  #read(row: SyncQueueRow, address = row.endpoint): Promise<unknown> {
     const headers: Record<string, string> = row.facilityId ? { 'x-facility-id': row.facilityId } : {};
     const client = this.clients.get(syncSourceOf(row.source))!;
-    return client.request(withServerIds(row.endpoint, this.#ids), { method: 'GET', headers });
+    return client.request(withServerIds(address, this.#ids), { method: 'GET', headers });
+  }
+
+  /**
+   * Looks whether what the write was decided on still holds. Undefined when it may go; else what became of it, as
+   * `#send` tells that.
+   */
+  async #compare(row: SyncQueueRow, decidedOn: DecidedOn, body: unknown): Promise<boolean | undefined> {
+    const decision = bodyWithServerIds(decidedOn, this.#ids);
+    let answer: unknown;
+    try {
+      answer = await this.#read(row, decision.read);
+    } catch (error) {
+      // Where the record may not be read, or is gone, the server has its own word on the write.
+      if (!isRefusal(error)) return this.#fail(row, (error ?? {}) as Failure);
+    }
+    if (this.#isOfSomebodyElse(row)) return false;
+    const { changed, isDone, now } = compareDecision(decision, answer);
+    if (!changed) {
+      // Written down first: a page that is closed while it is on its way tells nobody.
+      if (!row.mayHaveArrived) await db.syncQueue.update(row.id, { mayHaveArrived: true });
+      row.mayHaveArrived = true;
+      return undefined;
+    }
+    if (row.mayHaveArrived && isDone) this.#outcomes.accept(row, body, null);
+    else {
+      // Whoever has it tried again has read what holds now.
+      await db.syncQueue.update(row.id, { decidedOn: now });
+      this.#outcomes.refuse(row, { message: row.mayHaveArrived ? mayBeSaved(changed) : notSent(changed) });
+    }
+    return true;
   }
 
   async #fail(row: SyncQueueRow, failure: Failure): Promise<boolean> {

@@ -1,0 +1,104 @@
+import { getUserDisplayName } from '#core/display/names';
+import { asNumber, asText, idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { looksLikeId } from './localIds';
+import { isUnique } from './recordOrder';
+
+/**
+ * One value of a record, and the names under which servers send it. "bed.number" stands in the record `bed`,
+ * "lines.<id>.issued" in the entry of the list `lines` that carries this identifier.
+ */
+export type Fact = readonly [value: string | number | boolean | null | undefined, ...names: string[]];
+export type Facts = Readonly<Record<string, Fact>>;
+
+/** What somebody knew of a record as they decided on it; compared with what its server holds before the act is sent. */
+export interface DecidedOn {
+  /** The address of the record. */
+  read: string;
+  /** As it stood before them, by the words that people have for it. */
+  facts: Facts;
+  /** What only this very act leaves there: who did it and when, or the words that they typed. */
+  done?: Facts;
+  /** The names under which the record tells who changed it last, besides the usual ones. */
+  by?: readonly string[];
+}
+
+const CHANGED_BY = ['updatedByName', 'lastModifiedByName', 'modifiedByName', 'updatedBy', 'lastModifiedBy'];
+const MOMENT = /^\d{4}-\d\d-\d\dT\d\d:\d\d/;
+
+function under(record: unknown, name: string): unknown {
+  let value = record;
+  for (const part of name.split('.')) {
+    if (Array.isArray(value)) value = value.find(entry => isRecord(entry) && hasName(entry, part));
+    else value = isRecord(value) ? value[part] : undefined;
+  }
+  return value;
+}
+
+const hasName = (entry: Record<string, unknown>, id: string) =>
+  Object.values(entry).some(value => value === id || (isRecord(value) && idOf(value) === id));
+
+/** What servers leave out, send as nothing or as 0 is one and the same: nothing was there. */
+const textOf = (value: unknown): string => {
+  const text = (isRecord(value) ? idOf(value) : asText(value)).trim();
+  return asNumber(text) === 0 || text === 'false' ? '' : text;
+};
+
+const firstUnder = (record: unknown, names: readonly string[]): string =>
+  names.map(name => textOf(under(record, name))).find(Boolean) ?? '';
+
+function isSame(one: string, other: string): boolean {
+  if (one.toLowerCase() === other.toLowerCase()) return true;
+  if (MOMENT.test(one) && MOMENT.test(other)) return Date.parse(one) === Date.parse(other);
+  return asNumber(one) !== undefined && asNumber(one) === asNumber(other);
+}
+
+/** An identifier says nothing to people. */
+const isIdentifier = (text: string) => isUnique(text) && looksLikeId(text) && !text.includes(' ');
+const shown = (text: string) => (isIdentifier(text) ? 'another one' : text || 'none');
+
+export interface Comparison {
+  /** What has changed since and who was there last, in words; empty where all is as it was. */
+  changed: string;
+  /** The record shows this very act. */
+  isDone: boolean;
+  /** The same decision on what the record holds now. */
+  now: DecidedOn;
+}
+
+function nameOfChanger(record: unknown, names: readonly string[]): string {
+  const people = names.map(name => under(record, name));
+  const found = people.map(person => (isRecord(person) ? getUserDisplayName(person) : asText(person)));
+  return found.find(name => name && !looksLikeId(name)) ?? '';
+}
+
+/** Compares what an act was decided on with the answer to `read`. */
+export function compareDecision(decision: DecidedOn, answer: unknown): Comparison {
+  const { facts, done, by = [] } = decision;
+  const record = recordOf(answer) ?? listOf(answer);
+  // An answer that tells nothing of the record speaks against nothing.
+  if (Object.keys(record).length === 0) return { changed: '', isDone: false, now: decision };
+  const read = Object.entries(facts).map(([word, [value, ...names]]) => {
+    return { word, names, before: textOf(value), now: firstUnder(record, names) };
+  });
+  const others = read.filter(({ before, now }) => !isSame(before, now));
+  const isDone =
+    done !== undefined &&
+    Object.values(done).every(([value, ...names]) => isSame(textOf(value), firstUnder(record, names)));
+  const now = Object.fromEntries(
+    read.map(({ word, names, now: value }) => [word, [value, ...names] as const]),
+  );
+  if (others.length === 0) return { changed: '', isDone, now: decision };
+
+  const what = others.map(
+    ({ word, before, now: value }) => `${word} ${shown(value)} (before: ${shown(before)})`,
+  );
+  const who = nameOfChanger(record, [...by, ...CHANGED_BY]);
+  const at = asText(under(record, 'updatedAt'));
+  const last = who && ` Last changed by ${who}${at && `, ${formatDateTime(at)}`}.`;
+  return {
+    changed: `This has changed meanwhile: ${what.join(', ')}.${last}`,
+    isDone,
+    now: { ...decision, facts: now },
+  };
+}
