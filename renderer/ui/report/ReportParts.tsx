@@ -1,0 +1,180 @@
+import { Text } from '@mantine/core';
+import type { ReactNode } from 'react';
+import { ChartFrame } from '../charts/ChartFrame';
+import { Loaded, Oldness } from '../data/Loaded';
+import { PageCard } from '../page/PageCard';
+import { type StatTile, StatTiles } from '../page/StatTiles';
+import { DataTable } from '../table/DataTable';
+import type { CellValue, Column } from '../table/tableRules';
+import { type PartRequest, useReportPart } from './Report';
+
+const failedText = (title: string) => `${title}: the figures could not be loaded.`;
+
+/** One figure of an answer: what a server leaves out is a dash, never zero. */
+export interface Figure<Data> {
+  label: string;
+  value: (data: Data) => CellValue;
+  /** With its unit: "47 min". */
+  shown?: (value: number) => string;
+  detail?: (data: Data) => ReactNode;
+  /** Colours the figure where it calls for action. */
+  color?: (data: Data) => string | undefined;
+}
+
+const isMissing = (value: CellValue) => value === undefined || value === null || value === '';
+
+function tileOf<Data>({ label, value, shown, detail, color }: Figure<Data>, data: Data): StatTile {
+  const found = value(data);
+  const text = typeof found === 'number' ? (shown ?? (each => each.toLocaleString('en')))(found) : found;
+  return {
+    label,
+    value: isMissing(found) ? null : String(text),
+    detail: detail?.(data),
+    color: color?.(data),
+  };
+}
+
+interface ReportFiguresProps<Data> extends PartRequest<Data> {
+  figures: readonly Figure<Data>[];
+  most?: number;
+}
+
+/** The figures of one answer, as tiles. */
+export function ReportFigures<Data>({ figures, most, ...request }: ReportFiguresProps<Data>) {
+  const { of } = useReportPart(request, data => ({
+    headings: ['Figure', 'Value'],
+    rows: figures.map(({ label, value }) => [label, value(data)]),
+  }));
+  return (
+    <div className="ui-report-wide ui-report-tiles">
+      <Loaded
+        from={of}
+        failed={failedText(request.title)}
+        skeleton={<StatTiles tiles={figures.map(({ label }) => ({ label, value: undefined }))} most={most} />}
+      >
+        {data => <StatTiles tiles={figures.map(figure => tileOf(figure, data))} most={most} />}
+      </Loaded>
+    </div>
+  );
+}
+
+interface ReportPartProps<Data> extends PartRequest<Data> {
+  wide?: boolean;
+  tools?: ReactNode;
+  empty?: string;
+  children: (data: Data) => ReactNode;
+}
+
+/** Any other card of a report. */
+export function ReportPart<Data>({ wide, tools, empty, children, ...request }: ReportPartProps<Data>) {
+  const { of, time } = useReportPart(request);
+  return (
+    <div className={wide ? 'ui-report-wide' : undefined}>
+      <PageCard title={request.title} tools={tools ?? <Time of={time} />}>
+        <Loaded from={of} failed={failedText(request.title)} empty={empty}>
+          {children}
+        </Loaded>
+      </PageCard>
+    </div>
+  );
+}
+
+const Time = ({ of }: { of: string }) => (
+  <Text size="sm" c="gray.7">
+    {of}
+  </Text>
+);
+
+interface ReportRowsProps<Row> extends PartRequest<readonly Row[]> {
+  wide?: boolean;
+  columns: readonly Column<Row>[];
+  empty?: string;
+}
+
+/** What both tables and charts put into the file: all that was loaded. */
+const fileOf =
+  <Row,>(columns: readonly Pick<Column<Row>, 'title' | 'value'>[]) =>
+  (rows: readonly Row[]) => ({
+    headings: columns.map(({ title }) => title),
+    rows: rows.map(row => columns.map(({ value }) => value?.(row))),
+  });
+
+interface ReportTableProps<Row> extends ReportRowsProps<Row> {
+  rowKey?: (row: Row) => string;
+  onOpen?: (row: Row) => void;
+  pageSize?: number;
+}
+
+export function ReportTable<Row>(props: ReportTableProps<Row>) {
+  const {
+    wide = true,
+    columns,
+    empty = 'Nothing in this time',
+    rowKey,
+    onOpen,
+    pageSize,
+    ...request
+  } = props;
+  const { of, time } = useReportPart(request, fileOf(columns));
+  return (
+    <div className={wide ? 'ui-report-wide' : undefined}>
+      <PageCard title={request.title} count={of.data?.length} tools={<Time of={time} />} flush>
+        <Loaded from={of} failed={failedText(request.title)} empty={empty}>
+          {rows => (
+            <DataTable
+              label={request.title}
+              rows={rows}
+              columns={columns}
+              rowKey={rowKey}
+              onOpen={onOpen}
+              pageSize={pageSize}
+            />
+          )}
+        </Loaded>
+      </PageCard>
+    </div>
+  );
+}
+
+interface ReportChartProps<Row> extends ReportRowsProps<Row> {
+  /** One sentence with what the chart shows. */
+  summary?: (rows: readonly Row[]) => string;
+  detail?: ReactNode;
+  tools?: ReactNode;
+  height?: number;
+  children: (rows: readonly Row[]) => ReactNode;
+}
+
+/** A chart, with its numbers as a table behind it. */
+export function ReportChart<Row>(props: ReportChartProps<Row>) {
+  const { wide, columns, empty, summary, detail, tools, height, children, ...request } = props;
+  const { of, time } = useReportPart(request, fileOf(columns));
+  const { data } = of;
+  return (
+    <div className={wide ? 'ui-report-wide' : undefined}>
+      {data === undefined ? (
+        <PageCard title={request.title}>
+          <Loaded from={of} failed={failedText(request.title)}>
+            {() => null}
+          </Loaded>
+        </PageCard>
+      ) : (
+        <>
+          <Oldness from={of} />
+          <ChartFrame
+            title={request.title}
+            detail={detail ?? time}
+            tools={tools}
+            rows={data}
+            columns={columns}
+            height={height}
+            empty={empty}
+            summary={summary?.(data)}
+          >
+            {children(data)}
+          </ChartFrame>
+        </>
+      )}
+    </div>
+  );
+}
