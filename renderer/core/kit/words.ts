@@ -1,0 +1,26 @@
+import { asText } from './answers';
+
+/** A code as people read it: "self_pay", "self-pay" and "selfPay" are "Self pay". */
+export function inWords(code: unknown): string {
+  const words = asText(code)
+    .replace(/(?<=[a-z])(?=[A-Z][a-z])/g, ' ')
+    .replace(/[\s_-]+/g, ' ')
+    .trim();
+  // Abbreviations such as "ICU" stay as they are; a whole code in capitals is none.
+  const isShouted = words.length > 4 && words === words.toUpperCase();
+  const small = isShouted ? words.toLowerCase() : words.replace(/\b[A-Z][a-z]+/g, word => word.toLowerCase());
+  return small.charAt(0).toUpperCase() + small.slice(1);
+}
+
+/** 7 as "07". */
+export const twoDigits = (number: number): string => String(number).padStart(2, '0');
+
+/** Rows by the time at which they happened, the latest on top; those without a time come last. */
+export function newestFirst<Row>(rows: readonly Row[], moment: (row: Row) => unknown): Row[] {
+  const timed = rows.map(row => {
+    const value = moment(row);
+    const at = value instanceof Date ? value.getTime() : Date.parse(asText(value));
+    return { row, at: Number.isNaN(at) ? Number.NEGATIVE_INFINITY : at };
+  });
+  return timed.sort((a, b) => (a.at === b.at ? 0 : b.at - a.at)).map(({ row }) => row);
+}
