@@ -18,6 +18,7 @@ import {
   testOf,
 } from '../shared/laboratory';
 import { blockingControl } from '../shared/laboratoryControls';
+import { hearersOf } from '../shared/laboratoryCriticals';
 import { fieldsOf, isToTell, judge, linesOf, wrongCriticalsOf } from '../shared/laboratoryResults';
 
 /** The results of a request, in the order in which its tests were asked for. */
@@ -70,8 +71,8 @@ function linesToTell(call: Call, result: Result & Row): Fields[] {
 /** Who ordered it sees it at once in the health records. */
 function alertDoctor(call: Call, result: Result & Row, lines: readonly Fields[]): void {
   const request = requestsOf(call).get(result.requestId);
-  if (!request?.doctorId) return;
-  const { patientName } = shownRequest(call, request);
+  // Also without a known doctor: whoever looks after the patient by now has to hear of it.
+  if (!request?.patientId || !request.requestingFacilityId) return;
   const alerts = call.table('ehr:critical-results');
   const facilityId = request.requestingFacilityId;
   const alert = {
@@ -80,15 +81,14 @@ function alertDoctor(call: Call, result: Result & Row, lines: readonly Fields[])
     fields: lines.map(line => ({ ...line, name: line.testName })),
     panel: result.testName,
     patientId: request.patientId,
-    patientName,
-    room: [request.ward, request.bedNumber].filter(Boolean).join(' · '),
     doctorId: request.doctorId,
     orderedBy: request.requestingClinicianName,
     requestNumber: request.requestNumber,
     resultedAt: new Date().toISOString(),
     facilityId,
   };
-  if (alerts.get(result._id)) alerts.update(result._id, { ...alert, acknowledgedAt: undefined });
+  if (alerts.get(result._id))
+    alerts.update(result._id, { ...alert, acknowledgedAt: undefined, criticalNotifiedAt: undefined });
   else alerts.add({ ...alert, _id: result._id });
 }
 
@@ -221,9 +221,11 @@ function notifyDoctor(call: Call<'id'>): Fields {
     const now = `${line.testName} ${withUnit(line)}`;
     return line.correctedFrom === undefined ? now : `${now} (${before} was wrong)`;
   });
-  if (request.doctorId)
+  for (const recipientUserId of request.patientId
+    ? hearersOf(call, request, request.requestingFacilityId)
+    : [request.doctorId].filter(Boolean))
     call.table('ehr:notifications').add({
-      recipientUserId: request.doctorId,
+      recipientUserId,
       facilityId: request.requestingFacilityId,
       title: `${isCorrection ? 'Corrected' : 'Critical'} laboratory result`,
       message: `${String(shownRequest(call, request).patientName)}: ${found.join(', ')}`,
@@ -233,12 +235,19 @@ function notifyDoctor(call: Call<'id'>): Fields {
       isRead: false,
       status: 'unread',
     });
+  const notifiedAt = String(call.body.notifiedAt ?? new Date().toISOString());
+  const { readBackBy } = call.body;
+  // Read back, it was taken note of: it alarms nobody any more. What was only sent still does.
+  const read = readBackBy ? { acknowledgedAt: notifiedAt, acknowledgedByName: readBackBy } : {};
+  const alerts = call.table('ehr:critical-results');
+  if (alerts.get(result._id)) alerts.update(result._id, { criticalNotifiedAt: notifiedAt, ...read });
   return resultsOf(call).update(result._id, {
     notice: call.body,
     notifiedTo: notifiedTo ?? request.requestingClinicianName,
-    notifiedAt: String(call.body.notifiedAt ?? new Date().toISOString()),
+    notifiedAt,
     notifiedByName: nameOfUser(call),
     wrongCriticals: undefined,
+    ...read,
   });
 }
 

@@ -3,6 +3,7 @@ import { listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
+import { hearersOf } from '#servers/shared/laboratoryCriticals';
 import { notify } from '#servers/shared/notifications';
 import { shownPatient } from '#servers/shared/shownPatient';
 
@@ -51,16 +52,19 @@ function report(call: Call<'id'>) {
   const isSigned = SIGNED.includes(String(request.status));
   if (isSigned && !String(body.findings).startsWith(String(request.findings)))
     refuse(409, 'This report is signed. It can be amended, and not changed.', { code: 'REPORT_SIGNED' });
-  // Also an amended one has to leave again.
+  // Also an amended one has to leave again, and to be noted again.
   const signed = {
     ...{ ...body, status: 'reported', dispatchedAt: undefined },
+    ...{ criticalAcknowledgedAt: undefined, criticalAcknowledgedBy: undefined },
     ...{ reportedAt: now(), reportedByName: nameOf(call) },
   };
   const done = step(call, [...BEGUN, ...SIGNED], isSigned ? 'amended' : 'reported', signed);
-  if (request.doctorId) {
-    const isCritical = body.resultStatus === 'critical';
+  const isCritical = body.resultStatus === 'critical';
+  // What is dangerous reaches whoever looks after the patient by now.
+  const hearers = isCritical ? hearersOf(call, request) : [request.doctorId].filter(Boolean);
+  for (const hearer of hearers) {
     const whose = call.table<Patient>('patients').get(request.patientId);
-    notify(call, String(request.doctorId), {
+    notify(call, String(hearer), {
       title: isCritical
         ? 'Critical imaging result'
         : isSigned

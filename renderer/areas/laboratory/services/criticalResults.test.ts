@@ -1,0 +1,65 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/request';
+import { type Held, openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+import { acknowledgeCritical, criticalResultsOf } from './criticalResults';
+
+let world: TestWorld;
+let doctor: SignedIn;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  doctor = await world.signIn('doctor');
+  setAuthToken(doctor.token);
+});
+afterEach(async () => {
+  vi.unstubAllGlobals();
+  await world.close();
+});
+
+const find = async (table: string, fits: (row: Held) => boolean, server: 'ehr' | 'lis' = 'ehr') =>
+  (await world.records(server, table)).find(fits)!;
+
+test('what was found anywhere is open until one person takes note, for everybody', async () => {
+  const outside = await find('external-criticals', row => row.doctorId === doctor.user.id);
+  const patientId = String(outside.patientId);
+  const facts = { patientId, facilityId: outside.facilityId, doctorId: doctor.user.id };
+  await world.put('ehr', 'imaging-requests', [
+    {
+      ...{ ...facts, _id: 'img', studyDescription: 'Head CT', impression: 'Bleeding' },
+      ...{ status: 'reported', resultStatus: 'critical', reportedAt: new Date().toISOString() },
+    },
+  ]);
+  await world.put('lis', 'results', [
+    { _id: 'pot', requestId: 'none', isCritical: true, status: 'verified' },
+  ]);
+  await world.put('ehr', 'critical-results', [
+    { ...facts, _id: 'pot', testName: 'Potassium', value: '6.9 mmol/L', resultedAt: '2026-01-01T00:00:00Z' },
+  ]);
+  const open = async () => (await criticalResultsOf(patientId)).open.filter(each => each.id !== outside._id);
+  const found = await open();
+  expect(found.map(({ source, value }) => [source, value])).toEqual(
+    expect.arrayContaining([
+      ['imaging', 'Bleeding'],
+      ['laboratory', '6.9 mmol/L'],
+    ]),
+  );
+  for (const each of found) await acknowledgeCritical(each, 'Calcium given');
+  expect(await open()).toEqual([]);
+  // The laboratory need not ring any more, and reads who knows of it.
+  expect(await find('results', row => row._id === 'pot', 'lis')).toMatchObject({
+    notifiedAt: expect.any(String),
+    acknowledgedByName: `${doctor.user.firstName} ${doctor.user.lastName}`,
+  });
+});
+
+test('a source that could not be asked is named: it may hold the worst', async () => {
+  const { patientId } = await find('critical-results', row => !row.acknowledgedAt);
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/imaging' });
+  const { open, missing } = await criticalResultsOf(String(patientId));
+  expect(open.length).toBeGreaterThan(0);
+  expect(missing).toEqual(['imaging']);
+});

@@ -1,0 +1,108 @@
+import type { Call } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import { requestsOf, resultsOf } from './laboratory';
+import { notify } from './notifications';
+import { carersNow, patientNow } from './patientNow';
+
+/** Where dangerous results lie until somebody who cares for the patient has taken note. */
+const TABLES = {
+  laboratory: 'ehr:critical-results',
+  outside: 'ehr:external-criticals',
+  imaging: 'ehr:imaging-requests',
+} as const;
+export type CriticalSource = keyof typeof TABLES;
+
+/** The names of the mark in each: imaging keeps its own requests, whose report alone is critical. */
+const marksOf = (source: CriticalSource) =>
+  source === 'imaging'
+    ? (['criticalAcknowledgedAt', 'criticalAcknowledgedBy'] as const)
+    : (['acknowledgedAt', 'acknowledgedBy'] as const);
+
+const isOpen = (source: CriticalSource, row: Row): boolean => {
+  const [at] = marksOf(source);
+  if (row[at]) return false;
+  return (
+    source !== 'imaging' ||
+    (row.resultStatus === 'critical' && ['reported', 'dispatched'].includes(String(row.status)))
+  );
+};
+
+const what = (row: Row) => row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart;
+const found = (row: Row) => [row.value ?? row.impression, row.unit].filter(Boolean).join(' ');
+
+/** Found and released, but its report has not left the laboratory. */
+function isPreliminary(call: Call, id: string): boolean {
+  const request = requestsOf(call).get(resultsOf(call).get(id)?.requestId);
+  return request !== undefined && !request.dispatchedAt;
+}
+
+/** What is open at this facility, with the name and the place of now. */
+export function openCriticals(
+  call: Call,
+  sources: readonly CriticalSource[] = ['laboratory', 'imaging', 'outside'],
+  patientId?: string,
+): (Row & { source: CriticalSource })[] {
+  return sources.flatMap(source => {
+    const table = call.table(TABLES[source]);
+    const rows = patientId ? table.by('patientId', patientId) : table.by('facilityId', call.facilityId);
+    return rows
+      .filter(row => row.facilityId === call.facilityId && isOpen(source, row))
+      .map(row => {
+        const { ward, bedNumber, patientName, responsibleDoctorId } = patientNow(call, row.patientId);
+        return {
+          ...row,
+          ...{ text: `${String(what(row))} ${found(row)}`.trim() },
+          ...(source === 'imaging' && { resultedAt: row.reportedAt }),
+          ...(source === 'laboratory' && isPreliminary(call, row._id) && { status: 'preliminary' }),
+          ...{ source, ward, bedNumber, responsibleDoctorId },
+          patientName: patientName ?? row.patientName,
+          room: [ward, bedNumber].filter(Boolean).join(' · ') || 'Not in the hospital',
+        };
+      });
+  });
+}
+
+/** Whoever ordered it, and whoever looks after the patient by now. */
+export const hearersOf = (
+  call: Call,
+  { doctorId, patientId }: { doctorId?: unknown; patientId?: unknown },
+  facilityId?: unknown,
+): string[] => [
+  ...new Set([doctorId, ...carersNow(call, patientId, facilityId)].filter(Boolean).map(String)),
+];
+
+/**
+ * One of those who care for the patient has taken note: it is over for everybody, the laboratory too. A second one
+ * changes nothing. The doctors hear of it where it was somebody else.
+ */
+export function takeNote(call: Call, id: string, fields: Fields = {}): Row | undefined {
+  const sources = Object.keys(TABLES) as CriticalSource[];
+  const source = sources.find(each => call.table(TABLES[each]).get(id));
+  if (!source) return undefined;
+  const table = call.table(TABLES[source]);
+  const row = table.need(id);
+  if (!isOpen(source, row)) return row;
+  const now = new Date().toISOString();
+  const name = `${call.user.firstName} ${call.user.lastName}`;
+  const [at, by] = marksOf(source);
+  const result = resultsOf(call).get(id);
+  if (result)
+    resultsOf(call).update(id, {
+      acknowledgedAt: now,
+      acknowledgedByName: name,
+      notifiedAt: result.notifiedAt ?? now,
+      notifiedTo: result.notifiedTo ?? name,
+    });
+  const { responsibleDoctorId, patientName } = patientNow(call, row.patientId);
+  const doctors = [...new Set([row.doctorId, responsibleDoctorId].filter(Boolean).map(String))];
+  if (!doctors.includes(call.user._id))
+    for (const doctor of doctors)
+      notify(call, doctor, {
+        title: 'Critical result noted',
+        message: `${String(patientName)}: ${String(what(row))} ${found(row)}. Noted by ${name}.`,
+        patientId: row.patientId,
+        type: 'critical_result',
+        priority: 'urgent',
+      });
+  return table.update(id, { ...fields, [at]: now, [by]: call.user._id });
+}
