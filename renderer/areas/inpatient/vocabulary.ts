@@ -14,6 +14,8 @@ export const dischargeOutcome = vocabulary({
 });
 
 export const DISCHARGE_OUTCOMES = dischargeOutcome.options;
+/** An outcome of the list that ends no stay: whoever chooses it moves somebody. */
+export const WARD_TRANSFER = 'ward_transfer';
 export const DEFAULT_DISCHARGE_OUTCOME = 'discharged';
 
 /** Older records and screens still hold these words. */

@@ -141,3 +141,39 @@ test('a heart rate alone does not end the alarm of intensive care that the oxyge
   await record({ spo2: 97, systolicBP: 105, diastolicBP: 65, map: 78, respiratoryRate: 19, temperature: 37 });
   expect(await isCritical()).toBe(false);
 });
+
+test('nobody has two stays, and who is on the way to another ward keeps theirs', async () => {
+  const lying = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'IPD' && each.status === 'active' && each.bedId,
+  )!;
+  const { patientId, bedNumber } = lying;
+  const [free] = (await bedsOf('Surgical Ward')).filter(each => each.status === 'available');
+  const again = { patientId, chiefComplaint: 'Planned operation', bedId: free!._id };
+  expect(await ask('POST', '/inpatient/admissions', again)).toMatchObject({
+    status: 409,
+    code: 'ALREADY_ADMITTED',
+    message: expect.stringContaining(String(bedNumber)),
+  });
+  const stay = async () => (await world.records('ehr', 'encounters')).find(each => each._id === lying._id);
+  const discharge = (dischargeOutcome: string) =>
+    ask('PATCH', `/inpatient/admissions/${lying._id}/discharge`, { dischargeOutcome }, 'doctor');
+  await discharge('ward_transfer');
+  expect(await stay()).toMatchObject({ status: 'active' });
+  expect((await stay())?.bedId).toBeUndefined();
+  await discharge('discharged');
+  expect(await stay()).toMatchObject({ status: 'discharged' });
+});
+
+test('a mistaken emergency visit ends without the tasks of the ward in which the patient lies', async () => {
+  const lying = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'IPD' && each.status === 'active' && each.bedId,
+  )!;
+  const { patientId, wardId, facilityId } = lying;
+  await world.put('ehr', 'clinical-tasks', [
+    { _id: 'own', patientId, wardId, facilityId, status: 'pending' },
+  ]);
+  const visit = await ask('POST', '/emergency', { patientId, chiefComplaint: 'Fall' });
+  await ask('POST', `/emergency/${visit.data._id}/discharge`, { outcome: 'discharged' });
+  const task = (await world.records('ehr', 'clinical-tasks')).find(each => each._id === 'own');
+  expect(task).toMatchObject({ status: 'pending' });
+});

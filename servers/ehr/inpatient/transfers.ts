@@ -5,6 +5,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { transfers } from '#servers/sample/transfers';
 import { needFreeBed, type Stay, takeBed } from '#servers/shared/beds';
+import { presentEncounter } from '#servers/shared/patientNow';
 import { admit, presentStay } from '#servers/shared/stays';
 
 interface Transfer {
@@ -33,7 +34,7 @@ const staysOf = (call: Call) => call.table<Encounter>('encounters');
 function shown(call: Call, transfer: Transfer): Fields {
   const ward = (id?: string) => {
     const found = id && call.table('wards').get(id);
-    return found ? { id: found._id, name: found.name } : undefined;
+    return found ? { id: found._id, name: found.name, type: found.type } : undefined;
   };
   const bed = (id?: string) => {
     const found = id && call.table('beds').get(id);
@@ -77,7 +78,7 @@ function create(call: Call) {
     refuse(422, 'A request for this patient is already waiting for a decision');
   const isDoctor = call.user.roles.includes('doctor');
   if (!isRequest && isDoctor) refuse(403, 'Doctors ask for a transfer, and the ward decides');
-  const { wardId: fromWardId, bedId: fromBedId } = stay ?? {};
+  const { wardId: fromWardId, bedId: fromBedId } = stay ?? presentEncounter(call, patientId) ?? {};
   if (stay && !isRequest) takeBed(call, stay, body.toBedId);
   const now = new Date().toISOString();
   const { _id: requestedById, firstName, lastName } = call.user;
@@ -86,7 +87,7 @@ function create(call: Call) {
     patientId,
     isRequest,
     status: isRequest ? 'pending' : 'completed',
-    ...(stay && { fromWardId, fromBedId }),
+    ...{ fromWardId, fromBedId },
     requestedAt: now,
     requestedById,
     requestedByName: `${firstName} ${lastName}`,

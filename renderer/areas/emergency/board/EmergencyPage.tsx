@@ -3,7 +3,6 @@ import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { AdmissionRequestModal, AdmitTransferModal } from '#areas/inpatient/shared/inpatientDialogs';
 import { usePermissions } from '#core/access/accessControl';
-import { asText, idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { normalizeRoleName, normalizeUserRoles } from '#core/kit/roles';
 import { Tag } from '#ui/badges/Tag';
@@ -34,7 +33,6 @@ import { LevelMark } from '../shared/TriageLevels';
 import { ED_VISIT_STATUSES } from '../vocabulary';
 import {
   type BoardTab,
-  cameAt,
   inTab,
   isWaiting,
   leavingOf,
@@ -83,22 +81,22 @@ const columns: Column<EmergencyVisit>[] = [
   {
     id: 'bed',
     title: 'Bed, doctor',
-    value: visit => [visit.bedNumber, visit.doctorName].map(asText).filter(Boolean).join(', '),
+    value: visit => [visit.bedNumber, visit.doctorName].filter(Boolean).join(', '),
     cell: visit => (
       <>
-        {asText(visit.bedNumber) || 'No bed'}
-        <small className="em-second">{asText(visit.doctorName) || 'Not assigned'}</small>
+        {visit.bedNumber || 'No bed'}
+        <small className="em-second">{visit.doctorName || 'Not assigned'}</small>
       </>
     ),
   },
   {
     id: 'came',
     title: 'Here since',
-    value: cameAt,
+    value: visit => visit.arrivalDate,
     cell: visit => (
       <>
-        {formatTime(cameAt(visit))}
-        <Waiting since={cameAt(visit)} />
+        {formatTime(visit.arrivalDate)}
+        <Waiting since={visit.arrivalDate} />
       </>
     ),
   },
@@ -198,7 +196,7 @@ export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
       {opened?.what === 'triage' && (
         <TriageAssessmentModal
           patient={{ ...personOf(opened.visit), chiefComplaint: opened.visit.chiefComplaint }}
-          emergencyVisitId={idOf(opened.visit)}
+          emergencyVisitId={opened.visit._id}
           onSuccess={() => void visits.reload()}
           onClose={close}
         />

@@ -1,4 +1,4 @@
-import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { OPEN_ED_VISIT_STATUSES } from '../services/emergencyRules';
 import type { EmergencyVisit } from '../services/emergencyService';
@@ -9,39 +9,27 @@ export const OPEN_STATUSES = OPEN_ED_VISIT_STATUSES.join(',');
 
 /** A triage that waits on this device has been done all the same: nobody should do it again. */
 export const statusOf = (visit: EmergencyVisit): string => {
-  const status = asText(visit.status).toLowerCase();
-  return status === 'arrived' && visit.triageTime ? 'triaged' : status;
+  return visit.status === 'arrived' && visit.triageTime ? 'triaged' : visit.status;
 };
-
-export const patientIdOfVisit = (visit: EmergencyVisit): string =>
-  asText(firstOf(visit.patientId, idOf(visit.patient)));
 
 /** Registered on this device, and not sent yet: nobody else knows of it. */
 export const isWaiting = (visit: EmergencyVisit): boolean => Boolean(visit._isLocal);
 
-/** A quick registration that waits here carries its level under the name that the server asks for. */
-export const levelOfVisit = (visit: EmergencyVisit): number | undefined =>
-  levelOf(firstOf(visit.priority, visit.triageLevel));
-
-const typedName = ({ firstName, lastName }: EmergencyVisit) =>
-  [firstName, lastName].map(asText).filter(Boolean).join(' ');
+export const levelOfVisit = ({ priority }: EmergencyVisit): number | undefined => levelOf(priority);
 
 /** Whom the visit is about, in the shape of a patient. */
-export const personOf = (visit: EmergencyVisit) => ({
-  mrn: visit.mrn,
-  name: visit.patientName || typedName(visit) || (visit.unidentified ? 'Unidentified person' : undefined),
-  ...(isRecord(visit.patient) && visit.patient),
-  _id: patientIdOfVisit(visit),
-  id: patientIdOfVisit(visit),
+export const personOf = ({ patientId, patientName, mrn, patient }: EmergencyVisit) => ({
+  mrn,
+  name: patientName,
+  ...patient,
+  _id: patientId,
+  id: patientId,
 });
-
-export const cameAt = (visit: EmergencyVisit): string =>
-  asText(firstOf(visit.arrivalDate, visit.createdAt, visit._createdAt));
 
 /** Most urgent first; whoever nobody has judged stands above all but the critical. Then the longest wait. */
 export function byUrgency(visits: readonly EmergencyVisit[]): EmergencyVisit[] {
   const rank = (visit: EmergencyVisit) => levelOfVisit(visit) ?? 1.5;
-  const came = (visit: EmergencyVisit) => parseMoment(cameAt(visit))?.getTime() ?? 0;
+  const came = (visit: EmergencyVisit) => parseMoment(visit.arrivalDate)?.getTime() ?? 0;
   return visits.toSorted((a, b) => rank(a) - rank(b) || came(a) - came(b));
 }
 
@@ -58,7 +46,7 @@ export const inTab = (visit: EmergencyVisit, tab: BoardTab): boolean => {
 export const leavingOf = (visit: EmergencyVisit): LeavingPatient => ({
   ...personOf(visit),
   type: 'ED',
-  emergencyVisitId: idOf(visit) || asText(visit.emergencyId),
+  emergencyVisitId: visit._id,
   arrivalDate: visit.arrivalDate,
 });
 

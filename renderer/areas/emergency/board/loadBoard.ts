@@ -1,14 +1,13 @@
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
-import { asText, firstOf, idOf } from '#core/kit/answers';
+import { hasBed } from '#areas/inpatient/services/stay';
 import { isOpenEdVisit } from '../services/emergencyRules';
 import { type EmergencyVisit, emergencyService } from '../services/emergencyService';
-import { byUrgency, OPEN_STATUSES, patientIdOfVisit, statusOf } from './boardRules';
+import { byUrgency, OPEN_STATUSES, statusOf } from './boardRules';
 
 /** Who has got a bed in a ward by now. */
 async function placedPatients(signal: AbortSignal): Promise<ReadonlySet<string>> {
   const stays = await inpatientAdmissionsService.getActive({ limit: 500 }, signal);
-  const placed = stays.filter(stay => firstOf(stay.bedId, stay.bedNumber));
-  return new Set(placed.map(stay => asText(firstOf(idOf(stay.patientId), idOf(stay.patient)))));
+  return new Set(stays.filter(hasBed).map(({ patientId }) => patientId));
 }
 
 /** Everybody in the department, also who was registered here, without those whose discharge waits on this device. */
@@ -19,5 +18,5 @@ export async function loadBoard(signal: AbortSignal): Promise<EmergencyVisit[]> 
   if (!open.some(waits)) return byUrgency(open);
   // Somebody too many in the list is better than somebody whom nobody sees.
   const placed = await placedPatients(signal).catch(() => new Set<string>());
-  return byUrgency(open.filter(visit => !waits(visit) || !placed.has(patientIdOfVisit(visit))));
+  return byUrgency(open.filter(visit => !waits(visit) || !placed.has(visit.patientId)));
 }

@@ -1,14 +1,21 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { emergencyService } from '../services/emergencyService';
+import { emergencyVisitOf } from '../services/emergencyVisit';
 import { findVisit } from './findVisit';
 
 afterEach(() => vi.restoreAllMocks());
 
-test('a former visit is not ended in place of one that could not be looked up', async () => {
+test('the visit of now ends, never a former one or that of somebody else', async () => {
+  const visits = (...sent: object[]) => sent.map(each => emergencyVisitOf({ status: 'triaged', ...each }));
   const former = { _id: 'old', patientId: 'p1', status: 'discharged' };
-  vi.spyOn(emergencyService, 'getByDoctor').mockResolvedValue([former]);
   const all = vi.spyOn(emergencyService, 'getAllV2').mockRejectedValueOnce(new Error('down'));
-  await expect(findVisit({ _id: 'p1', type: 'ED' })).rejects.toThrow('down');
-  all.mockResolvedValue([former, { _id: 'new', patientId: 'p1', status: 'triaged' }]);
-  expect(await findVisit({ _id: 'p1', type: 'ED' })).toMatchObject({ visitId: 'new' });
+  const leave = () => findVisit({ _id: 'p1', type: 'ED' });
+  all.mockResolvedValue(visits(former, { _id: 'other', patientId: 'p2' }));
+  expect(await findVisit({ _id: 'p1', type: 'ED', emergencyVisitId: 'known' })).toMatchObject({
+    visitId: 'known',
+  });
+  await expect(leave()).rejects.toThrow('down');
+  expect(await leave()).toBeUndefined();
+  all.mockResolvedValue(visits(former, { _id: 'new', patientId: 'p1' }));
+  expect(await leave()).toMatchObject({ visitId: 'new' });
 });

@@ -1,4 +1,5 @@
-import { type DuplicateCandidate, patientService } from '#areas/patients/services/patientService';
+import type { Duplicate } from '#areas/patients/services/patient';
+import { patientService } from '#areas/patients/services/patientService';
 import { classifyBodyMapKind } from '#areas/patients/shared/body-maps/bodyMapComplaint';
 import { PLACEHOLDER_AVATAR, setLastAddedPatient } from '#areas/patients/shared/lastAddedPatient';
 import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
@@ -6,6 +7,7 @@ import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { getFacilityId } from '#core/session/sessionStore';
 import { patientName } from '#ui/people/patientFacts';
 import { emergencyService } from '../services/emergencyService';
+import type { EmergencyVisit } from '../services/emergencyVisit';
 import type { AddedEmergency } from '../shared/emergencyTypes';
 import {
   type EmergencyRegistrationForm,
@@ -18,8 +20,8 @@ import {
 export interface RegistrationSteps {
   /** For which names and numbers the patient below was made. */
   madeFor?: string;
-  patient?: Fields;
-  duplicates?: DuplicateCandidate[];
+  patientId?: string;
+  duplicates?: Duplicate[];
 }
 
 export interface Registered {
@@ -30,7 +32,7 @@ export interface Registered {
   patientId: string;
   name: string;
   /** Whose records may be of the same person. */
-  duplicates: DuplicateCandidate[];
+  duplicates: Duplicate[];
   /** The injury or burn that calls for a body map. */
   bodyMap: 'burn' | 'injury' | null;
   /** The doctor could not be told; the visit stands all the same. */
@@ -78,7 +80,7 @@ async function registerQuickly(form: EmergencyRegistrationForm): Promise<Registe
 async function makePatient(form: EmergencyRegistrationForm, steps: RegistrationSteps): Promise<void> {
   const patient = newPatientOf(form, getFacilityId());
   const key = JSON.stringify(patient);
-  if (steps.patient && steps.madeFor === key) return;
+  if (steps.patientId && steps.madeFor === key) return;
   const { firstName, lastName, dateOfBirth, gender, phoneNumber } = patient as Record<string, string>;
   const query = { firstName, lastName, dateOfBirth, gender, phone: phoneNumber };
   const [made, likely] = await Promise.all([
@@ -86,20 +88,24 @@ async function makePatient(form: EmergencyRegistrationForm, steps: RegistrationS
     patientService.findDuplicates(query).catch(() => []),
   ]);
   steps.madeFor = key;
-  steps.patient = made;
-  steps.duplicates = likely.filter(each => idOf(each) !== idOf(made) && each.matchType !== 'phone');
+  steps.patientId = made._id;
+  steps.duplicates = likely.filter(each => each._id !== made._id && each.matchType !== 'phone');
 }
 
-function remember(form: EmergencyRegistrationForm, visit: Fields, patientId: string, names: ArrivalNames) {
+function remember(
+  form: EmergencyRegistrationForm,
+  visit: EmergencyVisit | undefined,
+  patientId: string,
+  names: ArrivalNames,
+) {
   const picked = form.way === 'search' ? form.picked : null;
   // What was typed for another way of naming somebody may be of another person.
   const typed =
     form.way === 'register' ? [form.firstName, form.lastName].map(text => text.trim()).filter(Boolean) : [];
   const number = form.way === 'search' && !picked ? form.searchId.trim() : '';
   const own = picked ? patientName(picked) : typed.join(' ') || (number && `Unknown Emergency ${number}`);
-  const said = isRecord(visit.patient) ? asText(visit.patient.name) : '';
-  const name = said || asText(visit.patientName) || own;
-  const veltoId = number || asText(firstOf(visit.mrn, picked?.veltoId, picked?.mrn));
+  const name = visit?.patientName || own;
+  const veltoId = number || asText(firstOf(visit?.mrn, picked?.veltoId, picked?.mrn));
   const [firstName = '', ...rest] = name.split(' ');
   const doctor = names.doctorName ?? 'Not Assigned';
   const department = names.departmentName ?? 'Emergency';
@@ -122,8 +128,7 @@ export async function registerEmergency(
 ): Promise<Registered> {
   if (form.way === 'quick') return registerQuickly(form);
   if (form.way === 'register') await makePatient(form, steps);
-  const known = form.way === 'register' ? steps.patient : form.picked;
-  const patientId = idOf(known);
+  const patientId = form.way === 'register' ? (steps.patientId ?? '') : idOf(form.picked);
   if (form.way === 'register' && !patientId) throw new Error('Failed to register patient. Please try again.');
   const request = visitRequest(form, {
     patientId,
@@ -131,21 +136,20 @@ export async function registerEmergency(
     facilityId: getFacilityId(),
     arrivalDate: new Date().toISOString(),
   });
-  const { value: answer, waits } = await watchQueuedWrites(() => emergencyService.create(request));
-  const visit = recordOf(answer) ?? {};
-  const isQueued = waits || isWaiting(answer);
-  const visitId = asText(firstOf(idOf(visit), visit.emergencyId));
+  const { value: visit, waits } = await watchQueuedWrites(() => emergencyService.create(request));
+  const isQueued = waits || Boolean(visit._isLocal);
+  const visitId = visit._id;
   let doctorMissing = false;
   if (form.doctorId && visitId)
     await emergencyService.assignDoctor(visitId, { doctorId: form.doctorId }).catch(() => {
       doctorMissing = true;
     });
-  const patientOfVisit = asText(firstOf(visit.patientId, idOf(visit.patient), patientId));
-  const { name, added } = remember(form, isQueued ? {} : visit, patientOfVisit, names);
+  const patientOfVisit = visit.patientId || patientId;
+  const { name, added } = remember(form, isQueued ? undefined : visit, patientOfVisit, names);
   const canMap = !isQueued && patientOfVisit !== '' && visitId !== '';
   return {
     waits: isQueued,
-    visitNumber: isQueued ? undefined : asText(visit.visitNumber) || visitId,
+    visitNumber: isQueued ? undefined : visit.visitNumber || visitId,
     visitId: isQueued ? undefined : visitId,
     patientId: patientOfVisit,
     name,

@@ -1,5 +1,10 @@
-import { asText } from '#core/kit/answers';
-import type { EmergencyDischarge, EmergencyVisit } from './emergencyService';
+import type { Fields } from '#core/kit/answers';
+import type { EmergencyVisit } from './emergencyVisit';
+
+export interface EmergencyDischarge extends Fields {
+  outcome: string;
+  dischargeInstructions?: string;
+}
 
 /** The patient is still the emergency department's, or has just been given to a ward. */
 export const OPEN_ED_VISIT_STATUSES: readonly string[] = [
@@ -11,10 +16,8 @@ export const OPEN_ED_VISIT_STATUSES: readonly string[] = [
 ];
 
 /** A visit that led to a ward keeps the status "admitted" for good: only its end tells that nobody waits any more. */
-export const hasEnded = ({ endedAt, closedAt }: EmergencyVisit): boolean => Boolean(endedAt || closedAt);
-
-export const isOpenEdVisit = (visit: EmergencyVisit): boolean =>
-  !hasEnded(visit) && OPEN_ED_VISIT_STATUSES.includes(asText(visit.status).toLowerCase());
+export const isOpenEdVisit = ({ endedAt, status }: EmergencyVisit): boolean =>
+  !endedAt && OPEN_ED_VISIT_STATUSES.includes(status);
 
 const ED_OUTCOME_LABELS: Record<string, string> = {
   discharged: 'Discharged — recovered/stable',

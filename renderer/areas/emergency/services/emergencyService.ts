@@ -1,12 +1,18 @@
 import { moving } from '#areas/inpatient/services/placeChanges';
 import { apiClient } from '#core/http/apiClient';
-import { asText, expectList, expectRecord, type Fields } from '#core/kit/answers';
+import { asText, expectList, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
-import type { TriageAssessment, TriageVitals } from './emergencyVisit';
+import { type EmergencyDischarge, isOpenEdVisit } from './emergencyRules';
+import {
+  type EmergencyVisit,
+  emergencyVisitOf,
+  type TriageAssessment,
+  type TriageVitals,
+} from './emergencyVisit';
 
-export type { TriageAssessment, TriageVitals } from './emergencyVisit';
+export type { EmergencyVisit, TriageAssessment, TriageVitals } from './emergencyVisit';
 
 /** One triage, as it is sent. */
 export interface TriageRecord {
@@ -27,32 +33,6 @@ export interface TriageHistoryEntry extends Partial<TriageRecord> {
   recordedBy?: { name?: string };
 }
 
-/** One attendance at the emergency department. No field is certain. */
-export interface EmergencyVisit extends Fields {
-  _id?: string;
-  id?: string;
-  emergencyId?: string;
-  visitNumber?: string;
-  patientId?: string;
-  patient?: { _id?: string; id?: string; name?: string; firstName?: string; lastName?: string; mrn?: string };
-  patientName?: string;
-  mrn?: string;
-  /** See `OPEN_ED_VISIT_STATUSES`. */
-  status?: string;
-  arrivalDate?: string;
-  chiefComplaint?: string;
-  priority?: string;
-  triageTime?: string;
-  triageVitals?: TriageVitals;
-  triageAssessment?: TriageAssessment;
-  mewsScore?: number;
-}
-
-export interface EmergencyDischarge extends Fields {
-  outcome: string;
-  dischargeInstructions?: string;
-}
-
 const collection = 'emergency';
 const one = (id: string) => ({ collection, itemId: id });
 
@@ -68,10 +48,7 @@ const fitting =
 const list =
   (address: string) =>
   async (query?: ReadQuery, signal?: AbortSignal): Promise<EmergencyVisit[]> =>
-    expectList<EmergencyVisit>(
-      await readOfFacility(address, query, { signal, collection, fits: fitting(query) }),
-      'visits',
-    );
+    emergencyVisitOf.list(await readOfFacility(address, query, { signal, collection, fits: fitting(query) }));
 
 /** How a discharge leaves the visit on this device until the server has it. */
 const endedAs = (outcome: string) => {
@@ -89,8 +66,10 @@ const endedAs = (outcome: string) => {
 export const emergencyService = {
   getLastMrnNumber: (signal?: AbortSignal): Promise<unknown> =>
     apiClient.get('/emergency/last-mrn-number', undefined, { signal }),
-  create: (visit: Fields): Promise<unknown> =>
-    apiClient.post('/emergency', visit, { collection, localOnlyFields: { status: 'arrived' } }),
+  create: async (visit: Fields): Promise<EmergencyVisit> =>
+    emergencyVisitOf.written(
+      await apiClient.post('/emergency', visit, { collection, localOnlyFields: { status: 'arrived' } }),
+    ),
   /** Patient and visit in one request, for somebody whose name nobody knows yet. */
   quickRegister: (visit: Fields): Promise<unknown> =>
     apiClient.post(
@@ -101,8 +80,16 @@ export const emergencyService = {
   getAll: list('/emergency'),
   getAllV2: list('/emergency/v2'),
   getByDoctor: list('/emergency/by-doctor/v2'),
+  /**
+   * The visit that somebody is in now. Nothing only where there is none: a failed look-up fails. A copy on this device
+   * may hold visits of everybody.
+   */
+  getOpenVisit: async (patientId: string, signal?: AbortSignal): Promise<EmergencyVisit | undefined> => {
+    const visits = await emergencyService.getAllV2({ patientId, limit: 100, _noMerge: true }, signal);
+    return visits.find(visit => visit.patientId === patientId && isOpenEdVisit(visit));
+  },
   getById: async (id: string, signal?: AbortSignal): Promise<EmergencyVisit> =>
-    expectRecord<EmergencyVisit>(await apiClient.get(path`/emergency/${id}`, undefined, { signal }), 'visit'),
+    emergencyVisitOf.one(await apiClient.get(path`/emergency/${id}`, undefined, { signal })),
   updateStatus: (id: string, body: { status: string }): Promise<unknown> =>
     apiClient.patch(path`/emergency/${id}/status`, body, one(id)),
   assignDoctor: (id: string, body: { doctorId: string }): Promise<unknown> =>
@@ -110,10 +97,11 @@ export const emergencyService = {
   transferFromOutpatient: (body: { outpatientVisitId: string; notes?: string }): Promise<unknown> =>
     apiClient.post('/emergency/transfer-from-outpatient', body, { collection, operation: 'create' }),
   // Both change a visit that exists: offline they must not look like new ones, nor leave it open.
-  discharge: (id: string, body: EmergencyDischarge): Promise<unknown> =>
+  discharge: (id: string, body: EmergencyDischarge, options: { noOffline?: true } = {}): Promise<unknown> =>
     moving(
       apiClient.post(path`/emergency/${id}/discharge`, body, {
         ...one(id),
+        ...options,
         operation: 'update',
         localOnlyFields: { status: endedAs(body.outcome) },
       }),

@@ -246,6 +246,9 @@ function PresentStay({ admission }: { admission: AdmissionFormState }) {
       mb="sm"
       title={`${name} already has an active admission`}
     >
+      <p style={{ margin: '0 0 8px' }}>
+        {open.place || 'Without a bed so far'}. A new admission ends this stay.
+      </p>
       <Group gap="xs">
         <Button size="xs" variant="default" onClick={() => chooseMode('ipd-transfer')}>
           Transfer bed or ward

@@ -56,6 +56,8 @@ export interface OpenEncounter {
   emergencyVisitId?: string;
   /** The stay in a ward that the patient has now. */
   admissionId?: string;
+  /** "MW-01, Medical Ward" of that stay. */
+  place?: string;
   /** Whether there is a stay or an emergency visit could not be found out: that is not "none". */
   isUnsure?: boolean;
 }
@@ -93,6 +95,12 @@ export const isFreshAdmission = ({ form, isManual }: Pick<AdmissionState, 'form'
 export const isInEmergency = ({ form, open }: Pick<AdmissionState, 'form' | 'open'>): boolean =>
   Boolean(open.emergencyVisitId) && ['opd-to-ipd', 'opd-to-ed'].includes(form.mode);
 
+/** No open visit was found from which the patient could be taken. */
+export const lacksVisit = (mode: AdmitTransferMode | '', open: OpenEncounter): boolean =>
+  mode === 'ed-to-ipd'
+    ? !open.emergencyVisitId
+    : ['opd-to-ed', 'opd-to-ipd'].includes(mode) && !open.outpatientVisitId;
+
 type Problem = { message: string; isManual?: true };
 
 /** The first thing that keeps the admission from being sent, in the order in which people fill it in. */
@@ -122,9 +130,7 @@ export function problemWith(state: AdmissionState): Problem | undefined {
     message: `No active ${kind} visit found. Enter the chief complaint below to continue.`,
     isManual: true,
   });
-  if (!isManual && ['opd-to-ed', 'opd-to-ipd'].includes(mode) && !open.outpatientVisitId)
-    return lacks('outpatient');
-  if (!isManual && mode === 'ed-to-ipd' && !open.emergencyVisitId) return lacks('emergency');
+  if (!isManual && lacksVisit(mode, open)) return lacks(mode === 'ed-to-ipd' ? 'emergency' : 'outpatient');
   if (isTransfer(mode) && !form.reason.trim()) return says('Please provide a reason for the ward transfer.');
   if (isTransfer(mode) && !open.admissionId && !isAnyway)
     return says(

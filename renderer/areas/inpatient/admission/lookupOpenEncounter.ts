@@ -1,10 +1,10 @@
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
-import { hasEnded } from '#areas/emergency/services/emergencyRules';
 import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { patientName } from '#ui/people/patientFacts';
-import { type AdmissionSummary, inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
+import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
+import { placeOfStay } from '../services/whereabouts';
 import type { AdmitTransferMode, InpatientPerson } from '../shared/admissionTypes';
 import { personId } from '../shared/personId';
 import type { OpenEncounter } from './admissionRules';
@@ -45,24 +45,21 @@ async function findOutpatientVisit(patientId: string, name: string): Promise<str
   return (word && (await read(word))) || read();
 }
 
-async function findEmergencyVisit(patientId: string): Promise<string> {
-  const visits = await emergencyService.getAllV2({ ...MOST, patientId });
-  return openVisitOf(
-    visits.filter(visit => !hasEnded(visit)),
-    patientId,
-  );
-}
+const findEmergencyVisit = (patientId: string): Promise<string> =>
+  emergencyService.getOpenVisit(patientId).then(visit => visit?._id ?? '');
 
-/** Some servers name a stay only by the number that people read out. */
-async function stayIdOf(summary: AdmissionSummary | undefined): Promise<string> {
-  if (!summary) return '';
-  const { admissionId, admissionNumber } = summary;
-  if (admissionId && (admissionId !== admissionNumber || admissionId.includes('-'))) return admissionId;
-  const number = admissionId || admissionNumber;
-  if (!number) return '';
+/** The stay of now and where it is; some servers name it only by the number that people read out. */
+async function findStay(patientId: string): Promise<OpenEncounter> {
+  const stay = await inpatientAdmissionsService.getPresentStay(patientId);
+  if (!stay) return { admissionId: '' };
+  const { _id, admissionNumber } = stay;
+  const place = placeOfStay(stay);
+  if (_id && (_id !== admissionNumber || _id.includes('-'))) return { admissionId: _id, place };
+  const number = _id || admissionNumber;
+  if (!number) return { admissionId: '' };
   return inpatientAdmissionsService.getById(number).then(
-    stay => idOf(stay) || number,
-    () => number,
+    found => ({ admissionId: found._id || number, place: place || placeOfStay(found) }),
+    () => ({ admissionId: number, place }),
   );
 }
 
@@ -74,13 +71,7 @@ export async function lookupOpenEncounter(
   const patientId = personId(patient);
   const known = asText(patient.admissionId);
   if (mode === 'ipd-transfer' && known) return { admissionId: known };
-  const stay = inpatientAdmissionsService
-    .getAdmissionSummary(patientId)
-    .then(stayIdOf)
-    .then(
-      admissionId => ({ admissionId }),
-      () => ({ isUnsure: true }),
-    );
+  const stay: Promise<OpenEncounter> = findStay(patientId).catch(() => ({ isUnsure: true }));
   // Whoever is in the emergency department is no ordinary outpatient, whatever the row says.
   const findEmergency = () =>
     findEmergencyVisit(patientId).then(
@@ -88,7 +79,7 @@ export async function lookupOpenEncounter(
       () => ({ isUnsure: true }),
     );
   if (mode === 'ipd-transfer') {
-    const present: OpenEncounter = await stay;
+    const present = await stay;
     return present.admissionId || present.isUnsure ? present : { ...present, ...(await findEmergency()) };
   }
   if (mode === 'ed-to-ipd') {

@@ -1,11 +1,13 @@
 import { emergencyService } from '#areas/emergency/services/emergencyService';
-import { idOf, recordOf } from '#core/kit/answers';
+import { ApiError } from '#core/http/ApiError';
 import { getFacilityId } from '#core/session/sessionStore';
 import { patientName } from '#ui/people/patientFacts';
 import type { Ward } from '../services/bedManagementService';
 import { inpatientAdmissionsService, type NewAdmission } from '../services/inpatientAdmissionsService';
 import { isPlacementWaiting } from '../services/waitingPlacements';
 import type { InpatientPerson } from '../shared/admissionTypes';
+import { isOpenTo } from '../shared/bedFacts';
+import { readPresentBed } from '../shared/occupant';
 import { personId } from '../shared/personId';
 import { type AdmissionForm, type AdmissionState, isTransfer, needsBed } from './admissionRules';
 
@@ -19,6 +21,8 @@ export interface AdmissionRequest extends Pick<AdmissionState, 'form' | 'open' |
 
 /** What an earlier try has made already: a second one must not make it again. */
 export interface AdmissionSteps {
+  /** The stay that the new one takes the place of. */
+  endedId?: string;
   emergencyVisitId?: string;
   admissionId?: string;
 }
@@ -83,7 +87,7 @@ async function admitFromTheDoor(request: AdmissionRequest, steps: AdmissionSteps
   steps.emergencyVisitId ??= await emergencyService
     .create(emergencyVisit(request, request.form.priority || 'level_2'))
     .then(
-      answer => idOf(recordOf(answer)) || undefined,
+      visit => visit._id || undefined,
       () => undefined,
     );
   const usual = { admissionType: 'emergency', condition: 'critical', department: 'Emergency' } as const;
@@ -106,7 +110,7 @@ async function moveToBed(request: AdmissionRequest, steps: AdmissionSteps): Prom
       ...admission,
       bedNumber: request.bedNumber || 'Pending Transfer',
     });
-    steps.admissionId = idOf(made);
+    steps.admissionId = made._id;
     if (!steps.admissionId) throw new Error('Failed to create admission record for transfer.');
   }
   const notes = form.notes.trim();
@@ -123,6 +127,26 @@ async function moveToBed(request: AdmissionRequest, steps: AdmissionSteps): Prom
   );
 }
 
+/**
+ * Nobody has two stays: the present one ends first. The bed is looked at before that, or a refusal would leave the patient
+ * without either.
+ */
+async function endPresentStay(
+  { form, open, doctorId }: AdmissionRequest,
+  steps: AdmissionSteps,
+): Promise<void> {
+  const { admissionId } = open;
+  if (!admissionId || steps.endedId === admissionId) return;
+  if (!isOpenTo(await readPresentBed(form.bedId))) throw new ApiError('', { status: 409, code: 'BED_TAKEN' });
+  const ended = {
+    ...(doctorId && { dischargingDoctorId: doctorId }),
+    dischargeOutcome: 'unknown',
+    dischargeSummary: 'Ended by a new admission.',
+  };
+  await inpatientAdmissionsService.discharge(admissionId, ended, { noOffline: true });
+  steps.endedId = admissionId;
+}
+
 const target = ({ wardId, bedId, notes }: AdmissionForm) =>
   given({ toWardId: wardId, toBedId: bedId, notes: notes.trim() });
 
@@ -134,6 +158,7 @@ export async function submitAdmission(request: AdmissionRequest, steps: Admissio
     throw new Error(
       `${patientName(patient)} was given a bed on this device already, which was not sent yet. Take that back under Beds & Wards to choose another.`,
     );
+  if (needsBed(form.mode) && !isTransfer(form.mode)) await endPresentStay(request, steps);
   switch (form.mode) {
     case 'opd-to-ed':
       return sendToEmergency(request);

@@ -3,7 +3,7 @@ import { departmentsOf, departmentsService } from '#areas/departments/services/d
 import { userIdOfStaff } from '#areas/staff/services/staffService';
 import { usePermissions } from '#core/access/accessControl';
 import { getUserDisplayName } from '#core/display/names';
-import { statusOf } from '#core/http/ApiError';
+import { isRefusal, statusOf } from '#core/http/ApiError';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -12,6 +12,7 @@ import { patientName } from '#ui/people/patientFacts';
 import { patientDeath } from '#ui/people/patientIdentity';
 import { useIsServerAvailable } from '#ui/shell/usePresence';
 import { bedManagementService } from '../services/bedManagementService';
+import { findWhereabouts, placeOfStay } from '../services/whereabouts';
 import { usualDepartmentOf } from '../setup/wardRules';
 import type {
   AdmissionOutcome,
@@ -26,6 +27,8 @@ import {
   type AdmissionForm,
   admitModeOptions,
   FROM_EMERGENCY,
+  isTransfer,
+  lacksVisit,
   MOVE,
   needsBed,
   type OpenEncounter,
@@ -63,7 +66,7 @@ export function useAdmission(
   const patient = props.patient ?? found ?? undefined;
   const patientId = personId(patient);
   const [doctor, setDoctor] = useState<FoundStaff | null>(null);
-  const [isManual, setManual] = useState(false);
+  const [wantsManual, setManual] = useState(false);
   const [isAnyway, setAnyway] = useState(false);
   const [isGenderMeant, setGenderMeant] = useState(false);
   const [isTaken, setTaken] = useState(false);
@@ -123,14 +126,26 @@ export function useAdmission(
   const bedNumber = chosenBed?.number ?? bed?.bedNumber ?? '';
   const offeredDepartments = departments.data?.filter(({ name }) => name) ?? [];
   const usualDepartment = usualDepartmentOf(offeredDepartments, ward);
+  const open = encounter.data ?? NOTHING;
+  // What no visit tells has to be typed: said at once, and not only after pressing the button.
+  const isManual = wantsManual || (encounter.data !== undefined && lacksVisit(mode, open));
   const state = {
     form,
-    open: encounter.data ?? NOTHING,
+    open,
     isManual,
     isAnyway,
     genderWarning: needsBed(mode) ? wardGenderWarning(ward, patient, isGenderMeant) : undefined,
     doctorId,
     isOffline: !useIsServerAvailable('ehr'),
+  };
+
+  /** Why an admission was refused, where a colleague was faster: "this visit is over" would not tell where the patient is. */
+  const admittedMeanwhile = async (): Promise<string | undefined> => {
+    const now = await findWhereabouts(patientId).catch(() => undefined);
+    if (!now?.stay || now.stay._id === encounter.data?.admissionId) return undefined;
+    void encounter.reload();
+    const place = placeOfStay(now.stay) || 'without a bed so far';
+    return `${patient ? patientName(patient) : 'This patient'} was admitted meanwhile: ${place}.`;
   };
 
   const send = async (entered: AdmissionForm) => {
@@ -143,6 +158,8 @@ export function useAdmission(
     try {
       return await submitAdmission(request, steps.current);
     } catch (error) {
+      const admitted = isRefusal(error) && !isTransfer(entered.mode) && (await admittedMeanwhile());
+      if (admitted) throw new Error(admitted);
       // Without a bed it says something else, such as that the patient is in the department already.
       if (statusOf(error) !== 409 || !needsBed(entered.mode)) throw error;
       setTaken(true);

@@ -37,7 +37,7 @@ export function ApproveTransferDialog({ transfer, wards, onApproved, onClose }: 
   const free = useMemo(
     () =>
       (beds.data ?? []).filter(isFree).map(each => ({
-        ...bedOptionOf(each),
+        ...bedOptionOf({ ...each }),
         meets: bedRequirementMatch(each, requirements),
         missing: missingAt(each, requirements),
       })),

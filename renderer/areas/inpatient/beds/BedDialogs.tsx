@@ -1,6 +1,7 @@
 import { type Dispatch, type SetStateAction, useState } from 'react';
 import { WardSupplyDialog } from '#areas/pharmacy/shared/wardSupplyDialogs';
 import type { Bed, Ward } from '../services/bedManagementService';
+import type { Stay } from '../services/stay';
 import { BedFormDialog } from '../setup/BedFormDialog';
 import { WardFormDialog } from '../setup/WardFormDialog';
 import type { ChosenBed } from '../shared/admissionTypes';
@@ -21,6 +22,7 @@ export type Opened =
   | { name: OpenedOfBed; bed: Bed }
   | { name: 'finder' | 'board' | 'directTransfer' | 'addWard' }
   | { name: 'addBeds' | 'editWard' | 'deleteWard' | 'supply'; ward: Ward }
+  | { name: 'place'; stay: Stay }
   | { name: 'summary'; admissionId: string; patientId: string };
 
 interface BedDialogsProps {
@@ -71,6 +73,17 @@ export function BedDialogs({ opened, open, state, rights }: BedDialogsProps) {
     return <BedBoard wards={wards} reloadWards={() => void state.wards.reload()} onClose={close} />;
   if (opened.name === 'directTransfer')
     return <AdmitTransferModal mode="ipd-transfer" onClose={close} onDone={() => void reload()} />;
+  if (opened.name === 'place') {
+    const { _id: admissionId, patientId, patientName, patient } = opened.stay;
+    return (
+      <AdmitTransferModal
+        mode="ipd-transfer"
+        patient={{ name: patientName, ...patient, _id: patientId, id: patientId, type: 'IPD', admissionId }}
+        onClose={close}
+        onDone={() => void reload()}
+      />
+    );
+  }
   if (opened.name === 'addWard') return <WardFormDialog reload={reload} onClose={close} />;
   if (opened.name === 'addBeds') return <BedFormDialog ward={opened.ward} reload={reload} onClose={close} />;
   if (opened.name === 'editWard')

@@ -132,9 +132,9 @@ export function BedFinder({ wards, scope, onAdmit, onGoToWard, onOpen, onClose }
                       .join(' · ')}
                   </span>
                   <span>
-                    {(Array.isArray(bed.matchDetails) ? bed.matchDetails : []).map(each => (
-                      <Tag key={String(each)} color="good">
-                        {String(each)}
+                    {bed.matchDetails.map(each => (
+                      <Tag key={each} color="good">
+                        {each}
                       </Tag>
                     ))}
                     {equipmentOf(bed).map(each => (

@@ -1,6 +1,5 @@
 import { IconDots, IconUser } from '@tabler/icons-react';
 import { type CSSProperties, memo } from 'react';
-import { asText, isRecord } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
@@ -118,9 +117,9 @@ export const BedTile = memo(function BedTile(props: BedTileProps) {
       <strong className="bw-name">{label}</strong>
       {detail && <span className="bw-detail">{detail}</span>}
       <StreamChip stream={bed.stream} />
-      {held && isRecord(bed.birth) && (
+      {held && bed.isMother && (
         <span className="bw-child">
-          <IconUser size={13} aria-label="Mother of" /> {asText(bed.birth.childFirstName) || 'Birth'}
+          <IconUser size={13} aria-label="Mother of" /> {bed.childName || 'Birth'}
         </span>
       )}
       <SyncPendingBadge item={bed} label={bed.isLeaving ? 'Leaving: not sent yet' : undefined} />

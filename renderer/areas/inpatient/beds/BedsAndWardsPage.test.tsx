@@ -89,19 +89,18 @@ test('a terminal clean is not got round by way of another state', async () => {
   await expect.poll(() => stateOf('MW-12')).toBe('available');
 });
 
-test('a bed is released, the discharge fails: the dialog stays with the patient, and trying again ends the stay', async () => {
+test('a refused discharge leaves the patient in the bed, and trying again ends the stay', async () => {
   await open();
   const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-01')!;
   await button('Actions for bed MW-01').click();
   await page.getByRole('menuitem', { name: 'Release', exact: true }).click();
   await page.getByRole('combobox', { name: 'Outcome' }).click();
   await page.getByRole('option', { name: 'Discharged', exact: true }).click();
-  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/discharge', method: 'PATCH' });
+  const body = { message: 'A discharge letter is missing' };
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, body, path: '/discharge', method: 'PATCH' });
   await button('Release and discharge').click();
-  await expect
-    .element(page.getByText(/The bed is released, but the patient is still admitted/))
-    .toBeVisible();
-  await expect.element(tile('MW-01')).toHaveTextContent('Cleaning');
+  await expect.element(page.getByText('A discharge letter is missing')).toBeVisible();
+  expect(await stateOf('MW-01')).toBe('occupied');
 
   await world.heal();
   await button('Release and discharge').click();

@@ -22,6 +22,7 @@ import { RefusedMoves } from './RefusedMoves';
 import { TransferCard } from './TransferCard';
 import { TransfersView } from './TransfersView';
 import { fitsFilter, pendingFirst } from './transferRules';
+import { Unplaced } from './Unplaced';
 import { useBedRights } from './useBedRights';
 import { type BedsState, type DepartmentScope, useBedsPage } from './useBedsPage';
 import { type TransferActions, useTransferActions } from './useTransferActions';
@@ -30,6 +31,8 @@ import { WardFigures } from './WardFigures';
 import { WardList } from './WardList';
 import { WardOverview } from './WardOverview';
 import './beds.css';
+
+const NOBODY: never[] = [];
 
 type View = 'wards' | 'overview' | 'transfers' | 'cleaning' | 'analytics';
 
@@ -187,7 +190,14 @@ function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) 
         }
       >
         <div className="bw-search">
-          <InpatientSearch wards={state.wards.data ?? []} onChoose={state.showWard} />
+          <InpatientSearch
+            wards={state.wards.data ?? NOBODY}
+            unplaced={state.unplaced.data ?? NOBODY}
+            onChoose={({ wardId, bedId, unplaced }) => {
+              if (!unplaced) state.showWard(wardId, bedId);
+              else if (rights.mayPlace) open({ name: 'place', stay: unplaced });
+            }}
+          />
         </div>
         <Loaded from={state.wards} failed="Could not load ward data" empty={empty}>
           {wards => (
@@ -233,6 +243,10 @@ function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) 
         </div>
       )}
       <div className="bw-queues">
+        <Unplaced
+          state={state}
+          onPlace={rights.mayPlace ? stay => open({ name: 'place', stay }) : undefined}
+        />
         <PendingTransfers state={state} transfers={transfers} />
         <CleaningQueue state={state} mayClean={!rights.isDoctor} />
       </div>

@@ -19,7 +19,7 @@ const common = {
 const forceDischarge = bedAction({
   ...common,
   warn: bed =>
-    `${who(bed)} is discharged and the bed emptied, although no hold on it is known. Make sure that nobody lies there.`,
+    `${who(bed)} is discharged and the bed emptied, although no hold on it is known. Make sure that nobody lies there. Whoever goes to another ward stays admitted, and waits for a bed.`,
   ask: { outcome: { kind: 'choice', label: 'How did the stay end?', options: DISCHARGE_OUTCOMES } },
   send: (bed, { outcome }) => forceReleaseBed(bed, outcome),
 });

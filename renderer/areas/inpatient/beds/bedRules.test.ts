@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { bedOf, transferOf, wardOf } from '../services/bedRecords';
+import { bedOf } from '../services/bed';
+import { transferOf, wardOf } from '../services/bedRecords';
 import { bedLabel, bedToneOf, equipmentOf, isHeld, stayLength } from '../shared/bedFacts';
 import { cleaningPriority, waitingText } from './cleaningRules';
 import {

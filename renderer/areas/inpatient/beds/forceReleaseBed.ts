@@ -3,7 +3,7 @@ import { type Bed, bedManagementService } from '../services/bedManagementService
 import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
 import { isHeld } from '../shared/bedFacts';
 import { needOccupant, readPresentBed } from '../shared/occupant';
-import { bedStatusLabel, normalizeDischargeOutcome } from '../vocabulary';
+import { bedStatusLabel, normalizeDischargeOutcome, WARD_TRANSFER } from '../vocabulary';
 
 const FAILED = 'Could not force-release this bed. Try releasing via the allocation or contacting support.';
 const NOT_ADMITTED = [400, 404, 409, 422];
@@ -22,8 +22,9 @@ export async function forceReleaseBed(bed: Bed, outcome: string): Promise<string
         return false;
       },
     );
-  if (bed.patientId) {
-    const dischargeOutcome = normalizeDischargeOutcome(outcome);
+  const dischargeOutcome = normalizeDischargeOutcome(outcome);
+  // Whoever goes to another ward stays admitted, and waits for a bed there.
+  if (bed.patientId && dischargeOutcome !== WARD_TRANSFER) {
     await inpatientAdmissionsService
       .dischargeByPatient(bed.patientId, { dischargeOutcome })
       .catch((error: unknown) => {

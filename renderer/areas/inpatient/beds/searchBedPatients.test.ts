@@ -1,24 +1,29 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { type Bed, bedManagementService, type Ward } from '../services/bedManagementService';
+import { bedOf } from '../services/bed';
+import { bedManagementService, type Ward } from '../services/bedManagementService';
+import { stayOf } from '../services/stay';
 import { searchBedPatients } from './searchBedPatients';
 
 afterEach(() => vi.restoreAllMocks());
 
-const bed = (bedNumber: string, status: string, patientName: string): Bed => ({
-  ...{ id: bedNumber, bedNumber, bedType: 'standard', wardId: 'w', status },
-  ...{ patientId: `p ${bedNumber}`, patientName, patient: { mrn: `MRN ${bedNumber}` } },
-});
+const bed = (bedNumber: string, status: string, name: string) =>
+  bedOf({
+    ...{ id: bedNumber, bedNumber, wardId: 'w', status },
+    ...{ patientId: `p ${bedNumber}`, patient: { name, mrn: `MRN ${bedNumber}` } },
+  });
 
-test('of two with one name both are found, also whose discharge is under way', async () => {
+test('of several with one name all are found, also whose discharge is under way and who waits for a bed', async () => {
   vi.spyOn(bedManagementService, 'getBedTiles').mockResolvedValue([
     bed('A1', 'occupied', 'Mary Kila'),
     bed('A2', 'pending_discharge', 'Mary Kila'),
     bed('A3', 'cleaning', 'Mary Kila'),
   ]);
+  const waiting = stayOf({ id: 's', status: 'active', patient: { name: 'Mary Kila', mrn: 'MRN 7' } });
   const ward = { id: 'w', name: 'Medical Ward', type: 'general', totalBeds: 3 } satisfies Ward;
-  const found = await searchBedPatients('kila', [ward]);
-  expect(found.map(({ bedNumber, who }) => [bedNumber, who])).toEqual([
-    ['A1', 'MRN A1'],
-    ['A2', 'MRN A2'],
+  const found = await searchBedPatients('kila', [ward], [waiting]);
+  expect(found.map(({ place, who }) => [place, who])).toEqual([
+    ['Admitted, without a bed', 'MRN 7'],
+    ['Bed A1, Medical Ward', 'MRN A1'],
+    ['Bed A2, Medical Ward', 'MRN A2'],
   ]);
 });

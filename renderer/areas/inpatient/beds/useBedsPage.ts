@@ -4,6 +4,8 @@ import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type Bed, type BedAllocation, bedManagementService } from '../services/bedManagementService';
 import { bedManagementLiveUpdates } from '../services/bedNews';
+import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
+import { hasBed, isActiveStay } from '../services/stay';
 import { holdOf } from '../shared/bedFacts';
 import { cleaningOrder } from './cleaningRules';
 import { wardGroups } from './wardRules';
@@ -52,7 +54,11 @@ export function useBedsPage(scope: DepartmentScope | undefined, askedWardId: str
     load: signal => bedManagementService.searchAll({ status: LEFT, limit: 500 }, signal),
     changes: PLACES,
   });
-  const all = [wards, beds, allocations, transfers, cleaning];
+  const admitted = useLoaded({
+    load: signal => inpatientAdmissionsService.getActive({ limit: 1000 }, signal),
+    changes: PLACES,
+  });
+  const all = [wards, beds, allocations, transfers, cleaning, admitted];
   const reload = async () => {
     await Promise.all(all.map(state => state.reload()));
   };
@@ -63,6 +69,14 @@ export function useBedsPage(scope: DepartmentScope | undefined, askedWardId: str
     () =>
       cleaning.data && cleaningOrder(cleaning.data.filter(bed => !departmentId || ofWards.has(bed.wardId))),
     [cleaning.data, departmentId, ofWards],
+  );
+  const unplaced = useMemo(
+    () =>
+      admitted.data?.filter(
+        stay =>
+          isActiveStay(stay) && !hasBed(stay) && (!departmentId || !stay.wardId || ofWards.has(stay.wardId)),
+      ),
+    [admitted.data, departmentId, ofWards],
   );
   const byBed = useMemo(
     () => new Map(allocations.data?.map(allocation => [allocation.bedId, allocation])),
@@ -78,6 +92,7 @@ export function useBedsPage(scope: DepartmentScope | undefined, askedWardId: str
     wardId,
     beds,
     transfers,
+    unplaced: { ...admitted, data: unplaced },
     cleaning: { ...cleaning, data: waiting },
     live,
     reload,

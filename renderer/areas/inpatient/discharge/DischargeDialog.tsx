@@ -1,11 +1,14 @@
 import { Alert, Button, Checkbox, Select, Text, Textarea } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import { type FormEvent, useRef } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import { placesOfEncounter } from '#areas/forms/services/formPlaces';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { useRequiredFormsCheck } from '#areas/forms/shared/useRequiredFormsCheck';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
 import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosisOption';
+import { usePermissions } from '#core/access/accessControl';
+import { normalizeUserRoles } from '#core/kit/roles';
+import { getCurrentUser } from '#core/session/sessionStore';
 import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -15,12 +18,14 @@ import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { patientName } from '#ui/people/patientFacts';
+import { AdmitTransferModal } from '../admission/AdmitTransferModal';
+import { TransferRequestModal } from '../requests/TransferRequestModal';
 import { AboutPatient } from '../shared/AboutPatient';
 import { isDeathMeant } from '../shared/deathQuestion';
 import { type DischargeSteps, dischargePatient } from '../shared/dischargePatient';
 import type { DischargeDialogProps, DischargeForm, EndedStay } from '../shared/dischargeTypes';
 import { type FoundStay, findStay, isEmergency } from '../shared/findStay';
-import { DEFAULT_DISCHARGE_OUTCOME, DISCHARGE_OUTCOMES } from '../vocabulary';
+import { DEFAULT_DISCHARGE_OUTCOME, DISCHARGE_OUTCOMES, WARD_TRANSFER } from '../vocabulary';
 
 const READING_TIME = 12_000;
 
@@ -120,8 +125,22 @@ const encounterOf = ({ patientId, admissionId, emergencyVisitId }: FoundStay) =>
   encounterType: emergencyVisitId ? 'ED' : 'IPD',
 });
 
+/** Where "to another ward" leads: whoever gives beds moves the patient, a doctor asks for the move. */
+function ToAnotherWard({ found, onClose }: { found: FoundStay; onClose: () => void }) {
+  const { patient, patientId, admissionId } = found;
+  const { has } = usePermissions();
+  const person = { ...patient, _id: patientId, id: patientId, type: 'IPD', admissionId };
+  const isDoctor = normalizeUserRoles(getCurrentUser()).includes('doctor');
+  return !isDoctor && has('ward', 'assign') ? (
+    <AdmitTransferModal patient={person} mode="ipd-transfer" onClose={onClose} />
+  ) : (
+    <TransferRequestModal patient={person} admissionId={admissionId} onClose={onClose} />
+  );
+}
+
 function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
   const { found, onDischarged, onClose } = props;
+  const [isMoving, setMoving] = useState(false);
   // The emergency department keeps neither a final diagnosis nor a care afterwards from here.
   const isClinical = props.isClinical === true && !isEmergency(found);
   const name = patientName(found.patient);
@@ -144,22 +163,25 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
   useKeptDraft(`discharge ${found.patientId}`, draft, ['dischargeSummary', 'followUpInstructions']);
   const { field, tick, values, change } = draft;
   const hasDied = values.dischargeOutcome === 'died';
+  const staysHere = values.dischargeOutcome === WARD_TRANSFER && !isEmergency(found);
   const forms = useRequiredFormsCheck();
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
+    if (staysHere) return setMoving(true);
     if (values.dischargeOutcome === 'died' && !(await isDeathMeant(name))) return;
     if (await forms.mayClose(encounterOf(found))) draft.submit();
   };
+  if (isMoving) return <ToAnotherWard found={found} onClose={onClose} />;
   return (
     <FormDialog
       title={<Title stay={found} />}
       sub={found.place}
       draft={{ ...draft, submit }}
-      submit={isRelease ? 'Release and discharge' : 'Discharge'}
-      danger={isRelease}
+      submit={staysHere ? 'Choose the ward' : isRelease ? 'Release and discharge' : 'Discharge'}
+      danger={isRelease && !staysHere}
       onClose={onClose}
     >
-      {isRelease && (
+      {isRelease && !staysHere && (
         <Alert color="red" icon={<IconAlertTriangle size={18} />} mb="md">
           {name} leaves the hospital and the bed goes to the cleaners. This can't be taken back.
         </Alert>
@@ -182,6 +204,11 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
         mb="sm"
         {...field('dischargeOutcome')}
       />
+      {staysHere && (
+        <Alert color="info" mb="sm">
+          {name} stays in the hospital: nothing is discharged. The next step moves them to the other ward.
+        </Alert>
+      )}
       {isClinical && (
         <DiagnosisCombobox
           label="Final diagnosis"

@@ -77,32 +77,36 @@ test('a doctor who discharges is the one who did; without any doctor nothing is 
   expect(await held('encounters', 'a1')).toMatchObject({ dischargingDoctorId: doctor });
 });
 
-test('releasing a bed: a discharge that fails afterwards is told and alone repeated', async () => {
-  const release = { ...ada, allocationId: 'a1' };
-  const steps = {};
-  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/a1/discharge', times: 1 });
-  await expect(dischargePatient(release, form, steps)).rejects.toThrow(
-    'The bed is released, but the patient is still admitted.',
-  );
-  expect((await held('beds', 'b1'))?.status).toBe('cleaning');
-  await dischargePatient(release, form, steps);
-  expect((await held('encounters', 'a1'))?.status).toBe('discharged');
-  const asked = await world.requests('ehr');
-  expect(asked.filter(({ path }) => path.endsWith('/release'))).toHaveLength(1);
-});
-
-test('releasing a bed without an answer: pressed again, the patient is discharged too', async () => {
+test('releasing a bed: where the discharge is refused, the patient keeps the bed', async () => {
   const release = { ...ada, allocationId: 'a1', bedId: 'b1' };
   const steps = {};
-  await world.fail({ server: 'ehr', mode: 'cut', path: '/release' });
-  await expect(dischargePatient(release, form, steps)).rejects.toThrow('the bed may be released already');
+  const body = { message: 'A discharge letter is missing' };
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, body, path: '/a1/discharge', times: 1 });
+  await expect(dischargePatient(release, form, steps)).rejects.toThrow('A discharge letter is missing');
+  expect([(await held('beds', 'b1'))?.status, (await held('encounters', 'a1'))?.bedId]).toEqual([
+    'occupied',
+    'b1',
+  ]);
+  await dischargePatient(release, form, steps);
+  expect([(await held('beds', 'b1'))?.status, (await held('encounters', 'a1'))?.status]).toEqual([
+    'cleaning',
+    'discharged',
+  ]);
+  const asked = await world.requests('ehr');
+  expect(asked.filter(({ path }) => path.endsWith('/release'))).toEqual([]);
+});
+
+test('releasing a bed without an answer: pressed again, it counts once', async () => {
+  const release = { ...ada, allocationId: 'a1', bedId: 'b1' };
+  const steps = {};
+  await world.fail({ server: 'ehr', mode: 'cut', path: '/discharge' });
+  await expect(dischargePatient(release, form, steps)).rejects.toThrow('the bed free already');
   await world.heal();
   expect([(await held('beds', 'b1'))?.status, (await held('encounters', 'a1'))?.status]).toEqual([
     'cleaning',
-    'active',
+    'discharged',
   ]);
-  await dischargePatient(release, form, steps);
-  expect((await held('encounters', 'a1'))?.status).toBe('discharged');
+  expect(await dischargePatient(release, form, steps)).toMatchObject({ admissionId: 'a1' });
 });
 
 test('a hold that has moved on with its patient frees neither bed', async () => {

@@ -9,13 +9,10 @@ import {
 } from '#areas/theatre/services/operatingTheatresService';
 import { getUserDisplayName } from '#core/display/names';
 import { statusOf } from '#core/http/ApiError';
-import { asText, expectList, type Fields, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { asText, expectList, type Fields, recordOf } from '#core/kit/answers';
 import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
-import {
-  type Admission,
-  inpatientAdmissionsService,
-  type PublishedSummary,
-} from '../services/inpatientAdmissionsService';
+import { inpatientAdmissionsService, type PublishedSummary } from '../services/inpatientAdmissionsService';
+import { type Stay, stayOf } from '../services/stay';
 import type { DischargeSummaryEditorProps } from '../shared/dischargeTypes';
 import { buildSummary, type DischargeSummaryReport, reportOf } from './summaryReport';
 
@@ -31,12 +28,10 @@ export interface LoadedSummary {
 }
 
 /** Some answers name whoever discharged only by number: the attending doctor must not stand there as having signed. */
-function withDischarger(admission: Admission): Admission {
+function withDischarger(stay: Stay): Stay {
   const user = getCurrentUser();
-  const isOwn = Boolean(user?.id) && admission.dischargingDoctorId === user?.id;
-  return admission.dischargingDoctor || !isOwn
-    ? admission
-    : { ...admission, dischargingDoctor: { id: user?.id, name: getUserDisplayName(user) } };
+  const isOwn = Boolean(user?.id) && stay.dischargingDoctorId === user?.id;
+  return stay.dischargingDoctor || !isOwn ? stay : { ...stay, dischargingDoctor: getUserDisplayName(user) };
 }
 
 type Asked = Pick<DischargeSummaryEditorProps, 'admissionId' | 'admission' | 'patientId'>;
@@ -47,8 +42,8 @@ export async function loadSummary({
   admission: row,
   patientId: given,
 }: Asked): Promise<LoadedSummary> {
-  const rowPatient = isRecord(row?.patient) ? row.patient : {};
-  const patientId = given || idOf(row?.patientId) || idOf(rowPatient);
+  const rowPatient = row?.patient ?? {};
+  const patientId = given || row?.patientId || '';
   const stored = await inpatientAdmissionsService.getDischargeSummary(admissionId).catch((error: unknown) =>
     // There is none only where the server says so.
     statusOf(error) === 404 ? { published: false as const } : undefined,
@@ -69,7 +64,7 @@ export async function loadSummary({
       return nothing;
     };
   const [admission, patient, medications, bookings, vitals] = await Promise.all([
-    inpatientAdmissionsService.getById(admissionId).catch(orElse<Admission>(row ?? {}, 'the admission')),
+    inpatientAdmissionsService.getById(admissionId).catch(orElse(row ?? stayOf({}), 'the admission')),
     patientId
       ? patientService
           .getById(patientId)
@@ -91,7 +86,7 @@ export async function loadSummary({
       ? patientService.getLatestVitals(patientId).catch(orElse(undefined, 'the vital signs'))
       : undefined,
   ]);
-  const known = { ...rowPatient, ...(isRecord(admission.patient) ? admission.patient : {}), ...patient };
+  const known = { ...rowPatient, ...admission.patient, ...patient };
   const clinical = recordOf(vitals, 'clinicalSummary') ?? {};
   const report = buildSummary({
     admission: withDischarger(admission),

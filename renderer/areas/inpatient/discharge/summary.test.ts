@@ -5,6 +5,7 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
 import { openWorld } from '#servers/kit/testWorld';
+import { stayOf } from '../services/stay';
 import { loadSummary } from './loadSummary';
 import { buildSummary, medicationLines, procedureLines } from './summaryReport';
 
@@ -30,11 +31,12 @@ test('a new summary lists what goes on and what was done, and counts the days', 
   };
   const conditions = ['discharged', 'death'].map(
     dischargeOutcome =>
-      buildSummary({ ...about, admission: { condition: 'stable', dischargeOutcome } }).conditionAtDischarge,
+      buildSummary({ ...about, admission: stayOf({ condition: 'stable', dischargeOutcome }) })
+        .conditionAtDischarge,
   );
   expect(conditions).toEqual(['Stable', 'Deceased']);
   const stayed = (admissionDate: string, dischargeDate: string, more = {}) =>
-    buildSummary({ ...about, admission: { admissionDate, dischargeDate, ...more } }).lengthOfStay;
+    buildSummary({ ...about, admission: stayOf({ admissionDate, dischargeDate, ...more }) }).lengthOfStay;
   expect([
     stayed('2026-03-02T22:00:00', '2026-03-05T09:00:00'),
     stayed('2026-03-02T08:00:00', '2026-03-02T19:00:00'),

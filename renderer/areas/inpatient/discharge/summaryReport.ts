@@ -5,10 +5,10 @@ import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresSe
 import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import { pressureText, readingDay } from '#core/clinical/vitalLimits';
 import { getUserDisplayName } from '#core/display/names';
-import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { ageOf, type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
 import { patientAge } from '#ui/people/patientFacts';
-import type { Admission } from '../services/inpatientAdmissionsService';
+import type { Stay } from '../services/stay';
 import { normalizeDischargeOutcome } from '../vocabulary';
 
 /** Every field of a discharge summary, in the order in which it is stored; all are texts. */
@@ -78,13 +78,6 @@ export function momentText(value: DateValue): string {
   if (!moment) return '';
   const hours = moment.getHours();
   return `${dayText(moment)}, ${two(hours % 12 || 12)}:${two(moment.getMinutes())} ${hours < 12 ? 'am' : 'pm'}`;
-}
-
-/** A doctor's name, however the server holds the person. */
-function personName(person: unknown): string {
-  if (!isRecord(person)) return asText(person);
-  const part = [person.doctor, person.nurse].find(isRecord) ?? person;
-  return asText(person.name) || getUserDisplayName(part) || asText(person.fullName);
 }
 
 /** What somebody goes on taking: a course that has ended must not read like one to continue. */
@@ -157,7 +150,7 @@ function ageText(patient: Fields): string {
 }
 
 export interface SummarySources {
-  admission: Admission;
+  admission: Stay;
   patient: Fields;
   patientId: string;
   hospital: string;
@@ -179,44 +172,42 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     vitals,
     now = new Date(),
   } = sources;
-  const text = (...names: string[]) => asText(firstOf(...names.map(name => admission[name])));
   const ofPatient = (...names: string[]) => asText(firstOf(...names.map(name => patient[name])));
   const hasDied = normalizeDischargeOutcome(admission.dischargeOutcome) === 'died';
-  const discharging = personName(admission.dischargingDoctor);
-  const attending = personName(admission.attendingDoctor) || discharging || text('attendingDoctorName');
+  const discharging = admission.dischargingDoctor;
+  const attending = admission.attendingDoctor || discharging;
   return {
     ...EMPTY_REPORT,
-    patientName: ofPatient('name') || getUserDisplayName(patient) || text('patientNameSnapshot'),
+    patientName: ofPatient('name') || getUserDisplayName(patient) || admission.patientName,
     mrn: ofPatient('mrn', 'veltoId', 'patientId') || patientId,
     age: ageText(patient),
     gender: ofPatient('gender', 'sex'),
-    admissionDate: momentText(text('admissionDate')),
-    dischargeDate: momentText(text('dischargeDate') || now),
-    ward: text('ward', 'wardName'),
-    bed: text('bedNumber', 'bed'),
+    admissionDate: momentText(admission.admissionDate),
+    dischargeDate: momentText(admission.dischargeDate || now),
+    ward: admission.ward,
+    bed: admission.bedNumber,
     attendingDoctor: attending,
     lengthOfStay: stayText(
-      firstOf(admission.lengthOfStay, admission.calculatedLengthOfStay) ??
-        daysBetween(text('admissionDate'), text('dischargeDate') || now),
+      admission.lengthOfStay ?? daysBetween(admission.admissionDate, admission.dischargeDate || now),
     ),
     hospital,
-    department: text('department'),
-    reasonForAdmission: text('chiefComplaint', 'admissionReason'),
-    chiefComplaint: text('chiefComplaint'),
-    initialDiagnosis: text('provisionalDiagnosis'),
-    primaryDiagnosis: text('finalDiagnosis', 'provisionalDiagnosis'),
-    primaryDiagnosisCode: text('finalDiagnosisCode'),
-    primaryDiagnosisCodeSet: text('finalDiagnosisCodeSet'),
-    hospitalCourse: text('dischargeSummary'),
+    department: admission.department,
+    reasonForAdmission: admission.admissionReason,
+    chiefComplaint: admission.chiefComplaint,
+    initialDiagnosis: admission.provisionalDiagnosis,
+    primaryDiagnosis: admission.finalDiagnosis || admission.provisionalDiagnosis,
+    primaryDiagnosisCode: admission.finalDiagnosisCode,
+    primaryDiagnosisCodeSet: admission.finalDiagnosisCodeSet,
+    hospitalCourse: admission.dischargeSummary,
     procedures: procedureLines(bookings),
     medications: medicationLines(medications),
     // The last condition that somebody noted says nothing of whoever died here.
-    conditionAtDischarge: hasDied ? 'Deceased' : eachWord(text('condition')) || 'Stable',
+    conditionAtDischarge: hasDied ? 'Deceased' : eachWord(admission.condition),
     vitals: vitalsLine(latestVitals(vitals)),
     followUpDoctor: attending,
-    followUpDate: dayText(text('expectedDischargeDate')),
+    followUpDate: dayText(admission.expectedDischargeDate),
     treatingPhysician: discharging || attending,
     signature: discharging || attending,
-    reportDate: dayText(text('dischargeDate') || now),
+    reportDate: dayText(admission.dischargeDate || now),
   };
 }

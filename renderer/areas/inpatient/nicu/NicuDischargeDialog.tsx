@@ -130,7 +130,7 @@ export function NicuDischargeDialog(props: NicuDischargeDialogProps) {
             disabled={!values.wardId}
             data={[
               { value: '', label: noBed },
-              ...(beds.data ?? []).map(bed => ({ value: bed.id, label: bed.bedNumber || asText(bed.name) })),
+              ...(beds.data ?? []).map(bed => ({ value: bed.id, label: bed.bedNumber })),
             ]}
             allowDeselect={false}
             {...field('bedId')}

@@ -1,16 +1,10 @@
 import { expect, test } from 'vitest';
+import { bedOf } from '../services/bed';
 import { bornText, reasonText, stayDates } from './historyTexts';
 import { isCotOf, isNicuLike } from './nicuPlaces';
 import { staffChoices, withPresent } from './nicuStaff';
 
-const cot = (fields: object) => ({
-  id: 'b1',
-  bedNumber: 'N1',
-  bedType: '',
-  status: 'available',
-  wardId: 'w',
-  ...fields,
-});
+const cot = (fields: object) => bedOf({ id: 'b1', bedNumber: 'N1', status: 'available', ...fields });
 
 test('a baby without a cot has none, also among free ones', () => {
   expect(isCotOf(cot({}), {})).toBe(false);

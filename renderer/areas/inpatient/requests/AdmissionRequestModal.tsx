@@ -12,13 +12,14 @@ import { isPending, writeNotes } from '../beds/transferRules';
 import { bedManagementService } from '../services/bedManagementService';
 import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
 import { isRequestWaiting } from '../services/waitingPlacements';
+import { findWhereabouts, placeOfStay } from '../services/whereabouts';
 import { usualDepartmentOf } from '../setup/wardRules';
 import { AboutPatient } from '../shared/AboutPatient';
 import type { AdmissionRequestModalProps } from '../shared/admissionTypes';
 import { personId } from '../shared/personId';
 import { genderPolicyText, wardGenderWarning } from '../shared/wardGenderWarning';
 import { patientCondition } from '../vocabulary';
-import { REQUEST_PRIORITIES } from './requestRules';
+import { presetOf, REQUEST_PRIORITIES } from './requestRules';
 import { sendRequest } from './sendRequest';
 import { useWards, WishedBed } from './WishedBed';
 
@@ -30,13 +31,13 @@ const NOT_ENABLED =
 
 /** Whether the patient lies in a ward, or somebody has asked for a bed already. */
 async function findObstacles(patientId: string, signal: AbortSignal) {
-  const [stay, transfers, isWaiting] = await Promise.all([
-    inpatientAdmissionsService.getAdmissionSummary(patientId, signal),
+  const [{ stay, emergencyVisit }, transfers, isWaiting] = await Promise.all([
+    findWhereabouts(patientId, signal),
     bedManagementService.getPatientTransfers(patientId, {}, signal),
     isRequestWaiting(patientId),
   ]);
   const asked = transfers.some(each => each.requestType === 'admission' && isPending(each));
-  return { isAdmitted: stay !== undefined, isAsked: asked || isWaiting };
+  return { stay, emergencyVisit, isAsked: asked || isWaiting };
 }
 
 /** A doctor asks for a patient to be admitted; an administrator gives the bed. */
@@ -45,6 +46,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
   const [isMeant, setMeant] = useState(false);
   const [isGenderMeant, setGenderMeant] = useState(false);
   const obstacles = useLoaded({ choice: [patientId], load: signal => findObstacles(patientId, signal) });
+  const preset = presetOf(obstacles.data?.emergencyVisit?.priority);
   const wards = useWards();
   const departments = useLoaded({
     load: async signal => departmentsOf(await departmentsService.getForNewWork({}, signal)),
@@ -56,20 +58,20 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
       requirements: [] as string[],
       complaint: '',
       notes: '',
-      condition: '',
-      priority: 'routine',
+      condition: undefined as string | undefined,
+      priority: undefined as string | undefined,
       department: '',
     },
     save: async form => {
-      const { isAdmitted, isAsked } = obstacles.data ?? {};
-      if (isAdmitted && !isMeant) throw new Error(ADMITTED);
+      if (obstacles.data?.stay && !isMeant) throw new Error(ADMITTED);
       // Without a connection the look-up above fails, and one may have been asked for here all the same.
-      if (isAsked || (await isRequestWaiting(patientId))) throw new Error(ASKED);
+      if (obstacles.data?.isAsked || (await isRequestWaiting(patientId))) throw new Error(ASKED);
       if (!form.wardId) throw new Error('Please select a destination ward.');
       const ward = wards.data?.find(({ id }) => id === form.wardId);
       const warning = wardGenderWarning(ward, patient, isGenderMeant);
       if (warning) throw new Error(genderPolicyText(warning));
       const complaint = form.complaint.trim();
+      const condition = form.condition ?? preset.condition;
       if (!complaint) throw new Error('Please enter a chief complaint / reason for admission.');
       const said = writeNotes(form.notes, form.requirements);
       const facilityId = getFacilityId();
@@ -80,8 +82,8 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
         ...(form.bedId && { toBedId: form.bedId }),
         ...(said && { notes: said }),
         requestMeta: {
-          condition: form.condition || 'stable',
-          priority: form.priority || 'routine',
+          ...(condition && { condition }),
+          priority: form.priority ?? preset.priority ?? 'routine',
           department: form.department || usualDepartmentOf(departments.data ?? [], ward) || 'General',
           wardName: ward?.name ?? 'Ward',
           chiefComplaint: complaint,
@@ -122,16 +124,19 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
           {ASKED}
         </Alert>
       )}
-      {obstacles.data?.isAdmitted && !isMeant && (
+      {obstacles.data?.stay && !isMeant && (
         <Alert
           color="warning"
           icon={<IconAlertTriangle size={18} />}
           mb="sm"
           title="This patient already has an active admission"
         >
-          <Button size="xs" variant="default" onClick={() => setMeant(true)}>
-            Ask all the same
-          </Button>
+          <Group justify="space-between">
+            {placeOfStay(obstacles.data.stay) || 'Without a bed so far'}
+            <Button size="xs" variant="default" onClick={() => setMeant(true)}>
+              Ask all the same
+            </Button>
+          </Group>
         </Alert>
       )}
       <WishedBed
@@ -167,12 +172,20 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
       <SimpleGrid cols={3} spacing="sm" mb="sm">
         <Select
           label="Condition"
-          placeholder="Stable"
+          placeholder="Not assessed"
           data={patientCondition.options}
           clearable
           {...field('condition')}
+          value={(values.condition ?? preset.condition) || null}
         />
-        <Select label="Priority" data={REQUEST_PRIORITIES} allowDeselect={false} {...field('priority')} />
+        <Select
+          label="Priority"
+          placeholder="Routine"
+          data={REQUEST_PRIORITIES}
+          allowDeselect={false}
+          {...field('priority')}
+          value={values.priority ?? preset.priority ?? null}
+        />
         <Select
           label="Department"
           placeholder={usualDepartmentOf(departments.data ?? [], chosenWard)}

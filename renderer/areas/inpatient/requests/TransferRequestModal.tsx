@@ -23,8 +23,8 @@ export function TransferRequestModal(props: TransferRequestModalProps) {
     choice: [patientId],
     when: !known,
     load: async signal => {
-      const found = await inpatientAdmissionsService.getAdmissionSummary(patientId, signal);
-      return found?.admissionId ?? '';
+      const found = await inpatientAdmissionsService.getPresentStay(patientId, signal);
+      return found?._id ?? '';
     },
   });
   const admissionId = known || stay.data;

@@ -16,3 +16,18 @@ export const REQUEST_PRIORITIES = [
   { value: 'urgent', label: 'Urgent' },
   { value: 'emergency', label: 'Emergency' },
 ];
+
+interface Preset {
+  condition?: string;
+  priority?: string;
+}
+
+/** What triage has said already; nothing where nobody has judged yet. */
+const BY_LEVEL: Readonly<Record<string, Preset>> = {
+  level_1: { condition: 'critical', priority: 'emergency' },
+  level_2: { condition: 'critical', priority: 'urgent' },
+  level_3: { condition: 'warning', priority: 'urgent' },
+  level_4: { condition: 'stable', priority: 'routine' },
+  level_5: { condition: 'stable', priority: 'routine' },
+};
+export const presetOf = (triageLevel = ''): Preset => BY_LEVEL[triageLevel] ?? {};

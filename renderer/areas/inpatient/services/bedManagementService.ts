@@ -1,13 +1,12 @@
 import { apiClient } from '#core/http/apiClient';
-import { asNumber, expectList, expectRecord, type Fields, listOf } from '#core/kit/answers';
+import { asNumber, expectList, expectRecord, type Fields, listOf, writtenRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
+import { type Bed, bedOf } from './bed';
 import {
   allocationOf,
-  type Bed,
   type BedAllocation,
   type BedSearchAnswer,
-  bedOf,
   type InpatientTransfer,
   transferOf,
   type Ward,
@@ -17,7 +16,8 @@ import type { PlacedPatient } from './inpatientAdmissionsService';
 import { moving } from './placeChanges';
 import { withWaitingDecisions, withWaitingPlacements } from './waitingPlacements';
 
-export type { Bed, BedAllocation, BedSearchAnswer, InpatientTransfer, Ward } from './bedRecords';
+export type { Bed } from './bed';
+export type { BedAllocation, BedSearchAnswer, InpatientTransfer, Ward } from './bedRecords';
 
 /** What a patient needs of a bed. Flags are sent only when they are needed. */
 export interface BedCriteria {
@@ -38,7 +38,7 @@ const rows =
   (answer: unknown): Row[] =>
     expectList(answer, ...names).map(rowOf);
 const wards = rows<Ward>(wardOf, 'wards');
-const beds = rows<Bed>(bedOf, 'beds');
+const beds = (answer: unknown): Bed[] => bedOf.list(answer);
 const allocations = rows<BedAllocation>(allocationOf, 'allocations');
 const transfers = rows<InpatientTransfer>(transferOf, 'transfers');
 
@@ -87,7 +87,7 @@ const step = (id: string, name: string, body: object): Promise<unknown> =>
 async function searchAvailable(criteria: BedCriteria, signal?: AbortSignal): Promise<BedSearchAnswer> {
   const answer = await apiClient.get(`${BEDS}/search-available`, criteria, { noOffline: true, signal });
   const found = expectRecord<Fields>(answer);
-  const part = (name: string) => listOf(found[name]).map(bedOf);
+  const part = (name: string): Bed[] => listOf(found[name]).map(bedOf);
   const [exactMatches, partialMatches, alternatives] = [
     part('exactMatches'),
     part('partialMatches'),
@@ -134,7 +134,7 @@ export const bedManagementService = {
   getAvailableIcu: listFree(`${BEDS}/available/icu`),
   searchAll: listAsSent(`${BEDS}/all`, beds),
   getById: async (id: string, signal?: AbortSignal) =>
-    bedOf(expectRecord(await apiClient.get(path`/bed-management/beds/${id}`, undefined, { signal }), 'bed')),
+    bedOf.one(await apiClient.get(path`/bed-management/beds/${id}`, undefined, { signal })),
   /** Needs the server: a bed that was free this morning helps nobody. */
   searchAvailable,
 
@@ -171,7 +171,7 @@ export const bedManagementService = {
   rejectTransfer: (id: string): Promise<unknown> => decide(id, 'reject'),
   revokeTransfer: (id: string): Promise<unknown> => decide(id, 'revoke'),
 
-  create: async (body: Fields) => bedOf(expectRecord(await apiClient.post(BEDS, body, ofBeds), 'bed')),
+  create: async (body: Fields) => bedOf.written(await apiClient.post(BEDS, body, ofBeds)),
   createMultiple: (request: Fields): Promise<unknown> => apiClient.post(`${BEDS}/bulk`, request, ofBeds),
   update: (id: string, changes: Fields): Promise<unknown> =>
     apiClient.patch(path`/bed-management/beds/${id}`, changes, bed(id)),
@@ -184,7 +184,7 @@ export const bedManagementService = {
     step(id, 'mark-patient-departed', { wasInfectious }),
 
   createWard: async (body: Fields) =>
-    wardOf(expectRecord(await apiClient.post(WARDS, body, ofWards), 'ward')),
+    wardOf(writtenRecord(await apiClient.post(WARDS, body, ofWards), 'ward')),
   updateWard: (id: string, changes: Fields): Promise<unknown> =>
     apiClient.patch(path`/bed-management/wards/${id}`, changes, ward(id)),
   deleteWard: (id: string): Promise<unknown> => apiClient.delete(path`/bed-management/wards/${id}`, ward(id)),

@@ -1,6 +1,7 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { type BedCounter, bedStatusOf } from '../vocabulary';
+import type { BedCounter } from '../vocabulary';
+import type { Bed } from './bed';
 
 /** A ward with its beds by state. Where the server does not count a state, its number is missing, not zero. */
 export interface Ward extends Fields, Partial<Record<BedCounter, number>> {
@@ -14,41 +15,6 @@ export interface Ward extends Fields, Partial<Record<BedCounter, number>> {
   totalBeds: number;
   capacity?: number;
   admissionsInPeriod?: number;
-}
-
-/** A bed and who lies in it. */
-export interface Bed extends Fields {
-  id: string;
-  bedNumber: string;
-  bedType: string;
-  /** A key of `BED_STATUSES`, or a word that this version does not know. */
-  status: string;
-  wardId: string;
-  wardName?: string;
-  roomNumber?: string;
-  dailyRate?: number;
-  hasOxygen?: boolean;
-  hasSuction?: boolean;
-  hasMonitor?: boolean;
-  hasVentilator?: boolean;
-  equipment?: string[];
-  /** A key of `BED_STREAMS`. */
-  stream?: string;
-  notes?: string;
-  patientId?: string;
-  patientName?: string;
-  patient?: Fields;
-  patientCondition?: string;
-  patientNotes?: string;
-  expectedDischarge?: string;
-  admissionId?: string;
-  admittedAt?: string;
-  /** A child that the patient has given birth to here. */
-  birth?: { childFirstName?: string };
-  /** Somebody was placed here on this device; the write that waits to be sent. */
-  waitingKey?: string;
-  /** A discharge or transfer out of the bed waits on this device. */
-  isLeaving?: boolean;
 }
 
 /** One patient's hold on one bed. */
@@ -130,23 +96,6 @@ export function wardOf(record: Fields): Ward {
     name: text(record.name, record.wardName) || 'Ward',
     type: text(record.type, record.wardType),
     totalBeds: asNumber(firstOf(record.totalBeds, record.total, made, record.numberOfBeds, capacity)) ?? 0,
-  };
-}
-
-export function bedOf(record: Fields): Bed {
-  const { ward, patient } = record;
-  return {
-    ...record,
-    id: idOf(record),
-    bedNumber: text(record.bedNumber, record.number, record.name),
-    bedType: text(record.bedType) || 'standard',
-    status: bedStatusOf(record.status),
-    wardId: partOf(record, 'ward'),
-    wardName: text(isRecord(ward) ? ward.name : undefined, record.wardName),
-    dailyRate: asNumber(record.dailyRate),
-    patientId: partOf(record, 'patient'),
-    patientName: text(record.patientName, nameOf(patient)),
-    patient: isRecord(patient) ? patient : undefined,
   };
 }
 

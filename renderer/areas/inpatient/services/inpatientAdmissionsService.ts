@@ -1,52 +1,12 @@
 import { apiClient } from '#core/http/apiClient';
-import {
-  asText,
-  expectList,
-  expectRecord,
-  type Fields,
-  firstOf,
-  idOf,
-  isRecord,
-  listOf,
-  recordOf,
-  recordOrNone,
-} from '#core/kit/answers';
+import type { DecidedOn } from '#core/http/decisions';
+import { asText, type Fields, idOf, isRecord, listOf, recordOf, recordOrNone } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 import { moving } from './placeChanges';
+import { type Stay, stayOf } from './stay';
 
-type Person = string | { id?: string; _id?: string; name?: string };
-
-/** One stay in a ward. No field is certain. */
-export interface Admission extends Fields {
-  _id?: string;
-  id?: string;
-  admissionNumber?: string;
-  patientId?: string | { id?: string; _id?: string };
-  /** "active" (some answers say "admitted") until the patient is "discharged". */
-  status?: string;
-  admissionDate?: string;
-  dischargeDate?: string;
-  expectedDischargeDate?: string;
-  admissionType?: string;
-  condition?: string;
-  department?: string;
-  ward?: string;
-  wardId?: string;
-  bedNumber?: string;
-  bedId?: string;
-  chiefComplaint?: string;
-  provisionalDiagnosis?: string;
-  finalDiagnosis?: string;
-  attendingDoctor?: Person;
-  admittingDoctor?: Person;
-  dischargingDoctor?: Person;
-  dischargeSummary?: string;
-  followUpInstructions?: string;
-  dischargeOutcome?: string;
-  dischargeSummaryPublishedAt?: string;
-  notes?: string;
-}
+export { isActiveStay as isActiveAdmission, type Stay, type Stay as Admission } from './stay';
 
 /** What an admission begins with. */
 export interface NewAdmission extends Fields {
@@ -107,14 +67,6 @@ export interface Discharge {
   continueAsOutpatient?: boolean;
 }
 
-/** The present admission of a patient, as the appointments know it. */
-export interface AdmissionSummary {
-  /** Empty where only the number is known. */
-  admissionId: string;
-  admissionNumber: string;
-  doctorId: string;
-}
-
 /** A discharge summary as it was published, or that there is none yet. */
 export interface PublishedSummary {
   published: boolean;
@@ -123,37 +75,43 @@ export interface PublishedSummary {
   publishedByName: string;
 }
 
+interface Sending {
+  noOffline?: true;
+}
+
 const collection = 'admissions';
 const place = (address: string, body: Fields, patient: PlacedPatient | undefined, of = collection) =>
   moving(apiClient.post(address, body, { collection: of, localOnlyFields: { ...patient } }), 'create');
 const one = (id: string) => ({ collection, itemId: id });
 
+const decidedIn = (id: string, bedNumber: string, { dischargeSummary }: Discharge): DecidedOn => ({
+  read: path`/inpatient/admissions/${id}`,
+  facts: { bed: [bedNumber, 'bedNumber', 'bed.bedNumber', 'bed.number', 'bed'] },
+  done: dischargeSummary
+    ? { state: ['discharged', 'status'], summary: [dischargeSummary, 'dischargeSummary'] }
+    : undefined,
+});
+
 const list =
   (address: string, fixed: ReadQuery = {}) =>
-  async (query?: ReadQuery, signal?: AbortSignal): Promise<Admission[]> =>
-    expectList<Admission>(await readOfFacility(address, { ...query, ...fixed }, { signal }), 'admissions');
+  async (query?: ReadQuery, signal?: AbortSignal): Promise<Stay[]> =>
+    stayOf.list(await readOfFacility(address, { ...query, ...fixed }, { signal }));
 
 const getAll = list('/inpatient/admissions/v2');
 
 const isEmpty = (record: unknown) => isRecord(record) && Object.keys(record).length === 0;
 
-/** Nothing only where the server says that the patient is not admitted; a failed look-up fails. */
-async function getAdmissionSummary(
-  patientId: string,
-  signal?: AbortSignal,
-): Promise<AdmissionSummary | undefined> {
+/**
+ * The stay that a patient has now. Nothing only where the server says that they are not admitted; a failed look-up
+ * fails. Its `_id` is empty where the server knows only the number that people read out.
+ */
+async function getPresentStay(patientId: string, signal?: AbortSignal): Promise<Stay | undefined> {
   const address = '/appointments/patient-admission-summary';
   const answer = await apiClient.get(address, { patientId }, { _noMerge: true, signal });
   if (isEmpty(recordOf(answer))) return undefined;
   const summary = recordOrNone(answer, 'admission');
-  if (!summary) return undefined;
-  const { admissionId, id, _id, admissionNumber, admissionNo } = summary;
-  const { admittingDoctorId, doctorId, assignedDoctorId } = summary;
-  return {
-    admissionId: asText(firstOf(admissionId, id, _id)),
-    admissionNumber: asText(firstOf(admissionNumber, admissionNo)),
-    doctorId: asText(firstOf(admittingDoctorId, doctorId, assignedDoctorId)),
-  };
+  // Appointments may put a number of their own beside that of the stay.
+  return summary && stayOf({ ...summary, _id: summary.admissionId ?? summary.id ?? summary._id });
 }
 
 const publishedSummaryOf = (record: Fields): PublishedSummary => ({
@@ -174,22 +132,40 @@ async function getDischargeSummary(id: string, signal?: AbortSignal): Promise<Pu
 
 /** Stays in wards, from the request for a bed to the discharge summary. */
 export const inpatientAdmissionsService = {
-  create: async (admission: NewAdmission, patient?: PlacedPatient): Promise<Admission> =>
-    expectRecord(await place('/inpatient/admissions', admission, patient), 'admission'),
+  create: async (admission: NewAdmission, patient?: PlacedPatient): Promise<Stay> =>
+    stayOf.written(await place('/inpatient/admissions', admission, patient)),
   getAll,
   getActive: list('/inpatient/admissions/v2', { status: 'active' }),
   getByDoctor: list('/inpatient/admissions/by-doctor/v2'),
   getByPatient: (patientId: string, query?: ReadQuery, signal?: AbortSignal) =>
     getAll({ ...query, search: patientId }, signal),
-  getById: async (id: string, signal?: AbortSignal): Promise<Admission> =>
-    expectRecord(await apiClient.get(path`/inpatient/admissions/${id}`, undefined, { signal }), 'admission'),
+  getById: async (id: string, signal?: AbortSignal): Promise<Stay> =>
+    stayOf.one(await apiClient.get(path`/inpatient/admissions/${id}`, undefined, { signal })),
   update: (id: string, changes: Fields): Promise<unknown> =>
     apiClient.patch(path`/inpatient/admissions/${id}`, changes, one(id)),
-  discharge: (id: string, body: Discharge = {}): Promise<unknown> =>
-    moving(apiClient.patch(path`/inpatient/admissions/${id}/discharge`, body, one(id))),
-  dischargeByPatient: (patientId: string, body: Discharge = {}): Promise<unknown> =>
+  /**
+   * With `noOffline` it fails where it would wait here: for whoever gives the bed to somebody else at once. Whoever was
+   * moved out of `bedNumber` since is not sent home.
+   */
+  discharge: (
+    id: string,
+    body: Discharge = {},
+    { bedNumber, ...options }: Sending & { bedNumber?: string } = {},
+  ): Promise<unknown> =>
     moving(
-      apiClient.patch('/inpatient/admissions/discharge-by-patient', { patientId, ...body }, { collection }),
+      apiClient.patch(path`/inpatient/admissions/${id}/discharge`, body, {
+        ...one(id),
+        ...options,
+        decidedOn: bedNumber ? decidedIn(id, bedNumber, body) : undefined,
+      }),
+    ),
+  dischargeByPatient: (patientId: string, body: Discharge = {}, options: Sending = {}): Promise<unknown> =>
+    moving(
+      apiClient.patch(
+        '/inpatient/admissions/discharge-by-patient',
+        { patientId, ...body },
+        { collection, ...options },
+      ),
     ),
   admitFromEmergency: (body: Fields, patient?: PlacedPatient): Promise<unknown> =>
     place('/inpatient/admissions/from-emergency', body, patient),
@@ -204,7 +180,9 @@ export const inpatientAdmissionsService = {
       undefined,
       'transfers',
     ),
-  getAdmissionSummary,
+  getPresentStay,
+  /** For the patient's record, until it asks for `getPresentStay`. */
+  getAdmissionSummary: getPresentStay,
   getDischargeSummary,
   publishDischargeSummary: (id: string, body: { report: Fields; publishedByName?: string }) =>
     apiClient
@@ -212,11 +190,5 @@ export const inpatientAdmissionsService = {
       .then(answer => publishedSummaryOf(recordOf(answer) ?? {})),
 };
 
-export const admissionsOf = (answer: unknown): Admission[] => listOf<Admission>(answer, 'admissions');
-
-/** The admission that an answer of `getAdmissionSummary` names; an empty text when there is none. */
-export const admissionIdOf = (answer: unknown): string => asText(recordOf(answer)?.admissionId);
-
-/** Whether the patient is still in the ward. */
-export const isActiveAdmission = (admission: Admission): boolean =>
-  ['active', 'admitted'].includes(asText(admission.status).toLowerCase()) && idOf(admission) !== '';
+export const admissionsOf = (answer: unknown): Stay[] => listOf<Stay>(answer);
+export const admissionIdOf = (stay: unknown): string => idOf(stay);

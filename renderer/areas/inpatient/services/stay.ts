@@ -75,3 +75,5 @@ export type Stay = RecordBy<typeof stayOf>;
 /** Whether the patient is still in the hospital. */
 export const isActiveStay = ({ _id, status }: Stay): boolean =>
   ['active', 'admitted'].includes(status) && _id !== '';
+
+export const hasBed = ({ bedId, bedNumber }: Stay): boolean => Boolean(bedId || bedNumber);

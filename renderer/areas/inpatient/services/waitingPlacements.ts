@@ -1,7 +1,8 @@
 import { waitingWrites } from '#core/http/waitingWrites';
 import { asText, firstOf } from '#core/kit/answers';
 import { discardQueuedWrites } from '#core/offline/database';
-import type { Bed, InpatientTransfer } from './bedRecords';
+import type { Bed } from './bed';
+import type { InpatientTransfer } from './bedRecords';
 import { moving } from './placeChanges';
 
 /** A bed that somebody was given on this device, which its server has not heard of yet. */
@@ -56,7 +57,7 @@ export async function withWaitingPlacements(beds: readonly Bed[]): Promise<Bed[]
     const placement = byBed.get(bed.id);
     if (placement && bed.status !== 'occupied')
       return { ...bed, ...placement, status: 'occupied', admissionId: '', admittedAt: '', _isLocal: true };
-    const isLeaving = ending.has(asText(bed.admissionId)) || (placed.has(bed.patientId ?? '') && !placement);
+    const isLeaving = ending.has(bed.admissionId) || (placed.has(bed.patientId) && !placement);
     // The bed stays taken for everybody until the server knows.
     return isLeaving ? { ...bed, isLeaving, _isLocal: true } : bed;
   });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { bedOf, wardOf } from '../services/bedRecords';
+import { bedOf } from '../services/bed';
+import { wardOf } from '../services/bedRecords';
 import {
   bedCountText,
   bedsOfBatch,

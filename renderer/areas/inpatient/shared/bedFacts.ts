@@ -1,4 +1,4 @@
-import { asText, type Fields, isRecord } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { type DateValue, parseMoment } from '#core/kit/dates';
 import type { Bed, BedAllocation, Ward } from '../services/bedManagementService';
 import {
@@ -33,24 +33,21 @@ export function conditionTone(condition: unknown): 'critical' | 'warning' | 'sta
 }
 
 export function bedToneOf(bed: Bed): BedTone {
-  if (bed.inTheatre === true) return 'in_theatre';
+  if (bed.inTheatre) return 'in_theatre';
   const { tone = 'available' } = BED_STATUSES[bedStatusOf(bed.status) as BedStatus] ?? {};
   return bed.status === 'occupied' ? conditionTone(bed.patientCondition) : tone;
 }
 
-const reservationOf = ({ reservation }: Fields) =>
-  asText(isRecord(reservation) ? reservation.label : reservation);
-
 /** What stands on the tile under the bed's number. */
 export function bedLabel(bed: Bed, nameless = 'Unknown Patient'): string {
   if (bed.status === 'occupied') return bed.patientName || nameless;
-  if (bed.status === 'reserved') return reservationOf(bed) || 'Reserved';
+  if (bed.status === 'reserved') return bed.reservation || 'Reserved';
   return bedStatusLabel(bed.status);
 }
 
 /** "O₂", "Suct" …: what the bed is fitted with. */
 export const equipmentOf = (bed: Bed): string[] =>
-  BED_EQUIPMENT_FLAGS.filter(flag => bed[flag] === true).map(flag => BED_EQUIPMENT[flag].short);
+  BED_EQUIPMENT_FLAGS.filter(flag => bed[flag]).map(flag => BED_EQUIPMENT[flag].short);
 
 /** Kinds of wards and beds that everybody knows by their letters. */
 const LETTERS = new Set(['icu', 'hdu', 'nicu', 'picu', 'ccu']);

@@ -1,14 +1,14 @@
 import { describeEdOutcome } from '#areas/emergency/services/emergencyRules';
 import { emergencyService } from '#areas/emergency/services/emergencyService';
-import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
+import { ApiError, isOfflineError, isRefusal, statusOf } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { bedManagementService } from '../services/bedManagementService';
 import { type Discharge, inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
 import { normalizeDischargeOutcome } from '../vocabulary';
 import type { DischargeForm, EndedStay, StayToEnd } from './dischargeTypes';
-import { findStay } from './findStay';
-import { needOccupant } from './occupant';
+import { type FoundStay, findStay } from './findStay';
+import { isStillHeld, needOccupant } from './occupant';
 
 const NO_DOCTOR = 'No assigned doctor found. Please assign a doctor before discharging.';
 const NOT_ADMITTED =
@@ -16,56 +16,46 @@ const NOT_ADMITTED =
 const BED_NEEDS_CONNECTION =
   'Nothing was changed. Others wait for this bed, so it can only be released with a connection: tell the ward yourself, and release it once you are online again.';
 const BED_UNCLEAR =
-  'No answer came, so the bed may be released already, and the patient is still admitted. Others wait for this bed: tell the ward yourself, and press again once you are online. It counts only once.';
+  'No answer came, so the patient may be discharged and the bed free already. Others wait for this bed: tell the ward yourself, and press again once you are online. It counts only once.';
 
 /** What an earlier try has done already: the next one does only the rest. */
 export interface DischargeSteps {
-  isReleased?: boolean;
-  /** Nobody answered whether the bed was released. */
+  /** As it was sent first: the same request again counts once. */
+  found?: FoundStay;
+  /** The stay has ended. */
+  isDischarged?: boolean;
+  /** Nobody answered whether it has. */
   isUnclear?: boolean;
 }
 
 const hasAnotherBed = async (patientId: string, bedId: string): Promise<boolean> =>
   (await bedManagementService.getAllocations({ patientId })).some(hold => hold.bedId && hold.bedId !== bedId);
 
-/** Whether the bed is still to be released: an earlier try may have done it without an answer. */
-async function isStillHeld(
-  patientId: string,
-  bedId: string,
-  { isUnclear }: DischargeSteps,
-): Promise<boolean> {
+/** The hold goes with its patient: somebody may have moved them meanwhile, or an earlier try has emptied the bed. */
+async function checkOccupant({ patientId, bedId }: StayToEnd, { isUnclear }: DischargeSteps): Promise<void> {
+  if (!bedId) return;
   try {
     await needOccupant(bedId, patientId);
-    return true;
   } catch (error) {
     if (!isUnclear || isOfflineError(error) || (await hasAnotherBed(patientId, bedId))) throw error;
-    return false;
   }
 }
 
-async function releaseBed(
-  { allocationId = '', patientId, bedId }: StayToEnd,
-  steps: DischargeSteps,
-): Promise<void> {
-  let isSent = false;
-  try {
-    // The hold goes with its patient: it would free the bed to which somebody has moved them meanwhile.
-    if (bedId && !(await isStillHeld(patientId, bedId, steps))) return;
-    isSent = true;
-    await bedManagementService.releaseAllocation(allocationId);
-  } catch (error) {
-    if (isSent && (isOfflineError(error) || (statusOf(error) ?? 0) >= 500)) steps.isUnclear = true;
-    if (!isOfflineError(error)) throw error;
-    throw new ApiError(steps.isUnclear ? BED_UNCLEAR : BED_NEEDS_CONNECTION, { isOffline: true });
+/** Servers give the bed back with the discharge; where one does not, that is done here. */
+async function giveBedBack({ allocationId = '', patientId, bedId }: StayToEnd): Promise<void> {
+  if (bedId) {
+    if (await isStillHeld(bedId, patientId)) await bedManagementService.releaseAllocation(allocationId);
+    return;
   }
+  await bedManagementService.releaseAllocation(allocationId).catch((error: unknown) => {
+    if (!isRefusal(error)) throw error;
+  });
 }
 
-function worded(error: unknown, { isReleased }: DischargeSteps): Error {
+function worded(error: unknown, { isDischarged }: DischargeSteps): Error {
   const said = apiErrorMessage(error, 'Failed to discharge patient. Please try again.');
-  const message = /no active admission found/i.test(said) ? NOT_ADMITTED : said;
-  return new Error(
-    isReleased ? `The bed is released, but the patient is still admitted. ${message}` : message,
-  );
+  if (isDischarged) return new Error(`The patient is discharged, but the bed is not released yet. ${said}`);
+  return new Error(/no active admission found/i.test(said) ? NOT_ADMITTED : said);
 }
 
 /** The form as it is sent: texts without blanks around them, and nothing that was left empty. */
@@ -85,25 +75,50 @@ function bodyOf(form: DischargeForm, doctorId: string | undefined): Discharge {
   };
 }
 
-async function endStay(stay: StayToEnd, form: DischargeForm, steps: DischargeSteps): Promise<string> {
-  const found = await findStay(stay);
-  const { unavailable, emergencyVisitId, admissionId, doctorId, patientId, allocationId } = found;
-  if (unavailable && !steps.isReleased) throw new Error(unavailable);
-  // Whoever frees a bed may not know the doctor, and the bed must not wait for that.
-  if (!emergencyVisitId && !doctorId && !allocationId) throw new Error(NO_DOCTOR);
-  if (allocationId && !steps.isReleased) {
-    await releaseBed(found, steps);
-    steps.isReleased = true;
-  }
+async function send(stay: FoundStay, form: DischargeForm, options?: { noOffline: true }): Promise<unknown> {
+  const { emergencyVisitId, admissionId, patientId, doctorId, bedNumber } = stay;
   if (emergencyVisitId) {
     const words = { ...form, dischargeType: form.dischargeOutcome };
-    await emergencyService.discharge(emergencyVisitId, describeEdOutcome(words));
-    return '';
+    return emergencyService.discharge(emergencyVisitId, describeEdOutcome(words), options);
   }
   const body = bodyOf(form, doctorId);
-  if (admissionId) await inpatientAdmissionsService.discharge(admissionId, body);
-  else await inpatientAdmissionsService.dischargeByPatient(patientId, body);
-  return admissionId ?? '';
+  return admissionId
+    ? inpatientAdmissionsService.discharge(admissionId, body, { ...options, bedNumber })
+    : inpatientAdmissionsService.dischargeByPatient(patientId, body, options);
+}
+
+/**
+ * The stay ends first and the bed is free with it: were the discharge refused after that, somebody would still lie in a
+ * bed that others are offered.
+ */
+async function releaseWithStay(stay: FoundStay, form: DischargeForm, steps: DischargeSteps): Promise<void> {
+  let isSent = false;
+  try {
+    if (!steps.isDischarged) {
+      await checkOccupant(stay, steps);
+      isSent = true;
+      await send(stay, form, { noOffline: true });
+      steps.isDischarged = true;
+    }
+    await giveBedBack(stay);
+  } catch (error) {
+    if (steps.isDischarged) throw error;
+    if (isSent && (isOfflineError(error) || (statusOf(error) ?? 0) >= 500)) steps.isUnclear = true;
+    if (!isOfflineError(error)) throw error;
+    throw new ApiError(steps.isUnclear ? BED_UNCLEAR : BED_NEEDS_CONNECTION, { isOffline: true });
+  }
+}
+
+async function endStay(stay: StayToEnd, form: DischargeForm, steps: DischargeSteps): Promise<string> {
+  const found = steps.found ?? (await findStay(stay));
+  const { unavailable, emergencyVisitId, admissionId, doctorId, allocationId } = found;
+  if (unavailable) throw new Error(unavailable);
+  // Whoever frees a bed may not know the doctor, and the bed must not wait for that.
+  if (!emergencyVisitId && !doctorId && !allocationId) throw new Error(NO_DOCTOR);
+  steps.found = found;
+  if (allocationId) await releaseWithStay(found, form, steps);
+  else await send(found, form);
+  return emergencyVisitId ? '' : (admissionId ?? '');
 }
 
 /**

@@ -1,4 +1,5 @@
-import type { Admission, Discharge } from '../services/inpatientAdmissionsService';
+import type { Discharge } from '../services/inpatientAdmissionsService';
+import type { Stay } from '../services/stay';
 import type { InpatientPerson } from './admissionTypes';
 
 /** Whose stay ends, as far as the caller knows; the rest is looked up. */
@@ -17,6 +18,8 @@ export interface StayToEnd {
   allocationId?: string;
   /** The bed that is released: nothing happens when somebody else lies there by now. */
   bedId?: string;
+  /** The bed in which they were as somebody decided to send them home. */
+  bedNumber?: string;
   /** "MW-03, Medical Ward": named in the question. */
   place?: string;
 }
@@ -51,7 +54,7 @@ export type DischargeForm = Required<
 export interface DischargeSummaryEditorProps {
   admissionId: string;
   /** The row as the caller has it. */
-  admission?: Admission;
+  admission?: Stay;
   patientId?: string;
   canPublish?: boolean;
   onPublished?: () => void;

@@ -1,7 +1,6 @@
-import { isOpenEdVisit } from '#areas/emergency/services/emergencyRules';
 import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { isOfflineError } from '#core/http/ApiError';
-import { asText, idOf, listOf } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { normalizeRoleName } from '#core/kit/roles';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
@@ -21,17 +20,10 @@ export interface FoundStay extends StayToEnd {
 export const isEmergency = ({ type, emergencyVisitId }: StayToEnd): boolean =>
   Boolean(emergencyVisitId) || ['ED', 'EMERGENCY'].includes(asText(type).toUpperCase());
 
-/** The emergency visit that the patient is in now; an empty text where there is none. */
-export async function findOpenVisit(patientId: string): Promise<string> {
-  const visits = listOf(await emergencyService.getAllV2({ patientId, _noMerge: true }), 'visits');
-  const own = visits.filter(visit => asText(visit.patientId) === patientId);
-  return idOf(own.find(isOpenEdVisit));
-}
-
 async function findVisit(stay: StayToEnd): Promise<FoundStay> {
   if (stay.emergencyVisitId) return stay;
-  const emergencyVisitId = await findOpenVisit(stay.patientId);
-  return emergencyVisitId ? { ...stay, emergencyVisitId } : { ...stay, unavailable: NO_VISIT };
+  const visit = await emergencyService.getOpenVisit(stay.patientId);
+  return visit ? { ...stay, emergencyVisitId: visit._id } : { ...stay, unavailable: NO_VISIT };
 }
 
 /**
@@ -45,7 +37,7 @@ export async function findStay(stay: StayToEnd): Promise<FoundStay> {
   const known = { ...stay, doctorId: self || stay.doctorId };
   if (known.admissionId && known.doctorId) return known;
   try {
-    const found = await inpatientAdmissionsService.getAdmissionSummary(stay.patientId);
+    const found = await inpatientAdmissionsService.getPresentStay(stay.patientId);
     if (!found && !known.admissionId)
       return {
         ...known,
@@ -53,7 +45,7 @@ export async function findStay(stay: StayToEnd): Promise<FoundStay> {
       };
     return {
       ...known,
-      admissionId: known.admissionId || found?.admissionId,
+      admissionId: known.admissionId || found?._id,
       doctorId: known.doctorId || found?.doctorId,
     };
   } catch (error) {

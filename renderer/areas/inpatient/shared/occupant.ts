@@ -1,9 +1,8 @@
 import { ApiError, isOfflineError } from '#core/http/ApiError';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { type Bed, bedManagementService } from '../services/bedManagementService';
-import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
+import { findWhereabouts } from '../services/whereabouts';
 import { isHeld } from './bedFacts';
-import { findOpenVisit } from './findStay';
 
 const NEEDS_CONNECTION = 'A bed can only be released with a connection. Tell the ward meanwhile.';
 const OTHERS =
@@ -25,6 +24,12 @@ export async function needOccupant(bedId: string, patientId = ''): Promise<void>
   if (hasGone(await readPresentBed(bedId), patientId)) throw new Error(OTHERS);
 }
 
+/** Whether this patient holds the bed, by the word of its server. */
+export async function isStillHeld(bedId: string, patientId: string): Promise<boolean> {
+  const bed = await readPresentBed(bedId);
+  return isHeld(bed) && !hasGone(bed, patientId);
+}
+
 /** What somebody in a bed has come with: a stay in a ward, or a visit to the emergency department. */
 export interface Occupant {
   admissionId?: string;
@@ -35,17 +40,21 @@ export interface Occupant {
   isGone?: boolean;
 }
 
-/** Looks up who lies in a bed now. Without a connection what the screen knows has to do. */
+/**
+ * Looks up who lies in a bed now, and what they lie there for. The bed's own word counts: the same person may have
+ * another stay. Without a connection what the screen knows has to do.
+ */
 export async function findOccupant(bed: Bed, knownAdmissionId?: string): Promise<Occupant> {
   const known = { admissionId: knownAdmissionId };
-  const patientId = bed.patientId ?? '';
+  const { patientId } = bed;
   try {
-    if (hasGone(await readPresentBed(bed.id), patientId)) return { isGone: true };
+    const now = await readPresentBed(bed.id);
+    if (hasGone(now, patientId)) return { isGone: true };
+    if (now.admissionId) return { admissionId: now.admissionId };
     if (!patientId) return known;
-    const stay = await inpatientAdmissionsService.getAdmissionSummary(patientId);
-    if (stay) return { admissionId: stay.admissionId || knownAdmissionId };
-    const emergencyVisitId = await findOpenVisit(patientId);
-    return emergencyVisitId ? { emergencyVisitId } : { isOver: true };
+    const { stay, emergencyVisit } = await findWhereabouts(patientId);
+    if (stay) return { admissionId: stay._id || knownAdmissionId };
+    return emergencyVisit ? { emergencyVisitId: emergencyVisit._id } : { isOver: true };
   } catch (error) {
     if (isOfflineError(error)) return known;
     throw error;

@@ -1,0 +1,51 @@
+import { Button } from '@mantine/core';
+import { formatDateTime } from '#core/kit/dates';
+import { Loaded } from '#ui/data/Loaded';
+import { PageCard } from '#ui/page/PageCard';
+import { namesakeFacts } from '#ui/people/namesakeFacts';
+import type { Stay } from '../services/stay';
+import type { BedsState } from './useBedsPage';
+
+interface UnplacedProps {
+  state: BedsState;
+  /** Without it somebody may only see who waits. */
+  onPlace?: (stay: Stay) => void;
+}
+
+/** Who is admitted and lies in no bed: no ward has them on its list, so they stand here until one does. */
+export function Unplaced({ state, onPlace }: UnplacedProps) {
+  const { unplaced } = state;
+  if (unplaced.data?.length === 0 || (unplaced.loading && !unplaced.error)) return null;
+  return (
+    <PageCard title="Admitted, without a bed" count={unplaced.data?.length} flush>
+      <Loaded from={unplaced} failed="Who waits for a bed could not be loaded.">
+        {stays =>
+          stays.map(stay => (
+            <article key={stay._id} className="bw-task bw-transfer-high">
+              <div className="bw-task-head">
+                <strong>{stay.patientName || 'Unknown patient'}</strong>
+              </div>
+              <p className="bw-detail">
+                {[
+                  namesakeFacts({ patientId: stay.patientId, patient: stay.patient }),
+                  stay.ward,
+                  stay.attendingDoctor,
+                  stay.admissionDate && `admitted ${formatDateTime(stay.admissionDate)}`,
+                ]
+                  .filter(Boolean)
+                  .join(' · ')}
+              </p>
+              {onPlace && (
+                <div className="bw-task-actions">
+                  <Button size="compact-sm" variant="light" onClick={() => onPlace(stay)}>
+                    Give a bed
+                  </Button>
+                </div>
+              )}
+            </article>
+          ))
+        }
+      </Loaded>
+    </PageCard>
+  );
+}
