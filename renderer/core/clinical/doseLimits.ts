@@ -367,7 +367,7 @@ export function doseUnitsOf(medicine: DosedMedicine): string[] {
     form.includes('pessary') && 'pessaries',
     form.includes('patch') && 'micrograms per hour',
     held && doseUnitName(held),
-  ].filter(each => each !== false && each !== '');
+  ].filter((each): each is string => Boolean(each));
   const units = entry.units.length > 0 ? entry.units : entry.rateUnits;
   const isOfForm = (unit: string) => !/^(puffs|drops|applications|pessaries)$/.test(unit);
   const first = wanted.find(each => units.includes(each)) ?? units.find(isOfForm) ?? units[0];
