@@ -127,6 +127,7 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
             patientId: leaving._id,
             type: leaving.type,
             admissionId: leaving.admissionId,
+            bedNumber: asText(leaving.bed),
             emergencyVisitId: leaving.emergencyVisitId,
             doctorId,
           }}

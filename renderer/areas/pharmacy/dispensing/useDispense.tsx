@@ -168,7 +168,10 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
   const post = async (line: PrescriptionLine, record: DispenseRecord, key: string) => {
     const { orderId } = line;
     try {
-      const dispensed = await pharmacyService.dispense(record, { idempotencyKey: key });
+      const dispensed = await pharmacyService.dispense(record, {
+        idempotencyKey: key,
+        dispensed: line.dispensed,
+      });
       unclear.delete(orderId);
       return dispensed;
     } catch (error) {

@@ -1,5 +1,6 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
+import type { DecidedOn } from '#core/http/decisions';
 import {
   asNumber,
   asText,
@@ -12,6 +13,7 @@ import {
   type Page,
   recordOf,
 } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
 import { filterByFacilityIds } from '#core/session/requestScope';
 import { getFacilityId, getParentFacilityId } from '#core/session/sessionStore';
@@ -93,6 +95,15 @@ function dispensedOf(answer: unknown): Dispensed {
   };
 }
 
+/** Somebody else may have the same prescription open: the server refuses only what exceeds the whole. */
+const decidedAt = (orderId: string, dispensed: number): DecidedOn => ({
+  read: path`/medications/orders/${orderId}`,
+  facts: {
+    'handed out': [dispensed, 'totalDispensed', 'quantityAlreadyDispensed', 'dispensedSoFar'],
+  },
+  by: ['dispensedByName'],
+});
+
 const countsOf = (answer: unknown): PrescriptionPage['counts'] => {
   const body = recordOf(answer) ?? {};
   const meta = isRecord(answer) && isRecord(answer.meta) ? answer.meta : {};
@@ -171,9 +182,19 @@ export const dispensingCalls = {
   refillPrescription: (orderId: string) => pharmacyStep('refill', orderId, {}, ORDERS, AT_ONCE),
 
   getPendingDispensing: prescriptionsAt('pendingDispensing'),
-  /** The server takes it off the shelf and may refuse: it never waits, or it would be handed out twice. */
-  dispense: async (record: DispenseRecord, options: { idempotencyKey?: string } = {}): Promise<Dispensed> => {
-    const answer = await pharmacyAdd('dispensing', record, DISPENSING, { ...AT_ONCE, ...options });
+  /**
+   * The server takes it off the shelf and may refuse: it never waits, or it would be handed out twice. `dispensed` is
+   * how much of the order had been handed out as somebody decided on the rest.
+   */
+  dispense: async (
+    record: DispenseRecord,
+    { dispensed, ...options }: { idempotencyKey?: string; dispensed?: number } = {},
+  ): Promise<Dispensed> => {
+    const answer = await pharmacyAdd('dispensing', record, DISPENSING, {
+      ...AT_ONCE,
+      ...options,
+      decidedOn: dispensed === undefined ? undefined : decidedAt(record.orderId, dispensed),
+    });
     emitDataChanged(AFTER_DISPENSING, 'update');
     return dispensedOf(answer);
   },
