@@ -6,6 +6,7 @@ import type { Bed } from '#servers/sample/beds';
 import { charges, readyAccounts } from '#servers/sample/billing';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import { type Charge, chargeAccountsOf, chargesOf, ENCOUNTER_TYPES } from '#servers/shared/billing/charges';
 import {
   AT_THE_COUNTER,
   here,
@@ -17,33 +18,11 @@ import {
 } from '#servers/shared/billing/invoices';
 import { cents, money, sum } from '#servers/shared/billing/money';
 
-interface Charge {
-  encounterId: string;
-  encounterType: string;
-  patientId: string;
-  category: string;
-  description: string;
-  quantity: number;
-  unitPrice: number;
-  netAmount: number;
-  serviceDate: string;
-  /** posted, then billed; or voided. */
-  status: string;
-  /** The night that it is for. */
-  bedDay?: string;
-  facilityId: string;
-  [more: string]: unknown;
-}
-
-const chargesOf = (call: Call) => call.table<Charge>('charge-items');
-/** What is known of a visit's account besides its charges: "ready" or "closed". */
-const accountsOf = (call: Call) => call.table<{ status: string; facilityId: string }>('charge-accounts');
 const postedOf = (call: Call, encounterId: string) =>
   chargesOf(call)
     .by('encounterId', encounterId)
     .filter(charge => charge.status === 'posted');
 
-const TYPES: Record<string, string> = { IPD: 'inpatient', OPD: 'outpatient', ED: 'emergency' };
 const stayHere = (call: Call, id: unknown) => here<Encounter>(call, 'encounters', id);
 
 function accountOf(call: Call, encounterId: string): Fields {
@@ -52,7 +31,7 @@ function accountOf(call: Call, encounterId: string): Fields {
   const patient = call.table<Patient>('patients').get(stay?.patientId);
   return {
     encounterId,
-    encounterType: TYPES[stay?.type ?? ''] ?? 'outpatient',
+    encounterType: ENCOUNTER_TYPES[stay?.type ?? ''] ?? 'outpatient',
     patientId: stay?.patientId,
     patientName: patient?.fullName,
     mrn: patient?.mrn,
@@ -61,7 +40,7 @@ function accountOf(call: Call, encounterId: string): Fields {
     ward: stay?.ward,
     bedNumber: stay?.bedNumber,
     startedAt: stay?.startedAt,
-    status: accountsOf(call).get(encounterId)?.status ?? 'open',
+    status: chargeAccountsOf(call).get(encounterId)?.status ?? 'open',
     chargeCount: posted.length,
     runningTotal: sum(posted.map(charge => charge.netAmount)),
   };
@@ -81,11 +60,11 @@ function accounts(call: Call, isWanted: (account: Fields) => boolean = () => tru
 }
 
 const mustBeOpen = (call: Call, encounterId: string) => {
-  if (accountsOf(call).get(encounterId)) refuse(422, 'This encounter is closed for further charges');
+  if (chargeAccountsOf(call).get(encounterId)) refuse(422, 'This encounter is closed for further charges');
 };
 
 function setAccount(call: Call, encounterId: string, status: string) {
-  const known = accountsOf(call);
+  const known = chargeAccountsOf(call);
   if (known.get(encounterId)) known.update(encounterId, { status });
   else known.add({ _id: encounterId, status, facilityId: call.facilityId });
 }
@@ -110,7 +89,7 @@ function postBedDays(call: Call<'id'>) {
     if (charged.has(day)) continue;
     posted += 1;
     chargesOf(call).add({
-      ...{ encounterId: stay._id, encounterType: TYPES[stay.type], patientId: stay.patientId },
+      ...{ encounterId: stay._id, encounterType: ENCOUNTER_TYPES[stay.type], patientId: stay.patientId },
       ...{ category: 'accommodation', description: `${bed.wardName}, bed ${bed.bedNumber}`, quantity: 1 },
       ...{ unitPrice: bed.dailyRate, netAmount: bed.dailyRate, serviceDate: day, bedDay: day },
       ...{ payerType: 'patient', status: 'posted', facilityId: call.facilityId },
@@ -134,7 +113,7 @@ function consolidate(call: Call<'id'>) {
     return { ...own, serviceCode, encounterType, payerType };
   });
   const about = {
-    ...{ patientId: stay.patientId, encounterId: stay._id, encounterType: TYPES[stay.type] },
+    ...{ patientId: stay.patientId, encounterId: stay._id, encounterType: ENCOUNTER_TYPES[stay.type] },
     ...{ departmentId: stay.departmentId, departmentName: stay.department },
     ...{ prescribingDoctorId: stay.doctorId, doctorName: stay.doctorName },
     taxPercentage: facility?.settings?.billing?.taxRate ?? 0,
@@ -142,7 +121,7 @@ function consolidate(call: Call<'id'>) {
   const invoice = writeInvoice(call, about, lines);
   for (const charge of posted)
     chargesOf(call).update(charge._id, { status: 'billed', invoiceId: invoice._id });
-  if (accountsOf(call).get(stay._id)) setAccount(call, stay._id, 'closed');
+  if (chargeAccountsOf(call).get(stay._id)) setAccount(call, stay._id, 'closed');
   return answer({ success: true, data: shownInvoice(call, invoicesOf(call).need(invoice._id)) }, 201);
 }
 
@@ -158,7 +137,7 @@ export default routes(ehr => {
       .by('patientId', call.params.id)
       .find(each => each.status === 'active' && each.facilityId === call.facilityId);
     return stay
-      ? { encounterId: stay._id, encounterType: TYPES[stay.type] }
+      ? { encounterId: stay._id, encounterType: ENCOUNTER_TYPES[stay.type] }
       : answer({ success: true, data: null });
   });
   ehr.get(at.encounterCharges, call => {

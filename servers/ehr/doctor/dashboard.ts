@@ -8,6 +8,7 @@ import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { countBeds } from '#servers/shared/beds';
+import { died, discharged, presentStays } from '#servers/shared/census';
 import { allergiesOf, latestOf, readingsOf } from '#servers/shared/patientNow';
 
 type Stay = Encounter & Row;
@@ -32,20 +33,19 @@ function periodOf(call: Call): { from: string; before: string; isToday: boolean 
 const isActive = (stay: Encounter) => stay.status === 'active';
 
 /** Who is in the hospital now; over a longer period also who has left since. */
-function presentStays(call: Call): Stay[] {
+function staysOfPeriod(call: Call): Stay[] {
   const { from, isToday } = periodOf(call);
-  if (isToday)
-    return staysOf(call)
-      .by('status', 'active')
-      .filter(stay => stay.facilityId === call.facilityId);
-  return staysOf(call)
-    .by('facilityId', call.facilityId)
-    .filter(stay => isActive(stay) || (stay.endedAt ?? '') >= from);
+  const left = isToday
+    ? []
+    : staysOf(call)
+        .by('facilityId', call.facilityId)
+        .filter(stay => !isActive(stay) && (stay.endedAt ?? '') >= from);
+  return [...presentStays(call), ...left];
 }
 
 function summary(call: Call): Fields {
   const { from, before } = periodOf(call);
-  const now = presentStays(call);
+  const now = staysOfPeriod(call);
   const earlier = staysOf(call)
     .by('facilityId', call.facilityId)
     .filter(stay => stay.startedAt < from && (isActive(stay) || (stay.endedAt ?? '') >= before));
@@ -96,12 +96,8 @@ function census(call: Call): Fields {
   const { ipdPatients, opdPatients, edPatients } = summary(call);
   const day = startOfDay(todayOf(call), call.query.tz);
   const dayBefore = startOfDay(todayOf(call), call.query.tz, -1);
-  const gone = staysOf(call)
-    .by('status', 'discharged')
-    .filter(stay => stay.facilityId === call.facilityId)
-    .map(stay => stay.endedAt ?? '');
-  const count = gone.filter(at => at >= day).length;
-  const change = count - gone.filter(at => at >= dayBefore && at < day).length;
+  const count = discharged(call, day).length;
+  const change = count - discharged(call, dayBefore, day).length;
   const trendDirection = change < 0 ? 'down' : change > 0 ? 'up' : 'neutral';
   return {
     ipdPatients,
@@ -174,16 +170,14 @@ function activePatients(call: Call) {
   const patients = call.table<Patient>('patients');
   if (type === 'DECEASED') {
     const { from } = periodOf(call);
-    const rows = patients
-      .by('isDeceased', true)
-      .filter(each => each.facilityId === call.facilityId && String(each.deceasedDate ?? '') >= from);
+    const rows = died(call, from);
     const last = (patient: Patient) =>
       staysOf(call)
         .by('patientId', patient._id)
         .sort((a, b) => b.startedAt.localeCompare(a.startedAt))[0] ?? ({ type: '', startedAt: '' } as never);
     return paged(rows, call.query, { show: each => worklistRow(call, last(each), each), limit: 20 });
   }
-  const rows = presentStays(call)
+  const rows = staysOfPeriod(call)
     .filter(stay => !type || stay.type === type)
     .flatMap(stay => {
       const patient = patients.get(stay.patientId);
@@ -241,11 +235,14 @@ function activity(call: Call): Fields[] {
   const gone = staysOf(call)
     .by('status', 'discharged')
     .filter(stay => stay.facilityId === call.facilityId && (stay.endedAt ?? '') >= since)
-    .map(stay => ({
-      ...event(`${stay._id} out`, 'discharge', 'Discharged', stay.endedAt, patients.get(stay.patientId)),
-      actor: stay.doctorName && `Dr. ${stay.doctorName}`,
-      details: stay.ward ?? stay.department,
-    }));
+    .map(stay => {
+      const label = stay.dischargeOutcome === 'died' ? 'Died' : 'Discharged';
+      return {
+        ...event(`${stay._id} out`, 'discharge', label, stay.endedAt, patients.get(stay.patientId)),
+        actor: stay.doctorName && `Dr. ${stay.doctorName}`,
+        details: stay.ward ?? stay.department,
+      };
+    });
   const registered = ([...patients.between('createdAt', since.slice(0, 10), '~')] as unknown as Patient[])
     .filter(patient => patient.facilityId === call.facilityId)
     .map(patient => event(`${patient._id} new`, 'registration', 'Registered', patient.createdAt, patient));

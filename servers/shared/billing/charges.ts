@@ -1,0 +1,104 @@
+import type { Call } from '../../kit/routes';
+import type { Fields, Row } from '../../kit/table';
+import type { Encounter } from '../../sample/encounters';
+import type { PricedService } from '../../sample/prices';
+import { presentEncounter } from '../patientNow';
+import { cents, money } from './money';
+
+export interface Charge {
+  encounterId: string;
+  encounterType: string;
+  patientId: string;
+  category: string;
+  description: string;
+  quantity: number;
+  unitPrice: number;
+  netAmount: number;
+  serviceDate: string;
+  /** posted, then billed; or voided. */
+  status: string;
+  /** The night that it is for. */
+  bedDay?: string;
+  /** The service that was given, where the server posted it by itself. */
+  sourceId?: string;
+  facilityId: string;
+  [more: string]: unknown;
+}
+
+export const chargesOf = (call: Call) => call.table<Charge>('ehr:charge-items');
+/** What is known of a visit's account besides its charges: "ready" or "closed". */
+export const chargeAccountsOf = (call: Call) =>
+  call.table<{ status: string; facilityId: string }>('ehr:charge-accounts');
+
+export const ENCOUNTER_TYPES: Record<string, string> = {
+  IPD: 'inpatient',
+  OPD: 'outpatient',
+  ED: 'emergency',
+};
+
+interface Service {
+  /** Names what was done, such as a dispensing: sent or amended again, it is charged once. */
+  sourceId: string;
+  patientId: unknown;
+  /** Where it was ordered; the present stay or visit where nobody knows. */
+  encounterId?: unknown;
+  /** The hospital; who works in its laboratory or pharmacy is somewhere else. */
+  facilityId: string;
+  category: string;
+  description: string;
+  quantity?: number;
+  /** What counts where the hospital's price list has no such service. */
+  unitPrice?: number;
+}
+
+const plain = (text: unknown) => String(text).trim().toLowerCase();
+
+const priceIn = (call: Call, { facilityId, category, description }: Service): PricedService | undefined =>
+  call
+    .table<PricedService>('ehr:fee-schedule')
+    .by('category', category)
+    .find(
+      item =>
+        item.isActive && item.facilityId === facilityId && plain(item.description) === plain(description),
+    );
+
+/** Charges what was done for a patient to their visit, once and at the price of the hospital's list. */
+export function postCharge(call: Call, service: Service): (Charge & Row) | undefined {
+  const { sourceId, patientId, facilityId, category, description, quantity = 1 } = service;
+  const known = chargesOf(call).by('sourceId', sourceId);
+  if (known.length > 0) return known[0];
+  const stays = call.table<Encounter>('ehr:encounters');
+  const stay =
+    stays.get(service.encounterId) ??
+    presentEncounter(call, patientId, facilityId) ??
+    stays
+      .by('patientId', String(patientId))
+      .filter(each => each.facilityId === facilityId)
+      .sort((a, b) => b.startedAt.localeCompare(a.startedAt))[0];
+  // Who never came to the hospital pays where the work was done.
+  if (!stay) return undefined;
+  const listed = priceIn(call, service);
+  const unitPrice = listed?.standardPrice ?? service.unitPrice ?? 0;
+  const accounts = chargeAccountsOf(call);
+  // A result can come after the bill was written: it opens the account again, or nobody would ever see it.
+  if (accounts.get(stay._id)?.status === 'closed') accounts.remove(stay._id);
+  const about: Fields = listed ? { serviceCode: listed.serviceCode } : {};
+  return chargesOf(call).add({
+    ...about,
+    ...{
+      sourceId,
+      category,
+      description,
+      quantity,
+      unitPrice,
+      netAmount: money(cents(quantity * unitPrice)),
+    },
+    ...{ encounterId: stay._id, encounterType: ENCOUNTER_TYPES[stay.type], patientId: stay.patientId },
+    ...{
+      serviceDate: new Date().toISOString().slice(0, 10),
+      payerType: 'patient',
+      status: 'posted',
+      facilityId,
+    },
+  });
+}

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import type { Call } from '../../kit/routes';
+import type { Table } from '../../kit/table';
+import { type ServerName, World } from '../../kit/world';
+import { postCharge } from './charges';
+import { amountOwed } from './owed';
+
+const world = () => {
+  const own = new World('owed', 'none');
+  const table = (name: string): Table => {
+    const [place, rest] = name.includes(':') ? name.split(':') : ['ehr', name];
+    return own.table(place as ServerName, rest!);
+  };
+  return { table, facilityId: 'h' } as unknown as Call;
+};
+
+test('what is owed counts each service once, whichever register holds it', () => {
+  const call = world();
+  const put = (table: string, ...rows: object[]) => {
+    for (const row of rows) call.table(table).add({ patientId: 'p', facilityId: 'h', ...row });
+  };
+  put('encounters', { _id: 'stay', type: 'IPD', status: 'active', startedAt: '2026-12-01' });
+  put('fee-schedule', {
+    category: 'laboratory',
+    description: 'Potassium',
+    standardPrice: 22,
+    isActive: true,
+  });
+  put(
+    'invoices',
+    { status: 'partially_paid', balanceAmount: 30.1, sourceInvoiceNumber: 'LAB-1' },
+    { status: 'superseded', balanceAmount: 500 },
+    { status: 'pending', balanceAmount: 70, facilityId: 'other' },
+  );
+  put(
+    'pharmacy-sales',
+    { billingStatus: 'pending', balanceAmount: 12.2 },
+    { billingStatus: 'deleted', balanceAmount: 9 },
+  );
+  put('lis:invoices', { invoiceNumber: 'LAB-1', status: 'INVOICED', balanceAmount: 30.1 });
+  put('advance-deposits', { status: 'collected', amount: 50, refundedAmount: 20 });
+  const service = { patientId: 'p', facilityId: 'h', category: 'laboratory', description: 'potassium' };
+  // A report that is sent, amended and sent again is one service.
+  for (const unitPrice of [1, 2]) postCharge(call, { ...service, sourceId: 'request 1', unitPrice });
+  expect(amountOwed(call, 'p')).toEqual({
+    ...{ hospital: 30.1, pharmacy: 12.2, laboratory: 0, notBilled: 22, deposits: 30 },
+    total: 34.3,
+  });
+});
+
+test('a result that comes after the bill opens the account again', () => {
+  const call = world();
+  call
+    .table('encounters')
+    .add({ _id: 'stay', type: 'OPD', patientId: 'p', facilityId: 'h', status: 'completed' });
+  call.table('charge-accounts').add({ _id: 'stay', status: 'closed' });
+  const late = { sourceId: 'x', patientId: 'p', facilityId: 'h', category: 'imaging', description: 'Scan' };
+  expect(postCharge(call, { ...late, encounterId: 'stay' })).toMatchObject({
+    encounterId: 'stay',
+    unitPrice: 0,
+  });
+  expect(call.table('charge-accounts').size).toBe(0);
+});

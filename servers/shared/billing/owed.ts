@@ -1,0 +1,56 @@
+import type { Call } from '../../kit/routes';
+import type { Row } from '../../kit/table';
+import { chargesOf } from './charges';
+import { invoicesOf } from './invoices';
+import { sum } from './money';
+
+export interface Owed {
+  hospital: number;
+  pharmacy: number;
+  laboratory: number;
+  /** Done, and on no invoice yet. */
+  notBilled: number;
+  /** Paid in advance, and not used yet. */
+  deposits: number;
+  total: number;
+}
+
+const NOT_OWED = ['draft', 'cancelled', 'superseded', 'deleted', 'refunded'];
+const isOwed = (row: Row) =>
+  !row.deletedAt && !NOT_OWED.includes(String(row.billingStatus ?? row.status).toLowerCase());
+
+/** What a patient owes the hospital, its pharmacy and its laboratory: three registers that know nothing of each other. */
+export function amountOwed(call: Call, patientId: unknown): Owed {
+  const id = String(patientId);
+  const own = invoicesOf(call)
+    .by('patientId', id)
+    .filter(each => each.facilityId === call.facilityId && isOwed(each));
+  // The hospital's register may hold an invoice of the others already.
+  const taken = new Set(own.map(each => each.sourceInvoiceNumber).filter(Boolean));
+  const balance = (rows: readonly Row[]) => sum(rows.filter(isOwed).map(each => each.balanceAmount));
+  const elsewhere = (table: string) =>
+    call
+      .table(table)
+      .by('patientId', id)
+      .filter(each => !taken.has(String(each.invoiceNumber)));
+  const hospital = balance(own);
+  const pharmacy = balance(elsewhere('ehr:pharmacy-sales'));
+  const laboratory = balance(elsewhere('lis:invoices'));
+  const notBilled = sum(
+    chargesOf(call)
+      .by('patientId', id)
+      .filter(each => each.status === 'posted' && each.facilityId === call.facilityId)
+      .map(each => each.netAmount),
+  );
+  const deposits = sum(
+    call
+      .table('ehr:advance-deposits')
+      .by('patientId', id)
+      .filter(each => each.status === 'collected' && each.facilityId === call.facilityId)
+      .flatMap(each => [each.amount, -Number(each.refundedAmount ?? 0)]),
+  );
+  return {
+    ...{ hospital, pharmacy, laboratory, notBilled, deposits },
+    total: sum([hospital, pharmacy, laboratory, notBilled, -deposits]),
+  };
+}

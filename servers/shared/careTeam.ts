@@ -1,0 +1,53 @@
+import type { Call } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import type { Encounter } from '../sample/encounters';
+
+export interface CareAssignment {
+  patientId: string;
+  doctorId: string;
+  facilityId: string;
+  role: string;
+  assignedAt: string;
+  unassignedAt?: string;
+  reason?: string;
+  encounterType?: string;
+  departmentId?: string;
+  [more: string]: unknown;
+}
+
+/** Whoever looks after somebody in a ward does so no longer once they have left it. */
+const KINDS: Record<string, string> = { IPD: 'inpatient', OPD: 'outpatient', ED: 'emergency' };
+
+const teamOf = (call: Call) => call.table<CareAssignment>('ehr:care-assignments');
+
+/** Who looks after a patient at this facility now. */
+export const presentTeam = (call: Call, patientId: unknown): (CareAssignment & Row)[] =>
+  teamOf(call)
+    .by('patientId', String(patientId))
+    .filter(each => !each.unassignedAt && each.facilityId === call.facilityId);
+
+/**
+ * One doctor is responsible: the stay or visit and the care team name the same, and whoever was it before is so no
+ * longer. Whatever changes one of the two calls this.
+ */
+export function changeDoctor(
+  call: Call,
+  stay: Encounter & Row,
+  doctor: { userId: string; name: string },
+  more: Fields = {},
+): Encounter & Row {
+  const now = new Date().toISOString();
+  const primary = presentTeam(call, stay.patientId).filter(each => each.role === 'primary');
+  for (const each of primary)
+    if (each.doctorId !== doctor.userId)
+      teamOf(call).update(each._id, { unassignedAt: now, reason: 'Replaced' });
+  if (!primary.some(each => each.doctorId === doctor.userId))
+    teamOf(call).add({
+      ...{ patientId: stay.patientId, doctorId: doctor.userId, role: 'primary', assignedAt: now },
+      ...{ facilityId: call.facilityId, encounterType: KINDS[stay.type], departmentId: stay.departmentId },
+      ...more,
+    });
+  return call
+    .table<Encounter>('ehr:encounters')
+    .update(stay._id, { doctorId: doctor.userId, doctorName: doctor.name });
+}

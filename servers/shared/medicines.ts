@@ -1,0 +1,20 @@
+import { type MedicineState, medicineState } from '#areas/pharmacy/services/currentMedicines';
+import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
+import type { Call } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+
+/** Everything that was prescribed for somebody. */
+export const medicinesOf = (call: Call, patientId: unknown): Row[] =>
+  call
+    .table('ehr:orders')
+    .by('patientId', String(patientId))
+    .filter(order => order.kind === 'medication');
+
+/** Whether an order is taken now, for the time being not, or no longer: the answer that screens give too. */
+export const stateOfMedicine = (order: Fields): MedicineState => medicineState(medicationOrderOf(order));
+
+/** Somebody has ended it. A course whose days are over has not: a late dose of it still counts. */
+export const isEnded = (order: Fields): boolean => medicineState(medicationOrderOf(order), '') === 'past';
+
+export const currentMedicinesOf = (call: Call, patientId: unknown): Row[] =>
+  medicinesOf(call, patientId).filter(order => stateOfMedicine(order) === 'current');
