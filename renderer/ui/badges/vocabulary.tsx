@@ -1,6 +1,7 @@
 import { Tag, type TagProps } from './Tag';
+import { usualColor } from './usualColors';
 
-/** A word, and a colour of the theme: best a meaning, such as "critical" or "good". */
+/** A word. It brings its usual colour; another one only where a screen has to differ from all others. */
 type Entry = readonly [label: string, color?: string];
 
 interface VocabularyBadgeProps extends Omit<TagProps, 'color' | 'children'> {
@@ -19,7 +20,8 @@ export function vocabulary<const Entries extends Record<string, Entry>>(entries:
   const find = (code: unknown): Entry | undefined =>
     Object.hasOwn(entries, asCode(code)) ? entries[asCode(code)] : undefined;
   const label = (code: unknown): string => find(code)?.[0] ?? asCode(code);
-  const color = (code: unknown): string => find(code)?.[1] ?? 'gray';
+  const color = (code: unknown): string =>
+    find(code)?.[1] ?? usualColor(label(code)) ?? usualColor(asCode(code)) ?? 'gray';
 
   // biome-ignore lint/correctness/noComponentHookFactories: vocabularies are made once, when a module loads
   function VocabularyBadge({ of, ...look }: VocabularyBadgeProps) {

@@ -14,8 +14,23 @@ export interface StatTile {
   pressed?: boolean;
 }
 
+interface StatTilesProps {
+  tiles: readonly StatTile[];
+  most?: number;
+  /** One low card in one line, for figures above a list: the work begins right below. */
+  flat?: boolean;
+}
+
 /** The figures on top of a dashboard. */
-export function StatTiles({ tiles, most = 6 }: { tiles: readonly StatTile[]; most?: number }) {
+export function StatTiles({ tiles, most = 6, flat }: StatTilesProps) {
+  if (flat)
+    return (
+      <Paper className="ui-tiles-flat" withBorder radius="lg" mb="md">
+        {tiles.map(tile => (
+          <Tile key={tile.label} {...tile} />
+        ))}
+      </Paper>
+    );
   // More than fit beside each other stand in two rows, as even as they go.
   const columns = Math.min(most, Math.ceil(tiles.length / Math.ceil(tiles.length / most)) || 1);
   return (
@@ -37,8 +52,7 @@ function Tile({ label, value, detail, color, onClick, pressed }: StatTile) {
         <Skeleton height={20} width={56} my={5} />
       ) : (
         <Text
-          fz={24}
-          lh="30px"
+          className="ui-tile-value"
           fw={700}
           c={color && `${color}.7`}
           title={value === null ? 'Could not be loaded' : undefined}
@@ -47,7 +61,7 @@ function Tile({ label, value, detail, color, onClick, pressed }: StatTile) {
         </Text>
       )}
       {detail && (
-        <Text size="xs" c="dimmed">
+        <Text size="xs" c="dimmed" className="ui-tile-detail">
           {detail}
         </Text>
       )}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type CellValue, nextSort, pageNumbers, pageText, sortRows } from './tableRules';
+import { byNeed, type CellValue, nextSort, pageNumbers, pageText, sortRows } from './tableRules';
 
 const sorted = (values: CellValue[], descending = false) =>
   sortRows(values, [{ id: 'it', title: 'It', value: (value: CellValue) => value }], { by: 'it', descending });
@@ -19,6 +19,18 @@ test.each<[string, CellValue[], CellValue[]]>([
 
 test('keeps missing values last in the other direction too', () => {
   expect(sorted([1, null, 2], true)).toEqual([2, 1, null]);
+});
+
+test('what is done stands last, also where it was urgent; the rest keeps its order', () => {
+  const rows = ['b urgent', 'a', 'c urgent done', 'd urgent', 'e done'];
+  const holds = (word: string) => (row: string) => row.includes(word);
+  expect(byNeed(rows, holds('urgent'), holds('done'))).toEqual([
+    'b urgent',
+    'd urgent',
+    'a',
+    'c urgent done',
+    'e done',
+  ]);
 });
 
 test('a column goes from ascending to descending to the given order', () => {

@@ -58,6 +58,18 @@ export function sortRows<Row>(
   return [...given, ...read.filter(item => isMissing(item.value))].map(item => item.row);
 }
 
+/** What needs somebody stands above the rest, what is done below it; within each the rows keep their order. */
+export function byNeed<Row>(
+  rows: readonly Row[],
+  first?: (row: Row) => boolean,
+  done?: (row: Row) => boolean,
+): readonly Row[] {
+  if (!first && !done) return rows;
+  const groups: [Row[], Row[], Row[]] = [[], [], []];
+  for (const row of rows) groups[done?.(row) ? 2 : first?.(row) ? 0 : 1].push(row);
+  return groups.flat();
+}
+
 /** A click sorts ascending, the next one descending, the third restores the given order. */
 export function nextSort(column: string, sort?: Sort): Sort | undefined {
   if (sort?.by !== column) return { by: column };

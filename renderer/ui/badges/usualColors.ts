@@ -1,0 +1,30 @@
+/**
+ * One word has one colour everywhere, by what somebody has to do. Red is danger to a patient and nothing else, so that it
+ * is still seen.
+ */
+const MEANINGS: Readonly<Record<string, string>> = {
+  critical: 'critical, emergency, stat, expired, deceased, severe, life threatening',
+  urgent: 'urgent, high, overdue, late, rejected, refused, declined, failed, no show, missed, escalated',
+  warning:
+    'pending, requested, awaiting, waiting, submitted, new, unpaid, on hold, paused, needs triage, warning, expiring soon',
+  info: 'accepted, approved, assigned, scheduled, confirmed, in progress, processing, started, sent, in transit, partial, partially paid, checked in',
+  good: 'active, available, stable, free',
+  neutral:
+    'completed, done, paid, resulted, dispensed, discharged, resolved, closed, cancelled, withdrawn, stopped, draft, inactive, routine, normal, low, medium, not assessed, unknown, opd, ed',
+  violet: 'ipd, inpatient',
+};
+
+const COLORS = new Map(
+  Object.entries(MEANINGS).flatMap(([color, words]) => words.split(', ').map(word => [word, color] as const)),
+);
+
+/** The colour of a word or code, however it is spelt: "In progress", "in_progress", "IN-PROGRESS". */
+export function usualColor(word: string): string | undefined {
+  return COLORS.get(
+    word
+      .replace(/(?<=[a-z])(?=[A-Z])/g, ' ')
+      .replace(/[\s_-]+/g, ' ')
+      .trim()
+      .toLowerCase(),
+  );
+}
