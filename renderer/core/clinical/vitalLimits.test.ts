@@ -101,6 +101,35 @@ test.each<[string, VitalKind, number | undefined, [value: number, word: string][
     ],
   ],
   [
+    'a newborn who cools out',
+    'temp',
+    5,
+    [
+      [36.2, 'Low'],
+      [35.2, 'Critical'],
+      [36.5, 'Normal'],
+    ],
+  ],
+  [
+    'a baby who may have pneumonia',
+    'respiration',
+    120,
+    [
+      [49, 'Normal'],
+      [50, 'High'],
+    ],
+  ],
+  ['a baby asleep', 'heartRate', 60, [[100, 'Low']]],
+  [
+    'a newborn of the first days',
+    'sugar',
+    1,
+    [
+      [50, 'Normal'],
+      [17, 'Critical'],
+    ],
+  ],
+  [
     'anybody',
     'spo2',
     9,

@@ -20,7 +20,7 @@ interface AgeBand {
 
 /**
  * Heart and breathing rates: Fleming, Lancet 2011 (centiles 1, 10, 90, 99; joined ages take the stricter, newborns
- * the wider; under 12 years no critical heart rate below 60). Low pressure: Pediatric Advanced Life Support; high: the
+ * the wider). A low heart rate is critical below that of a sleeping child, under 12 years below 60. Low pressure: Pediatric Advanced Life Support; high: the
  * 95th centile and 30 above it (newborns: the 99th). Fever: NICE. A hospital's physician must confirm these limits
  * before use.
  */
@@ -35,42 +35,42 @@ export const VITAL_LIMITS_BY_AGE: readonly AgeBand[] = [
   {
     label: 'Up to 3 months',
     until: 90,
-    heartRate: [107, 123, 164, 181],
+    heartRate: [90, 123, 164, 181],
     respiration: [25, 34, 57, 66],
     systolic: [70, 70, 105, 135],
   },
   {
     label: 'Up to 6 months',
     until: 180,
-    heartRate: [104, 120, 159, 175],
+    heartRate: [90, 120, 159, 175],
     respiration: [24, 33, 55, 64],
     systolic: [70, 70, 105, 135],
   },
   {
     label: 'Up to 1 year',
     until: 365,
-    heartRate: [98, 114, 145, 161],
+    heartRate: [90, 114, 145, 161],
     respiration: [23, 31, 50, 58],
     systolic: [70, 70, 105, 135],
   },
   {
     label: '1 year',
     until: 731,
-    heartRate: [88, 103, 135, 149],
+    heartRate: [80, 103, 135, 149],
     respiration: [21, 28, 40, 46],
     systolic: [72, 72, 103, 133],
   },
   {
     label: '2 years',
     until: 1096,
-    heartRate: [76, 92, 128, 142],
+    heartRate: [80, 92, 128, 142],
     respiration: [18, 22, 34, 38],
     systolic: [74, 74, 105, 135],
   },
   {
     label: '3 years',
     until: 1461,
-    heartRate: [70, 86, 123, 136],
+    heartRate: [65, 86, 123, 136],
     respiration: [17, 21, 29, 33],
     systolic: [76, 76, 107, 137],
   },
@@ -128,6 +128,17 @@ const UNJUDGED: VitalLimits = [-Infinity, -Infinity, Infinity, Infinity];
 
 const TWELVE_YEARS = 4383;
 const FEVER_OF_BABIES = { untilDays: 90, from: 38 };
+/** Small babies cool out: under these ages a lower temperature is low, or critical. */
+const COLD_BABIES = { lowUntilDays: 28, low: 36.5, criticalUntilDays: 60, critical: 35.5 };
+/** From so many breaths on a small child may have pneumonia. Source: WHO, management of childhood illness. */
+const FAST_BREATHING = [
+  { fromDays: 60, untilDays: 365, breaths: 50 },
+  { fromDays: 365, untilDays: 1826, breaths: 40 },
+];
+/** Of the first three days. Source: British Association of Perinatal Medicine. */
+const NEWBORN_SUGAR = { untilDays: 3, limits: [18, 36, 150, 250] as const };
+/** Premature babies under 1 kg have 39 to 59. Source: Pediatric Advanced Life Support. */
+const TINY_BABY = { untilDays: 28, underKg: 1, systolic: [39, 39, 59, 110] as const };
 
 export type VitalKind = 'sugar' | 'heartRate' | 'systolic' | 'diastolic' | 'temp' | 'spo2' | 'respiration';
 
@@ -139,6 +150,8 @@ export interface VitalContext {
   ageDays?: number;
   /** How blood sugar was measured: before a meal less is high than after it. */
   testType?: string;
+  /** Of premature babies, whose blood pressure is lower. */
+  weightKg?: number;
 }
 
 const ADULT = VITAL_LIMITS_BY_AGE.at(-1)!;
@@ -158,25 +171,79 @@ function highSugar(testType = ''): number {
   return type.includes('before') || type.includes('pre') ? 130 : SUGAR[2];
 }
 
+function temperatureLimits(ageDays = Infinity): VitalLimits {
+  const { lowUntilDays, low, criticalUntilDays, critical } = COLD_BABIES;
+  return [
+    ageDays < criticalUntilDays ? critical : TEMPERATURE[0],
+    ageDays < lowUntilDays ? low : TEMPERATURE[1],
+    TEMPERATURE[2],
+    ageDays < FEVER_OF_BABIES.untilDays ? FEVER_OF_BABIES.from : TEMPERATURE[3],
+  ];
+}
+
+function breathLimits(ageDays?: number): VitalLimits {
+  const [criticalBelow, low, high, criticalAbove] = ageBandOf(ageDays).respiration;
+  const fast = FAST_BREATHING.find(
+    ({ fromDays, untilDays }) => ageDays !== undefined && ageDays >= fromDays && ageDays < untilDays,
+  );
+  return [criticalBelow, low, Math.min(high, (fast?.breaths ?? Infinity) - 1), criticalAbove];
+}
+
 /** What is normal for a person of this age. Also what a chart shades: from the second number to the third. */
-export function vitalLimits(kind: VitalKind, { ageDays, testType }: VitalContext = {}): VitalLimits {
+export function vitalLimits(
+  kind: VitalKind,
+  { ageDays, testType, weightKg = Infinity }: VitalContext = {},
+): VitalLimits {
   switch (kind) {
     case 'heartRate':
+      return ageBandOf(ageDays).heartRate;
     case 'respiration':
+      return breathLimits(ageDays);
     case 'systolic':
-      return ageBandOf(ageDays)[kind];
+      return weightKg < TINY_BABY.underKg && (ageDays ?? Infinity) < TINY_BABY.untilDays
+        ? TINY_BABY.systolic
+        : ageBandOf(ageDays).systolic;
     case 'diastolic':
       return ageDays !== undefined && ageDays < TWELVE_YEARS ? UNJUDGED : DIASTOLIC;
     case 'temp':
-      return ageDays !== undefined && ageDays < FEVER_OF_BABIES.untilDays
-        ? [TEMPERATURE[0], TEMPERATURE[1], TEMPERATURE[2], FEVER_OF_BABIES.from]
-        : TEMPERATURE;
+      return temperatureLimits(ageDays);
     case 'spo2':
       return SATURATION;
     case 'sugar':
-      return [SUGAR[0], SUGAR[1], highSugar(testType), SUGAR[3]];
+      return ageDays !== undefined && ageDays < NEWBORN_SUGAR.untilDays
+        ? NEWBORN_SUGAR.limits
+        : [SUGAR[0], SUGAR[1], highSugar(testType), SUGAR[3]];
   }
 }
+
+/**
+ * The mean arterial pressure below which it is low, in mmHg; of premature babies the weeks of pregnancy at birth.
+ * Sources: Haque 2007, Surviving Sepsis 2021.
+ */
+export function lowMeanPressure(ageDays = Infinity, weeksAtBirth?: number): number {
+  if (ageDays < 28) return weeksAtBirth && weeksAtBirth < 37 ? weeksAtBirth : 40;
+  return ageDays < ADULT_FROM_DAYS ? Math.round(40 + 1.5 * Math.floor(ageDays / 365.25)) : 65;
+}
+
+/** Urine in mL per kg and hour below which it is little. Sources: PALS, KDIGO 2012. */
+export const lowUrinePerKg = (ageDays = Infinity): number => (ageDays < TWELVE_YEARS ? 1 : 0.5);
+
+const ADULT_FROM_DAYS = 6575;
+const DIASTOLIC_BY_AGE: readonly [untilDays: number, least: number, most: number][] = [
+  [28, 35, 53],
+  [365, 37, 56],
+  [1096, 42, 63],
+  [2192, 46, 72],
+  [3653, 57, 76],
+  [4383, 61, 80],
+  [ADULT_FROM_DAYS, 64, 83],
+];
+
+/** The usual diastolic pressure, in mmHg: to ask back, not to judge. Source: Pediatric Advanced Life Support. */
+export const usualDiastolic = (ageDays = Infinity): readonly [least: number, most: number] => {
+  const [, least, most] = DIASTOLIC_BY_AGE.find(([until]) => ageDays < until) ?? [0, 60, 90];
+  return [least, most];
+};
 
 export interface VitalJudgement {
   level: 'critical' | 'low' | 'normal' | 'high';

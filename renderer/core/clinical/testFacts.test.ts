@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { bilirubinLimits, convertTest, misleadsInChildren, tubeOf } from './testFacts';
+
+test('units are converted both ways, and never guessed', () => {
+  expect(convertTest('glucose', 5, 'mmol/L', 'mg/dL')).toBe(90.08);
+  expect(convertTest('creatinine', 1, 'mg/dL', 'umol/L')).toBe(88.4);
+  expect(convertTest('HbA1c', 48, 'mmol/mol', '%')).toBe(6.542);
+  expect(convertTest('ferritin', 5, 'mmol/L', 'mg/dL')).toBeUndefined();
+});
+
+test('what a newborn needs goes by the hour', () => {
+  expect([0, 9, 24, 500].map(hours => bilirubinLimits(hours).light)).toEqual([100, 138, 200, 350]);
+});
+
+test('tests know their tube', () => {
+  expect(tubeOf('aptt')).toEqual({ tube: 'Blue (citrate)', note: 'filled to the mark' });
+  expect([tubeOf('K')?.tube, tubeOf('XYZ'), misleadsInChildren('ALP')]).toEqual([
+    'Gold (gel) or red (plain)',
+    undefined,
+    true,
+  ]);
+});

@@ -1,0 +1,184 @@
+/**
+ * What a test of the laboratory is drawn into, in the order of drawing, by the tests' codes. Sources: CLSI GP41, WHO
+ * 2010. All figures here have to be confirmed by the hospital's laboratory before use.
+ */
+const TUBES = `
+Culture bottle: BC
+Blue (citrate): PT INR APTT FIB DDIM
+Gold (gel) or red (plain): FERR B12 FOL UE K NA CL HCO3 UREA CREA LFT CA MG PO4 BILN ALT AST ALP GGT ALB TP AMY LIP CK TROP CRP PCT LDH URIC LIPID CHOL TRIG IRON TIBC TSH FT4 FT3 CORT PSA AFP CEA HCG VITD OSM CRYPTO LEPT HIV HBSAG HBSAB HBCAB HCV HAV SYPH RPR TYPH DENG CHIK BRUC RF ANA ASOT TOXO RUB CMV EBV MEAS C3 C4 IGE
+Red (plain): DIGO GENT VANC PHEN LITH PARA
+Green (heparin): ABG COHB
+Purple (EDTA): FBC ESR RETIC MALF MALR SICK HBEL G6PD BFILM HB HCT COOMBD HBA1C AMMO HIVVL HBVDNA HCVRNA GRP XM ABSC ABID KLEI
+Grey (fluoride): GLU LACT OGTT
+No tube, at the patient: BT
+Urine cup: UPRO UACR UELEC MCS URIN PREG
+Sterile container: CSFG CSFP CSFM KOH FUNG FLUIDM SCAB CATH
+Sputum container: MTB AFB MTBC
+Swab: WOUND THROAT HVS GRAM NGPCR CTPCR COVID FLU RSV MRSA
+Stool container: STOOL STCUL CDIFF HPYL
+`;
+
+const NOTES: Readonly<Record<string, string>> = {
+  ESR: 'or black (citrate), by method',
+  PT: 'filled to the mark',
+  INR: 'filled to the mark',
+  APTT: 'filled to the mark',
+  FIB: 'filled to the mark',
+  DDIM: 'filled to the mark',
+  BILN: 'keep from light',
+  LACT: 'on ice',
+  AMMO: 'on ice, to the laboratory at once',
+  ABG: 'heparinised syringe without air, within 30 minutes',
+  DIGO: '6 hours after the dose at least',
+  GENT: 'write down the time of the dose',
+  VANC: 'write down the time of the dose',
+  LITH: 'never lithium heparin',
+  PARA: '4 hours after swallowing at least',
+  CSFG: 'grey tube if it waits',
+  BC: 'first of all tubes',
+  HIVVL: 'plasma is parted within hours',
+};
+
+/** Adults' ranges mislead in children. */
+const ADULT_RANGES = `FBC PT APTT FIB DDIM RETIC HBEL BFILM HB HCT FERR UE K UREA CREA GLU LFT CA PO4 BILN ALT AST ALP GGT ALB TP AMY LIP CK TROP PCT AMMO LDH URIC LIPID CHOL TRIG IRON TIBC TSH FT4 FT3 CORT AFP CSFG CSFP ASOT C3 C4 IGE`;
+
+/** Quantity|unit|other unit|factor|offset: a number in the other unit = number × factor + offset. */
+const UNITS = `
+glucose|mmol/L|mg/dL|18.016
+creatinine|µmol/L|mg/dL|0.011312
+urea|mmol/L|mg/dL|6.006
+urea, given as urea nitrogen (BUN)|mmol/L|mg/dL|2.801
+bilirubin|µmol/L|mg/dL|0.05848
+calcium|mmol/L|mg/dL|4.008
+magnesium|mmol/L|mg/dL|2.431
+phosphate|mmol/L|mg/dL|3.097
+uric acid|mmol/L|mg/dL|16.81
+cholesterol|mmol/L|mg/dL|38.67
+triglycerides|mmol/L|mg/dL|88.57
+haemoglobin|g/L|g/dL|0.1
+albumin, protein, fibrinogen|g/L|g/dL|0.1
+lactate|mmol/L|mg/dL|9.01
+C-reactive protein|mg/L|mg/dL|0.1
+iron|µmol/L|µg/dL|5.585
+free thyroxine|pmol/L|ng/dL|0.0777
+cortisol|nmol/L|µg/dL|0.036245
+vitamin D|nmol/L|ng/mL|0.400641
+vitamin B12|pmol/L|pg/mL|1.355
+folate|nmol/L|ng/mL|0.4413
+digoxin|nmol/L|µg/L|0.7809
+paracetamol|µmol/L|mg/L|0.1512
+phenytoin|µmol/L|mg/L|0.2523
+troponin|ng/L|ng/mL|0.001
+gas pressures|kPa|mmHg|7.5006
+albumin to creatinine|mg/mmol|mg/g|8.84
+HbA1c|%|mmol/mol|10.93|-23.5
+D-dimer|mg/L DDU|mg/L FEU|2
+calcium or magnesium|mmol/L|mEq/L|2
+`;
+
+export interface CommonCritical {
+  name: string;
+  unit: string;
+  tests: readonly string[];
+  /** At or below, at or above; null where no limit is common. */
+  low: number | null;
+  high: number | null;
+  /** What differs under 16 years. */
+  under16?: { readonly low?: number; readonly high?: number };
+}
+
+/**
+ * Critical by a common list (Royal College of Pathologists 2017). Where the laboratory's own limit is stricter, the
+ * stricter one holds.
+ */
+export const COMMON_CRITICALS: readonly CommonCritical[] = [
+  { name: 'sodium', unit: 'mmol/L', tests: ['UE', 'NA'], low: 120, high: 160, under16: { low: 130 } },
+  { name: 'potassium', unit: 'mmol/L', tests: ['UE', 'K'], low: 2.5, high: 6.5 },
+  { name: 'urea', unit: 'mmol/L', tests: ['UE', 'UREA'], low: null, high: 30, under16: { high: 10 } },
+  { name: 'creatinine', unit: 'µmol/L', tests: ['UE', 'CREA'], low: null, high: 354, under16: { high: 200 } },
+  { name: 'glucose', unit: 'mmol/L', tests: ['GLU', 'OGTT'], low: 2.5, high: 25, under16: { high: 15 } },
+  { name: 'calcium, adjusted', unit: 'mmol/L', tests: ['CA'], low: 1.8, high: 3.5 },
+  { name: 'magnesium', unit: 'mmol/L', tests: ['MG'], low: 0.4, high: null },
+  { name: 'phosphate', unit: 'mmol/L', tests: ['PO4'], low: 0.3, high: null },
+  { name: 'creatine kinase', unit: 'U/L', tests: ['CK'], low: null, high: 5000 },
+];
+
+/** Hours since birth, light from, exchange from, in µmol/L; from 38 weeks of pregnancy. Source: NICE CG98. */
+const BILIRUBIN: readonly (readonly [hours: number, light: number, exchange: number])[] = [
+  [0, 100, 100],
+  [6, 125, 150],
+  [12, 150, 200],
+  [18, 175, 250],
+  [24, 200, 300],
+  [30, 212, 350],
+  [36, 225, 400],
+  [42, 237, 450],
+  [48, 250, 450],
+  [54, 262, 450],
+  [60, 275, 450],
+  [66, 287, 450],
+  [72, 300, 450],
+  [78, 312, 450],
+  [84, 325, 450],
+  [90, 337, 450],
+  [96, 350, 450],
+];
+
+const plain = (code: string) => code.trim().toUpperCase();
+
+let tubes: Map<string, string> | undefined;
+const readTubes = () =>
+  new Map(
+    TUBES.trim()
+      .split('\n')
+      .flatMap(line => {
+        const [tube = '', codes = ''] = line.split(': ');
+        return codes.split(' ').map((code): [string, string] => [code, tube]);
+      }),
+  );
+
+/** The tube of a test, and what has to be heeded; nothing for a test that nobody here knows. */
+export function tubeOf(code: string): { tube: string; note: string } | undefined {
+  tubes ??= readTubes();
+  const tube = tubes.get(plain(code));
+  return tube === undefined ? undefined : { tube, note: NOTES[plain(code)] ?? '' };
+}
+
+/** Whether an adult's range says nothing about a child's result of this test. */
+export const misleadsInChildren = (code: string): boolean => ADULT_RANGES.split(' ').includes(plain(code));
+
+/** The limits of a newborn's bilirubin at an age in hours, in µmol/L. */
+export function bilirubinLimits(hours: number): { light: number; exchange: number } {
+  const next = BILIRUBIN.findIndex(([at]) => at > hours);
+  const [from, to] =
+    next < 1 ? [BILIRUBIN.at(next)!, BILIRUBIN.at(next)!] : [BILIRUBIN[next - 1]!, BILIRUBIN[next]!];
+  const share = to[0] === from[0] ? 0 : (hours - from[0]) / (to[0] - from[0]);
+  const at = (column: 1 | 2) => Math.round(from[column] + share * (to[column] - from[column]));
+  return { light: at(1), exchange: at(2) };
+}
+
+const sameUnit = (one: string, other: string) =>
+  one.replace(/[μu](?=[a-z])/g, 'µ').toLowerCase() === other.replace(/[μu](?=[a-z])/g, 'µ').toLowerCase();
+
+/**
+ * A value in another unit; nothing where it can't be told. Urea and urea nitrogen are two quantities:
+ * `convertTest('glucose', 5, 'mmol/L', 'mg/dL')` is 90.
+ */
+export function convertTest(quantity: string, value: number, from: string, to: string): number | undefined {
+  if (sameUnit(from, to)) return value;
+  for (const line of UNITS.trim().split('\n')) {
+    const [name = '', unit = '', otherUnit = '', factor, offset = '0'] = line.split('|');
+    if (
+      !name
+        .toLowerCase()
+        .split(/, | or /)
+        .includes(quantity.toLowerCase())
+    )
+      continue;
+    const tidy = (number: number) => Number(number.toPrecision(4));
+    if (sameUnit(unit, from) && sameUnit(otherUnit, to)) return tidy(value * Number(factor) + Number(offset));
+    if (sameUnit(unit, to) && sameUnit(otherUnit, from))
+      return tidy((value - Number(offset)) / Number(factor));
+  }
+  return undefined;
+}
