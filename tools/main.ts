@@ -1,7 +1,7 @@
 import { CommandFailure } from './lib/CommandFailure.ts';
 
 const commands = import.meta.glob<{ run(args: string[]): Promise<void> }>([
-  './{start,test,check,dev,look,bench,build,longSync}.ts',
+  './{start,test,check,dev,look,bench,build,longSync,longDay}.ts',
 ]);
 
 // Awaited here: TypeScript files can be loaded only until this module has finished.

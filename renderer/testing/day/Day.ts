@@ -2,7 +2,7 @@ import { device } from '#core/offline/testing/device';
 import { diceOf } from '#core/offline/testing/dice';
 import { type Fault, openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
 import type { Act, Deed, Evening, Person } from './dayPart';
-import { type Desk, openDesk } from './desks';
+import { type Desk, isOfLaboratory, openDesk } from './desks';
 
 /** Thrown in the evening; the steps before it can be left out one by one. */
 export class BrokenPromise extends Error {
@@ -66,7 +66,7 @@ export class Day {
   }
 
   async #open(name: string): Promise<Desk> {
-    const user: SignedIn = await this.#world.signIn(name);
+    const user: SignedIn = await this.#world.signIn(name, isOfLaboratory(name) ? 'lis' : 'ehr');
     const desk = await openDesk(this.#world, name, user);
     this.#desks.set(name, desk);
     return desk;
@@ -125,6 +125,7 @@ export class Day {
     };
     const person: Person = {
       user: desk.user,
+      colleague: other => this.#desks.get(other)!.user.user,
       dice,
       pick: rows => (rows.length > 0 ? dice.pick(rows) : undefined),
       think: () =>
@@ -156,9 +157,14 @@ export class Day {
     const event = dice.below(100);
     if (event < 78) return this.#work(number, dice.pick(people).role, dice);
     if (event < 88) {
-      const { device: own, role } = dice.pick(people);
-      own.line = dice.pick(['works', 'works', 'dead', 'deaf']);
-      return this.#tell(number, `the line of ${role}: ${own.line}`);
+      const cutOff = people.filter(({ device: { isLineDead } }) => isLineDead);
+      const { device: own, role } = dice.pick(cutOff.length > 0 && dice.chance(0.6) ? cutOff : people);
+      if (own.isLineDead || dice.chance(0.4)) {
+        own.isLineDead = !own.isLineDead;
+        return this.#tell(number, `the line of ${role} ${own.isLineDead ? 'is dead' : 'works again'}`);
+      }
+      own.answersToLose = 1 + dice.below(3);
+      return this.#tell(number, `${role} gets no answer to the next ${own.answersToLose}`);
     }
     if (event < 93) {
       const desk = dice.pick(people);
@@ -178,7 +184,8 @@ export class Day {
   /** Everybody finishes what they are at, all lines work, and everything is sent. */
   async #settle(): Promise<void> {
     await this.#world.heal();
-    for (const { device: own } of this.#desks.values()) own.line = 'works';
+    for (const { device: own } of this.#desks.values())
+      Object.assign(own, { isLineDead: false, answersToLose: 0 });
     for (let round = 0; round < 20 && this.#underWay.size > 0; round++)
       for (const name of [...this.#underWay.keys()]) await this.#work(-1, name, diceOf(round));
     for (const desk of this.#desks.values()) {

@@ -10,17 +10,16 @@ import { BrokenPromise, Day } from './Day';
  */
 const { VELTO_DAY_SEED: only, VELTO_DAY_STEPS: chosen, VELTO_DAY_SECONDS: time = '0' } = process.env;
 const seconds = Number(time);
-const USUAL = 5;
-const STEPS = 90;
+const USUAL = 3;
+const STEPS = 150;
 
-async function live(seed: number, steps: readonly number[]): Promise<number> {
+async function live(seed: number, steps: readonly number[]): Promise<Day> {
   const day = new Day(seed);
   await day.begin();
   try {
     for (const step of steps) await day.step(step);
     await day.end();
-    if (only) console.info(day.story.join('\n'));
-    return day.written;
+    return day;
   } finally {
     await day.close();
   }
@@ -55,7 +54,9 @@ test('a day in the hospital keeps what it promises', { timeout: (seconds + 600) 
   do {
     const seed = first + days;
     try {
-      deeds += await live(seed, all);
+      const { written, story } = await live(seed, all);
+      deeds += written;
+      if (only) console.info(story.join('\n'));
     } catch (error) {
       if (!(error instanceof BrokenPromise) || chosen) throw error;
       const steps = await shortest(seed, all, error.promise);

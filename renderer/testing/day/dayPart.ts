@@ -19,6 +19,8 @@ export interface Deed {
 /** Whoever acts: with chance of their own, and a memory for what they were told. */
 export interface Person {
   user: SignedIn;
+  /** Somebody else who is at work. */
+  colleague: (name: string) => SignedIn['user'];
   dice: ReturnType<typeof diceOf>;
   /** One of the list, or nobody. */
   pick: <Row>(rows: readonly Row[]) => Row | undefined;

@@ -32,10 +32,11 @@ Object.defineProperty(globalThis, 'navigator', {
 const send = globalThis.fetch;
 globalThis.fetch = async (...call) => {
   const own = deviceOfNow();
-  if (own.line === 'dead') throw new TypeError('fetch failed');
+  if (own.isLineDead) throw new TypeError('fetch failed');
   const answer = await send(...call);
-  if (own.line === 'deaf' && (call[1]?.method ?? 'GET') !== 'GET') throw new TypeError('fetch failed');
-  return answer;
+  if (own.answersToLose === 0 || (call[1]?.method ?? 'GET') === 'GET') return answer;
+  own.answersToLose -= 1;
+  throw new TypeError('fetch failed');
 };
 
 // All pages share the store's library, which tells every listener of every change: each hears it on its own device.
@@ -52,6 +53,9 @@ async function loadParts(): Promise<Record<string, DayPart>> {
   return Object.fromEntries(parts);
 }
 
+/** Their accounts live on the laboratory's own server. */
+export const isOfLaboratory = (name: string) => ['laboratory', 'scientist', 'phlebotomist'].includes(name);
+
 /** Somebody's workplace: a device, the application on it, and the person who is signed in. */
 export async function openDesk(world: TestWorld, role: string, user: SignedIn) {
   const own = new Device(role);
@@ -59,18 +63,23 @@ export async function openDesk(world: TestWorld, role: string, user: SignedIn) {
     localStorage.setItem('velto_auth_user', JSON.stringify(user.user));
     localStorage.setItem('velto_facility_id', user.facilityId);
     const page = await openPage(world.settings);
-    page.signIn(user);
-    const [parts, queued] = await Promise.all([loadParts(), import('#core/offline/queuedWrites')]);
+    const [parts, queued, laboratory] = await Promise.all([
+      loadParts(),
+      import('#core/offline/queuedWrites'),
+      import('#core/lab/lisClient'),
+    ]);
+    if (isOfLaboratory(role)) {
+      localStorage.setItem('velto_laboratory_id', user.facilityId);
+      laboratory.persistLisAuth(user.token, user.user, user.refreshToken);
+    } else page.signIn(user);
     const at = <Result>(work: () => Result): Result => atWork.run(own, () => page.in(work));
 
     /** Sends what waits, as over an evening with a good line. What is left then was refused. */
     const sendAll = async () => {
-      own.line = 'works';
       for (let round = 0; round < 12; round++) {
-        const waiting = await page.db.syncQueue.toArray();
         await page.readRefusedWrites();
-        const refused = new Set(page.getRefusedWrites().map(({ id }) => id));
-        if (waiting.every(({ id }) => refused.has(id!))) return;
+        const refused = page.getRefusedWrites().filter(({ isStillTried }) => !isStillTried);
+        if ((await page.db.syncQueue.count()) <= refused.length) return;
         device.pass(400_000);
         await page.processSyncQueue({ force: true });
       }

@@ -7,8 +7,9 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 export class Device {
   readonly databases = new IDBFactory();
   readonly storage = new MemoryStorage();
-  /** "dead": nothing gets through. "deaf": what is written arrives, its answer does not. */
-  line: 'works' | 'dead' | 'deaf' = 'works';
+  isLineDead = false;
+  /** So many writes arrive and are done, and their answers are lost. */
+  answersToLose = 0;
 
   constructor(readonly name: string) {}
 }

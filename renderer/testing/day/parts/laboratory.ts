@@ -1,0 +1,123 @@
+import { criticalResultsOf } from '#areas/laboratory/services/criticalResults';
+import { labRequestsService } from '#areas/laboratory/services/labRequestsService';
+import { patientService } from '#areas/patients/services/patientService';
+import { apiClient } from '#core/http/apiClient';
+import { idOf } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
+import type { DayPart } from '../dayPart';
+
+interface Found {
+  _id: string;
+  requestId: string;
+  status: string;
+  isCritical?: boolean;
+}
+interface Request {
+  _id: string;
+  patientId: string;
+  clinicalIndication?: string;
+}
+
+export default {
+  acts: {
+    'orders a laboratory test': {
+      by: 'doctor',
+      often: 3,
+      async act({ pick, press }) {
+        const patient = pick((await patientService.getAll({ limit: 100 })).rows);
+        if (!patient) return;
+        const address = path`/patients/${idOf(patient)}/lab-orders`;
+        await press(
+          'order a test',
+          clinicalIndication =>
+            apiClient.post(address, { testCodes: ['K'], priority: 'routine', clinicalIndication }),
+          { patient: idOf(patient) },
+        );
+      },
+    },
+    'approves a request': {
+      by: 'scientist',
+      often: 3,
+      async act({ pick, press }) {
+        const { rows } = await labRequestsService.getAll({ limit: 100 });
+        const request = pick(rows.filter(({ status }) => status === 'pending'));
+        if (request) await press('approve a test', () => labRequestsService.approve(idOf(request)));
+      },
+    },
+    'takes a sample': {
+      by: 'phlebotomist',
+      often: 4,
+      async act({ pick, press, think }) {
+        const request = pick((await labRequestsService.getAwaitingCollection({ limit: 100 })).rows);
+        if (!request) return;
+        await think();
+        await press(
+          'sample',
+          barcode => labRequestsService.collectSample(idOf(request), { barcode, sampleType: 'Serum' }),
+          { request: idOf(request) },
+        );
+      },
+    },
+    'finds and releases a result': {
+      by: 'scientist',
+      often: 5,
+      async act({ pick, press, think, dice }) {
+        const { rows } = await labRequestsService.getAll({ limit: 100 });
+        const request = pick(
+          rows.filter(({ status }) => ['sample_collected', 'in_progress'].includes(`${status}`)),
+        );
+        if (!request) return;
+        const result = pick(await labRequestsService.getResults(idOf(request)));
+        if (!result) return;
+        const values = { values: { result: dice.pick([4.1, 6.9]) }, fieldFlags: {} };
+        await think();
+        const id = idOf(result);
+        await press('result', () => labRequestsService.saveResultValues(id, values, idOf(request)), { id });
+        await press('verify', () => labRequestsService.verifyResult(id), { id });
+        await press('dispatch', () => labRequestsService.dispatchResult(idOf(request), { method: 'fhir' }), {
+          id,
+        });
+      },
+    },
+  },
+
+  promises: {
+    'a test that was ordered reaches the laboratory, and once': {
+      async broken({ records, deeds, once }) {
+        const requests = await records<Request>('requests', 'lis');
+        return once(
+          deeds('order a test'),
+          requests.map(({ clinicalIndication }) => clinicalIndication),
+        );
+      },
+    },
+    'one sample is taken for a request': {
+      async broken({ records, deeds, once }) {
+        const samples = await records<{ requestId: string; barcode: string }>('samples', 'lis');
+        const taken = samples.map(({ requestId }) => requestId);
+        return [
+          ...once(
+            deeds('sample'),
+            samples.map(({ barcode }) => barcode),
+          ),
+          ...taken.filter((id, at) => taken.indexOf(id) < at).map(id => `request ${id} has two samples`),
+        ];
+      },
+    },
+    'a critical result stands with the patient until somebody takes note': {
+      on: 'doctor',
+      async broken({ records }) {
+        const requests = new Map((await records<Request>('requests', 'lis')).map(each => [each._id, each]));
+        const critical = (await records<Found>('results', 'lis')).filter(({ isCritical }) => isCritical);
+        const missing = critical.map(async ({ _id, requestId }) => {
+          const { patientId = '' } = requests.get(requestId) ?? {};
+          const { open } = await criticalResultsOf(patientId);
+          return open.some(({ id }) => id === _id)
+            ? []
+            : [`critical result ${_id} of ${patientId} is not shown`];
+        });
+        return (await Promise.all(missing)).flat();
+      },
+    },
+  },
+} satisfies DayPart;
