@@ -6,6 +6,7 @@ import logo from '../assets/images/logos/logo.png';
 import { Toast } from '../feedback/Toast';
 import { StoredAvatar } from '../people/StoredAvatar';
 import { badgeText } from './badges';
+import { ENTRY_ICONS } from './entryIcons';
 import { ShellIcon } from './icon';
 import { LogoutConfirmModal } from './LogoutConfirmModal';
 import './shell.css';
@@ -131,6 +132,7 @@ interface EntryProps {
 
 function Entry({ entry, active, folded, onChoose }: EntryProps) {
   const badges = entry.badges?.filter(badge => badgeText(badge.count)) ?? [];
+  const Icon = ENTRY_ICONS[entry.id];
   const button = (
     <UnstyledButton
       className="sh-entry"
@@ -139,7 +141,13 @@ function Entry({ entry, active, folded, onChoose }: EntryProps) {
       aria-current={active ? 'page' : undefined}
       onClick={() => onChoose(entry.id)}
     >
-      {entry.sub ? <span className="sh-dot" /> : <ShellIcon file={entry.icon} />}
+      {entry.sub ? (
+        <span className="sh-dot" />
+      ) : Icon ? (
+        <Icon size={20} stroke={1.7} aria-hidden />
+      ) : (
+        <ShellIcon file={entry.icon} />
+      )}
       <span className="sh-entry-label">{entry.label}</span>
       {badges.map(({ count, title }) => (
         <span
