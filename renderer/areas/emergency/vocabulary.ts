@@ -14,10 +14,7 @@ export const ED_VISIT_STATUSES = vocabulary({
   left_without_treatment: ['Left without treatment', 'neutral'],
 });
 
-/**
- * The levels with their numbers: lists and triage use different words for one level, so a number always stands
- * beside them.
- */
+/** The levels with their numbers, the word that registration sends, and the category of triage. */
 export const LEVELS = [
   { level: 1, code: 'level_1', choice: 'critical', category: 'cat1' },
   { level: 2, code: 'level_2', choice: 'urgent', category: 'cat2' },

@@ -33,6 +33,7 @@ import { LevelMark } from '../shared/TriageLevels';
 import { ED_VISIT_STATUSES } from '../vocabulary';
 import {
   type BoardTab,
+  criticalFindings,
   inTab,
   isWaiting,
   leavingOf,
@@ -61,7 +62,13 @@ const columns: Column<EmergencyVisit>[] = [
     align: 'left',
     cell: visit => {
       const level = levelOfVisit(visit);
-      return level ? <LevelMark level={level} word={TRIAGE_LEVELS[`level_${level}`]!} /> : 'Not triaged';
+      const critical = criticalFindings(visit);
+      return (
+        <>
+          {level ? <LevelMark level={level} word={TRIAGE_LEVELS[`level_${level}`]!} /> : 'Not triaged'}
+          {critical.length > 0 && <span className="em-critical">{critical.join(', ')}</span>}
+        </>
+      );
     },
   },
   { id: 'complaint', title: 'Complaint', value: visit => visit.chiefComplaint },
@@ -155,7 +162,7 @@ export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
               people
               rows={rows.filter(visit => inTab(visit, tab))}
               columns={columns}
-              critical={visit => levelOfVisit(visit) === 1}
+              critical={visit => levelOfVisit(visit) === 1 || criticalFindings(visit).length > 0}
               empty="Nobody is in the emergency department"
               filtered={tab !== 'all' && rows.length > 0}
               onClearFilters={() => setTab('all')}

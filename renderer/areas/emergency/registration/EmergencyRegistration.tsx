@@ -13,7 +13,6 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientCell } from '#ui/people/PatientCell';
-import { TRIAGE_CATEGORIES } from '../services/triageCategories';
 import { TRIAGE_LEVELS } from '../services/triageLevels';
 import type { EmergencyRegistrationModalProps } from '../shared/emergencyTypes';
 import { TriageLevels } from '../shared/TriageLevels';
@@ -31,11 +30,10 @@ const WAYS: { value: Way; label: string }[] = [
   { value: 'register', label: 'New patient' },
 ];
 
-const levels = LEVELS.map(({ choice, code, level, category }) => ({
+const levels = LEVELS.map(({ choice, code, level }) => ({
   value: choice,
   level,
   label: TRIAGE_LEVELS[code]!,
-  detail: TRIAGE_CATEGORIES[category].label.split(' — ')[1],
 }));
 
 const GENDERS = ['Female', 'Male', 'Other', 'Unknown'].map(label => ({ value: label.toLowerCase(), label }));

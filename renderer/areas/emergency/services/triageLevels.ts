@@ -1,10 +1,10 @@
-/** How urgent an emergency patient is: the values of a visit's `priority`. */
+/** How urgent an emergency patient is: the values of a visit's `priority`, in the words of triage on every screen. */
 export const TRIAGE_LEVELS: Readonly<Record<string, string>> = {
-  level_1: 'Critical',
-  level_2: 'Urgent',
-  level_3: 'Semi-urgent',
-  level_4: 'Non-urgent',
-  level_5: 'Minimal',
+  level_1: 'Resuscitation',
+  level_2: 'Emergency',
+  level_3: 'Urgent',
+  level_4: 'Semi-urgent',
+  level_5: 'Non-urgent',
 };
 
 /** Words a triage level, for places where any other text may stand too: that one stays as it is. */

@@ -5,7 +5,7 @@ import './emergency.css';
 
 interface Level {
   value: string;
-  /** 1 to 5, always in sight: the words differ between lists. */
+  /** 1 to 5, always in sight: a word alone can be taken for another level. */
   level: number;
   label: string;
   detail?: string;

@@ -1,35 +1,40 @@
-import { Chip, TextInput } from '@mantine/core';
-import { useMemo, useState } from 'react';
+import { Chip, Select, TextInput } from '@mantine/core';
+import { type FormEvent, useMemo, useState } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { patientService } from '#areas/patients/services/patientService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { BodyMapModal } from '#areas/patients/shared/body-maps/BodyMapModal';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
 import { checkPressure } from '#core/clinical/vitalMeasures';
+import { counted } from '#core/display/counts';
 import { asText, firstOf, idOf, recordOf } from '#core/kit/answers';
+import { formatDateTime, toIsoDay } from '#core/kit/dates';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { askPerson } from '#ui/dialogs/usePrompt';
+import { Toast } from '#ui/feedback/Toast';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
 import { emergencyService } from '../services/emergencyService';
-import { CATEGORIES_WITH_ACTIONS, TRIAGE_CATEGORIES } from '../services/triageCategories';
+import { CATEGORIES_WITH_ACTIONS } from '../services/triageCategories';
 import { TRIAGE_LEVELS } from '../services/triageLevels';
 import type { TriageAssessmentModalProps } from '../shared/emergencyTypes';
 import { TriageLevels } from '../shared/TriageLevels';
 import { LEVELS } from '../vocabulary';
-import { AVPU, triageSteps, WAITING_ACTIONS } from './triageFields';
-import { EMPTY_TRIAGE, rangeProblem, triageRecordOf } from './triageRules';
+import { AVPU, LOOKED_AGES, triageSteps, WAITING_ACTIONS } from './triageFields';
+import { criticalIn, EMPTY_TRIAGE, measuredBefore, rangeProblem, triageRecordOf } from './triageRules';
 
-const categories = LEVELS.map(({ category, code, level }) => ({
-  value: category,
-  level,
-  label: TRIAGE_CATEGORIES[category].label.split(' — ')[1]!,
-  detail: `Listed as ${TRIAGE_LEVELS[code]}`,
-}));
+const categoriesFor = (present?: string) =>
+  LEVELS.map(({ category, code, level }) => ({
+    value: category,
+    level,
+    label: TRIAGE_LEVELS[code]!,
+    detail: code === present ? 'So far' : undefined,
+  }));
 const BODY_MAPS = [
   { value: 'burn', label: 'Burn' },
   { value: 'injury', label: 'Injury' },
@@ -43,7 +48,7 @@ async function patientOfTriage(answer: unknown, visitId: string): Promise<string
   const own = asText(recordOf(answer)?.patientId);
   if (own) return own;
   const visit = await emergencyService.getById(visitId).catch(() => undefined);
-  return asText(firstOf(visit?.patientId, idOf(visit?.patient)));
+  return visit?.patientId ?? '';
 }
 
 /** Sorts one emergency patient by urgency. Everything starts empty; only what is entered is recorded. */
@@ -60,12 +65,20 @@ export function TriageAssessment({
     when: patientId !== '',
     load: signal => patientService.getById(patientId, signal),
   });
+  // What was found before: whoever looks again has to see that somebody got worse.
+  const visit = useLoaded({
+    choice: [emergencyVisitId],
+    load: signal => emergencyService.getById(emergencyVisitId, signal),
+  });
+  const [lookedAge, setLookedAge] = useState<string | null>(null);
   const person = { ...patient, ...record.data, _id: patientId };
   const { allergies } = usePatientAllergies(person);
-  const ageDays = ageDaysOf(person);
+  const knownAge = ageDaysOf(person);
+  const ageDays = knownAge ?? (lookedAge === null ? undefined : Number(lookedAge));
   const steps = useMemo(() => triageSteps(ageDays), [ageDays]);
   const fields = steps.flatMap(step => step.fields);
-  const told = asText(firstOf(patient.chiefComplaint, patient.reasonForVisit));
+  const told = asText(firstOf(patient.chiefComplaint, patient.reasonForVisit, visit.data?.chiefComplaint));
+  const before = visit.data?.triageTime ? { ...visit.data.triageAssessment, ...visit.data.triageVitals } : {};
   const finish = () => {
     onSuccess?.();
     onClose();
@@ -83,6 +96,7 @@ export function TriageAssessment({
       const { value, waits } = await watchQueuedWrites(() =>
         emergencyService.recordTriage(emergencyVisitId, triage),
       );
+      if (knownAge === undefined && lookedAge !== null) await keepLookedAge(patientId, lookedAge);
       return form.bodyMap && !waits ? patientOfTriage(value, emergencyVisitId) : '';
     },
     done: 'Triage recorded',
@@ -90,6 +104,10 @@ export function TriageAssessment({
     onDone: mapPatient => (mapPatient ? setMapOf(mapPatient) : finish()),
   });
   const { values, change, field } = draft;
+  const submit = async (event?: FormEvent<HTMLFormElement>) => {
+    event?.preventDefault();
+    if (await isCategoryMeant(values.category, criticalIn(fields, values.texts))) draft.submit();
+  };
   if (mapOf)
     return (
       <BodyMapModal
@@ -104,7 +122,7 @@ export function TriageAssessment({
     <FormDialog
       title={<PatientTitle title="Triage" patient={person} allergies={allergies} />}
       size={1080}
-      draft={draft}
+      draft={{ ...draft, submit }}
       submit="Save triage"
       onClose={onClose}
     >
@@ -125,7 +143,7 @@ export function TriageAssessment({
       />
       <TriageLevels
         label="Triage category"
-        levels={categories}
+        levels={categoriesFor(visit.data?.triageTime && visit.data.priority)}
         value={values.category}
         onChange={category => change({ category })}
         error={field('category').error}
@@ -146,6 +164,18 @@ export function TriageAssessment({
             {record.loading ? '' : limitsNote(ageDays)}
           </span>
         </h3>
+        {knownAge === undefined && !record.loading && (
+          <Select
+            aria-label="How old the patient looks"
+            placeholder="Choose age"
+            data={LOOKED_AGES}
+            value={lookedAge}
+            onChange={setLookedAge}
+            clearable
+            maw={220}
+            mb="sm"
+          />
+        )}
         {steps.map(step => (
           <div key={step.title} className="em-step">
             <h4>{step.title}</h4>
@@ -156,6 +186,7 @@ export function TriageAssessment({
               disabled={draft.busy}
               onChange={(key, text) => change({ texts: { ...values.texts, [key]: text } })}
             />
+            <Before found={measuredBefore(step.fields, before)} at={visit.data?.triageTime} />
             <div className="em-avpu">
               {step.signs === 'disability' && (
                 <SegmentChoice
@@ -186,6 +217,37 @@ export function TriageAssessment({
       </section>
     </FormDialog>
   );
+}
+
+const Before = ({ found, at }: { found: readonly string[]; at?: string }) =>
+  found.length > 0 ? (
+    <p className="em-before">
+      Last triage, {formatDateTime(at)}: {found.join(' · ')}
+    </p>
+  ) : null;
+
+/** Whoever can't wait must not be sorted among those who can by a slip. */
+async function isCategoryMeant(category: string, critical: readonly string[]): Promise<boolean> {
+  const level = LEVELS.find(each => each.category === category);
+  if (critical.length === 0 || !level || level.level < 3) return true;
+  const word = TRIAGE_LEVELS[level.code]!;
+  return askPerson({
+    title: `${counted(critical.length, 'value')} ${critical.length === 1 ? 'is' : 'are'} critical. Keep ${word}?`,
+    message: critical.join(', '),
+    confirmLabel: `Keep ${level.level} ${word}`,
+    cancelLabel: 'Choose another category',
+    danger: true,
+  });
+}
+
+/** A child's age as it looks stands in the record as an estimate: all others judge by it too. */
+async function keepLookedAge(patientId: string, days: string): Promise<void> {
+  if (!patientId || !LOOKED_AGES.some(({ value, isChild }) => value === days && isChild)) return;
+  const born = new Date();
+  born.setDate(born.getDate() - Number(days));
+  await patientService
+    .update(patientId, { dateOfBirth: toIsoDay(born), dateOfBirthEstimated: true })
+    .catch(() => Toast.warning('The triage is recorded, but the estimated age could not be kept.'));
 }
 
 interface SignsProps {

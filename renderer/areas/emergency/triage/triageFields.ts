@@ -1,4 +1,5 @@
 import type { MeasureField } from '#core/clinical/measureRules';
+import { VITAL_LIMITS_BY_AGE } from '#core/clinical/vitalLimits';
 import { vitalMeasures } from '#core/clinical/vitalMeasures';
 
 /** One part of the look from head to toe: what is measured there, and the signs that are ticked. */
@@ -60,6 +61,14 @@ export const triageSteps = (ageDays?: number): readonly TriageStep[] => [
     fields: vitalMeasures({ temperature: 'temperature', pain: 'painScore', weight: 'weight' }, ageDays),
   },
 ];
+
+/** How old somebody looks whose age nobody knows: a child's limits are not those of an adult. */
+export const LOOKED_AGES = VITAL_LIMITS_BY_AGE.map(({ label, until }, at) => {
+  const from = VITAL_LIMITS_BY_AGE[at - 1]?.until ?? 0;
+  // In the middle of its band; of adults nobody has to guess more.
+  const days = Number.isFinite(until) ? Math.floor((from + until) / 2) : from;
+  return { value: String(days), label, isChild: Number.isFinite(until) };
+});
 
 export const AVPU = [
   { value: 'alert', label: 'Alert' },

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { byUrgency, criticalFindings } from '../board/boardRules';
+import { emergencyVisitOf } from '../services/emergencyVisit';
 import { groupsOf, triageFacts } from './historyRules';
 import { triageSteps } from './triageFields';
 import { EMPTY_TRIAGE, rangeProblem, triageRecordOf } from './triageRules';
@@ -50,4 +52,21 @@ test('a triage in words says nothing that nobody entered', () => {
   expect(groupsOf([entry, { emergencyVisitId: 'v2' }, entry]).map(group => group.entries.length)).toEqual([
     2, 1,
   ]);
+});
+
+test('critical values of the newest triage stand on the board, whatever category was chosen', () => {
+  const visit = (_id: string, priority: string, triageVitals: object, dateOfBirth = '1980-01-01') =>
+    emergencyVisitOf({
+      _id,
+      priority,
+      triageVitals,
+      patient: { id: _id, dateOfBirth },
+      triageTime: '2026-01-02',
+    });
+  const worse = visit('worse', 'level_5', { oxygenSaturation: 82, respiratoryRate: 40, heartRate: 90 });
+  expect(criticalFindings(worse)).toEqual(['Breaths 40/min', 'SpO₂ 82%']);
+  // Usual for a baby.
+  expect(criticalFindings(visit('baby', 'level_4', { heartRate: 150 }, '2025-12-30'))).toEqual([]);
+  const order = byUrgency([visit('well', 'level_2', {}), worse, visit('first', 'level_1', {})]);
+  expect(order.map(({ _id }) => _id)).toEqual(['first', 'worse', 'well']);
 });
