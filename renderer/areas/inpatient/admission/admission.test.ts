@@ -5,6 +5,7 @@ import { applySettings } from '#core/config/settings';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
 import { db } from '#core/offline/database';
+import { processSyncQueue } from '#core/offline/syncEngine';
 import { getFacilityId, storeSession } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { bedManagementService } from '../services/bedManagementService';
@@ -171,6 +172,27 @@ test('whoever is admitted offline lies in the bed here, marked, until it is take
   const [taken] = await bedManagementService.getBedTiles('w1');
   await takeBackPlacement(String(taken!.waitingKey));
   expect((await bedStates())[0]).toEqual(['A1', 'available', '']);
+});
+
+test('a move that waited takes nobody out of the bed that they were given since', async () => {
+  const { facilityId } = await world.signIn('frontdesk');
+  const stay = {
+    _id: 'a1',
+    type: 'IPD',
+    status: 'active',
+    patientId: 'p1',
+    startedAt: '2026-01-01',
+    facilityId,
+  };
+  await world.put('ehr', 'encounters', [{ ...stay, bedId: 'b9', bedNumber: 'Z9' }]);
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  const open = { admissionId: 'a1', bedNumber: 'Z9' };
+  await submitAdmission({ ...request('ipd-transfer', { reason: 'Closer' }), open }, {});
+  await world.heal();
+  await world.put('ehr', 'encounters', [{ ...stay, bedId: 'icu', bedNumber: 'ICU-11' }]);
+  await processSyncQueue({ force: true });
+  expect(await rows('encounters')).toMatchObject([{ bedNumber: 'ICU-11', status: 'active' }]);
+  expect((await rows('beds')).map(({ status }) => status)).toEqual(['available', 'available']);
 });
 
 test('a request that is granted offline is decided here, and its bed is given away', async () => {

@@ -58,6 +58,8 @@ export interface OpenEncounter {
   admissionId?: string;
   /** "MW-01, Medical Ward" of that stay. */
   place?: string;
+  /** The bed out of which somebody is moved, as the screen knew it; empty where they have none. */
+  bedNumber?: string;
   /** Whether there is a stay or an emergency visit could not be found out: that is not "none". */
   isUnsure?: boolean;
 }

@@ -53,8 +53,9 @@ async function findStay(patientId: string): Promise<OpenEncounter> {
   const stay = await inpatientAdmissionsService.getPresentStay(patientId);
   if (!stay) return { admissionId: '' };
   const { _id, admissionNumber } = stay;
+  const { bedNumber } = stay;
   const place = placeOfStay(stay);
-  if (_id && (_id !== admissionNumber || _id.includes('-'))) return { admissionId: _id, place };
+  if (_id && (_id !== admissionNumber || _id.includes('-'))) return { admissionId: _id, place, bedNumber };
   const number = _id || admissionNumber;
   if (!number) return { admissionId: '' };
   return inpatientAdmissionsService.getById(number).then(
@@ -70,7 +71,9 @@ export async function lookupOpenEncounter(
 ): Promise<OpenEncounter> {
   const patientId = personId(patient);
   const known = asText(patient.admissionId);
-  if (mode === 'ipd-transfer' && known) return { admissionId: known };
+  // The bed as the row has it is the one that the move is decided on.
+  const bedNumber = 'bedNumber' in patient ? asText(patient.bedNumber) : undefined;
+  if (mode === 'ipd-transfer' && known) return { admissionId: known, bedNumber };
   const stay: Promise<OpenEncounter> = findStay(patientId).catch(() => ({ isUnsure: true }));
   // Whoever is in the emergency department is no ordinary outpatient, whatever the row says.
   const findEmergency = () =>

@@ -124,6 +124,7 @@ async function moveToBed(request: AdmissionRequest, steps: AdmissionSteps): Prom
       isRequest: false,
     },
     placed(request),
+    open.bedNumber,
   );
 }
 

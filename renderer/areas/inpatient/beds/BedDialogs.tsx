@@ -78,7 +78,15 @@ export function BedDialogs({ opened, open, state, rights }: BedDialogsProps) {
     return (
       <AdmitTransferModal
         mode="ipd-transfer"
-        patient={{ name: patientName, ...patient, _id: patientId, id: patientId, type: 'IPD', admissionId }}
+        patient={{
+          name: patientName,
+          ...patient,
+          _id: patientId,
+          id: patientId,
+          type: 'IPD',
+          admissionId,
+          bedNumber: '',
+        }}
         onClose={close}
         onDone={() => void reload()}
       />

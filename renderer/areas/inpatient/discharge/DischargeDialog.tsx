@@ -127,9 +127,16 @@ const encounterOf = ({ patientId, admissionId, emergencyVisitId }: FoundStay) =>
 
 /** Where "to another ward" leads: whoever gives beds moves the patient, a doctor asks for the move. */
 function ToAnotherWard({ found, onClose }: { found: FoundStay; onClose: () => void }) {
-  const { patient, patientId, admissionId } = found;
+  const { patient, patientId, admissionId, bedNumber } = found;
   const { has } = usePermissions();
-  const person = { ...patient, _id: patientId, id: patientId, type: 'IPD', admissionId };
+  const person = {
+    ...patient,
+    _id: patientId,
+    id: patientId,
+    type: 'IPD',
+    admissionId,
+    ...(bedNumber && { bedNumber }),
+  };
   const isDoctor = normalizeUserRoles(getCurrentUser()).includes('doctor');
   return !isDoctor && has('ward', 'assign') ? (
     <AdmitTransferModal patient={person} mode="ipd-transfer" onClose={onClose} />

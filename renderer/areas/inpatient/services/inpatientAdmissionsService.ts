@@ -84,9 +84,16 @@ const place = (address: string, body: Fields, patient: PlacedPatient | undefined
   moving(apiClient.post(address, body, { collection: of, localOnlyFields: { ...patient } }), 'create');
 const one = (id: string) => ({ collection, itemId: id });
 
-const decidedIn = (id: string, bedNumber: string, { dischargeSummary }: Discharge): DecidedOn => ({
+const liesIn = (id: string, bedNumber: string): DecidedOn => ({
   read: path`/inpatient/admissions/${id}`,
   facts: { bed: [bedNumber, 'bedNumber', 'bed.bedNumber', 'bed.number', 'bed'] },
+});
+const movedFrom = ({ admissionId, toBedId }: NewTransfer, fromBed: string): DecidedOn => ({
+  ...liesIn(admissionId, fromBed),
+  done: toBedId ? { bed: [toBedId, 'bedId', 'bed'] } : undefined,
+});
+const decidedIn = (id: string, bedNumber: string, { dischargeSummary }: Discharge): DecidedOn => ({
+  ...liesIn(id, bedNumber),
   done: dischargeSummary
     ? { state: ['discharged', 'status'], summary: [dischargeSummary, 'dischargeSummary'] }
     : undefined,
@@ -171,8 +178,16 @@ export const inpatientAdmissionsService = {
     place('/inpatient/admissions/from-emergency', body, patient),
   admitFromOutpatient: (body: Fields, patient?: PlacedPatient): Promise<unknown> =>
     place('/inpatient/admissions/from-outpatient', body, patient),
-  createTransfer: (transfer: NewTransfer, patient?: PlacedPatient): Promise<unknown> =>
-    place('/inpatient/transfers', transfer, patient, 'transfers'),
+  /** Whoever was moved out of `fromBed` since stays where they are; a bed that somebody asks for is decided on later. */
+  createTransfer: (transfer: NewTransfer, patient?: PlacedPatient, fromBed?: string): Promise<unknown> =>
+    moving(
+      apiClient.post('/inpatient/transfers', transfer, {
+        collection: 'transfers',
+        localOnlyFields: { ...patient },
+        decidedOn: transfer.isRequest || fromBed === undefined ? undefined : movedFrom(transfer, fromBed),
+      }),
+      'create',
+    ),
   createAdmissionRequest: (request: NewAdmissionRequest): Promise<unknown> =>
     place(
       '/inpatient/transfers',

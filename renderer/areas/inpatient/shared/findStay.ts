@@ -35,7 +35,7 @@ export async function findStay(stay: StayToEnd): Promise<FoundStay> {
   const user = getCurrentUser();
   const self = normalizeRoleName(user?.role) === 'doctor' ? user?.id : undefined;
   const known = { ...stay, doctorId: self || stay.doctorId };
-  if (known.admissionId && known.doctorId) return known;
+  if (known.admissionId && known.doctorId && known.bedNumber) return known;
   try {
     const found = await inpatientAdmissionsService.getPresentStay(stay.patientId);
     if (!found && !known.admissionId)
@@ -47,6 +47,7 @@ export async function findStay(stay: StayToEnd): Promise<FoundStay> {
       ...known,
       admissionId: known.admissionId || found?._id,
       doctorId: known.doctorId || found?.doctorId,
+      bedNumber: known.bedNumber || found?.bedNumber,
     };
   } catch (error) {
     if (known.admissionId || isOfflineError(error)) return known;

@@ -84,6 +84,7 @@ export const stayOfRow = (row: ActivePatientRow): StayToEnd => ({
   patientId: personId(row),
   type: asText(row.type),
   admissionId: asText(row.admissionId),
+  bedNumber: asText(row.bedNumber),
   emergencyVisitId: asText(row.edVisitId),
   doctorId: asText(firstOf(row.doctorId, isRecord(row.doctor) ? row.doctor.id : '', row.assignedDoctorId)),
   place: placeOf(row) === '--' ? undefined : placeOf(row),
