@@ -6,7 +6,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import { type FormerBed, leaveBed, type Stay } from './beds';
 import { changeDoctor } from './careTeam';
 import { endTasks } from './followPatient';
-import { isEnded, medicinesOf } from './medicines';
+import { currentMedicinesOf, isEnded, medicinesOf } from './medicines';
 import { needAlive } from './patientNow';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
@@ -19,18 +19,20 @@ export const presentStay = (call: Call, patientId: unknown): Stay | undefined =>
 
 const asText = (value: unknown) => (typeof value === 'string' ? value : undefined);
 
+/** What a ward gave in a former stay is due again only when a doctor says so; what somebody takes at home goes on. */
+function pauseFormerMedicines(call: Call, patientId: string): void {
+  const held = { status: 'paused', holdReason: 'To be confirmed by the admitting doctor' };
+  for (const order of currentMedicinesOf(call, patientId)) {
+    const visit = staysOf(call).get(order.encounterId);
+    if ((visit?.type ?? order.visitType) === 'IPD') call.table('orders').update(order._id, held);
+  }
+}
+
 /** Begins a stay in a ward, still without a bed; the visit that led to it ends. */
 export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
   const patientId = visit?.patientId ?? String(fields.patientId);
-  const patient = needAlive(call, patientId);
-  const present = presentStay(call, patientId);
-  if (present) {
-    const where = [present.ward, present.bedNumber].filter(Boolean).join(', ') || 'no bed yet';
-    const { _id: admissionId, wardId, ward, bedNumber } = present;
-    refuse(409, `${patient.fullName} is admitted already: ${where}`, {
-      ...{ code: 'ALREADY_ADMITTED', admissionId, wardId, ward, bedNumber },
-    });
-  }
+  needAlive(call, patientId);
+  pauseFormerMedicines(call, patientId);
   const doctor = call
     .table<{ userId: string; name: string }>('staff')
     .first('userId', fields.admittingDoctorId ?? visit?.doctorId ?? '');

@@ -5,6 +5,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Appointment } from '#servers/sample/appointments';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import { criticalVitalsOf } from '#servers/shared/criticalVitals';
 import { flagsOf, NEXT, todayOf, worklistRow } from './dashboard';
 
 const DAY = 86_400_000;
@@ -60,7 +61,11 @@ function figures(call: Call) {
   };
 }
 
-const URGENCY: Record<string, number> = { critical: 0, warning: 1 };
+const URGENCY: Record<string, number> = { critical: 1, warning: 2 };
+
+/** Dangerous readings come before any word that somebody has chosen. */
+const urgencyOf = (call: Call, patient: Patient): number =>
+  criticalVitalsOf(call, patient).length > 0 ? 0 : (URGENCY[patient.condition] ?? 3);
 
 function worklist(call: Call<'doctorId'>) {
   const type = (call.query.type ?? 'ALL').toUpperCase();
@@ -68,13 +73,9 @@ function worklist(call: Call<'doctorId'>) {
     .filter(stay => type === 'ALL' || stay.type === type)
     .flatMap(stay => {
       const patient = patientOf(call, stay);
-      return patient ? [{ stay, patient }] : [];
+      return patient ? [{ stay, patient, urgency: urgencyOf(call, patient) }] : [];
     })
-    .sort(
-      (a, b) =>
-        (URGENCY[a.patient.condition] ?? 2) - (URGENCY[b.patient.condition] ?? 2) ||
-        b.stay.startedAt.localeCompare(a.stay.startedAt),
-    );
+    .sort((a, b) => a.urgency - b.urgency || b.stay.startedAt.localeCompare(a.stay.startedAt));
   return paged(rows, call.query, {
     limit: 100,
     show: ({ stay, patient }) => {
@@ -93,7 +94,7 @@ function worklist(call: Call<'doctorId'>) {
 function criticalPatients(call: Call<'doctorId'>) {
   const rows = ownStays(call, call.params.doctorId).flatMap(stay => {
     const patient = patientOf(call, stay);
-    return patient?.condition === 'critical' ? [{ stay, patient }] : [];
+    return patient && urgencyOf(call, patient) <= URGENCY.critical! ? [{ stay, patient }] : [];
   });
   return paged(rows, call.query, {
     limit: 10,

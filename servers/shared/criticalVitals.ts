@@ -1,0 +1,55 @@
+import { ageDaysOf, isPresentReading, judgeVital, type VitalKind } from '#core/clinical/vitalLimits';
+import type { Call } from '../kit/routes';
+import type { Fields } from '../kit/table';
+import type { Reading } from '../sample/care';
+import type { Patient } from '../sample/patients';
+import { latestOf, presentEncounter, readingsOf } from './patientNow';
+
+export interface CriticalVital {
+  /** The reading: taken note of, a newer one alarms anew. */
+  id: string;
+  text: string;
+  recordedAt: string;
+}
+
+const LABELS: readonly [list: string, kind: VitalKind, label: string, unit: string][] = [
+  ['oxygenSaturation', 'spo2', 'SpO₂', '%'],
+  ['respiratoryRate', 'respiration', 'Breathing', '/min'],
+  ['heartRate', 'heartRate', 'Heart rate', 'bpm'],
+  ['temperature', 'temp', 'Temperature', '°C'],
+  ['glucose', 'sugar', 'Blood sugar', 'mg/dL'],
+];
+
+/** Some wards measure in other units. */
+const inUsualUnit = ({ value, unit }: Reading): number => {
+  const number = Number(value);
+  if (unit === 'F') return Math.round(((number - 32) * 50) / 9) / 10;
+  return unit === 'mmol/L' ? Math.round(number * 18.016) : number;
+};
+
+/** What was measured last and is dangerous at the patient's age, in whatever ward; a reading of long ago alarms nobody. */
+export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] {
+  if (patient.isDeceased) return [];
+  const began = presentEncounter(call, patient._id)?.startedAt;
+  const latest = latestOf(readingsOf(call, patient._id));
+  const about = ({ _id, recordedAt }: Reading) => ({ id: _id, recordedAt });
+  const isOfNow = (reading: Reading | undefined): reading is Reading =>
+    reading !== undefined && isPresentReading(reading.recordedAt, began);
+  const found = LABELS.flatMap(([list, kind, label, unit]) => {
+    const reading = latest[list] as Reading | undefined;
+    if (!isOfNow(reading)) return [];
+    const value = inUsualUnit(reading);
+    const context = { ageDays: ageDaysOf(patient, reading.recordedAt) };
+    return judgeVital(kind, value, context)?.level === 'critical'
+      ? [{ ...about(reading), text: `${label} ${value} ${unit}` }]
+      : [];
+  });
+  const pressure = latest.bloodPressure as (Reading & Fields) | undefined;
+  if (!isOfNow(pressure)) return found;
+  const { systolic, diastolic } = pressure as { systolic?: number; diastolic?: number };
+  const context = { ageDays: ageDaysOf(patient, pressure.recordedAt) };
+  const isCritical = judgeVital('bp', { systolic, diastolic }, context)?.level === 'critical';
+  return isCritical
+    ? [...found, { ...about(pressure), text: `Blood pressure ${String(pressure.value)} mmHg` }]
+    : found;
+}
