@@ -51,16 +51,28 @@ function actionOf({ endpoint, operation, collection }: Write): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
-/** The fields of a change that leave the record as this device knows it: forms often send all that they show. */
-export function unchangedFields({ endpoint, operation, collection, itemId, data }: Write): string[] {
-  if (operation !== 'update' || !isRecord(data)) return [];
+interface KnownFields {
+  /** Fields that leave the record as this device knows it: forms often send all that they show. */
+  unchanged: string[];
+  /** What the others held before. */
+  known?: Fields;
+}
+
+/** What this device knows of the fields of a change. */
+export function knownFields({ endpoint, operation, collection, itemId, data }: Write): KnownFields {
+  if (operation !== 'update' || !isRecord(data)) return { unchanged: [] };
   try {
     const opened = recordOf(localCache.getCachedResponse(endpoint), singular(collection));
-    const known = opened ?? localCache.getCollection<Fields>(collection).find(sameId(itemId ?? ''));
-    const isSame = (name: string) => JSON.stringify(known?.[name]) === JSON.stringify(data[name]);
-    return known ? Object.keys(data).filter(isSame) : [];
+    const record = opened ?? localCache.getCollection<Fields>(collection).find(sameId(itemId ?? ''));
+    if (!record) return { unchanged: [] };
+    const isSame = (name: string) => JSON.stringify(record[name]) === JSON.stringify(data[name]);
+    const changed = Object.keys(data).filter(name => !isSame(name));
+    return {
+      unchanged: Object.keys(data).filter(isSame),
+      known: Object.fromEntries(changed.map(name => [name, record[name] ?? null])),
+    };
   } catch {
-    return [];
+    return { unchanged: [] };
   }
 }
 

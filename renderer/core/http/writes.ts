@@ -20,7 +20,7 @@ import { checkDecision, type DecidedOn, forgetSent, mayHaveArrived, newestDecisi
 import { earlierAttempt, forgetAttempt, forgetOvertaken, rememberAttempt } from './earlierAttempts';
 import { type Origin, originOf } from './origin';
 import { idempotencyHeaders, type Request } from './pipeline';
-import { subjectOf, unchangedFields } from './writeSubject';
+import { knownFields, subjectOf } from './writeSubject';
 
 const NEEDS_CONNECTION =
   'This operation requires an internet connection. Please check your network and try again.';
@@ -172,7 +172,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const first = earlier ?? { key: given.idempotencyKey || createUuid(), savedAt, body: entered };
     const { key } = first;
     const row = { endpoint: path, method, source, operation, itemId, data: first.body, userId: user };
-    const unchanged = () => inCopies(() => unchangedFields({ ...row, collection }));
+    const ofCopy = () => inCopies(() => knownFields({ ...row, collection }));
     const fields = isRecord(first.body) ? first.body : {};
     // The part that was paid by card leaves the one in cash as unclear as it was.
     const isPayment = method === 'POST' && fields.amount !== undefined;
@@ -191,6 +191,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       emitDataChanged(collection, operation);
     };
     let { decidedOn } = given;
+    let hasLeft = mayHaveArrived(key);
     const settle = () => {
       forgetSent(key);
       if (place) forgetOvertaken(key, place, true);
@@ -205,12 +206,12 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       const content = {
         about,
         localOnlyFields,
-        unchanged: unchanged(),
+        ...ofCopy(),
         isVerbatim: true,
         overtook,
         lists: given.lists,
         decidedOn,
-        mayHaveArrived: mayHaveArrived(key),
+        mayHaveArrived: hasLeft,
       };
       const options = { ...target, ...author, ...content };
       // The queue takes undefined for an empty body, which is another request than none.
@@ -228,7 +229,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       if (ahead.mustWait || ahead.lost) return { ahead };
       // From here on the body names records as their server does, at this attempt and in the queue.
       row.data = bodyWithServerIds(row.data, ahead.ids);
-      const passing = { ...row, unchanged: ahead.passed.length > 0 ? unchanged() : [] };
+      const passing = { ...row, unchanged: ahead.passed.length > 0 ? ofCopy()?.unchanged : [] };
       const passage = overtake(passing, ahead.passed);
       const passed = await promptly(passage).catch(() => {
         // What it still sets aside would wait for a change that nobody sends.
@@ -252,17 +253,16 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       throw new ApiError(isNetworkError() ? NEEDS_CONNECTION : WAITS_BEHIND_OTHERS, { isOffline: true });
     const ofFacility = facilityId ? { 'x-facility-id': facilityId } : undefined;
     decidedOn &&= newestDecision(bodyWithServerIds(decidedOn, ahead.ids));
-    let isCompared = !decidedOn;
     try {
       if (decidedOn) {
         await checkDecision(decidedOn, key, address => request(address, { headers: ofFacility, user }));
-        isCompared = true;
       }
       const body = textToSend(row.data, operation);
       const headers = { ...idempotencyHeaders(key), ...ofFacility };
       // What cannot wait in the queue, to be sent with more patience, gets all the time that it may need now.
       const patience = noOffline && body ? timeFor(body.length) : undefined;
       const options = { method, headers, user, timeoutMs: timeoutMs ?? patience, ...(body && { body }) };
+      hasLeft = true;
       const answer = await request<T>(path, options);
       settle();
       // It may have been meant as a further one: only its author can tell.
@@ -272,10 +272,9 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       const status = statusOf(failure) ?? 0;
       // Nobody should have to type again what they saved just as their session ended.
       const isLeftBehind = user !== null && status === 401 && !isSignedIn();
-      /** Else only the look at the record has failed. */
-      const hasLeft = isCompared || mayHaveArrived(key);
       if (!isUnheard(failure) && !isLeftBehind) {
         // A gateway's 502, or a server that fell over after it had written: it may have taken effect all the same.
+        // Where nothing has left, only the look at the record has failed.
         if (status >= 500 && hasLeft) await leaveOpen();
         else {
           if (isRefusal(failure)) {

@@ -43,6 +43,8 @@ export interface OfflineWriteOptions {
   unchanged?: string[];
   /** Lists that it replaces, as its author knew them. */
   lists?: Record<string, unknown[]>;
+  /** What the fields that it changes held before. */
+  known?: Record<string, unknown>;
   decidedOn?: DecidedOn;
   /** An attempt has left this device. */
   mayHaveArrived?: boolean;
@@ -188,7 +190,8 @@ export async function queueOfflineWrite(
     ...(options.unchanged?.length && { unchanged: options.unchanged }),
     ...(options.lists && { lists: options.lists }),
     ...(options.decidedOn && { decidedOn: options.decidedOn }),
-    ...(options.decidedOn && options.mayHaveArrived && { mayHaveArrived: true as const }),
+    ...(options.known && { known: withoutSecrets(options.known) }),
+    ...(options.mayHaveArrived && { mayHaveArrived: true as const }),
     ...(options.overtook?.length && { overtook: options.overtook }),
     size: JSON.stringify(data)?.length ?? 0,
     retries: 0,

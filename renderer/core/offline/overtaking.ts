@@ -77,7 +77,7 @@ async function split(row: SyncQueueRow, { fields, lost }: Overtaken, newer: Chan
   }
   const { id, unchanged = [], before = { data: body, unchanged } } = row;
   const left = isForm ? { before, unchanged: [...unchanged, ...lost] } : {};
-  await db.syncQueue.put({ ...row, ...left, data: rest, idempotencyKey: createUuid() });
+  await db.syncQueue.put({ ...row, ...left, data: rest, isRest: true, idempotencyKey: createUuid() });
   const touched = isForm ? [id] : [];
   if (lost.length === 0) return touched;
   const { id: _, before: __, overtook: ___, ...copy } = row;

@@ -80,7 +80,11 @@ export interface SyncQueueRow {
   lists?: Record<string, unknown[]>;
   /** What its author knew of the record: looked at once more right before it is sent. */
   decidedOn?: DecidedOn;
-  /** An attempt has left this device and may have taken effect. Only noted where the write was decided on something. */
+  /** What the fields that it changes held before, as far as this device knew. */
+  known?: Record<string, unknown>;
+  /** What later changes of colleagues have left of it, under a key of its own. */
+  isRest?: true;
+  /** An attempt has left this device, and may have taken effect without an answer. */
   mayHaveArrived?: true;
   /** Rows of colleagues that this one has overtaken: they count again if it comes to nothing. */
   overtook?: number[];

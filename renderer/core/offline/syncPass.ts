@@ -17,6 +17,7 @@ import {
 import { mergedLists } from './mergedLists';
 import { Outcomes, type SyncResult } from './outcomes';
 import { overtake } from './overtaking';
+import { hasContent, isOfFormerDay, presentFields } from './presentFields';
 import { concernedBy, inOneOrder } from './recordOrder';
 import { openSecrets } from './secretFields';
 import { ServerHealth, type State } from './serverHealth';
@@ -277,8 +278,23 @@ export class SyncPass {
       timeoutMs: timeFor(text?.length ?? 0, row.unanswered),
     };
     try {
-      const merged = row.lists && mergedLists(row, await this.#read(row));
-      if (merged) return await this.#sendAnew(row, { ...merged, idempotencyKey: createUuid() });
+      if (row.lists || isOfFormerDay(row)) {
+        const record = await this.#read(row);
+        const fields = presentFields(row, record);
+        if (fields && !hasContent(fields)) {
+          this.#outcomes.accept(row, null, null);
+          return true;
+        }
+        const current = fields ? { ...row, data: fields } : row;
+        const merged = (current.lists && mergedLists(current, record)) ?? (fields && { data: fields });
+        if (merged) {
+          return await this.#sendAnew(row, {
+            ...merged,
+            idempotencyKey: createUuid(),
+            mayHaveArrived: undefined,
+          });
+        }
+      }
       const answer = await client.request(withServerIds(row.endpoint, this.#ids), options);
       this.#health.noteAnswer(row);
       const refused = refusedPart(row.data, answer);
@@ -290,10 +306,16 @@ export class SyncPass {
     }
   }
 
-  #read(row: SyncQueueRow, address = row.endpoint): Promise<unknown> {
+  /** Nothing where the record may not be read, or is gone: its server then has a word of its own on the write. */
+  async #read(row: SyncQueueRow, address = row.endpoint): Promise<unknown> {
     const headers: Record<string, string> = row.facilityId ? { 'x-facility-id': row.facilityId } : {};
     const client = this.clients.get(syncSourceOf(row.source))!;
-    return client.request(withServerIds(address, this.#ids), { method: 'GET', headers });
+    try {
+      return await client.request(withServerIds(address, this.#ids), { method: 'GET', headers });
+    } catch (error) {
+      if (isRefusal(error)) return undefined;
+      throw error;
+    }
   }
 
   /**
@@ -306,8 +328,7 @@ export class SyncPass {
     try {
       answer = await this.#read(row, decision.read);
     } catch (error) {
-      // Where the record may not be read, or is gone, the server has its own word on the write.
-      if (!isRefusal(error)) return this.#fail(row, (error ?? {}) as Failure);
+      return this.#fail(row, (error ?? {}) as Failure);
     }
     if (this.#isOfSomebodyElse(row)) return false;
     const { changed, isDone, now } = compareDecision(decision, answer);
@@ -409,7 +430,8 @@ export class SyncPass {
 
   async #retryLater(row: SyncQueueRow, changes: Partial<SyncQueueRow>): Promise<false> {
     this.#outcomes.result.failed += 1;
-    const attempt = { unanswered: 0, ...changes, lastRetryAt: Date.now() };
+    const isOpen = changes.unanswered ? { mayHaveArrived: true as const } : {};
+    const attempt = { unanswered: 0, ...isOpen, ...changes, lastRetryAt: Date.now() };
     // A device without room for that only tries again sooner.
     await db.syncQueue.update(row.id, attempt).catch(() => {});
     return false;

@@ -1,0 +1,43 @@
+import { type Fields, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { SYNC_STRIPPED_FIELDS } from './localIds';
+import type { SyncQueueRow } from './store';
+
+const NO_CONTENT = new Set<string>([...SYNC_STRIPPED_FIELDS, '_id', 'id', 'createdAt', 'updatedAt', '__v']);
+
+type Change = Pick<
+  SyncQueueRow,
+  'method' | 'operation' | 'data' | 'lists' | 'unchanged' | 'known' | 'mayHaveArrived' | 'isRest'
+>;
+
+/**
+ * Whether the record has to be looked at before a change that waited is sent: a form sets back what others have changed
+ * since, and so does what is left of a change that was saved long ago.
+ */
+export const isOfFormerDay = ({ operation, method, unchanged = [], isRest }: Change): boolean =>
+  operation === 'update' && method !== 'POST' && (isRest === true || unchanged.length > 0);
+
+const isSame = (one: unknown, other: unknown) =>
+  JSON.stringify(one ?? null) === JSON.stringify(other ?? null) ||
+  (idOf(one) !== '' && idOf(one) === idOf(other));
+
+/** The body without what is not its author's word by now; nothing where it can go as it stands. */
+export function presentFields(change: Change, answer: unknown): Fields | undefined {
+  const { data, lists = {}, unchanged = [], known = {}, mayHaveArrived, method } = change;
+  const now = recordOf(answer) ?? {};
+  const body = isRecord(data) ? data : {};
+  const left: Fields = {};
+  for (const [name, entered] of Object.entries(body)) {
+    const value = isRecord(now[name]) && !isRecord(entered) ? idOf(now[name]) : now[name];
+    // It was saved at once, and somebody has changed it since.
+    const isOvertaken = mayHaveArrived && name in known && !isSame(value, known[name]);
+    const isOwnWord = !unchanged.includes(name) && !isOvertaken;
+    const isContent = !NO_CONTENT.has(name) && !(name in lists) && name in now;
+    if (isOwnWord || !isContent || isSame(value, entered)) left[name] = entered;
+    // A PUT may have to be complete.
+    else if (method === 'PUT') left[name] = value;
+  }
+  const isAsItWas = Object.entries(body).every(([name, entered]) => left[name] === entered);
+  return isAsItWas ? undefined : left;
+}
+
+export const hasContent = (body: Fields): boolean => Object.keys(body).some(name => !NO_CONTENT.has(name));
