@@ -153,10 +153,10 @@ function compareOne(name: string, allergy: Allergy, medicine: ComparedMedicine):
     if (isNamed) return found('stop');
     // Food and pollen speak against no medicine, whatever it is.
     if (against && against.holds.size + against.families.size === 0) return undefined;
-    return found('notCompared', `Not compared: nobody here knows ${against ? drug : `“${name}”`}.`);
+    return found('notCompared', `Not compared: ${against ? drug : `“${name}”`} is in no table.`);
   }
   const same = shared(against.holds, wanted.holds);
-  if (same.length > 0) return found('stop', isNamed ? '' : `${drug} holds or is the same medicine.`);
+  if (same.length > 0) return found('stop', isNamed ? '' : `${capital(name)} and ${small(drug)} hold the same medicine.`);
   const { families } = facts();
   const [own, others] = [familiesIn(against), familiesIn(wanted)];
   const common = shared(own, others).map(id => families.get(id)!);
@@ -203,4 +203,22 @@ export function allergyFindings(medicine: ComparedMedicine, allergies: readonly 
       return gravest ? [{ ...gravest, allergy: { substance, reaction, isIntolerance } }] : [];
     })
     .sort((a, b) => GRAVITY[b.answer] - GRAVITY[a.answer]);
+}
+
+/** A finding as whoever orders, hands out or gives the medicine reads it. */
+export function allergyInWords({ answer, allergy, because, note }: AllergyFinding): {
+  message: string;
+  advice: string;
+} {
+  const { substance, reaction, isIntolerance } = allergy;
+  const what = `${capital(substance)} ${isIntolerance ? 'intolerance' : 'allergy'}${reaction && `: ${reaction}`}`;
+  const said = {
+    stop: 'Choose another.',
+    ask: 'Ask what happened before it is given.',
+    notCompared: 'Ask what it was, and compare it yourself.',
+  }[answer];
+  return {
+    message: `${what}.${because && ` ${because}`}`,
+    advice: [said, note && answer !== 'notCompared' && `${capital(note)}.`].filter(Boolean).join(' '),
+  };
 }

@@ -4,7 +4,7 @@ import type { AllergyState } from '#core/clinical/allergyState';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { PrescriptionDraft } from './prescriptionDraft';
 
-type Medicine = Pick<PrescriptionDraft, 'drug' | 'brand' | 'drugClass' | 'medicineId'>;
+type Medicine = Pick<PrescriptionDraft, 'drug' | 'brand' | 'drugClass' | 'route' | 'medicineId'>;
 type Named = Pick<Medicine, 'drug' | 'medicineId'>;
 
 export interface MedicineChecks {
@@ -28,7 +28,8 @@ export async function newAllergiesTo(
   // This screen words the same allergy differently than the server, which named it before.
   if (!asked && known.length > 0) return [];
   return withKnownAllergy(medicine, allergies, asked ?? []).filter(
-    ({ kind, message }) => kind === 'allergy' && !known.some(before => before.message === message),
+    ({ kind, severity, message }) =>
+      kind === 'allergy' && severity !== 'warning' && !known.some(before => before.message === message),
   );
 }
 

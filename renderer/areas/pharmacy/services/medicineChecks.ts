@@ -1,3 +1,4 @@
+import { allergyFindings, allergyInWords } from '#core/clinical/allergyComparison';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { statusOf } from '#core/http/ApiError';
 import { medicationOrdersService, type PrescribingWarning } from './medicationOrdersService';
@@ -8,30 +9,32 @@ export interface CheckedMedicine {
   drug: string;
   brand?: string;
   drugClass?: string;
+  route?: string;
   medicineId?: string | null;
 }
 type Named = Pick<CheckedMedicine, 'drug' | 'medicineId'>;
 
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
-
 export const NOT_CHECKED = 'Allergies and interactions not checked';
 
-/** Whoever reacts to penicillin reacts to all of them, and none but the oldest has it in its name. */
-const isPenicillin = (text: string) => /cillin\b|co-amoxiclav/.test(text);
+const findingsOf = (medicine: CheckedMedicine, allergies: AllergyState) =>
+  allergies.kind === 'named' ? allergyFindings(medicine, allergies.allergies) : [];
 
-/** What the allergies on this screen say against a medicine, by its name or class; the server knows more. */
+/**
+ * The allergy on this screen that a medicine may not be given against, such as "Penicillin allergy: anaphylaxis".
+ * Whoever has to tell "none" from "not compared" asks `allergyWarnings`.
+ */
 export function knownAllergyTo(medicine: CheckedMedicine, allergies: AllergyState): string | undefined {
-  if (allergies.kind !== 'named') return undefined;
-  const { drug, brand = '', drugClass = '' } = medicine;
-  const text = `${drug} ${brand} ${drugClass}`.toLowerCase();
-  const isMeant = (name: string) =>
-    name.length > 2 && (text.includes(name) || (name.startsWith('penicillin') && isPenicillin(text)));
-  const found = allergies.allergies.find(({ substance }) =>
-    isMeant(substance.toLowerCase().replace(/s$/, '')),
-  );
-  if (!found) return undefined;
-  return `${capital(found.substance)} allergy${found.reaction && `: ${found.reaction}`}`;
+  const found = findingsOf(medicine, allergies).find(({ answer }) => answer === 'stop');
+  return found && allergyInWords({ ...found, because: '' }).message.replace(/\.$/, '');
 }
+
+/** What the allergies on this screen say: what stops a medicine, what has to be asked, and what nobody could compare. */
+export const allergyWarnings = (medicine: CheckedMedicine, allergies: AllergyState): PrescribingWarning[] =>
+  findingsOf(medicine, allergies).map(found => ({
+    kind: 'allergy',
+    severity: found.answer === 'stop' ? 'critical' : 'warning',
+    ...allergyInWords(found),
+  }));
 
 const PATIENCE_MS = 4_000;
 
@@ -83,16 +86,19 @@ export function withDouble(
   ];
 }
 
-/** What the server found; an allergy on this screen stands before it where the server names none. */
+const isAllergy = ({ kind }: PrescribingWarning) => kind === 'allergy';
+
+/** What the server found; the allergies on this screen stand before it where the server doesn't speak of them. */
 export function withKnownAllergy(
   medicine: CheckedMedicine,
   allergies: AllergyState,
   found: readonly PrescribingWarning[],
 ): PrescribingWarning[] {
-  const allergy = knownAllergyTo(medicine, allergies);
-  if (!allergy || found.some(({ kind }) => kind === 'allergy')) return [...found];
-  return [
-    { kind: 'allergy', severity: 'critical', message: `${allergy}.`, advice: 'Choose another.' },
-    ...found,
-  ];
+  const said = found
+    .filter(isAllergy)
+    .map(({ message = '' }) => message.toLowerCase())
+    .join(' ');
+  const nameIn = (message = '') => message.toLowerCase().split(/ allergy| intolerance/)[0]!;
+  const own = allergyWarnings(medicine, allergies).filter(({ message }) => !said.includes(nameIn(message)));
+  return [...own, ...found];
 }

@@ -65,7 +65,9 @@ export function stockStatusLine(result: PrescribingAvailability | null | undefin
 export const needsAlternatives = (result: PrescribingAvailability | null | undefined): boolean =>
   Boolean(result) && result?.status !== 'in_stock';
 
-export const isAllergy = ({ kind }: PrescribingWarning): boolean => kind === 'allergy';
+/** One that stops the medicine; a related one is only asked about. */
+export const isAllergy = ({ kind, severity }: PrescribingWarning): boolean =>
+  kind === 'allergy' && severity !== 'warning';
 
 /** "2 held back: Penicillin allergy" */
 export function heldBackText(heldBack: readonly { warnings: readonly PrescribingWarning[] }[]): string {
