@@ -1,10 +1,11 @@
 import { Alert, Button, Checkbox, SegmentedControl, Select, Text, TextInput } from '@mantine/core';
 import { IconAlertTriangleFilled } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
-import { knownAllergyTo, NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
+import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
 import { staffService } from '#areas/staff/services/staffService';
 import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
 import { getUserDisplayName } from '#core/display/names';
+import type { ApiError } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
 import { asText, idOf, isRecord } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
@@ -26,8 +27,17 @@ import {
   REASONS_NOT_GIVEN,
   WITHHELD,
 } from '../services/medicationAdministrationRules';
-import { recordDose } from '../services/medicationAdministrations';
-import { doubtfulTime, shortMedicine } from './doseTexts';
+import { newsOfDose, recordDose } from '../services/medicationAdministrations';
+import { allergyTo, doubtfulTime, shortMedicine } from './doseTexts';
+
+/** What speaks against giving it, from the patient's allergies or from the server. */
+interface Warning {
+  text: string;
+  allergy?: boolean;
+  interaction?: boolean;
+  /** Its prescriber has stopped it since the form was opened. */
+  ended?: boolean;
+}
 
 interface DoseFormProps {
   dose: MarDose;
@@ -57,7 +67,10 @@ async function loadSecondNurses(signal: AbortSignal) {
 export function DoseForm(props: DoseFormProps) {
   const { dose, patientName, now, isOnline, allergies, onClose, onRecorded, onLookAgain } = props;
   const [entry, setEntry] = useState<DoseEntry>(EMPTY_ENTRY);
-  const [warning, setWarning] = useState<{ text: string; allergy: boolean; interaction: boolean }>();
+  const [refused, setRefused] = useState<Warning>();
+  const [isAllergyAnswered, setAllergyAnswered] = useState(false);
+  /** What others did since the list was read. */
+  const [meanwhile, setMeanwhile] = useState('');
   const sent = useRef<DoseEntry>(undefined);
   const { row } = dose;
   const change = (fields: Partial<DoseEntry>) => setEntry(before => ({ ...before, ...fields }));
@@ -65,15 +78,21 @@ export function DoseForm(props: DoseFormProps) {
     entry.notes.trim() !== '' || entry.agreedBy.trim() !== '' || entry.reasonCode !== '',
   );
   const nurses = useLoaded({ load: loadSecondNurses, when: row.requiresCoSign });
-  const unusual = doubtfulTime(dose, now);
+  const unusual = doubtfulTime(dose, now) || meanwhile;
   const isGiven = entry.outcome === 'given';
   const medicine = shortMedicine(row.facts);
-  const { name, brand } = row.facts;
-  const knownAllergy = knownAllergyTo({ drug: `${row.medicationName} ${name}`, brand }, allergies);
+  const knownAllergy = allergyTo(row, allergies);
+  // Asked about before anything is given: by the time it is recorded the patient has often swallowed it.
+  const warning =
+    refused ?? (knownAllergy && !isAllergyAnswered ? { text: knownAllergy, allergy: true } : undefined);
 
   const record = useAction(
     // The next dose is reckoned from this moment, at other workstations too: a wrong clock must not bring it forward.
-    (whole: DoseEntry) => {
+    async (whole: DoseEntry) => {
+      if (whole.outcome === 'given' && !whole.givenAlready && sent.current === undefined) {
+        const news = await newsOfDose(dose, serverNow().getTime());
+        if (news) throw news;
+      }
       // After a lost answer the same press is the same dose. As needed, a changed entry would be one more.
       const isAgain = sent.current !== undefined && (Boolean(dose.slotId) || sent.current === whole);
       sent.current = whole;
@@ -82,12 +101,19 @@ export function DoseForm(props: DoseFormProps) {
     {
       done: false,
       failed: 'Administration recording failed. Please verify and retry.',
+      about: `${medicine}, for ${patientName}`,
       onFailed: error => {
         const text = apiErrorMessage(error, '');
+        const { code } = error as ApiError;
         const allergy = /allergy/i.test(text);
         const interaction = /interaction/i.test(text);
+        const ended = code === 'ORDER_ENDED';
+        if (code === 'DOSE_TOO_EARLY') {
+          change({ timeConfirmed: false });
+          setMeanwhile('though it is too early');
+        }
         // Any other reason, such as a wrong PIN, is shown and mended in the form itself.
-        setWarning(allergy || interaction ? { text, allergy, interaction } : undefined);
+        setRefused(allergy || interaction || ended ? { text, allergy, interaction, ended } : undefined);
       },
       onDone: () => {
         guard.saved();
@@ -98,11 +124,7 @@ export function DoseForm(props: DoseFormProps) {
   );
   const missing = missingInEntry(dose, entry, unusual !== '');
   const submit = (whole = entry) => {
-    if (record.busy || missingInEntry(dose, whole, unusual !== '')) return;
-    // The server checks too, but a dose that waits on this device reaches it only after the patient took it.
-    const known = whole.outcome === 'given' && !whole.allergyOverrideReason.trim() && knownAllergy;
-    if (known) setWarning({ text: known, allergy: true, interaction: false });
-    else void record.run(whole);
+    if (!record.busy && !missingInEntry(dose, whole, unusual !== '')) void record.run(whole);
   };
   const hold = () => {
     const held: DoseEntry = {
@@ -124,6 +146,43 @@ export function DoseForm(props: DoseFormProps) {
     ? `Give ${medicine}, to ${patientName} now, ${formatTime(now)}?`
     : `Why was ${medicine}, not given to ${patientName}?`;
 
+  if (warning?.ended && isGiven)
+    return (
+      <form
+        className="mr-form"
+        aria-label={question}
+        onSubmit={event => {
+          event.preventDefault();
+          if (entry.givenAlready.trim()) submit();
+        }}
+      >
+        <h2>{question}</h2>
+        <Alert mt="sm" role="alert" color="critical" icon={<IconAlertTriangleFilled />} title={warning.text}>
+          If {patientName} has had it already, record that: whoever stopped it has to know.
+        </Alert>
+        <div className="mr-fields">
+          <TextInput
+            label="How it came that it was given"
+            flex={1}
+            value={entry.givenAlready}
+            onChange={event => change({ givenAlready: event.target.value })}
+          />
+          <Button
+            type="submit"
+            variant="default"
+            c="critical.7"
+            disabled={!entry.givenAlready.trim()}
+            loading={record.busy}
+          >
+            It was given already
+          </Button>
+          <Button onClick={leave} disabled={record.busy} autoFocus>
+            Don't give it
+          </Button>
+        </div>
+      </form>
+    );
+
   if (warning && isGiven) {
     const overrides = {
       ...(warning.allergy && { allergyOverrideReason: entry.allergyOverrideReason }),
@@ -136,7 +195,10 @@ export function DoseForm(props: DoseFormProps) {
         aria-label={question}
         onSubmit={event => {
           event.preventDefault();
-          if (reason.trim()) submit();
+          if (!reason.trim()) return;
+          setAllergyAnswered(true);
+          // Nothing was recorded yet where the question stood before the form.
+          if (refused) submit();
         }}
       >
         <h2>{question}</h2>
@@ -184,6 +246,11 @@ export function DoseForm(props: DoseFormProps) {
     >
       <h2>{question}</h2>
       <ActionError of={record} />
+      {isGiven && knownAllergy && (
+        <Text size="sm" mt="sm" c="critical.7" fw={600}>
+          {knownAllergy}. Given all the same: {entry.allergyOverrideReason.trim()}
+        </Text>
+      )}
       {!isGiven && (
         <Select
           mt="sm"

@@ -15,7 +15,15 @@ import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { hindrance, MAR_OUTCOMES, type MarDose } from '../services/medicationAdministrationRules';
 import { DoseForm } from './DoseForm';
-import { historyText, momentText, otherOrderText, recordNote, shortMedicine, unusualTime } from './doseTexts';
+import {
+  allergyTo,
+  historyText,
+  momentText,
+  otherOrderText,
+  recordNote,
+  shortMedicine,
+  unusualTime,
+} from './doseTexts';
 
 export interface DoseRowProps {
   dose: MarDose;
@@ -100,12 +108,18 @@ function DoseAction({ dose, now, isOnline, stopped, onOpen, onLookAgain }: DoseR
 
 /** A dose that nobody has recorded, with the form in which it is recorded. */
 export function DoseRow(props: DoseRowProps) {
-  const { dose, isOpen, patientName, now } = props;
+  const { dose, isOpen, patientName, now, allergies } = props;
+  const allergy = allergyTo(dose.row, allergies);
   return (
     <li className="mr-dose" data-open={isOpen || undefined}>
       <DoseTime dose={dose} now={now} />
       <div>
         <MedicineLine of={dose.row.facts} inline />
+        {allergy && (
+          <div>
+            <Tag color="critical">{allergy}</Tag>
+          </div>
+        )}
         <small className="mr-note">
           {dose.row.isOnHold && dose.row.isDispensed && (
             <span className="mr-sign">{HELD_AT_PHARMACY} · </span>
@@ -166,7 +180,9 @@ export function RecordedDose({ dose }: { dose: MarDose }) {
           <Tag color="critical">Not accepted by the server{record.problem && `: ${record.problem}`}</Tag>
         )}
         {record.other && (
-          <Tag color="critical">Entered a second time at {momentText(record.other)}: given twice?</Tag>
+          <Tag color="critical">
+            Entered a second time at {momentText(record.other)}: given twice? Tell the doctor
+          </Tag>
         )}
       </small>
     </li>

@@ -52,19 +52,18 @@ test('without a server, a known allergy stops a dose before it waits on this dev
   );
   const administer = screen.getByRole('button', { name: 'Administer amoxicillin 500 mg, oral' });
   await expect.element(administer).toBeVisible();
-  await expect.element(screen.getByText(/anaphylaxis/)).toBeVisible();
+  await expect.element(screen.getByText('Penicillin: anaphylaxis')).toBeVisible();
   await world.fail({ server: 'ehr', mode: 'down' });
   await NetworkAvailabilityMonitor.forceCheck();
 
+  // Asked about before anything is given, and whoever gives it all the same says why.
   await administer.click();
-  await expect.element(screen.getByText(/^Allergies and interactions not checked/)).toBeVisible();
-  await screen.getByRole('button', { name: 'Record 500 mg given' }).click();
   await expect.element(screen.getByRole('alert').getByText('Penicillin allergy: anaphylaxis')).toBeVisible();
-  expect(await db.syncQueue.count()).toBe(0);
-
-  // Whoever gives it all the same says why, so that the server takes it later.
   await screen.getByLabelText('Reason to give it all the same').fill('Tolerated last month');
   await screen.getByRole('button', { name: 'Give all the same' }).click();
+  await expect.element(screen.getByText(/^Allergies and interactions not checked/)).toBeVisible();
+  expect(await db.syncQueue.count()).toBe(0);
+  await screen.getByRole('button', { name: 'Record 500 mg given' }).click();
   await expect.element(screen.getByText('On this device, not sent yet')).toBeVisible();
   expect(JSON.stringify(await db.syncQueue.toArray())).toContain('Tolerated last month');
 });

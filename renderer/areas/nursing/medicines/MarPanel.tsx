@@ -134,7 +134,12 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
                 )}
                 {doses.notNow.length > 0 && (
                   <p className="mr-rest">
-                    No dose in this shift: {doses.notNow.map(({ facts }) => facts.name).join(', ')}
+                    No dose in this shift:{' '}
+                    {doses.notNow
+                      .map(({ facts, isOnHold }) =>
+                        isOnHold ? `${facts.name} (on hold at the pharmacy)` : facts.name,
+                      )
+                      .join(', ')}
                   </p>
                 )}
               </>

@@ -1,6 +1,8 @@
+import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
+import type { AllergyState } from '#core/clinical/allergyState';
 import type { MedicineFacts } from '#core/clinical/medicineFacts';
 import { formatDay, formatTime, isToday, parseMoment } from '#core/kit/dates';
-import { type MarDose, reasonLabel } from '../services/medicationAdministrationRules';
+import { type MarDose, type MarDoseRow, reasonLabel } from '../services/medicationAdministrationRules';
 
 const MINUTE = 60_000;
 
@@ -33,7 +35,16 @@ export function doubtfulTime(dose: MarDose, now: number): string {
   const last = parseMoment(dose.lastGivenAt)?.getTime();
   const isSoon = dose.scheduledTime !== undefined && last !== undefined && from > now;
   const after = isSoon && `only ${lengthText(Math.max(0, now - last))} after the last dose`;
-  return [unusualTime(dose, now), after].filter(Boolean).join(', ');
+  const other = dose.isSoonAfterOther && from > now && afterOtherOrder(dose);
+  return [unusualTime(dose, now), other || after].filter(Boolean).join(', ');
+}
+
+/** "though paracetamol 1 g was given at 21:53 on another order" */
+function afterOtherOrder({ onOtherOrder }: MarDose): string {
+  if (!onOtherOrder) return '';
+  const { name, dose } = onOtherOrder.row.facts;
+  const medicine = [name, dose].filter(Boolean).join(' ');
+  return `though ${medicine} was given at ${momentText(onOtherOrder.at)} on another order`;
 }
 
 /** "paracetamol 1 g, oral" */
@@ -59,12 +70,19 @@ export const otherOrderText = ({ onOtherOrder }: MarDose): string => {
 };
 
 /** Beside a recorded dose: "due 08:00 · Refused · nausea". */
-export function recordNote({ scheduledTime, record }: MarDose): string {
+export function recordNote({ scheduledTime, record, row }: MarDose): string {
   const parts = [
-    scheduledTime && `due ${momentText(scheduledTime)}`,
+    // Of what is given as needed servers send the time at which it was given.
+    scheduledTime && !row.isAsNeeded && `due ${momentText(scheduledTime)}`,
     record?.reasonCode && reasonLabel(record.reasonCode),
     record?.notes,
-    record?.by,
+    [record?.by, record?.coSignedBy].filter(Boolean).join(' and '),
   ];
   return parts.filter(Boolean).join(' · ');
 }
+
+/** "Penicillin allergy: anaphylaxis"; nothing where no known allergy speaks against the medicine. */
+export const allergyTo = (
+  { medicationName, facts: { name, brand } }: MarDoseRow,
+  allergies: AllergyState,
+): string | undefined => knownAllergyTo({ drug: `${medicationName} ${name}`, brand }, allergies);

@@ -102,6 +102,7 @@ export interface NotedDose extends DoseKey {
 
 /** A dose in the queue of this device. */
 export interface QueuedDose extends DoseKey {
+  patientId?: string;
   outcome: DoseOutcome;
   at: string;
   notes: string;
@@ -125,6 +126,8 @@ export interface DoseRecord {
   notes: string;
   reasonCode: string;
   by: string;
+  /** Who signed as the second nurse. */
+  coSignedBy?: string;
   /** "unclear": the answer was lost, and the server may have it. */
   state: 'saved' | 'waits' | 'refused' | 'unclear';
   problem?: string;
@@ -141,6 +144,7 @@ const outcomeOf = (slotStatus: unknown): DoseOutcome | undefined => {
 };
 
 const timeOf = (time: string | undefined) => parseMoment(time)?.getTime() ?? 0;
+const timeIn = (value: unknown) => timeOf(asText(value));
 
 const isSame = (a: DoseKey, b: DoseKey) =>
   a.slotId ? a.slotId === b.slotId : !b.slotId && a.orderId === b.orderId;
@@ -192,6 +196,7 @@ export function recordOfDose(
       notes: asText(slot?.notes),
       reasonCode: asText(slot?.reasonCode),
       by: asText(slot?.recordedByName),
+      coSignedBy: asText(slot?.coSignedByName),
       state: 'saved',
       ...(isOther && { other: waiting.at }),
     };
@@ -241,6 +246,8 @@ export interface MarDose extends DoseKey {
   onOtherOrder?: GivenMedicine;
   /** Before that it would be too early: a dose as needed, or a planned one whose former dose was given late. */
   nextFrom?: string;
+  /** That one makes it too early, and not a dose of its own order. */
+  isSoonAfterOther?: boolean;
 }
 
 export interface PatientDoses {
@@ -280,16 +287,20 @@ function isSameMedicine(a: MarDoseRow, b: MarDoseRow): boolean {
 }
 
 /** Regular and as needed, ordered twice: whoever looks at one order has to know of the other's doses. */
-function withOtherOrders(dose: MarDose, given: readonly GivenMedicine[], now: number): MarDose {
+function withOtherOrders(dose: MarDose, given: readonly GivenMedicine[], now: number, gap: number): MarDose {
   const onOtherOrder = given
     .filter(({ row, at }) => row.orderId !== dose.orderId && now - timeOf(at) < 24 * HOUR)
     .filter(({ row }) => isSameMedicine(row, dose.row))
     .sort((a, b) => timeOf(b.at) - timeOf(a.at))[0];
   if (!onOtherOrder) return dose;
-  const wait = dose.row.isAsNeeded ? (dose.row.minIntervalMinutes ?? 0) * 60_000 : 0;
+  const wait = dose.row.isAsNeeded ? (dose.row.minIntervalMinutes ?? 0) * 60_000 : gap;
   const from = timeOf(onOtherOrder.at) + wait;
-  const isLater = wait > 0 && from > timeOf(dose.nextFrom);
-  return { ...dose, onOtherOrder, ...(isLater && { nextFrom: new Date(from).toISOString() }) };
+  const isLater = wait > 0 && from > Math.max(now, timeOf(dose.nextFrom));
+  return {
+    ...dose,
+    onOtherOrder,
+    ...(isLater && { nextFrom: new Date(from).toISOString(), isSoonAfterOther: true }),
+  };
 }
 
 /** Every dose of a patient in its place: none stands in two, and none is offered that somebody has recorded. */
@@ -301,6 +312,7 @@ export function arrangeDoses(
 ): PatientDoses {
   const found: PatientDoses = { toGive: [], later: [], asNeeded: [], recorded: [], notNow: [] };
   const given: GivenMedicine[] = [];
+  const gaps = new Map<string, number>();
   const views = new Map(sources.view.medications?.map(each => [asText(each.medicationOrderId), each]));
   orders.forEach((order, at) => {
     const row = toMarDoseRow(order, patientId);
@@ -324,7 +336,13 @@ export function arrangeDoses(
       ...givenHere.map(each => each.at),
     );
     if (lastGivenAt) given.push({ row, at: lastGivenAt });
-    const known = { orderId, row, lastGivenAt, givenIn24Hours: asNumber(view.givenIn24Hours) };
+    // The server's count lacks what it has not heard of yet.
+    const told = new Set([view.lastAdministeredAt, ...slots.map(slot => slot.administeredAt)].map(timeIn));
+    const untold = new Set(givenHere.map(each => timeOf(each.at)).filter(time => !told.has(time)));
+    const givenIn24Hours =
+      (asNumber(view.givenIn24Hours) ?? 0) + [...untold].filter(time => now - time < 24 * HOUR).length;
+    const known = { orderId, row, lastGivenAt, givenIn24Hours };
+    gaps.set(orderId, leastGap(slots));
     const soonest = timeOf(lastGivenAt) + leastGap(slots);
     const afterLast = lastGivenAt && soonest > now ? { nextFrom: new Date(soonest).toISOString() } : {};
 
@@ -398,7 +416,7 @@ export function arrangeDoses(
     } else if (slots.length === 0) found.notNow.push(row);
   });
   for (const place of ['toGive', 'later', 'asNeeded'] as const)
-    found[place] = found[place].map(dose => withOtherOrders(dose, given, now));
+    found[place] = found[place].map(dose => withOtherOrders(dose, given, now, gaps.get(dose.orderId) ?? 0));
   found.toGive.sort(byPlan);
   found.later.sort(byPlan);
   found.recorded.sort((a, b) => timeOf(b.record?.at) - timeOf(a.record?.at));
@@ -421,6 +439,8 @@ export interface DoseEntry {
   timeConfirmed: boolean;
   /** Who agreed to give a medicine that is on hold at the pharmacy. */
   agreedBy: string;
+  /** How it came that the patient had it although its order was stopped. */
+  givenAlready: string;
   allergyOverrideReason: string;
   interactionOverrideReason: string;
   coSignedById: string;
@@ -433,6 +453,7 @@ export const EMPTY_ENTRY: DoseEntry = {
   reasonCode: '',
   timeConfirmed: false,
   agreedBy: '',
+  givenAlready: '',
   allergyOverrideReason: '',
   interactionOverrideReason: '',
   coSignedById: '',
@@ -469,16 +490,21 @@ export function missingInEntry(dose: MarDose, entry: DoseEntry, isUnusualTime: b
   return undefined;
 }
 
+/** So begin the notes of a dose that the patient had before anybody there knew that its order was stopped. */
+export const GIVEN_ALREADY = 'Given already';
+
 /** What is sent: only what was entered, and of the order only what it says. */
 export function administrationOf(dose: MarDose, entry: DoseEntry, now: Date): MarAdministration {
   const { row, slotId } = dose;
   const isGiven = entry.outcome === 'given';
   const text = (value: string) => value.trim() || undefined;
   const agreed = isGiven && row.isOnHold && `${HELD_AT_PHARMACY}, agreed by ${entry.agreedBy.trim()}`;
+  const already =
+    isGiven && entry.givenAlready.trim() !== '' && `${GIVEN_ALREADY}: ${entry.givenAlready.trim()}`;
   const body: MarAdministration = {
     status: entry.outcome,
     slotId,
-    notes: text([agreed, entry.notes.trim()].filter(Boolean).join('. ')),
+    notes: text([already, agreed, entry.notes.trim()].filter(Boolean).join('. ')),
     reasonCode: isGiven ? undefined : text(entry.reasonCode),
     confirmedPatientId: text(row.patientId),
     confirmedMedicationName: row.medicationName,

@@ -1,0 +1,67 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+let world: TestWorld;
+let ask: (path: string, body?: object) => Promise<{ status: number; code?: string; data: unknown }>;
+
+const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+const patient = { _id: 'mary', fullName: 'Mary Kila' };
+const order = { _id: 'o1', kind: 'medication', medicationName: 'furosemide', patientId: 'mary' };
+
+const give = (minutes: number, more: object = {}) =>
+  ask('/medications/orders/o1/administer', { status: 'given', actualTime: minutesAgo(minutes), ...more });
+const inShift = async () => {
+  const { data } = await ask('/medications/patients/mary/mar');
+  const { medications } = data as { medications: { doseSlots: { status: string }[] }[] };
+  return medications.flatMap(each => each.doseSlots.filter(({ status }) => status === 'administered'));
+};
+
+beforeEach(async () => {
+  world = await openWorld();
+  const { token, facilityId } = await world.signIn('nurse');
+  const put = (fields: object) =>
+    world.put('ehr', 'orders', [{ ...order, facilityId, status: 'dispensed', isDispensed: true, ...fields }]);
+  await world.put('ehr', 'patients', [{ ...patient, facilityId }]);
+  await put({});
+  ask = async (path, body) => {
+    const response = await fetch(`${world.settings.apiBaseUrl}${path}`, {
+      method: body ? 'POST' : 'GET',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    return { ...((await response.json()) as { data: unknown }), status: response.status };
+  };
+});
+
+test('a stopped medicine is not given, and what a patient has had of it is recorded and told', async () => {
+  const { user } = await world.signIn('doctor');
+  const stopped = { status: 'discontinued', discontinuedAt: minutesAgo(10), doctorId: user.id };
+  const [row] = await world.records('ehr', 'orders');
+  await world.put('ehr', 'orders', [{ ...row, ...stopped }]);
+  const told = async () => (await world.records('ehr', 'notifications')).map(each => each.recipientUserId);
+
+  expect(await give(0)).toMatchObject({ status: 409, code: 'ORDER_ENDED' });
+  expect((await give(20)).status).toBe(201);
+  expect(await told()).toEqual([]);
+  // While the device was away, and by a nurse who learns of the stop too late.
+  expect((await give(5)).status).toBe(201);
+  expect((await give(0, { notes: 'Given already: the form was open' })).status).toBe(201);
+  expect(await told()).toEqual([user.id, user.id]);
+});
+
+test('a dose too soon is taken from whoever has confirmed it', async () => {
+  const [row] = await world.records('ehr', 'orders');
+  await world.put('ehr', 'orders', [{ ...row, frequency: 'prn', minIntervalMinutes: 240 }]);
+  expect((await give(60)).status).toBe(201);
+  expect(await give(0)).toMatchObject({ status: 422, code: 'DOSE_TOO_EARLY' });
+  expect((await give(0, { timeConfirmed: true })).status).toBe(201);
+});
+
+test('a recorded dose stays in sight when its order gets other times', async () => {
+  const [row] = await world.records('ehr', 'orders');
+  await world.put('ehr', 'orders', [{ ...row, doseTimes: [minutesAgo(0)] }]);
+  await give(0, { slotId: 'o1.1' });
+  expect(await inShift()).toHaveLength(1);
+  await world.put('ehr', 'orders', [{ ...row, status: 'discontinued', doseTimes: [] }]);
+  expect(await inShift()).toHaveLength(1);
+});
