@@ -1,7 +1,6 @@
 import { Button, Tabs } from '@mantine/core';
 import { IconMessageQuestion, IconPlus } from '@tabler/icons-react';
 import { type ComponentType, type ReactNode, useMemo, useState } from 'react';
-import { firstOf } from '#core/kit/answers';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { visitLink } from '../shared/presentVisit';
 import type { VitalCard } from '../shared/trends/vitalChart';
@@ -100,7 +99,7 @@ function Chart(props: DoctorPatientChartProps) {
         {props.actions}
         <ConditionPicker
           patientId={patientId}
-          condition={firstOf(chart.summary.data?.condition, patient.condition)}
+          condition={chart.patient.condition}
           readOnly={readOnly}
           onChange={props.onConditionChange}
           onEscalate={props.onEscalate}

@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useState } from 'react';
 import { doctorDashboardService } from '#areas/doctor/services/doctorDashboardService';
-import { type Fields, recordOf } from '#core/kit/answers';
+import { recordOf } from '#core/kit/answers';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { patientName } from '#ui/people/patientFacts';
 import { patientService } from '../services/patientService';
@@ -61,7 +61,7 @@ export function usePatientChart(row: ChartPatient) {
   const listed = useMemo(() => allergiesNamedBy(patient, summary.data), [patient, summary.data]);
   const allergyState = useAllergyState(allergies, listed);
   const conditions = usePiece(patientId, patientService.getConditions, ['conditions']);
-  const visit = usePresentVisit(patientId, patient as Fields, visits.data?.rows);
+  const visit = usePresentVisit(patientId, row, visits.data?.rows);
 
   const vitalSources = useMemo(
     (): VitalSources => ({

@@ -5,9 +5,10 @@ import { getFacilityId } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
 import { type Fact, FactList } from '#ui/page/FactList';
+import type { Patient } from '../services/patient';
 import { patientService } from '../services/patientService';
 import { PatientPicture } from '../shared/PatientPicture';
-import { capitalized, cardDate, type HealthIdSummary, isRegisteredAt } from './healthIdRules';
+import { capitalized, cardDate, isRegisteredAt } from './healthIdRules';
 
 export interface ScannedPatient {
   id: string;
@@ -16,7 +17,7 @@ export interface ScannedPatient {
 }
 
 interface HealthIdResultProps {
-  card: HealthIdSummary;
+  card: Patient;
   onOpenPatient: (patient: ScannedPatient) => void;
   /** Offered in place of opening the record. */
   onUse?: () => void;
@@ -29,8 +30,8 @@ export function HealthIdResult(props: HealthIdResultProps) {
   const { card, onOpenPatient, onUse, onAddedToFacility, onScanAnother } = props;
   const facilityId = getFacilityId();
   const isHere = isRegisteredAt(card, facilityId);
-  const name = card.fullName ?? '';
-  const open = () => onOpenPatient({ id: card.id, name, veltoId: card.mrn });
+  const { name } = card;
+  const open = () => onOpenPatient({ id: card._id, name, veltoId: card.mrn });
   // Whoever closed the scanner meanwhile may be with another patient by now.
   const isShown = useRef(true);
   useEffect(() => {
@@ -41,7 +42,7 @@ export function HealthIdResult(props: HealthIdResultProps) {
   }, []);
   const add = useAction(async () => {
     try {
-      await patientService.addToFacility(card.id, facilityId ?? '');
+      await patientService.addToFacility(card._id, facilityId ?? '');
     } catch (error) {
       Toast.error(apiErrorMessage(error, 'Could not add the patient to this hospital.'));
       return;
@@ -54,7 +55,7 @@ export function HealthIdResult(props: HealthIdResultProps) {
     ['MRN', card.mrn || '--'],
     ['DOB', card.dateOfBirth ? cardDate(card.dateOfBirth) : '--'],
     ['Gender', capitalized(card.gender) || '--'],
-    ['Registered at', card.currentFacilities?.join(', ') || '—'],
+    ['Registered at', card.facilities.join(', ') || '—'],
   ];
   return (
     <>

@@ -1,14 +1,13 @@
 import { Alert, Button, FileButton, Loader, Text, TextInput } from '@mantine/core';
 import { IconId, IconUpload } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
-import { idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import type { PatientRecord } from '../services/patientRecord';
+import type { Patient } from '../services/patient';
 import { patientService } from '../services/patientService';
 import { HealthIdResult, type ScannedPatient } from './HealthIdResult';
-import { extractHealthIdToken, type HealthIdSummary } from './healthIdRules';
+import { extractHealthIdToken } from './healthIdRules';
 import { readQrFile } from './qrReader';
 import { useQrCamera } from './useQrCamera';
 import './health-id.css';
@@ -17,7 +16,7 @@ interface HealthIdScannerProps {
   /** Offers the record of whose card it is. */
   onOpenPatient?: (patient: ScannedPatient) => void;
   /** Takes the patient for what one is doing, in place of opening the record. */
-  onUse?: (patient: PatientRecord) => void;
+  onUse?: (patient: Patient) => void;
   onAddedToFacility?: () => void;
   onClose: () => void;
 }
@@ -34,7 +33,7 @@ const MODES: { value: Mode; label: string }[] = [
 export function HealthIdScanner(props: HealthIdScannerProps) {
   const { onOpenPatient, onUse, onAddedToFacility, onClose } = props;
   const [mode, setMode] = useState<Mode>('camera');
-  const [result, setResult] = useState<PatientRecord & HealthIdSummary>();
+  const [result, setResult] = useState<Patient>();
   const [error, setError] = useState('');
   const [isResolving, setIsResolving] = useState(false);
   // A handheld scanner is faster than a paint.
@@ -48,8 +47,7 @@ export function HealthIdScanner(props: HealthIdScannerProps) {
     setError('');
     try {
       const found = await patientService.resolveHealthIdCard({ token });
-      const id = idOf(found);
-      if (id) setResult({ ...found, id });
+      if (found?._id) setResult(found);
       else setError('This card could not be matched to a patient.');
     } catch (failure) {
       setError(apiErrorMessage(failure, 'This Health ID QR code is invalid or has expired.'));

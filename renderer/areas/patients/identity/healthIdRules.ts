@@ -1,5 +1,6 @@
 import { asText, isRecord } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
+import type { Patient } from '../services/patient';
 
 /** What the server prints on a card. */
 export interface HealthIdCardData {
@@ -14,19 +15,6 @@ export interface HealthIdCardData {
   profilePhoto?: string;
   /** The text of the QR code. */
   qrPayload?: string;
-}
-
-/** Whose card was scanned. */
-export interface HealthIdSummary {
-  id: string;
-  fullName?: string;
-  mrn?: string;
-  nhid?: string;
-  dateOfBirth?: string;
-  gender?: string;
-  profilePhoto?: string;
-  currentFacilities?: string[];
-  currentFacilityIds?: string[];
 }
 
 /** What identifies the card in a scanned text: cards carry it bare, in an address, or in JSON. */
@@ -62,5 +50,7 @@ export const capitalized = (value: unknown): string => {
   return text.charAt(0).toUpperCase() + text.slice(1);
 };
 
-export const isRegisteredAt = (card: HealthIdSummary, facilityId: string | null | undefined): boolean =>
-  Boolean(facilityId) && (card.currentFacilityIds ?? []).map(String).includes(String(facilityId));
+export const isRegisteredAt = (
+  { facilityIds }: Pick<Patient, 'facilityIds'>,
+  facilityId: string | null | undefined,
+): boolean => facilityIds.includes(facilityId || '-');

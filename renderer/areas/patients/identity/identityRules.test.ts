@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { patientOf } from '../services/patient';
 import { describeIdentityBasis, getIdentityVerification } from '../shared/identityVerification';
 import { cardFileName, extractHealthIdToken, isRegisteredAt } from './healthIdRules';
 import { formOf, nuicDecision, partsOf } from './nuicRules';
@@ -41,8 +42,8 @@ test.each([
 test('a card knows its file name and where its holder is registered', () => {
   expect(cardFileName({ fullName: 'Maria   Theresa Kila' })).toBe('Maria_Theresa_Kila_Health_ID.pdf');
   expect(cardFileName({})).toBe('Patient_Health_ID.pdf');
-  expect(isRegisteredAt({ id: 'p', currentFacilityIds: ['f1', 'f2'] }, 'f2')).toBe(true);
-  expect(isRegisteredAt({ id: 'p', currentFacilityIds: ['f1'] }, undefined)).toBe(false);
+  expect(isRegisteredAt(patientOf({ currentFacilityIds: ['f1', 'f2'] }), 'f2')).toBe(true);
+  expect(isRegisteredAt(patientOf({ currentFacilityIds: ['f1'] }), undefined)).toBe(false);
 });
 
 const filled = {

@@ -1,9 +1,8 @@
 import { Alert } from '@mantine/core';
 import { useRef, useState } from 'react';
-import type { Admission } from '#areas/inpatient/services/inpatientAdmissionsService';
-import { isActiveAdmission } from '#areas/inpatient/services/inpatientAdmissionsService';
+import { isActiveStay, type Stay } from '#areas/inpatient/services/stay';
 import { dischargeOutcome } from '#areas/inpatient/vocabulary';
-import { asText, type Fields, idOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, idOf } from '#core/kit/answers';
 import { ageOf, formatDateTime } from '#core/kit/dates';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { tellOutcome } from '#ui/data/tellDone';
@@ -17,7 +16,7 @@ import { CareTeamPanel } from '../care-team/CareTeamPanel';
 import { useBarHeight } from '../chart/useBarHeight';
 import { RecordDialog } from '../shared/cards/RecordDialog';
 import { AssignStaffModal } from '../shared/care-team/AssignStaffModal';
-import { isPatientClosed, isPatientDeceased } from '../shared/patientState';
+import { isPatientDeceased } from '../shared/patientState';
 import { ReferralComposer } from '../shared/referralViews';
 import { assignmentSteps, confirmAssignStaff } from './assignStaff';
 import { DischargeDialog, NicuHistoryCard, stayToEnd, TriageAssessmentModal } from './dischargeFromProfile';
@@ -52,16 +51,13 @@ export function FullPatientProfile(props: FullPatientProfileProps) {
 
 type Opened = 'triage' | 'discharge' | 'summary' | 'card' | 'refer' | 'staff' | 'edit';
 
-const doctorName = ({ attendingDoctor }: Admission) =>
-  asText(isRecord(attendingDoctor) ? attendingDoctor.name : attendingDoctor);
-
-const stayFacts = (stay: Admission): Fact[] => [
+const stayFacts = (stay: Stay): Fact[] => [
   ['Admission', stay.admissionNumber],
   ['Ward', [stay.ward, stay.bedNumber && `bed ${stay.bedNumber}`].filter(Boolean).join(', ')],
   ['Admitted', formatDateTime(stay.admissionDate, 'short')],
   ['Discharged', formatDateTime(stay.dischargeDate, 'short')],
   ['Outcome', dischargeOutcome.label(stay.dischargeOutcome)],
-  ['Doctor in charge', doctorName(stay)],
+  ['Doctor in charge', stay.attendingDoctor],
   ['Diagnosis', stay.finalDiagnosis || stay.provisionalDiagnosis],
   ['Summary', stay.dischargeSummary],
   ['Follow-up instructions', stay.followUpInstructions],
@@ -97,14 +93,12 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
   const { view, encounter, patientId, identity, loading } = profile;
 
   const isDeceased = isPatientDeceased(view);
-  const isClosed = encounter.type === undefined && isPatientClosed(view);
   const lastStay = profile.admissions.data?.find(
-    stay => !isActiveAdmission(stay) && (!endedStay || idOf(stay) === endedStay),
+    stay => !isActiveStay(stay) && (!endedStay || stay._id === endedStay),
   );
   const context: EncounterContext = {
     patientId,
-    view,
-    row,
+    named: view.visit,
     encounter,
     visits: profile.visits.data ?? [],
   };
@@ -126,7 +120,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
         <ProfileHeaderActions
           loading={loading}
           isEdPatient={encounter.type === 'ED'}
-          canDischarge={encounter.type !== undefined && !isDeceased && !isClosed}
+          canDischarge={encounter.type !== undefined && !isDeceased}
           hasDischargeSummary={lastStay !== undefined && encounter.type !== 'IPD'}
           canRefer={patientId !== '' && !isDeceased}
           patientId={patientId}
@@ -192,19 +186,16 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
       {open === 'card' && <HealthIdDialog profile={profile} onClose={close} />}
       {open === 'edit' && (
         <EditPatientDialog
-          patientId={patientId || idOf(view)}
+          patientId={patientId || view._id}
           view={view}
           user={user}
           onClose={close}
-          onSaved={saved => {
-            profile.remember(saved);
-            afterChange();
-          }}
+          onSaved={afterChange}
         />
       )}
       {open === 'discharge' && (
         <DischargeDialog
-          stay={stayToEnd(context)}
+          stay={stayToEnd(view, context, profile.visit?.doctorId)}
           onClose={() => setOpen(still => (still === 'discharge' ? undefined : still))}
           onDischarged={({ admissionId }) => {
             void profile.reload();
@@ -232,16 +223,13 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
       {open === 'triage' && (
         <TriageAssessmentModal
           patient={{ ...view, _id: patientId }}
-          emergencyVisitId={stayToEnd(context).emergencyVisitId ?? ''}
+          emergencyVisitId={encounter.emergencyVisitId ?? ''}
           onSuccess={() => void profile.reload()}
           onClose={close}
         />
       )}
       {open === 'refer' && (
-        <ReferralComposer
-          patient={{ id: patientId, name: view.name, mrn: asText(view.mrn) }}
-          onClose={close}
-        />
+        <ReferralComposer patient={{ id: patientId, name: view.name, mrn: view.mrn }} onClose={close} />
       )}
     </AdminDashboardShell>
   );

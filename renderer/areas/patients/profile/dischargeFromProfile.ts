@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
-import { asText, firstOf, idOf } from '#core/kit/answers';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import type { EncounterContext } from './encounterId';
+import type { ProfilePatientView } from './profileView';
 
 export const DischargeDialog = lazyDialog(() =>
   import('#areas/inpatient/shared/inpatientDialogs').then(module => module.DischargeDialog),
@@ -17,22 +17,16 @@ export const NicuHistoryCard = lazyDialog(() =>
 type StayToEnd = ComponentProps<typeof DischargeDialog>['stay'];
 
 /** What the profile knows of the stay that a discharge ends; the rest is looked up. */
-export function stayToEnd({ patientId, view, row, encounter }: EncounterContext): StayToEnd {
-  const named = (name: string) => asText(firstOf(view[name], row[name]));
-  return {
-    patient: view,
-    patientId,
-    type: encounter.type,
-    admissionId: encounter.admissionId || named('admissionId'),
-    emergencyVisitId:
-      encounter.type === 'ED'
-        ? encounter.emergencyVisitId || named('emergencyVisitId') || named('edVisitId')
-        : undefined,
-    doctorId: firstOf(
-      asText(view.doctorId),
-      idOf(typeof row.doctor === 'object' ? row.doctor : undefined),
-      asText(row.assignedDoctorId),
-      asText(row.doctorId),
-    ),
-  };
-}
+export const stayToEnd = (
+  view: ProfilePatientView,
+  { patientId, named, encounter }: EncounterContext,
+  doctorId = named.doctorId,
+): StayToEnd => ({
+  patient: { ...view },
+  patientId,
+  type: encounter.type,
+  admissionId: encounter.admissionId || named.admissionId,
+  emergencyVisitId:
+    encounter.type === 'ED' ? encounter.emergencyVisitId || named.emergencyVisitId : undefined,
+  doctorId,
+});

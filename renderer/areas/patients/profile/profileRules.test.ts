@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
-import { outpatientVisitOf, presentEncounter, presentVisit } from '../shared/presentVisit';
+import { emergencyVisitOf } from '#areas/emergency/services/emergencyVisit';
+import { stayOf } from '#areas/inpatient/services/stay';
+import type { Fields } from '#core/kit/answers';
+import { namedVisitOf, patientOf } from '../services/patient';
+import { outpatientVisitOf, placeOf, presentEncounter, presentVisit } from '../shared/presentVisit';
 import { editFormOf, recordChanges, withListChanges } from './edit/editRules';
 import { allergyNames, conditionNames } from './healthLists';
-import { buildProfileView, candidateIdsOf, splitProfileDateTime, withMeasuredSize } from './profileView';
-import { stayEntry } from './sections/stayRules';
+import { buildProfileView, candidateIdsOf, type ProfileSources, splitProfileDateTime } from './profileView';
+import { bedEntry } from './sections/stayRules';
 
 const id = 'a0b7cfa1-0000-4000-8000-000000000001';
 
@@ -15,48 +19,40 @@ test('a row names its patient by record identifiers only, the surest first', () 
   expect(candidateIdsOf({ patientId: 'TEMP-3', name: 'Ana' })).toEqual([]);
 });
 
+const shown = (row: Fields, record?: Fields, more: Partial<ProfileSources> = {}) =>
+  buildProfileView({ vitals: null, row: patientOf(row), record: record && patientOf(record), ...more });
+
 test('the record wins over what the list knew, and a cleared field stays cleared', () => {
-  const previous = { name: 'Row', phoneNumber: '71', village: 'Koki', mrn: 'MRN1' };
-  const record = {
-    firstName: 'Ana',
-    middleName: null,
-    lastName: 'Kila',
-    phoneNumber: '',
-    village: null,
-    mrn: '',
-  };
-  expect(buildProfileView({ previous, record })).toMatchObject({
-    name: 'Ana Kila',
-    phoneNumber: '',
-    village: 'Koki',
-    mrn: 'MRN1',
-    recordNotes: 'N/A',
-  });
-  const listed = buildProfileView({
-    previous,
-    record: { allergies: ['Latex'] },
-    allergies: [{ allergen: 'Eggs, raw' }, { allergen: 'fish' }, { allergen: 'Fish' }],
-  });
-  expect(listed.allergies).toEqual(['Eggs, raw', 'fish', 'Latex']);
+  const row = { name: 'Row', phoneNumber: '71', village: 'Koki', mrn: 'MRN1' };
+  const record = { firstName: 'Ana', middleName: null, lastName: 'Kila', phoneNumber: '', mrn: '' };
+  expect(shown(row)).toMatchObject({ name: 'Row', village: 'Koki' });
+  expect(shown(row, record)).toMatchObject({ name: 'Ana Kila', phoneNumber: '', village: '', mrn: 'MRN1' });
+  const allergies = [{ allergen: 'Eggs, raw' }, { allergen: 'fish' }, { allergen: 'Fish' }];
+  expect(shown(row, { allergies: ['Latex'] }, { allergies }).allergies).toEqual([
+    'Eggs, raw',
+    'fish',
+    'Latex',
+  ]);
 });
 
 test('height and weight are told from whatever units they were measured in', () => {
-  const bare = buildProfileView({ previous: {} });
-  expect(buildProfileView({ previous: {}, record: { height: 170, weight: 65 } }).heightWeight).toBe(
-    '170\u00a0cm / 65\u00a0kg',
-  );
-  expect(withMeasuredSize(bare, { weight: 65 }).heightWeight).toBe('65\u00a0kg');
-  expect(withMeasuredSize(bare, { height: 67, heightUnit: 'in', weight: 65 }).heightWeight).toBe(
-    '170.2\u00a0cm / 65\u00a0kg',
+  const size = (record: Fields, more?: Partial<ProfileSources>) => shown({}, record, more).heightWeight;
+  expect(size({ height: 170, weight: 65 })).toBe('170\u00a0cm / 65\u00a0kg');
+  expect(size({}, { vitals: { weight: 65 } })).toBe('65\u00a0kg');
+  expect(size({ weight: 60 }, { vitals: { height: 67, heightUnit: 'in', weight: 65 }, weight: 66 })).toBe(
+    '170.2\u00a0cm / 66\u00a0kg',
   );
 });
 
 test('a stay in a ward wins over the emergency visit that led to it', () => {
-  const view = (type: string) => buildProfileView({ previous: { type } });
   const admitted = [{ _id: 'e1', status: 'admitted' }];
   const stays = [{ _id: 'a1', status: 'active' }];
-  const where = (type: string, admissions: typeof stays | undefined, emergencyVisits: typeof admitted) =>
-    presentEncounter({ view: view(type), admissions, emergencyVisits });
+  const where = (type: string, admissions: Fields[] | undefined, emergencyVisits: Fields[]) =>
+    presentEncounter({
+      named: namedVisitOf({ type }),
+      admissions: admissions?.map(each => stayOf(each)),
+      emergencyVisits: emergencyVisits.map(each => emergencyVisitOf(each)),
+    });
   expect(where('OPD', stays, admitted)).toEqual({ type: 'IPD', admissionId: 'a1' });
   // Whether there is an admission is not known: nobody may close the emergency visit in its stead.
   expect([where('IPD', undefined, admitted).type, where('OPD', undefined, admitted).type]).toEqual([
@@ -76,9 +72,9 @@ test('the visit to write on is this patient’s, the present one first', () => {
     { _id: 'v2', patientId: id, status: 'completed' },
     { _id: 'v3', patient: { id }, status: 'Checked_In' },
   ];
-  expect(outpatientVisitOf(visits, [{ patientId: id }])).toBe('v3');
-  expect(outpatientVisitOf(visits.slice(0, 2), [{ patientId: id }])).toBe('v2');
-  expect(outpatientVisitOf(visits.slice(0, 1), [{ patientId: id }])).toBeUndefined();
+  expect(outpatientVisitOf(visits, [id])).toBe('v3');
+  expect(outpatientVisitOf(visits.slice(0, 2), [id])).toBe('v2');
+  expect(outpatientVisitOf(visits.slice(0, 1), [id])).toBeUndefined();
 });
 
 test('dates are split into day and time, and other texts stay', () => {
@@ -89,17 +85,14 @@ test('dates are split into day and time, and other texts stay', () => {
 
 test('saving sends what was changed and nothing else', () => {
   const before = editFormOf(
-    buildProfileView({
-      previous: {},
-      record: {
-        firstName: 'Ana',
-        dateOfBirth: '1990-04-02T00:00:00.000Z',
-        phoneNumber: '9123456789',
-        phoneCountryCode: '+91',
-        educationLevel: 'primary',
-        condition: 'stable',
-        state: 'NCD',
-      },
+    patientOf({
+      firstName: 'Ana',
+      dateOfBirth: '1990-04-02T00:00:00.000Z',
+      phoneNumber: '9123456789',
+      phoneCountryCode: '+91',
+      educationLevel: 'primary',
+      condition: 'stable',
+      state: 'NCD',
     }),
   );
   const changes = (edit: Partial<typeof before>, canSetCondition = false) =>
@@ -134,32 +127,37 @@ test('an allergy that a colleague added meanwhile stays when the list is saved',
   expect(withListChanges(['latex', 'Dust', 'Penicillin'], change)).toEqual(['Dust', 'Penicillin', 'Aspirin']);
 });
 
-test('what is recorded now belongs to the visit of now', () => {
-  const row = (type: string, more = {}) => ({ _id: id, type, ...more });
+test('what is recorded now belongs to the visit of now, which says where that is', () => {
+  const named = (type: string, more = {}) => namedVisitOf({ _id: id, type, ...more });
   const visits = [
     { _id: 'old', type: 'OPD', status: 'completed' },
     { _id: 'next', type: 'OPD', status: 'scheduled' },
     { _id: 'stay', type: 'IPD', status: 'active' },
   ];
   const none = { admissions: [], emergencyVisits: [] };
-  expect(presentVisit({ ...none, view: row('OPD'), visits })).toBeUndefined();
+  expect(presentVisit({ ...none, named: named('OPD'), visits })).toBeUndefined();
   const open = { _id: 'now', status: 'checked_in' };
-  expect(presentVisit({ ...none, view: row('OPD'), visits: [...visits, open] })).toEqual({
+  // The row still names the ward of an earlier stay.
+  const left = named('OPD', { ward: 'Ward 3', bedNumber: '4' });
+  expect(presentVisit({ ...none, named: left, visits: [...visits, open] })).toMatchObject({
     type: 'outpatient',
     id: 'now',
+    ward: '',
+    bed: '',
   });
   const arrivalDate = '2026-03-05T08:00:00Z';
-  const emergencyVisits = [{ _id: 'e1', status: 'triaged', arrivalDate }];
-  expect(presentVisit({ ...none, view: row('OPD'), visits, emergencyVisits })).toEqual({
+  const emergencyVisits = [emergencyVisitOf({ _id: 'e1', status: 'triaged', arrivalDate })];
+  expect(presentVisit({ ...none, named: named('OPD'), visits, emergencyVisits })).toMatchObject({
     type: 'emergency',
     id: 'e1',
     began: arrivalDate,
   });
   // The lists are still on their way, and the row names the stay.
-  expect(presentVisit({ view: row('IPD', { encounterId: 'a1' }) })).toMatchObject({
-    type: 'inpatient',
-    id: 'a1',
-  });
+  const onRow = named('IPD', { encounterId: 'a1', ward: 'Ward 3', bedNumber: 'Bed 4' });
+  const asRow = presentVisit({ named: onRow })!;
+  expect([asRow.type, asRow.id, placeOf(asRow)]).toEqual(['inpatient', 'a1', 'Ward 3, Bed 4']);
+  const admissions = [stayOf({ _id: 'a1', status: 'active', wardName: 'ICU', bedNumber: 'ICU-11' })];
+  expect(placeOf(presentVisit({ named: onRow, admissions })!)).toBe('ICU, Bed ICU-11');
 });
 
 test('illnesses stand once, whichever of two places names them, and resolved ones not at all', () => {
@@ -182,5 +180,6 @@ test.each([
   [{ status: 'released', allocatedAt: '2026-03-05T10:00:00Z', transferredToBedId: 'b' }, '', 'Transferred'],
 ])('a stay says how long it took and how it ended', (entry, duration, state) => {
   const now = new Date('2026-03-06T11:00:00Z');
-  expect(stayEntry(entry, { admissions: [], isBed: true, now })).toMatchObject({ duration, state });
+  const hold = { id: 'h1', bedId: 'b1', wardId: 'w1', patientId: id, patientName: 'Ana Kila', ...entry };
+  expect(bedEntry(hold, [], now)).toMatchObject({ duration, state });
 });

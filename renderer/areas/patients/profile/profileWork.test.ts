@@ -9,6 +9,7 @@ import { db } from '#core/offline/database';
 import { reseed } from '#core/offline/pendingCounts';
 import { getFacilityId } from '#core/session/sessionStore';
 import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { namedVisitOf } from '../services/patient';
 import { patientService } from '../services/patientService';
 import { treatmentLogService } from '../services/treatmentLogService';
 import { listedFromRecords } from '../shared/diagnosis/listedDiagnosis';
@@ -39,8 +40,7 @@ afterEach(() => world.close());
 
 const context = (more: Partial<EncounterContext> = {}): EncounterContext => ({
   patientId,
-  view: { doctorId: 'd1' },
-  row: {},
+  named: namedVisitOf({ doctorId: 'd1' }),
   encounter: {},
   visits: [],
   ...more,

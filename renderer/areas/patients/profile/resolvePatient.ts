@@ -1,12 +1,11 @@
 import { isOfflineError, statusOf } from '#core/http/ApiError';
-import { isRecord } from '#core/kit/answers';
-import { type PatientRecord, patientOf } from '../services/patientRecord';
+import type { Patient } from '../services/patient';
 import { patientService } from '../services/patientService';
 
 export interface ResolvedPatient {
   /** Empty when the row stands for no patient record. */
   patientId: string;
-  record?: PatientRecord;
+  record?: Patient;
 }
 
 /** Refused because there is no such patient, and not because nobody could look. */
@@ -26,8 +25,8 @@ export async function resolveProfilePatient(
   let failure: unknown;
   for (const patientId of candidates) {
     try {
-      const record = patientOf(await patientService.getById(patientId, signal));
-      if (isRecord(record) && (record._id || record.id || record.firstName)) return { patientId, record };
+      const record = await patientService.getById(patientId, signal);
+      if (record._id || record.name) return { patientId, record };
     } catch (error) {
       if (!saysNo(error)) failure ??= error;
     }

@@ -10,6 +10,7 @@ import { getFacilityId, getFacilityName } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { patientAge } from '#ui/people/patientFacts';
 import { type AddedPatient, setLastAddedPatient } from '../shared/lastAddedPatient';
 import { usePresentVisit } from '../shared/usePresentVisit';
 import { AppointmentStep } from './AppointmentStep';
@@ -61,6 +62,10 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
 
   const assign = useAction(async (chosen: DoctorRow | null) => {
     if (!patient) return;
+    if (chosen && !patient._id)
+      throw new Error(
+        'The patient is registered, but the server did not tell under which number. Skip this step, and assign the doctor from the list of patients.',
+      );
     if (chosen && patient._id) {
       await assignDoctorWithVisit(
         {
@@ -210,7 +215,7 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
       </ol>
       {step > 1 && step < 4 && patient && (
         <Text size="sm" c="dimmed" mb="md">
-          {[patient.name, patient.veltoId, patient.age].filter(Boolean).join(' · ')}
+          {[patient.name, patient.veltoId, patientAge(patient)].filter(Boolean).join(' · ')}
         </Text>
       )}
       {content}
@@ -230,7 +235,7 @@ function Notice({ notice }: { notice: AddedToFacility }) {
         <Alert color="warning" mb="md" title="There may be more records of this person">
           <div className="reg-candidates">
             {notice.possibleDuplicates.map(each => (
-              <CandidateRow key={each._id ?? each.id} patient={each} />
+              <CandidateRow key={each._id} patient={each} />
             ))}
           </div>
         </Alert>

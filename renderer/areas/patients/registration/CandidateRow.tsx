@@ -1,24 +1,22 @@
 import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { patientBirth, patientSex } from '#ui/people/patientIdentity';
-import { type DuplicateCandidate, platformIdOf } from '../services/patientRecord';
-import { MatchBadge } from '../shared/MatchBadge';
+import { type Patient, platformIdOf } from '../services/patient';
+import { type FoundPatient, MatchBadge } from '../shared/MatchBadge';
 import { PatientPicture } from '../shared/PatientPicture';
 import './registration.css';
 
 interface CandidateRowProps {
-  patient: DuplicateCandidate;
+  patient: FoundPatient;
   ignoreInactive?: boolean;
   children?: ReactNode;
 }
 
-const nameOf = ({ firstName, middleName, lastName, fullName }: DuplicateCandidate) =>
-  [firstName, middleName, lastName].filter(Boolean).join(' ') || fullName || 'Unknown';
+const nameOf = ({ firstName, middleName, lastName, name }: Patient) =>
+  [firstName, middleName, lastName].filter(Boolean).join(' ') || name || 'Unknown';
 
-const phoneOf = ({ phoneCountryCode, phone, phoneNumber }: DuplicateCandidate) => {
-  const number = phone || phoneNumber;
-  return number ? [phoneCountryCode, number].filter(Boolean).join(' ') : '';
-};
+const phoneOf = ({ phoneCountryCode, phoneNumber }: Patient) =>
+  phoneNumber && [phoneCountryCode, phoneNumber].filter(Boolean).join(' ');
 
 /** Somebody whom a lookup found, with what tells two of one name apart. */
 export function CandidateRow({ patient, ignoreInactive, children }: CandidateRowProps) {

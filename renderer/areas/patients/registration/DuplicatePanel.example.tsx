@@ -1,3 +1,4 @@
+import { duplicateOf } from '../services/patient';
 import { DuplicatePanel } from './DuplicatePanel';
 
 const nothing = () => {};
@@ -7,7 +8,7 @@ export const LongNames = () => (
   <div style={{ width: 788, padding: 20 }}>
     <DuplicatePanel
       candidates={[
-        {
+        duplicateOf({
           _id: '1',
           veltoId: 'VEL-100042',
           firstName: 'Theresa Margaret',
@@ -19,7 +20,7 @@ export const LongNames = () => (
           village: 'Gerehu Stage Six, Waigani',
           matchType: 'demographic',
           atCurrentFacility: true,
-        },
+        }),
       ]}
       busy={false}
       onUse={nothing}

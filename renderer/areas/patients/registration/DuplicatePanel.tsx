@@ -1,13 +1,12 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconUsers } from '@tabler/icons-react';
-import type { DuplicateCandidate } from '../services/patientRecord';
-import { recordId } from './addedPatient';
+import type { Duplicate } from '../services/patient';
 import { CandidateRow } from './CandidateRow';
 
 interface DuplicatePanelProps {
-  candidates: readonly DuplicateCandidate[];
+  candidates: readonly Duplicate[];
   busy: boolean;
-  onUse: (patient: DuplicateCandidate) => void;
+  onUse: (patient: Duplicate) => void;
   onCreateAnyway: () => void;
   onBack: () => void;
 }
@@ -28,7 +27,7 @@ export function DuplicatePanel({ candidates, busy, onUse, onCreateAnyway, onBack
       </Text>
       <div className="reg-candidates">
         {candidates.map(patient => (
-          <CandidateRow key={recordId(patient)} patient={patient} ignoreInactive>
+          <CandidateRow key={patient._id} patient={patient} ignoreInactive>
             <Button
               size="xs"
               variant="default"

@@ -17,10 +17,10 @@ import { useAction } from '#ui/data/useAction';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { DateInput } from '#ui/inputs/DateInput';
 import { useSearch } from '#ui/inputs/useSearch';
-import type { DuplicateCandidate } from '../services/patientRecord';
+import type { Duplicate } from '../services/patient';
 import { patientService } from '../services/patientService';
+import type { FoundPatient } from '../shared/MatchBadge';
 import { gender } from '../vocabulary';
-import { recordId } from './addedPatient';
 import { CandidateRow } from './CandidateRow';
 import { detailsQuery, type RegistrationForm } from './registrationRules';
 
@@ -31,8 +31,8 @@ const HealthIdScanner = lazyDialog(() =>
 interface ExistingPatientTabProps {
   form: RegistrationForm;
   onForm: (changes: Partial<RegistrationForm>) => void;
-  chosen: DuplicateCandidate | null;
-  onChoose: (patient: DuplicateCandidate | null) => void;
+  chosen: FoundPatient | null;
+  onChoose: (patient: FoundPatient | null) => void;
 }
 
 const lookUp = (text: string, signal?: AbortSignal) =>
@@ -42,7 +42,7 @@ const lookUp = (text: string, signal?: AbortSignal) =>
 export function ExistingPatientTab({ form, onForm, chosen, onChoose }: ExistingPatientTabProps) {
   const [text, setText] = useState('');
   const [byDetails, setByDetails] = useState(false);
-  const [detailed, setDetailed] = useState<DuplicateCandidate[]>();
+  const [detailed, setDetailed] = useState<Duplicate[]>();
   const found = useSearch(text, lookUp, { atLeast: 1 });
   const search = useAction(async () => {
     setDetailed(undefined);
@@ -53,7 +53,7 @@ export function ExistingPatientTab({ form, onForm, chosen, onChoose }: ExistingP
     setDetailed(await patientService.globalLookup(query));
   });
   const [isScanning, setIsScanning] = useState(false);
-  const [scanned, setScanned] = useState<DuplicateCandidate>();
+  const [scanned, setScanned] = useState<FoundPatient>();
   const results = scanned ? [scanned] : byDetails ? (detailed ?? []) : found.items;
   const missing = scanned
     ? undefined
@@ -150,7 +150,7 @@ export function ExistingPatientTab({ form, onForm, chosen, onChoose }: ExistingP
         data-empty={!results.length || undefined}
       >
         {results.map(patient => (
-          <label key={recordId(patient)} className="reg-choice" data-chosen={patient === chosen || undefined}>
+          <label key={patient._id} className="reg-choice" data-chosen={patient === chosen || undefined}>
             <input
               type="radio"
               name="existing-patient"

@@ -1,29 +1,35 @@
 import { storageService } from '#core/files/storageService';
 import { statusOf } from '#core/http/ApiError';
 import { isRecord, listOf, recordOf } from '#core/kit/answers';
+import { dateOnly } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Toast } from '#ui/feedback/Toast';
-import {
-  type DuplicateCandidate,
-  type PatientRecord,
-  patientOf,
-  platformIdOf,
-} from '../services/patientRecord';
+import { type Duplicate, duplicateOf, type Patient, platformIdOf } from '../services/patient';
 import type { NewPatient } from '../services/patientRegistry';
 import { patientService } from '../services/patientService';
 import { type AddedPatient, setLastAddedPatient } from '../shared/lastAddedPatient';
 import { storePatientPhoto } from '../shared/pendingPhotos';
 import { type ContactPreference, saveContactPreference } from '../shared/researchQuestion';
-import { isLocalRecord, recordId, rowOfCreated, temporaryId } from './addedPatient';
+import { isLocalRecord, rowOfCreated, temporaryId } from './addedPatient';
 
 /** The number that staff tell the patient; the server may give it only with the next read. */
-async function findDisplayId(record: PatientRecord): Promise<string> {
+async function findDisplayId(record: Patient): Promise<string> {
   if (isLocalRecord(record)) return temporaryId();
   const known = platformIdOf(record);
-  if (known) return known;
-  const id = recordId(record);
-  const read = id ? await patientService.getById(id).then(patientOf, () => undefined) : undefined;
-  return platformIdOf(read) ?? (record.veltoId || record.patientId || id || temporaryId());
+  if (known || !record._id) return known || temporaryId();
+  const read = await patientService.getById(record._id).catch(() => undefined);
+  return (read && platformIdOf(read)) || record.veltoId || record._id;
+}
+
+/** A server that only says yes has made the record: it is looked up, and never made a second time. */
+async function findMade(record: Patient, { firstName, lastName, dateOfBirth }: NewPatient): Promise<Patient> {
+  if (record._id) return record;
+  const found = await patientService.findDuplicates({ firstName, lastName, dateOfBirth }).catch(() => []);
+  const same = found.filter(
+    each => each.matchType !== 'phone' && dateOnly(each.dateOfBirth) === dateOnly(dateOfBirth),
+  );
+  // Of two who read alike nobody can say which is the new one.
+  return same.length === 1 ? same[0]! : record;
 }
 
 /** The address that shows the photo; without it the patient is registered all the same. */
@@ -34,8 +40,7 @@ async function savePhoto(patientId: string, photo: File): Promise<string | undef
     return undefined;
   }
   if (key) await patientService.update(patientId, { profilePhoto: key });
-  const record = key ? undefined : patientOf(await patientService.getById(patientId));
-  const stored = key || record?.profilePhoto || record?.avatar || record?.photo || record?.profilePicture;
+  const stored = key || (await patientService.getById(patientId)).profilePhoto;
   return stored ? ((await storageService.resolveImageUrl(stored)) ?? undefined) : undefined;
 }
 
@@ -46,8 +51,8 @@ interface Extras {
 
 /** Registers somebody new. What follows the registration itself never undoes it. */
 export async function registerPatient(body: NewPatient, { photo, contact }: Extras): Promise<AddedPatient> {
-  const record = patientOf(await patientService.create(body)) ?? {};
-  const id = recordId(record);
+  const record = await findMade(await patientService.create(body), body);
+  const id = record._id;
   if (id && !isLocalRecord(record)) saveContactPreference(id, contact);
   let avatar: string | undefined;
   if (id && photo) {
@@ -65,7 +70,7 @@ export async function registerPatient(body: NewPatient, { photo, contact }: Extr
 }
 
 export type Refusal =
-  { kind: 'duplicates'; candidates: DuplicateCandidate[] } | { kind: 'no birth record' } | undefined;
+  { kind: 'duplicates'; candidates: Duplicate[] } | { kind: 'no birth record' } | undefined;
 
 /** What the server wants to know before it registers the patient; nothing when it simply failed. */
 export function refusalOf(error: unknown): Refusal {
@@ -73,7 +78,7 @@ export function refusalOf(error: unknown): Refusal {
   const response = isRecord(error.response) ? error.response.data : undefined;
   const body = [response, error.data].find(isRecord) ?? error;
   if (body.code === 'NO_BIRTH_RECORD') return { kind: 'no birth record' };
-  const candidates = listOf<DuplicateCandidate>(body.candidates);
+  const candidates = listOf(body.candidates).map(each => duplicateOf(each));
   return body.code === 'POSSIBLE_DUPLICATE' && candidates.length > 0
     ? { kind: 'duplicates', candidates }
     : undefined;
@@ -81,7 +86,7 @@ export function refusalOf(error: unknown): Refusal {
 
 export interface AddedToFacility {
   alreadyAtFacility: boolean;
-  possibleDuplicates: DuplicateCandidate[];
+  possibleDuplicates: Duplicate[];
 }
 
 /** A deactivated record may be used only once it is restored, which not everybody may do. */
@@ -100,12 +105,12 @@ async function restore(id: string): Promise<void> {
 
 /** Makes somebody who is a patient elsewhere one of this facility too. */
 export async function addExistingPatient(
-  patient: PatientRecord,
+  patient: Patient,
   facilityId: string,
   restored: Set<string>,
 ): Promise<AddedToFacility> {
-  const id = recordId(patient);
-  if (patient.isActive === false && !restored.has(id)) {
+  const id = patient._id;
+  if (!patient.isActive && !restored.has(id)) {
     await restore(id);
     restored.add(id);
   }
@@ -113,6 +118,6 @@ export async function addExistingPatient(
   const added = recordOf(answer) ?? {};
   return {
     alreadyAtFacility: added.alreadyAtFacility === true,
-    possibleDuplicates: listOf<DuplicateCandidate>(added.possibleDuplicates),
+    possibleDuplicates: listOf(added.possibleDuplicates).map(each => duplicateOf(each)),
   };
 }

@@ -2,12 +2,13 @@ import { useRef, useState } from 'react';
 import { usePermissions } from '#core/access/accessHooks';
 import { getFacilityCountryCode, getFacilityId } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
-import { type DuplicateCandidate, patientsOf } from '../services/patientRecord';
+import type { Duplicate } from '../services/patient';
 import { patientService } from '../services/patientService';
 import type { AddedPatient } from '../shared/lastAddedPatient';
+import type { FoundPatient } from '../shared/MatchBadge';
 import { dialCodeOf } from '../shared/phoneNumbers';
 import { NOT_ASKED } from '../shared/researchQuestion';
-import { recordId, rowOfExisting } from './addedPatient';
+import { rowOfExisting } from './addedPatient';
 import { type AddedToFacility, addExistingPatient, refusalOf, registerPatient } from './registerPatient';
 import {
   type Confirmations,
@@ -43,8 +44,8 @@ export function useRegistration(onAdded: Added) {
   const [photo, setPhoto] = useState<File | null>(null);
   const [contact, setContact] = useState(NOT_ASKED);
   const [problem, setProblem] = useState<RegistrationProblem>();
-  const [chosen, setChosen] = useState<DuplicateCandidate | null>(null);
-  const [duplicates, setDuplicates] = useState<DuplicateCandidate[]>([]);
+  const [chosen, setChosen] = useState<FoundPatient | null>(null);
+  const [duplicates, setDuplicates] = useState<Duplicate[]>([]);
   const [asksBirth, setAsksBirth] = useState(false);
   const confirmed = useRef<Confirmations>({});
   const restored = useRef(new Set<string>());
@@ -66,10 +67,7 @@ export function useRegistration(onAdded: Added) {
       confirmed.current = { ...confirmed.current, ...confirmation, facilityId };
       if (!confirmed.current.createAnyway) {
         // The server looks for duplicates once more, so a failure here may pass.
-        const found = await patientService.findDuplicates(duplicateQuery(form)).then(
-          answer => patientsOf<DuplicateCandidate>(answer),
-          () => [],
-        );
+        const found = await patientService.findDuplicates(duplicateQuery(form)).catch(() => []);
         if (found.length > 0) return setDuplicates(found);
       }
       try {
@@ -85,8 +83,8 @@ export function useRegistration(onAdded: Added) {
   );
 
   const add = useAction(
-    async (patient: DuplicateCandidate | null) => {
-      if (!patient || !recordId(patient)) throw new Error(NOBODY_CHOSEN);
+    async (patient: FoundPatient | null) => {
+      if (!patient || !patient._id) throw new Error(NOBODY_CHOSEN);
       if (closed || !facilityId) throw new Error(closed);
       const notice = await addExistingPatient(patient, facilityId, restored.current);
       setDuplicates([]);

@@ -28,7 +28,8 @@ const names = (value: unknown): string[] =>
     })
     .filter(Boolean);
 
-const illnesses = (...fields: string[]) => {
+/** Names that servers write as one text or as a list. */
+const listed = (...fields: string[]) => {
   const written = text(...fields);
   return (record: Fields) =>
     written(record) || names(fields.map(name => record[name]).find(Array.isArray)).join(', ');
@@ -51,11 +52,12 @@ export const hasDied = (record: Fields): boolean =>
 /** Of the record itself, else of the visit that it names. */
 const named = (...fields: string[]) => text(...fields, ...fields.map(field => `activeEncounter.${field}`));
 
-/** The visit or stay as the record names it. Where the patient really is, `usePresentVisit` tells: it looks. */
-const visitNamed = recordReader('visit', {
+/** The visit or stay as a record or a row names it. Where the patient really is, `usePresentVisit` tells: it looks. */
+export const namedVisitOf = recordReader('visit', {
   _id: reference('encounterId', 'activeEncounter'),
   admissionId: named('admissionId'),
   emergencyVisitId: named('emergencyVisitId', 'edVisitId'),
+  outpatientVisitId: text('outpatientVisitId', 'visitId'),
   type: named('type'),
   status: text('encounterStatus', 'status', 'activeEncounter.status'),
   began: named('admissionDate'),
@@ -66,6 +68,8 @@ const visitNamed = recordReader('visit', {
   doctorId: named('assignedDoctor._id', 'assignedDoctor.id', 'doctor._id', 'doctor.id', 'doctorId'),
   nurse: named('assignedNurse.name', 'nurse.name', 'assignedNurse', 'nurse'),
 });
+
+export type NamedVisit = RecordBy<typeof namedVisitOf>;
 
 /** Under which names servers send what screens know of a patient. */
 export const patientFields = {
@@ -143,30 +147,53 @@ export const patientFields = {
   bloodGroup: text('bloodGroup', 'bloodType'),
   /** The record's own list; `undefined` where none was sent. All that is known `usePatientAllergies` tells. */
   allergies: ({ allergies }: Fields) => (allergies === undefined ? undefined : names(allergies)),
-  chronicConditions: illnesses('ongoingConditions', 'chronicConditions'),
-  acuteConditions: illnesses('acuteConditions'),
+  chronicConditions: listed('ongoingConditions', 'chronicConditions'),
+  acuteConditions: listed('acuteConditions'),
   /** "stable", "warning" or "critical"; empty where nobody has judged it. */
   condition: code('condition'),
   isDeceased: hasDied,
   deceasedDate: text('deceasedDate'),
-  diagnosis: illnesses('diagnosis', 'activeDiagnosis'),
+  diagnosis: listed('diagnosis', 'activeDiagnosis'),
+  procedure: listed('procedure', 'recentProcedures'),
+  pastClinic: listed('pastClinic'),
+  /** As somebody wrote them at the registration. What was measured is asked of the vital signs. */
+  height: number('height'),
+  weight: number('weight'),
 
   /** False: the record must be restored before it is used again. */
   isActive: ({ isActive }: Fields) => isActive !== false,
   isUnknownPatient: flag('isUnknownPatient'),
   unknownPatientNotes: text('unknownPatientNotes'),
   recordNotes: text('recordNotes'),
+  aiSummary: text('aiSummary'),
   patientType: text('patientType'),
   /** The key or address of the photo. */
-  photo: text('profilePhoto', 'avatar', 'profilePicture', 'photo'),
+  profilePhoto: text('profilePhoto', 'avatar', 'profilePicture', 'photo'),
   identityVerification: ({ identityVerification }: Fields) => inside(identityVerification),
   facilityId: text('facilityId'),
-  visit: visitNamed,
+  /** Where the patient is registered, by identifiers and by names. */
+  facilityIds: ({ currentFacilityIds }: Fields) => names(currentFacilityIds),
+  facilities: ({ currentFacilities }: Fields) => names(currentFacilities),
+  visit: namedVisitOf,
 };
 
 /** A patient as every screen reads them. */
 export const patientOf = recordReader('patient', patientFields);
-export type Patient = RecordBy<typeof patientOf>;
+export interface Patient extends RecordBy<typeof patientOf> {
+  /** Registered or changed on this device, and not sent yet. */
+  _isLocal?: boolean;
+  _offlineQueued?: boolean;
+}
+
+/** Somebody who may be the same person, and why; "phone" alone may be the family's. */
+export const duplicateOf = recordReader(
+  'patient',
+  { ...patientFields, matchType: text('matchType'), atCurrentFacility: flag('atCurrentFacility') },
+  'candidates',
+);
+export interface Duplicate extends RecordBy<typeof duplicateOf> {
+  _isLocal?: boolean;
+}
 
 /** The ID that people read out to each other: the first of the patient's numbers that is one. */
 export const platformIdOf = ({ mrn, veltoId }: Pick<Patient, 'mrn' | 'veltoId'>): string =>

@@ -10,8 +10,9 @@ import {
   recordOf,
 } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { type Patient, patientOf } from './patient';
 import { readKnown, serverIdOf } from './patientReads';
-import { type PatientRecord, patientOf } from './patientRecord';
+import type { PatientRecord } from './patientRecord';
 
 export interface PatientSearchQuery {
   /** Name, number or platform ID. */
@@ -52,6 +53,7 @@ export interface PatientTabCounts {
   deceased?: number;
 }
 
+/** Rows of patients with what their list says of the present visit. */
 interface PatientPage extends Page<PatientRecord> {
   /** What the server says of its pages. */
   meta: Fields;
@@ -64,8 +66,8 @@ const pageIn = (answer: unknown): PatientPage => ({
 
 const list =
   <Query extends object>(address: string) =>
-  async (query?: Query, signal?: AbortSignal): Promise<PatientPage> =>
-    pageIn(await readKnown(address, { ...query }, signal));
+  async (query?: Query, signal?: AbortSignal): Promise<Page<Patient>> =>
+    patientOf.page(await readKnown(address, { ...query }, signal));
 
 // A page of one tab must not grow by records of another.
 const readPage = (address: string, query: object | undefined, signal?: AbortSignal) =>
@@ -87,10 +89,10 @@ async function readPatient(
   id: string,
   address: (id: string) => string,
   signal?: AbortSignal,
-): Promise<PatientRecord | undefined> {
+): Promise<Patient> {
   const serverId = await serverIdOf(id);
   const own = serverId ? undefined : localCache.getCollection('patients').find(each => each._id === id);
-  return patientOf(own ?? (await readKnown(address(serverId ?? id), undefined, signal)));
+  return patientOf.one(own ?? (await readKnown(address(serverId ?? id), undefined, signal)));
 }
 
 /** Patients as lists and dashboards read them. */

@@ -1,16 +1,15 @@
 import { apiClient } from '#core/http/apiClient';
-import { expectList, type Fields, recordOf } from '#core/kit/answers';
+import { type Fields, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
-import {
-  type DuplicateCandidate,
-  PATIENT_UPDATE_FIELDS,
-  PATIENT_WRITABLE_FIELDS,
-  type PatientRecord,
-  patientOf,
-} from './patientRecord';
+import { type Duplicate, duplicateOf, type Patient, patientOf } from './patient';
+import { PATIENT_UPDATE_FIELDS, PATIENT_WRITABLE_FIELDS } from './patientRecord';
 
-/** What a registration sends besides the record. */
-export interface NewPatient extends PatientRecord {
+/** What a registration says; only `PATIENT_WRITABLE_FIELDS` of it are sent. */
+export interface NewPatient extends Fields {
+  firstName?: string;
+  lastName?: string;
+  dateOfBirth?: string;
+  village?: string;
   bornInFacility?: boolean;
   /** The user has confirmed the birth here although no record of it was found. */
   confirmBornInFacility?: boolean;
@@ -41,9 +40,9 @@ const asked = (body: object, signal?: AbortSignal) => ({
 
 /** Who is a patient, and where. Searches are asked by POST, so that names and numbers stay out of addresses. */
 export const patientRegistry = {
-  create: async (patient: NewPatient): Promise<PatientRecord> => {
+  create: async (patient: NewPatient): Promise<Patient> => {
     const body = only(PATIENT_WRITABLE_FIELDS, patient);
-    return patientOf(await apiClient.post('/patients', body, { collection: 'patients' })) ?? {};
+    return patientOf.written(await apiClient.post('/patients', body, { collection: 'patients' }));
   },
   /** `lists`: those among the changes, such as the allergies, as the person knew them. */
   update: (id: string, changes: object, lists?: Record<string, unknown[]>): Promise<unknown> =>
@@ -64,13 +63,13 @@ export const patientRegistry = {
       { facilityId },
       { ...one(id), operation: 'update', noOffline: true },
     ),
-  findDuplicates: async (query: DuplicateQuery, signal?: AbortSignal): Promise<DuplicateCandidate[]> =>
-    expectList(await apiClient.request('/patients/find-duplicates', asked(query, signal)), 'patients'),
-  globalLookup: async (query: DuplicateQuery, signal?: AbortSignal): Promise<DuplicateCandidate[]> =>
-    expectList(await apiClient.request('/patients/global-lookup', asked(query, signal)), 'patients'),
+  findDuplicates: async (query: DuplicateQuery, signal?: AbortSignal): Promise<Duplicate[]> =>
+    duplicateOf.list(await apiClient.request('/patients/find-duplicates', asked(query, signal))),
+  globalLookup: async (query: DuplicateQuery, signal?: AbortSignal): Promise<Duplicate[]> =>
+    duplicateOf.list(await apiClient.request('/patients/global-lookup', asked(query, signal))),
   /** Whose card it is; nothing for a card that no patient has. */
-  resolveHealthIdCard: async (card: { token: string }): Promise<PatientRecord | undefined> =>
-    patientOf(await apiClient.request('/patients/health-id-card/resolve', asked(card))),
+  resolveHealthIdCard: async (card: { token: string }): Promise<Patient | undefined> =>
+    patientOf.oneOrNone(await apiClient.request('/patients/health-id-card/resolve', asked(card))),
   /** What is printed on the card. */
   getHealthIdCard: async (id: string, signal?: AbortSignal): Promise<Fields | undefined> =>
     recordOf(await apiClient.get(path`/patients/${id}/health-id-card`, undefined, { signal })),

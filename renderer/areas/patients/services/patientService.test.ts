@@ -9,13 +9,7 @@ import { db } from '#core/offline/database';
 import { reseed } from '#core/offline/pendingCounts';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { readWithOrigin } from '#ui/data/readWithOrigin';
-import {
-  PLATFORM_PATIENT_ID_PATTERN,
-  patientOf,
-  patientService,
-  platformIdOf,
-  recordIdOf,
-} from './patientService';
+import { PLATFORM_PATIENT_ID_PATTERN, patientService, platformIdOf, recordIdOf } from './patientService';
 
 const ADA = '0b7cfa1e-0000-4000-8000-000000000001';
 const BEN = '0b7cfa1e-0000-4000-8000-000000000002';
@@ -66,19 +60,19 @@ describe('registration', () => {
       bornInFacility: false,
     };
     const row = { ...patient, name: 'Cleo May', age: '30', avatar: 'x' };
-    const created = patientOf(await patientService.create(row));
+    const created = await patientService.create(row);
     expect((await asked('POST', '/patients'))[0]?.body).toEqual(patient);
 
-    await patientService.update(created!._id!, { ...row, village: 'Hanuabada' });
+    await patientService.update(created._id, { ...row, village: 'Hanuabada' });
     const { bornInFacility, chronicConditions, ...changes } = patient;
     expect((await asked('PATCH', '/patients'))[0]?.body).toEqual({ ...changes, village: 'Hanuabada' });
   });
 
   test('a patient registered offline has an empty record, not an unknown one', async () => {
     await world.fail({ mode: 'down' });
-    const created = patientOf(await patientService.create({ firstName: 'Cleo', lastName: 'May' }));
+    const created = await patientService.create({ firstName: 'Cleo', lastName: 'May' });
     expect(created).toMatchObject({ _isLocal: true, firstName: 'Cleo' });
-    const id = created!._id!;
+    const id = created._id;
     expect(listOf(await patientService.getAllergies(id))).toEqual([]);
     await patientService.createMedicalNote(id, { note: 'Came alone' });
     expect(listOf(await patientService.getPatientNotes(id))).toMatchObject([{ note: 'Came alone' }]);
@@ -88,7 +82,7 @@ describe('registration', () => {
 
     // The server is back, but the registration was not sent yet.
     await world.heal();
-    expect(patientOf(await patientService.getById(id))).toMatchObject({ firstName: 'Cleo' });
+    expect(await patientService.getById(id)).toMatchObject({ firstName: 'Cleo' });
   });
 });
 

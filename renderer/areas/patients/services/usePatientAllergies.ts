@@ -3,8 +3,8 @@ import { type AllergyState, allergyState } from '#core/clinical/allergyState';
 import { type Fields, idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
-import { patientOf } from './patientRecord';
 import { patientService } from './patientService';
+import { usePatientRecord } from './usePatientRecord';
 
 interface PatientAllergies {
   allergies: AllergyState;
@@ -36,26 +36,15 @@ export function useAllergyState(records: LoadedState<Fields[]>, listed: unknown)
 
 type WithAllergies = { _id?: unknown; id?: unknown; allergies?: unknown } | null | undefined;
 
-/** The list in the patient's own record: the row that was opened may lack it, or be older than an allergy. */
-function useListedAllergies(patient: WithAllergies) {
-  const patientId = idOf(patient);
-  const record = useLoaded({
-    choice: [patientId],
-    when: patientId !== '',
-    load: async signal => patientOf(await patientService.getById(patientId, signal))?.allergies ?? null,
-    changes: ['patients'],
-  });
-  return { ...record, listed: record.data ?? patient?.allergies };
-}
-
 /**
  * What is known of a patient's allergies, kept up to date while the screen is open. It fits the patient's bar:
  * `<PatientBar patient={patient} {...usePatientAllergies(patient)} />`
  */
 export function usePatientAllergies(patient: WithAllergies): PatientAllergies {
   const records = useAllergyRecords(idOf(patient));
-  const { listed, data, loading, error, reload } = useListedAllergies(patient);
-  const state = useAllergyState(records, listed);
+  // The row that was opened may lack the record's list, or be older than an allergy.
+  const { data, loading, error, reload } = usePatientRecord(idOf(patient));
+  const state = useAllergyState(records, data?.allergies ?? patient?.allergies);
   // "Not asked" can only be said by whoever has seen both.
   const isOpen = state.kind === 'notAsked' && data === undefined;
   const allergies: AllergyState =

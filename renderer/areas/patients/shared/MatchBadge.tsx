@@ -1,9 +1,12 @@
-import type { DuplicateCandidate } from '../services/patientRecord';
+import type { Duplicate, Patient } from '../services/patient';
 import { patientMatch } from '../vocabulary';
 import { matchKey } from './matchRules';
 
+/** Somebody whom a lookup found; one found by their card has no reason. */
+export type FoundPatient = Patient & Partial<Pick<Duplicate, 'matchType' | 'atCurrentFacility'>>;
+
 interface MatchBadgeProps {
-  patient: DuplicateCandidate;
+  patient: FoundPatient;
   /** Where the record's state is shown elsewhere, only say why it was found. */
   ignoreInactive?: boolean;
 }

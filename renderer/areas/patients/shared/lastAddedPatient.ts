@@ -1,11 +1,16 @@
 import { listen } from '#core/events/windowEvents';
-import { isRecord } from '#core/kit/answers';
-import type { PatientRecord } from '../services/patientRecord';
+import { type Fields, isRecord } from '#core/kit/answers';
 
 /** The row of a patient who was just added, with the photo that the server may not give back yet. */
-export interface AddedPatient extends PatientRecord {
+export interface AddedPatient extends Fields {
+  _id?: string;
+  id?: string;
+  name?: string;
+  veltoId?: string;
   doctor?: string;
   location?: string;
+  avatar?: string;
+  _isLocal?: boolean;
 }
 
 const KEY = 'velto_lastAddedPatient';
@@ -44,10 +49,12 @@ export function clearLastAddedPatient(): void {
 }
 
 /** Gives the row of the last added patient its fresh photo, in a list that the server sent. */
-export function withLastAddedAvatar<Row extends PatientRecord>(rows: readonly Row[]): Row[] {
+export function withLastAddedAvatar<Row extends { _id?: unknown; id?: unknown; avatar?: unknown }>(
+  rows: readonly Row[],
+): Row[] {
   const added = getLastAddedPatient();
   if (!added?.avatar || added.avatar === PLACEHOLDER_AVATAR) return [...rows];
-  const ids = [added._id, added.id].filter(Boolean);
+  const ids: unknown[] = [added._id, added.id].filter(Boolean);
   return rows.map(row =>
     ids.includes(row._id) || ids.includes(row.id) ? { ...row, avatar: added.avatar } : row,
   );

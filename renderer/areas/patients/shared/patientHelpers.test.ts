@@ -3,7 +3,6 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 import { educationLevelLabel, employmentStatusLabel } from '../vocabulary';
 import { ageFromDateOfBirth, estimatedBirthDateFromAge, formatEstimatedAge } from './ageRules';
 import { LANGUAGES, languageLabel } from './languages';
-import { isPatientClosed, isPatientDeceased } from './patientState';
 
 const now = new Date(2026, 5, 15);
 
@@ -48,22 +47,6 @@ test('words for languages, schooling and work', () => {
     employmentStatusLabel('sailor'),
     educationLevelLabel(undefined),
   ]).toEqual(['College / Technical', 'sailor', '']);
-});
-
-test.each([
-  [
-    { condition: 'stable', status: 'Transferred Out' },
-    { closed: true, deceased: false },
-  ],
-  [{ encounterStatus: 'left_against_advice' }, { closed: true, deceased: false }],
-  [{ patient: { isDeceased: true } }, { closed: true, deceased: true }],
-  [{ status: 'Expired' }, { closed: true, deceased: true }],
-  [
-    { condition: 'critical', status: 'active', isDeceased: false },
-    { closed: false, deceased: false },
-  ],
-])('the state of %j', (record, state) => {
-  expect({ closed: isPatientClosed(record), deceased: isPatientDeceased(record) }).toEqual(state);
 });
 
 beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()));

@@ -1,7 +1,9 @@
 import { isOpenEdVisit } from '#areas/emergency/services/emergencyRules';
-import type { EmergencyVisit } from '#areas/emergency/services/emergencyService';
-import { type Admission, isActiveAdmission } from '#areas/inpatient/services/inpatientAdmissionsService';
-import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import type { EmergencyVisit } from '#areas/emergency/services/emergencyVisit';
+import { encounterOf } from '#areas/frontdesk/services/encounter';
+import { isActiveStay, type Stay } from '#areas/inpatient/services/stay';
+import { asText, type Fields, firstOf } from '#core/kit/answers';
+import type { NamedVisit } from '../services/patient';
 
 export type EncounterType = 'IPD' | 'OPD' | 'ED';
 
@@ -27,61 +29,49 @@ export interface PresentEncounter {
 }
 
 interface EncounterSources {
-  /** The patient's record, or the row that was opened. */
-  view: Fields;
+  /** What the patient's record, or the row that was opened, says of it. */
+  named: NamedVisit;
   /** Undefined when they could not be loaded. */
-  admissions?: readonly Admission[];
+  admissions?: readonly Stay[];
   emergencyVisits?: readonly EmergencyVisit[];
 }
 
 /** The encounter that a record names itself, where it is of the type asked for. */
-export function namedEncounter(holder: Fields, type: EncounterType): string | undefined {
-  const active = isRecord(holder.activeEncounter) ? holder.activeEncounter : {};
-  return firstOf(
-    encounterTypeOf(active.type) === type ? idOf(active) : '',
-    encounterTypeOf(holder.type) === type ? asText(holder.encounterId) : '',
-  );
-}
+export const namedEncounter = (named: NamedVisit, type: EncounterType): string =>
+  encounterTypeOf(named.type) === type ? named._id : '';
 
 /**
  * A stay in a ward wins: an emergency visit that led to it stays open on paper, and closing that one would
  * leave the patient in their bed.
  */
-export function presentEncounter({ view, admissions, emergencyVisits }: EncounterSources): PresentEncounter {
-  const type = encounterTypeOf(view.type);
-  const admission = admissions?.find(isActiveAdmission);
-  if (admission) return { type: 'IPD', admissionId: idOf(admission) };
+export function presentEncounter({ named, admissions, emergencyVisits }: EncounterSources): PresentEncounter {
+  const type = encounterTypeOf(named.type);
+  const admission = admissions?.find(isActiveStay);
+  if (admission) return { type: 'IPD', admissionId: admission._id };
   const open = emergencyVisits?.find(isOpenEdVisit);
   // As long as the admissions are not known, whoever may lie in a ward is taken to.
-  if (!admissions && (type === 'IPD' || asText(open?.status).toLowerCase() === 'admitted'))
-    return { type: 'IPD', admissionId: firstOf(asText(view.admissionId), namedEncounter(view, 'IPD')) };
-  const emergencyVisitId = firstOf(idOf(open), asText(view.emergencyVisitId), namedEncounter(view, 'ED'));
+  if (!admissions && (type === 'IPD' || open?.status === 'admitted'))
+    return { type: 'IPD', admissionId: firstOf(named.admissionId, namedEncounter(named, 'IPD')) };
+  const emergencyVisitId = firstOf(open?._id, named.emergencyVisitId, namedEncounter(named, 'ED'));
   if (open || type === 'ED') return { type: 'ED', emergencyVisitId };
   return { type };
 }
 
-const PATIENT_IDS = ['patientId', '_id', 'id'];
 const OPEN = ['', 'active', 'in_progress', 'scheduled', 'checked_in'];
 const CLOSED = ['completed', 'cancelled', 'discharged', 'closed'];
-
-const stateOf = (visit: Fields) => asText(visit.status).toLowerCase();
 
 /** The outpatient visit that something belongs to: the present one, else the last that is not over. */
 export function outpatientVisitOf(
   visits: readonly Fields[],
-  patients: readonly (Fields | undefined)[],
+  patientIds: readonly string[],
 ): string | undefined {
-  const ids = new Set(patients.flatMap(each => PATIENT_IDS.map(name => asText(each?.[name]).trim())));
-  ids.delete('');
-  const own = visits.filter(visit => {
-    const patient = firstOf(visit.patientId, isRecord(visit.patient) ? idOf(visit.patient) : undefined);
-    return ids.has(asText(patient).trim());
-  });
+  const read = visits.map(visit => encounterOf(visit));
+  const own = read.filter(({ patientId }) => patientId !== '' && patientIds.includes(patientId));
   const visit =
-    own.find(each => OPEN.includes(stateOf(each))) ??
-    own.find(each => !CLOSED.includes(stateOf(each))) ??
+    own.find(({ status }) => OPEN.includes(status)) ??
+    own.find(({ status }) => !CLOSED.includes(status)) ??
     own[0];
-  return firstOf(idOf(visit));
+  return firstOf(visit?._id);
 }
 
 /** The visit or stay of now: what is recorded belongs to it. */
@@ -90,6 +80,11 @@ export interface PresentVisit {
   id: string;
   /** When a stay began: what was measured during it still speaks of now. */
   began?: string;
+  ward: string;
+  bed: string;
+  /** Who is responsible for the patient now. */
+  doctor: string;
+  doctorId: string;
 }
 
 interface VisitSources extends EncounterSources {
@@ -99,29 +94,57 @@ interface VisitSources extends EncounterSources {
 
 /** The one visit or stay that readings, body maps, photos and treatments of now belong to; none for who is at home. */
 export function presentVisit(sources: VisitSources): PresentVisit | undefined {
-  const { view, admissions = [], emergencyVisits = [], visits = [] } = sources;
+  const { named, admissions = [], emergencyVisits = [], visits = [] } = sources;
   const { type, admissionId, emergencyVisitId } = presentEncounter(sources);
-  const began = (...times: unknown[]) => firstOf(...times.map(asText));
+  // What the opened row says counts only until somebody has looked.
+  const { ward, bed, doctor, doctorId } = named;
   if (type === 'IPD') {
-    const stay = admissions.find(each => idOf(each) === admissionId);
-    return admissionId
-      ? { type: 'inpatient', id: admissionId, began: began(stay?.admissionDate, view.admissionDate) }
-      : undefined;
+    if (!admissionId) return undefined;
+    const stay = admissions.find(each => each._id === admissionId);
+    return {
+      type: 'inpatient',
+      id: admissionId,
+      began: firstOf(stay?.admissionDate, named.began),
+      ...(stay
+        ? {
+            ward: stay.ward,
+            bed: stay.bedNumber,
+            doctor: stay.attendingDoctor || stay.admittingDoctor,
+            doctorId: stay.doctorId,
+          }
+        : { ward, bed, doctor, doctorId }),
+    };
   }
   if (type === 'ED') {
-    const visit = emergencyVisits.find(each => idOf(each) === emergencyVisitId);
-    return emergencyVisitId
-      ? { type: 'emergency', id: emergencyVisitId, began: began(visit?.arrivalDate, visit?.createdAt) }
-      : undefined;
+    if (!emergencyVisitId) return undefined;
+    const visit = emergencyVisits.find(each => each._id === emergencyVisitId);
+    return {
+      type: 'emergency',
+      id: emergencyVisitId,
+      began: firstOf(visit?.arrivalDate),
+      ...(visit
+        ? { ward: visit.ward, bed: visit.bedNumber, doctor: visit.doctorName, doctorId: visit.doctorId }
+        : { ward, bed, doctor, doctorId }),
+    };
   }
-  const isOutpatient = (visit: Fields) =>
-    (encounterTypeOf(firstOf(visit.type, visit.encounterType)) ?? 'OPD') === 'OPD';
-  const open = visits.find(
-    each => isOutpatient(each) && stateOf(each) !== 'scheduled' && OPEN.includes(stateOf(each)),
-  );
-  const id = idOf(open) || namedEncounter(view, 'OPD');
-  return id ? { type: 'outpatient', id } : undefined;
+  const open = visits
+    .map(visit => encounterOf(visit))
+    .find(each => each.type === 'OPD' && each.status !== 'scheduled' && OPEN.includes(each.status));
+  const id = open?._id || namedEncounter(named, 'OPD');
+  if (!id) return undefined;
+  // Nobody lies in a bed there, whatever a row says of an earlier stay.
+  const nobody = { ward: '', bed: '', doctor: '', doctorId: '' };
+  return {
+    type: 'outpatient',
+    id,
+    ...nobody,
+    ...(open && { ward: open.department, doctor: open.doctorName, doctorId: open.doctorId }),
+  };
 }
+
+/** "Medical Ward, Bed 12"; empty for who is at home. */
+export const placeOf = ({ ward, bed }: Pick<PresentVisit, 'ward' | 'bed'>): string =>
+  [ward, bed && `Bed ${bed.replace(/^bed\s+/i, '')}`].filter(Boolean).join(', ');
 
 /** As records of readings, photos and treatments name it. */
 export const visitLink = (visit: PresentVisit | undefined) =>

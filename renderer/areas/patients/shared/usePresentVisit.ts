@@ -1,20 +1,22 @@
 import { useMemo } from 'react';
-import { type EmergencyVisit, emergencyService } from '#areas/emergency/services/emergencyService';
+import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
-import { expectList, type Fields } from '#core/kit/answers';
+import type { Fields } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
+import { namedVisitOf } from '../services/patient';
 import { type PresentVisit, presentVisit } from './presentVisit';
 
 export const loadAdmissions = (patientId: string, signal?: AbortSignal) =>
   inpatientAdmissionsService.getAll({ patientId, limit: 50, status: 'all', _noMerge: true }, signal);
 
-export const loadEmergencyVisits = async (patientId: string, signal?: AbortSignal) =>
-  expectList<EmergencyVisit>(await emergencyService.getAll({ patientId, _noMerge: true }, signal), 'visits');
+export const loadEmergencyVisits = (patientId: string, signal?: AbortSignal) =>
+  emergencyService.getAll({ patientId, _noMerge: true }, signal);
 
-/** The visit or stay of now of somebody whose row was opened, and of the visits that are known of them. */
+/** The visit or stay of now of somebody whose row was opened, with ward, bed and doctor. */
 export function usePresentVisit(
   patientId: string,
-  view: Fields,
+  row: object,
+  /** Those that are known of them, where the screen has them anyway. */
   visits?: readonly Fields[],
 ): PresentVisit | undefined {
   const when = patientId !== '';
@@ -31,7 +33,13 @@ export function usePresentVisit(
     changes: ['emergency'],
   });
   return useMemo(
-    () => presentVisit({ view, admissions: admissions.data, emergencyVisits: emergencies.data, visits }),
-    [view, admissions.data, emergencies.data, visits],
+    () =>
+      presentVisit({
+        named: namedVisitOf(row as Fields),
+        admissions: admissions.data,
+        emergencyVisits: emergencies.data,
+        visits,
+      }),
+    [row, admissions.data, emergencies.data, visits],
   );
 }

@@ -1,30 +1,37 @@
 import { useMemo } from 'react';
-import { type Fields, firstOf, idOf } from '#core/kit/answers';
-import { useLoaded } from '#ui/data/useLoaded';
-import { type PatientRecord, patientOf } from '../services/patientRecord';
-import { patientService } from '../services/patientService';
+import { type Fields, idOf } from '#core/kit/answers';
+import { type Patient, patientOf } from '../services/patient';
+import { usePatientRecord } from '../services/usePatientRecord';
 
-/** Whose record it is: what the row lacks or has kept too long is taken from the record. */
+/** Whose record it is; a record that lacks one of these leaves what the row knows. */
 const IDENTITY = [
-  ...['firstName', 'middleName', 'lastName', 'fullName', 'name', 'gender', 'dateOfBirth'],
-  ...['dateOfBirthEstimated', 'mrn', 'veltoId', 'hospitalNumber', 'isDeceased', 'deceasedDate', 'allergies'],
+  ...(['firstName', 'middleName', 'lastName', 'name', 'gender', 'dateOfBirth'] as const),
+  ...(['mrn', 'veltoId', 'hospitalNumber', 'nhid', 'profilePhoto'] as const),
+];
+/** What the record alone decides, also that it is empty. */
+const FACTS = [
+  ...(['dateOfBirthEstimated', 'isDeceased', 'deceasedDate', 'bloodGroup', 'condition'] as const),
+  ...(['chronicConditions'] as const),
 ];
 
-function withIdentity<Row extends object>(row: Row, record: PatientRecord | undefined): Row {
-  const known = IDENTITY.filter(field => firstOf(record?.[field]) !== undefined);
-  return { ...row, ...Object.fromEntries(known.map(field => [field, record?.[field]])) };
+type Known = (typeof IDENTITY)[number] | (typeof FACTS)[number] | 'allergies';
+/** A row with the facts of its patient's record. Its age is that of the birth date: none is kept. */
+export type WholePatient<Row extends object> = Row & { [Name in Known]: Patient[Name] };
+
+export function withFacts<Row extends object>(row: Row, record: Patient | undefined): WholePatient<Row> {
+  const told = patientOf(row as Fields);
+  const known = record ?? told;
+  const facts = [
+    ...IDENTITY.map(name => [name, known[name] || told[name]]),
+    ...FACTS.map(name => [name, known[name]]),
+    ['allergies', known.allergies ?? told.allergies],
+  ];
+  const { age, ...rest } = row as Fields;
+  return { ...rest, ...Object.fromEntries(facts) } as WholePatient<Row>;
 }
 
 /** The patient of a row that was opened: an alert or a message may hold no more than an identifier and a name. */
-export function useWholePatient<Row extends object>(row: Row): Row {
-  const patientId = idOf(row as Fields);
-  const record = useLoaded({
-    // The chart and the page around it ask once.
-    remember: 'patient record',
-    choice: [patientId],
-    when: patientId !== '',
-    load: async signal => patientOf(await patientService.getById(patientId, signal)),
-    changes: ['patients'],
-  });
-  return useMemo(() => withIdentity(row, record.data), [row, record.data]);
+export function useWholePatient<Row extends object>(row: Row): WholePatient<Row> {
+  const { data } = usePatientRecord(idOf(row as Fields));
+  return useMemo(() => withFacts(row, data), [row, data]);
 }

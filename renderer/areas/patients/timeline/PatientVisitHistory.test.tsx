@@ -70,8 +70,15 @@ test('each part speaks for itself: one that failed is no empty one, and a critic
   await expect.element(page.getByText('Some of the notes could not be loaded.')).toBeVisible();
   await page.getByRole('button', { name: 'Try again' }).click();
   await world.heal();
-  await page.getByRole('button', { name: 'Try again' }).click();
-  await expect.element(page.getByText('Seen: ana')).toBeVisible();
+  // The list also looks again by itself, and may take the button away first.
+  const again = page.getByRole('button', { name: 'Try again' });
+  await expect
+    .poll(() => {
+      const button = again.query();
+      if (button instanceof HTMLButtonElement) button.click();
+      return document.body.textContent;
+    })
+    .toContain('Seen: ana');
 
   await world.fail({ mode: 'status', status: 500, path: '/patient-medical-history/ben/notes' });
   await screen.rerender(view('ben'));

@@ -1,38 +1,29 @@
 import { useState } from 'react';
-import {
-  type Admission,
-  admissionsOf,
-  inpatientAdmissionsService,
-} from '#areas/inpatient/services/inpatientAdmissionsService';
-import { asText, firstOf, idOf } from '#core/kit/answers';
+import type { Stay } from '#areas/inpatient/services/stay';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
-import { keyOf } from '../../shared/cards/cardVocabulary';
+import { loadAdmissions } from '../../shared/usePresentVisit';
 import { newestFirst } from '../chartDates';
-import { idsOf, isOfPatient } from '../chartReads';
+import { idsOf } from '../chartReads';
 import { DischargeSummaryModal } from '../laterViews';
 import { EpisodeCard, EpisodesLoading } from './EpisodeCard';
 import { admissionDetail, admissionStatus, summaryLabel } from './episodeRules';
 import type { EpisodesTabProps } from './PatientSurgeriesTab';
 
-async function loadAdmissions(patientId: string, signal: AbortSignal): Promise<Admission[]> {
-  const query = { patientId, limit: 50, status: 'all', _noMerge: true };
-  const found = admissionsOf(await inpatientAdmissionsService.getAll(query, signal));
-  const ids = await idsOf(patientId);
-  return newestFirst(
-    found.filter(admission => isOfPatient(admission, ids) !== false),
-    admission => admission.admissionDate,
-  );
+async function loadStays(patientId: string, signal: AbortSignal): Promise<Stay[]> {
+  const [found, ids] = await Promise.all([loadAdmissions(patientId, signal), idsOf(patientId)]);
+  const own = found.filter(stay => !stay.patientId || ids.includes(stay.patientId));
+  return newestFirst(own, stay => stay.admissionDate);
 }
 
 /** The patient's stays in this hospital's wards, each with its discharge summary. */
 export function PatientAdmissionsTab({ patientId, canPublish = true }: EpisodesTabProps) {
-  const [open, setOpen] = useState<Admission>();
+  const [open, setOpen] = useState<Stay>();
   const admissions = useLoaded({
     choice: [patientId],
-    load: signal => (patientId ? loadAdmissions(patientId, signal) : Promise.resolve([])),
+    load: signal => (patientId ? loadStays(patientId, signal) : Promise.resolve([])),
     changes: ['admissions'],
   });
   return (
@@ -54,13 +45,12 @@ export function PatientAdmissionsTab({ patientId, canPublish = true }: EpisodesT
           <ul className="pst-list">
             {rows.map(admission => (
               <EpisodeCard
-                key={idOf(admission)}
-                badge={<admissionStatus.Badge of={keyOf(admission.status)} />}
+                key={admission._id}
+                badge={<admissionStatus.Badge of={admission.status} />}
                 title={admission.admissionNumber || 'Admission'}
                 detail={admissionDetail(admission)}
-                diagnosis={firstOf(admission.finalDiagnosis, admission.provisionalDiagnosis)}
+                diagnosis={admission.finalDiagnosis || admission.provisionalDiagnosis}
                 published={admission.dischargeSummaryPublishedAt && 'Summary published'}
-                publishedBy={asText(admission.dischargeSummaryPublishedByName)}
                 open={{ label: summaryLabel(admission), onClick: () => setOpen(admission) }}
               />
             ))}
@@ -69,7 +59,7 @@ export function PatientAdmissionsTab({ patientId, canPublish = true }: EpisodesT
       </Loaded>
       {open && (
         <DischargeSummaryModal
-          admissionId={idOf(open)}
+          admissionId={open._id}
           admission={open}
           patientId={patientId}
           canPublish={canPublish}

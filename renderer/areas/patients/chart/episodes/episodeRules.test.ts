@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { stayOf } from '#areas/inpatient/services/stay';
 import { caseDetail, reportLabel, startText, summaryLabel, theatreCases } from './episodeRules';
 
 test.each([
@@ -15,7 +16,7 @@ test.each([
   [{ status: 'discharged' }, 'Discharge summary'],
   [{ status: 'discharged', dischargeSummaryPublishedAt: '2024-03-05' }, 'View summary'],
 ])('the stay %j offers %s', (admission, label) => {
-  expect(summaryLabel(admission)).toBe(label);
+  expect(summaryLabel(stayOf(admission))).toBe(label);
 });
 
 test('operations that did not take place are left out, those without a time come last', () => {

@@ -1,6 +1,6 @@
-import type { Admission } from '#areas/inpatient/services/inpatientAdmissionsService';
+import type { Stay } from '#areas/inpatient/services/stay';
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
-import { asText, firstOf } from '#core/kit/answers';
+import { firstOf } from '#core/kit/answers';
 import { formatDay, MONTHS } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { keyOf } from '../../shared/cards/cardVocabulary';
@@ -61,15 +61,17 @@ export function reportLabel({ status, reportPublishedAt }: TheatreBooking): stri
   return ['in_progress', 'completed'].includes(keyOf(status)) ? 'Operative report' : undefined;
 }
 
-export const admissionDetail = ({ admissionDate, dischargeDate, ward, bedNumber }: Admission): string =>
+export const admissionDetail = ({ admissionDate, dischargeDate, ward, bedNumber }: Stay): string =>
   line([
     `Admitted ${formatDay(admissionDate, 'short', '--')}`,
     dischargeDate && `Discharged ${formatDay(dischargeDate, 'short')}`,
-    asText(ward),
+    ward,
     bedNumber && `Bed ${bedNumber}`,
   ]);
 
-export function summaryLabel({ status, dischargeSummaryPublishedAt }: Admission): string {
+type Summarised = Pick<Stay, 'status' | 'dischargeSummaryPublishedAt'>;
+
+export function summaryLabel({ status, dischargeSummaryPublishedAt }: Summarised): string {
   if (dischargeSummaryPublishedAt) return 'View summary';
-  return keyOf(status) === 'discharged' ? 'Discharge summary' : 'Prepare summary';
+  return status === 'discharged' ? 'Discharge summary' : 'Prepare summary';
 }

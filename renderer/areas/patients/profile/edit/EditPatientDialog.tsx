@@ -1,7 +1,6 @@
 import { Alert, Button, Checkbox, FileButton, SimpleGrid, Textarea, Title } from '@mantine/core';
 import { IconCamera } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useState } from 'react';
-import { asText } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
@@ -198,12 +197,12 @@ function Photo({ view, photo, waiting, onPhoto }: PhotoProps) {
       {fresh ? (
         <PersonAvatar name={name} picture={fresh} size={56} />
       ) : (
-        <PatientPicture name={name} photo={asText(view.avatar)} size={56} />
+        <PatientPicture name={name} photo={view.profilePhoto} size={56} />
       )}
       <FileButton accept="image/png,image/jpeg,image/webp" onChange={onPhoto}>
         {button => (
           <Button {...button} size="xs" variant="default" leftSection={<IconCamera size={14} />}>
-            {fresh || view.avatar ? 'Change photo' : 'Add photo'}
+            {fresh || view.profilePhoto ? 'Change photo' : 'Add photo'}
           </Button>
         )}
       </FileButton>

@@ -1,10 +1,10 @@
-import { asNumber, asText, type Fields, firstOf } from '#core/kit/answers';
+import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
+import type { Patient } from '../../services/patient';
 import { PATIENT_UPDATE_FIELDS } from '../../services/patientRecord';
 import type { ListedDiagnosis } from '../../shared/diagnosis/listedDiagnosis';
 import { digitsOf, splitPhone } from '../../shared/phoneNumbers';
-import type { ProfilePatientView } from '../profileView';
 
 const TEXT_FIELDS = [
   'firstName',
@@ -62,14 +62,13 @@ export interface PatientEditForm extends Record<EditTextField, string> {
   isUnknownPatient: boolean;
 }
 
-export function editFormOf(view: ProfilePatientView): PatientEditForm {
-  const texts = TEXT_FIELDS.map(name => [name, asText(view[name])] as const);
+export function editFormOf(patient: Patient): PatientEditForm {
+  const texts = TEXT_FIELDS.map(name => [name, asText(patient[name])] as const);
   return {
     ...(Object.fromEntries(texts) as Record<EditTextField, string>),
-    phoneNumber: asText(firstOf(view.phoneNumber, view.phone)),
-    dateOfBirth: dateOnly(view.dateOfBirth),
-    dateOfBirthEstimated: view.dateOfBirthEstimated,
-    isUnknownPatient: view.isUnknownPatient,
+    dateOfBirth: dateOnly(patient.dateOfBirth),
+    dateOfBirthEstimated: patient.dateOfBirthEstimated,
+    isUnknownPatient: patient.isUnknownPatient,
   };
 }
 

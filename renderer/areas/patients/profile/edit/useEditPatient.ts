@@ -7,7 +7,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { patientService } from '../../services/patientService';
 import { type ListedDiagnosis, listedFromRecords } from '../../shared/diagnosis/listedDiagnosis';
 import { activeRecords } from '../healthLists';
-import { buildProfileView, type ProfilePatientView } from '../profileView';
+import type { ProfilePatientView } from '../profileView';
 import { EDIT_PARTS } from './editFields';
 import {
   checkEdit,
@@ -66,10 +66,7 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
     return stored.current.saved;
   };
 
-  const readForm = async () => {
-    const record = await patientService.getById(patientId);
-    return record && editFormOf(buildProfileView({ previous: view, record }));
-  };
+  const readForm = async () => editFormOf(await patientService.getById(patientId));
   /** Only what is changed is sent: a colleague's change would be undone where both have changed the same. */
   const settledChanges = async () => {
     const changes = recordChanges(before, form, { canSetCondition });

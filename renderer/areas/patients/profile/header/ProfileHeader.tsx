@@ -1,11 +1,9 @@
 import type { ReactNode } from 'react';
-import { asText } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PatientBar } from '#ui/people/PatientBar';
-import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
-import { PLACEHOLDER_AVATAR } from '../../shared/lastAddedPatient';
+import { inWords } from '../../shared/cards/cardVocabulary';
 import { isPatientDeceased } from '../../shared/patientState';
 import type { EncounterType } from '../../shared/presentVisit';
 import type { Profile } from '../useProfile';
@@ -24,14 +22,13 @@ const CONDITION_COLORS: Record<string, string> = { critical: 'critical', warning
 export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps) {
   const { view, encounter, allergyState, allergies } = profile;
   const { type } = encounter;
-  const condition = keyOf(view.condition);
-  const photo = asText(view.avatar);
-  const picture = useStoredPicture(photo === PLACEHOLDER_AVATAR ? null : photo).address;
+  const { condition } = view;
+  const picture = useStoredPicture(view.profilePhoto).address;
   const isDead = isPatientDeceased(view);
   return (
     <>
       <PatientBar
-        patient={{ ...view, isDeceased: isDead }}
+        patient={view}
         allergies={allergyState}
         onRetry={allergies.reload}
         picture={picture}

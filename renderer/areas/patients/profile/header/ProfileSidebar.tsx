@@ -1,6 +1,5 @@
 import { Anchor } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
-import { asText } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
 import { PageCard } from '#ui/page/PageCard';
 import { NuicRow } from '../../identity/NuicRow';
@@ -38,7 +37,9 @@ const SECTIONS: { title: string; rows: (view: ProfilePatientView) => Row[] }[] =
       ['Language', view.preferredLanguage && languageLabel(view.preferredLanguage)],
       ['Religion', view.religion],
       ['Ethnicity', view.ethnicity],
-      ...Object.entries(GOVERNMENT_IDS).map(([field, label]): Row => [label, asText(view[field])]),
+      ...Object.entries(GOVERNMENT_IDS).map(
+        ([field, label]): Row => [label, view[field as keyof typeof GOVERNMENT_IDS]],
+      ),
     ],
   },
   {
@@ -52,7 +53,7 @@ const SECTIONS: { title: string; rows: (view: ProfilePatientView) => Row[] }[] =
       ['Island', view.island],
       ['LLG', view.llg],
       ['District', view.district],
-      ['Province', view.state || asText(view.province)],
+      ['Province', view.state],
       ['Emergency contact', view.emergencyContactName],
       ['Relationship', view.emergencyContactRelationship],
       ['Contact’s phone', view.emergencyContactPhone],

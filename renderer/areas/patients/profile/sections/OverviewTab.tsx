@@ -1,6 +1,5 @@
 import { Button } from '@mantine/core';
 import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
-import { asText } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { type Fact, FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
@@ -23,19 +22,19 @@ function presenceOf({ encounter, admissions, emergencies }: Profile): string {
 
 /** Where the patient is now and who looks after them. */
 function EncounterCard({ profile }: { profile: Profile }) {
-  const { view, encounter, visits } = profile;
+  const { view, encounter, visits, visit } = profile;
   const last = visits.data?.[0];
   const isHere = encounter.type !== undefined;
-  const since = splitProfileDateTime(view.admissionDate || (last && visitDateOf(last)));
+  const since = splitProfileDateTime((isHere && visit?.began) || (last && visitDateOf(last)));
   const facts: Fact[] = [
     ['Type', presenceOf(profile)],
-    ['Status', inWords(view.status)],
+    ['Status', inWords(view.visit.status)],
     [isHere ? 'Since' : 'Last visit', [since.date, since.time].filter(Boolean).join(', ')],
-    ['Department', view.department],
-    ['Ward', view.ward],
-    ['Bed', view.bed],
-    ['Doctor', view.doctor],
-    ['Nurse', view.nurse],
+    ['Department', isHere && view.visit.department],
+    ['Ward', visit?.ward],
+    ['Bed', visit?.bed],
+    ['Doctor', visit?.doctor],
+    ['Nurse', isHere && view.visit.nurse],
     ['Diagnosis', view.diagnosis],
     ['Procedure', view.procedure],
     ['Past clinic', view.pastClinic],
@@ -64,7 +63,7 @@ export function OverviewTab({ profile, onTab }: { profile: Profile; onTab: (tab:
   return (
     <>
       <EncounterCard profile={profile} />
-      {asText(view.aiSummary) && <PageCard title="Summary">{asText(view.aiSummary)}</PageCard>}
+      {view.aiSummary && <PageCard title="Summary">{view.aiSummary}</PageCard>}
       <PageCard
         title="Current medicines"
         count={current?.data.length}

@@ -1,7 +1,6 @@
 import { useMemo } from 'react';
-import { type BedAllocation, bedManagementService } from '#areas/inpatient/services/bedManagementService';
-import type { Admission } from '#areas/inpatient/services/inpatientAdmissionsService';
-import { listOf } from '#core/kit/answers';
+import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
+import type { Stay } from '#areas/inpatient/services/stay';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
@@ -35,15 +34,14 @@ const StayItem = ({ stay }: { stay: StayEntry }) => (
 
 interface StayHistoryProps {
   patientId: string;
-  admissions: LoadedState<Admission[]>;
+  admissions: LoadedState<Stay[]>;
 }
 
 /** Where the patient lay, the last stay first. */
 export function StayHistory({ patientId, admissions }: StayHistoryProps) {
   const allocations = useLoaded({
     choice: [patientId],
-    load: async signal =>
-      listOf<BedAllocation>(await bedManagementService.getAllocations({ patientId, status: 'all' }, signal)),
+    load: signal => bedManagementService.getAllocations({ patientId, status: 'all' }, signal),
     changes: ['allocations', 'admissions', 'beds'],
   });
   const history = useMemo(

@@ -1,6 +1,6 @@
 import type { BedAllocation } from '#areas/inpatient/services/bedManagementService';
-import type { Admission } from '#areas/inpatient/services/inpatientAdmissionsService';
-import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import type { Stay } from '#areas/inpatient/services/stay';
+import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDay, formatTime, parseMoment } from '#core/kit/dates';
 
 export interface StayEntry {
@@ -30,60 +30,89 @@ export function stayDuration(from: Date, to: Date): string {
 }
 
 const nameOf = (value: unknown) => asText(isRecord(value) ? value.name : value);
-const when = (value: unknown) => {
-  const moment = parseMoment(asText(value));
+const when = (value: string) => {
+  const moment = parseMoment(value);
   return moment ? `${formatDay(moment, 'short')}, ${formatTime(moment)}` : '--';
 };
 
-function wardOf(entry: Fields): string {
-  const bed = isRecord(entry.bed) ? entry.bed : {};
-  return asText(firstOf(nameOf(entry.ward), entry.wardName, nameOf(bed.ward))) || 'Ward';
+interface Span {
+  id: string;
+  status: string;
+  place: string;
+  bed: string;
+  start: string;
+  end: string;
+  /** What "over" is called here. */
+  over: string;
+  admissionType?: string;
+  notes?: string;
 }
 
-const bedOf = ({ bed, bedNumber }: Fields) =>
-  asText(firstOf(isRecord(bed) ? bed.bedNumber : undefined, bedNumber, isRecord(bed) ? undefined : bed)) ||
-  'N/A';
-
-/** One stay as the history shows it; `isBed` for the hold on a bed, else a whole admission. */
-export function stayEntry(
-  entry: BedAllocation | Admission,
-  { admissions, isBed, now = new Date() }: { admissions: readonly Admission[]; isBed: boolean; now?: Date },
-): StayEntry {
-  const fields: Fields = entry;
-  const status = asText(fields.status).toLowerCase();
+function entryOf(span: Span, stay: Stay | undefined, now: Date): StayEntry {
+  const { start, end, status } = span;
   const isCurrent = CURRENT.includes(status);
-  const admission = admissions.find(each => fields.admissionId && idOf(each) === fields.admissionId) ?? entry;
-  const start = firstOf(fields.allocatedAt, fields.allocationDate, fields.admissionDate, fields.createdAt);
-  const end = firstOf(fields.releasedAt, fields.releaseDate, fields.dischargeDate);
-  const from = parseMoment(asText(start));
-  const to = end ? parseMoment(asText(end)) : isCurrent ? now : undefined;
-  const over = !isBed ? 'Discharged' : fields.transferredToBedId ? 'Transferred' : 'Released';
-  const { attendingDoctor, admittingDoctor, dischargingDoctor } = admission as Admission;
-  const span = when(start) + (end ? ` → ${when(end)}` : '');
+  const from = parseMoment(start);
+  const to = end ? parseMoment(end) : isCurrent ? now : undefined;
+  const times = when(start) + (end ? ` → ${when(end)}` : '');
   return {
-    key: idOf(entry) || `${asText(start)} ${bedOf(fields)}`,
+    key: span.id || `${start} ${span.bed}`,
     isCurrent,
-    place: wardOf(fields),
-    bed: bedOf(fields),
+    place: span.place || 'Ward',
+    bed: span.bed || 'N/A',
     duration: from && to && to >= from ? stayDuration(from, to) : '',
-    state: isCurrent ? 'Active' : ENDED.includes(status) ? over : asText(fields.status) || 'Unknown',
-    times: [span, asText(fields.admissionType)].filter(Boolean).join(' · '),
-    finalDiagnosis: asText(admission.finalDiagnosis),
-    provisionalDiagnosis: asText(admission.provisionalDiagnosis),
-    doctor: nameOf(firstOf(attendingDoctor, admittingDoctor, dischargingDoctor)),
-    notes: asText(fields.notes),
+    state: isCurrent ? 'Active' : ENDED.includes(status) ? span.over : status || 'Unknown',
+    times: [times, span.admissionType].filter(Boolean).join(' · '),
+    finalDiagnosis: stay?.finalDiagnosis ?? '',
+    provisionalDiagnosis: stay?.provisionalDiagnosis ?? '',
+    doctor: stay?.attendingDoctor || stay?.admittingDoctor || stay?.dischargingDoctor || '',
+    notes: span.notes ?? '',
   };
 }
+
+/** The hold on one bed as the history shows it, with what is known of its stay. */
+export function bedEntry(hold: BedAllocation, stays: readonly Stay[], now = new Date()): StayEntry {
+  const bed = isRecord(hold.bed) ? hold.bed : { bedNumber: asText(hold.bed) };
+  return entryOf(
+    {
+      id: idOf(hold),
+      status: asText(hold.status).toLowerCase(),
+      place: asText(firstOf(nameOf(hold.ward), hold.wardName, nameOf(bed.ward))),
+      bed: asText(firstOf(hold.bedNumber, bed.bedNumber)),
+      start: asText(firstOf(hold.allocatedAt, hold.allocationDate, hold.admittedAt)),
+      end: asText(firstOf(hold.releasedAt, hold.releaseDate)),
+      over: hold.transferredToBedId ? 'Transferred' : 'Released',
+      admissionType: hold.admissionType,
+      notes: hold.notes,
+    },
+    stays.find(stay => stay._id !== '' && stay._id === hold.admissionId),
+    now,
+  );
+}
+
+const stayEntry = (stay: Stay, now: Date): StayEntry =>
+  entryOf(
+    {
+      id: stay._id,
+      status: stay.status,
+      place: stay.ward,
+      bed: stay.bedNumber,
+      start: stay.admissionDate,
+      end: stay.dischargeDate,
+      over: 'Discharged',
+      admissionType: stay.admissionType,
+      notes: stay.notes,
+    },
+    stay,
+    now,
+  );
 
 /** The beds somebody lay in, where the ward has kept them, else their admissions. */
 export function stayHistory(
-  allocations: readonly BedAllocation[],
-  admissions: readonly Admission[],
+  holds: readonly BedAllocation[],
+  stays: readonly Stay[],
 ): { heading: string; entries: StayEntry[] } {
-  const isBed = allocations.length > 0;
-  const entries = isBed ? allocations : admissions;
-  return {
-    heading: isBed ? 'Bed History' : 'Admission History',
-    entries: entries.map(entry => stayEntry(entry, { admissions, isBed })),
-  };
+  const now = new Date();
+  return holds.length > 0
+    ? { heading: 'Bed History', entries: holds.map(hold => bedEntry(hold, stays, now)) }
+    : { heading: 'Admission History', entries: stays.map(stay => stayEntry(stay, now)) };
 }

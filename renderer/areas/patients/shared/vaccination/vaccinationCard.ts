@@ -3,7 +3,6 @@ import { asText, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { getFacilityName } from '#core/session/sessionStore';
 import { buildPrintableDocumentHtml } from '#ui/print/printableDocuments';
-import { patientOf } from '../../services/patientRecord';
 import { patientService } from '../../services/patientService';
 import { keyOf } from '../cards/cardVocabulary';
 
@@ -34,7 +33,7 @@ export async function generateVaccinationCard(source: CardSource): Promise<Vacci
   const { patientId, immunizations } = source;
   const [answer, patient] = await Promise.all([
     registryService.generateDocument('vaccination_card', patientId),
-    patientService.getById(patientId).then(patientOf, () => undefined),
+    patientService.getById(patientId).catch(() => undefined),
   ]);
   const document = recordOf(answer) ?? {};
   const content = isRecord(document.content) ? document.content : document;
