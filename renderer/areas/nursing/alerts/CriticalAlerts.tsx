@@ -20,7 +20,16 @@ import {
 } from '../services/dashboardAlerts';
 import './alerts.css';
 
-/** Critical alerts above whatever a nurse does; they stay until she has taken note. */
+/** What is read stays where it is: a new alert in its place would be marked as noted by the press that meant the other. */
+function useSteadyOrder(alerts: readonly DashboardAlert[]): DashboardAlert[] {
+  const [order, setOrder] = useState<readonly string[]>([]);
+  const ids = alerts.map(({ id }) => id);
+  const next = [...order.filter(id => ids.includes(id)), ...ids.filter(id => !order.includes(id))];
+  if (next.join('\n') !== order.join('\n')) setOrder(next);
+  return next.flatMap(id => alerts.find(each => each.id === id) ?? []);
+}
+
+/** Critical alerts above whatever somebody does; they stay until one of those who care for the patient has taken note. */
 export function CriticalAlerts({ user, onNavigate, children }: AroundViewsProps) {
   const userId = idOf(user);
   const [heard, setHeard] = useState<DashboardAlert[]>([]);
@@ -51,9 +60,10 @@ export function CriticalAlerts({ user, onNavigate, children }: AroundViewsProps)
     reload: known,
   });
   const listed = known.data ?? [];
-  const alerts = [...heard.filter(each => !listed.some(other => other.id === each.id)), ...listed].filter(
+  const open = [...heard.filter(each => !listed.some(other => other.id === each.id)), ...listed].filter(
     each => !notedHere.includes(each.id),
   );
+  const alerts = useSteadyOrder(open);
   const shown = isOpen ? alerts : alerts.slice(0, 1);
   const takeNote = async (alert: DashboardAlert) => {
     if (!alert.isNamed) setNotedHere(before => [...before, alert.id]);

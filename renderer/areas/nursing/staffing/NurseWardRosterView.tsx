@@ -93,7 +93,7 @@ export function NurseWardRosterView(props: ScreenProps) {
   const records = new Map((tiles.data ?? []).map(bed => [bed.id, bed]));
   /** Patients in beds that nobody covers. */
   const alone = (coverage.data ?? []).filter(
-    bed => bed.assignments.length === 0 && /^occupied$/i.test(asText(records.get(asText(bed.bedId))?.status)),
+    bed => bed.assignments.length === 0 && records.get(asText(bed.bedId))?.status === 'occupied',
   ).length;
   const assign = (staff: LockedStaff) => setOpen({ lockedStaff: staff });
 

@@ -1,8 +1,9 @@
 import { Button, Group, Progress, Text, UnstyledButton } from '@mantine/core';
 import { IconClock } from '@tabler/icons-react';
+import type { Bed } from '#areas/inpatient/services/bed';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { counted } from '#core/display/counts';
-import { asText, type Fields } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
@@ -38,17 +39,15 @@ const COLOURS: Record<string, string> = {
 };
 
 /** How a bed is, in one word; none where nobody knows the bed. */
-export function bedTileState(bed: Fields | undefined): string | undefined {
+export function bedTileState(bed: Bed | undefined): string | undefined {
   if (!bed) return undefined;
-  const status = asText(bed.status).toLowerCase() || 'available';
-  if (status !== 'occupied') return status;
-  const condition = asText(bed.patientCondition).toLowerCase();
-  return ['critical', 'warning'].includes(condition) ? condition : 'stable';
+  if (bed.status !== 'occupied') return bed.status;
+  return bed.patientCondition.toLowerCase() || 'not assessed';
 }
 
 interface TileProps {
   bed: CoveredBed;
-  record: Fields | undefined;
+  record: Bed | undefined;
   onOpen?: (bed: CoveredBed) => void;
 }
 

@@ -1,0 +1,75 @@
+import { beforeEach, expect, test } from 'vitest';
+import { getCurrentShift } from '#areas/nursing/services/shifts';
+import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+
+const BED = { bedId: 'b1', wardId: 'w1' };
+let world: TestWorld;
+let nurse: SignedIn;
+let head: SignedIn;
+let doctor: SignedIn;
+
+const now = () => new Date().toISOString();
+const ask = async ({ token, user }: SignedIn, step?: string) => {
+  const path = step ? `/dashboard/alerts/${step}` : `/dashboard/alerts/user/${user.id}`;
+  const response = await fetch(`${world.settings.apiBaseUrl}${path}`, {
+    method: step ? 'PATCH' : 'GET',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: step && '{}',
+  });
+  const { data } = (await response.json()) as { data: { id: string; title: string }[] };
+  return data;
+};
+const titles = async (person: SignedIn) => (await ask(person)).map(each => each.title);
+
+beforeEach(async () => {
+  world = await openWorld();
+  [nurse, head, doctor] = await Promise.all([
+    world.signIn('nurse'),
+    world.signIn('headnurse'),
+    world.signIn('doctor'),
+  ]);
+  const { facilityId } = nurse;
+  const whose = { patientId: 'boy', facilityId };
+  await world.put('ehr', 'patients', [{ _id: 'boy', fullName: 'Isaac Leka', dateOfBirth: '2025-11-20' }]);
+  await world.put('ehr', 'beds', [{ _id: 'b1', patientId: 'boy', wardId: 'w1' }]);
+  await world.put('ehr', 'encounters', [
+    {
+      _id: 'stay',
+      type: 'IPD',
+      status: 'active',
+      startedAt: now(),
+      doctorId: doctor.user.id,
+      ...BED,
+      ...whose,
+    },
+  ]);
+  await world.put('ehr', 'patient-vitals', [
+    {
+      _id: 'v1',
+      kind: 'oxygen-saturation',
+      value: 70,
+      saturation: 70,
+      unit: '%',
+      recordedAt: now(),
+      ...whose,
+    },
+  ]);
+  await world.put('ehr', 'nurse-ward-assignments', [
+    { _id: 'cover', nurseId: nurse.user.id, bedIds: ['b1'], wardId: 'w1', ...getCurrentShift(), facilityId },
+  ]);
+});
+
+test('a critical reading on any ward reaches nurse and doctor until one of them takes note', async () => {
+  expect(await titles(nurse)).toEqual(['SpO₂ 70 %']);
+  expect(await titles(doctor)).toEqual(['SpO₂ 70 %']);
+  expect(await titles(head)).toEqual([]);
+  const [alert] = await ask(doctor);
+  await ask(doctor, `${alert!.id}/acknowledge`);
+  expect([await titles(nurse), await titles(doctor)]).toEqual([[], []]);
+});
+
+test('where nobody covers the bed, the head nurse hears of it', async () => {
+  const [cover] = await world.records('ehr', 'nurse-ward-assignments');
+  await world.put('ehr', 'nurse-ward-assignments', [{ ...cover, endedAt: now() }]);
+  expect([await titles(nurse), await titles(head)]).toEqual([[], ['SpO₂ 70 %']]);
+});
