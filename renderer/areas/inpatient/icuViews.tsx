@@ -2,12 +2,13 @@ import { lazy, Suspense } from 'react';
 import { isFeatureVisible } from '#core/access/features';
 import type { Fields } from '#core/kit/answers';
 import { getFacilityType, isBirthManagementEnabled } from '#core/session/sessionStore';
-import { type AroundViewsProps, type ViewTable, view } from '#ui/shell/viewTable';
+import { type AroundViewsProps, given, initialOptions, type ViewTable, view } from '#ui/shell/viewTable';
 import { inpatientScreens } from './screens';
 
 declare module '#ui/shell/views' {
   interface Views {
-    icuRounds: Fields;
+    /** With the stay to open. */
+    icuRounds: { admissionId?: string };
     icuAdmissions: Fields;
     newbornUnit: Fields;
   }
@@ -18,7 +19,11 @@ const hasWards = () =>
   isFeatureVisible('ipd', getFacilityType()?.toLowerCase() !== 'clinic' || isBirthManagementEnabled());
 
 export const icuViews: ViewTable = {
-  icuRounds: view(inpatientScreens.icuRounds, { offered: hasWards }),
+  icuRounds: view(inpatientScreens.icuRounds, {
+    offered: hasWards,
+    props: initialOptions('icuRounds'),
+    fresh: context => given(context, 'icuRounds')?.admissionId,
+  }),
   icuAdmissions: view(inpatientScreens.icuAdmissions, { offered: hasWards }),
   newbornUnit: view(inpatientScreens.newbornUnit, { offered: hasWards }),
 };
@@ -26,11 +31,11 @@ export const icuViews: ViewTable = {
 const Watch = lazy(() => import('./icu/IcuAlertWatch').then(module => ({ default: module.IcuAlertWatch })));
 
 /** Critical values reach whoever looks after these units on every view. */
-export const AroundIcu = ({ user, children }: AroundViewsProps) => (
+export const AroundIcu = ({ user, onNavigate, children }: AroundViewsProps) => (
   <>
     {hasWards() && (
       <Suspense fallback={null}>
-        <Watch user={user} />
+        <Watch user={user} onNavigate={onNavigate} />
       </Suspense>
     )}
     {children}

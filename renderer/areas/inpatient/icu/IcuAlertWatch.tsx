@@ -5,10 +5,15 @@ import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { AroundViewsProps } from '#ui/shell/viewTable';
 import { icuAdmissionsService } from '../services/icuAdmissionsService';
+import { offerStay } from './alertToasts';
 import { useCriticalVitalsAlerts } from './useCriticalVitalsAlerts';
 
 /** Whoever looks after intensive care hears of a critical value on every view, not only beside the list. */
-export function IcuAlertWatch({ user }: Pick<AroundViewsProps, 'user'>) {
+export function IcuAlertWatch({ user, onNavigate }: Pick<AroundViewsProps, 'user' | 'onNavigate'>) {
+  useEffect(
+    () => offerStay(admissionId => onNavigate('icuRounds', admissionId ? { admissionId } : undefined)),
+    [onNavigate],
+  );
   const coverage = useLoaded({
     load: icuAdmissionsService.getMyCoverage,
     changes: ['nurse-ward-assignments', 'care-assignments'],

@@ -54,10 +54,16 @@ const SCOPES: { value: IcuScope; label: string }[] = [
   { value: 'unit', label: 'Unit Board' },
 ];
 
+interface IcuRoundsPageProps extends ScreenProps {
+  /** The stay that an alert has led to. */
+  initialOptions?: { admissionId?: string } | null;
+}
+
 /** The doctor's round: one patient after the other, with values, severity and the forms of the day. */
-export function IcuRoundsPage({ user, onNavigate, onLogout }: ScreenProps) {
-  const [scope, setScope] = useState<IcuScope>('mine');
-  const [chosenId, choose] = useState('');
+export function IcuRoundsPage({ user, onNavigate, onLogout, initialOptions }: IcuRoundsPageProps) {
+  const asked = initialOptions?.admissionId ?? '';
+  const [scope, setScope] = useState<IcuScope>(asked ? 'unit' : 'mine');
+  const [chosenId, choose] = useState(asked);
   const coverage = useLoaded({ load: icuAdmissionsService.getMyCoverage });
   const stays = useLoaded({
     choice: [scope],

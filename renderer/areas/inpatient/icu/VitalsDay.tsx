@@ -85,8 +85,8 @@ interface VitalRowProps extends Pick<VitalsDayProps, 'readings' | 'ageDays' | 'e
   width: number;
 }
 
-const rangeText = ({ typical: [low, high], unit }: IcuVitalField) =>
-  low === high ? `${low}` : `${low} to ${high} ${unit}`;
+const rangeText = ({ typical, unit }: IcuVitalField) =>
+  typical && (typical[0] === typical[1] ? `${typical[0]}` : `${typical[0]} to ${typical[1]} ${unit}`);
 
 function VitalRow({ field, hours, readings, ageDays, entry, width }: VitalRowProps) {
   const latest = newestOf(readings, field.key);
@@ -129,7 +129,7 @@ function VitalRow({ field, hours, readings, ageDays, entry, width }: VitalRowPro
                   from={from}
                   to={until}
                   range={field.scale}
-                  band={{ from: field.typical[0], to: field.typical[1] }}
+                  band={field.typical && { from: field.typical[0], to: field.typical[1] }}
                   gap={HOUR * 1.5}
                   width={width}
                   height={20}

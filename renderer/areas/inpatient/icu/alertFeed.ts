@@ -1,7 +1,7 @@
 import { listen } from '#core/events/windowEvents';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
-import { Toast } from '#ui/feedback/Toast';
 import type { IcuAdmission } from '../services/icuAdmissionsService';
+import { forgetAll, sayAlert } from './alertToasts';
 import { icuPatientName, latestOf } from './stayFacts';
 
 /** A value that calls for somebody at once. */
@@ -11,6 +11,7 @@ export interface CriticalVitalsAlert extends Fields {
   admissionId?: string;
   admissionNumber?: string;
   patientName?: string;
+  bedNumber?: string;
   message?: string;
   reason?: string;
   createdAt?: string;
@@ -20,8 +21,6 @@ export interface CriticalVitalsAlert extends Fields {
 }
 
 const MOST = 50;
-/** Nobody may miss it because they looked elsewhere for a moment: it stays until it is clicked. */
-const STAYS = 0;
 
 /** So long after the first word the same reading is news again: it was corrected, and is critical anew. */
 const ECHO_MS = 10_000;
@@ -51,13 +50,18 @@ const keysOf = (alert: Fields) => {
   return [idOf(alert), place.every(Boolean) ? place.join('-') : ''].filter(Boolean);
 };
 
-const textOf = ({ message, reason }: Fields) => asText(firstOf(message, reason));
+/** What was measured says more than that it is critical. */
+const textOf = ({ message, reason }: Fields) => asText(firstOf(reason, message));
 
 function add(alert: CriticalVitalsAlert): void {
   alerts = [alert, ...alerts].slice(0, MOST);
   const name = asText(firstOf(alert.patientName, alert.admissionNumber)) || 'a patient';
-  const text = textOf(alert) || 'requires immediate attention';
-  Toast.error(`Critical alert — ${name}: ${text}`, STAYS);
+  sayAlert({
+    admissionId: asText(alert.admissionId),
+    who: [asText(alert.bedNumber), name].filter(Boolean).join(' · '),
+    text: textOf(alert) || 'requires immediate attention',
+    at: asText(alert.createdAt),
+  });
   tell();
 }
 
@@ -89,6 +93,7 @@ export const alertFeed = {
         admissionId,
         admissionNumber: stay.admissionNumber,
         patientName: icuPatientName(stay) || undefined,
+        bedNumber: asText(firstOf(stay.bedNumber, stay.bed?.bedNumber)),
         message: 'Critical vitals detected',
         reason: asText(firstOf(reading.criticalReason, reading.alertReason)),
         createdAt,
@@ -99,6 +104,7 @@ export const alertFeed = {
   },
   forget: (): void => {
     alerts = [];
+    forgetAll();
     seen.clear();
     tell();
   },

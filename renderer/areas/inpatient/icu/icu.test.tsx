@@ -7,6 +7,7 @@ import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { icuAdmissionsService } from '../services/icuAdmissionsService';
 import { icuLiveUpdates } from '../services/icuNews';
 import { alertFeed } from './alertFeed';
+import { offerStay } from './alertToasts';
 import { IcuAdmissionsPage } from './IcuAdmissionsPage';
 import { IcuAlertWatch } from './IcuAlertWatch';
 
@@ -51,7 +52,7 @@ test('whoever covers a unit is told, on any view, while neither channel nor serv
   try {
     await render(
       <VeltoProvider>
-        <IcuAlertWatch user={user} />
+        <IcuAlertWatch user={user} onNavigate={() => {}} />
         <IcuAdmissionsPage user={user} onNavigate={() => {}} onLogout={() => {}} />
       </VeltoProvider>,
     );
@@ -82,7 +83,7 @@ test('a critical value is said once, whichever way it came, and stays until some
   alertFeed.look([stay]);
   alertFeed.hear({ id: 'a1', admissionId: 's1', createdAt: recordedAt });
   expect(alertFeed.getAlerts()).toHaveLength(1);
-  const said = page.getByText('Critical alert — Mary Kila: requires immediate attention').elements();
+  const said = page.getByText(/^Critical alert — Mary Kila: requires immediate attention/).elements();
   expect(said).toHaveLength(1);
 
   // Corrected, then mistyped again: a reading that becomes critical anew is told anew.
@@ -100,5 +101,43 @@ test('a critical value is said once, whichever way it came, and stays until some
   for (let at = 0; at < 51; at++) alertFeed.hear({ id: `b${at}` });
   expect(alertFeed.getAlerts()).toHaveLength(50);
   expect(alertFeed.getAlerts()[0]).toMatchObject({ id: 'b50', source: 'socket' });
-  for (const toast of document.querySelectorAll('.toast')) toast.remove();
+  alertFeed.forget();
+});
+
+test('each patient has one alert, the newest on top with bed and value; from the fourth on they are counted', async () => {
+  alertFeed.forget();
+  const hear = (bed: number, reason: string, minute = bed) =>
+    alertFeed.hear({
+      ...{
+        id: `${bed} ${minute}`,
+        admissionId: `s${bed}`,
+        patientName: `Patient ${bed}`,
+        bedNumber: `ICU-0${bed}`,
+      },
+      ...{
+        message: 'Critical vitals detected',
+        reason,
+        createdAt: new Date(2026, 2, 1, 8, minute).toISOString(),
+      },
+    });
+  for (const bed of [1, 2, 3, 4, 5]) hear(bed, 'SpO₂ 80 %');
+  hear(1, 'Heart rate 30 bpm', 9);
+  const shown = () =>
+    [...document.querySelectorAll<HTMLElement>('.toast')]
+      .filter(toast => toast.style.display !== 'none')
+      .map(toast => toast.textContent);
+  expect(shown()).toEqual([
+    'Critical alert — ICU-01 · Patient 1: Heart rate 30 bpm, 08:09',
+    'Critical alert — ICU-05 · Patient 5: SpO₂ 80 %, 08:05',
+    'Critical alert — ICU-04 · Patient 4: SpO₂ 80 %, 08:04',
+    '2 more critical alerts',
+  ]);
+  const opened: (string | undefined)[] = [];
+  const end = offerStay(id => opened.push(id));
+  await page.getByText(/Patient 5/).click();
+  expect(opened).toEqual(['s5']);
+  expect(shown()).toHaveLength(4);
+  end();
+  alertFeed.forget();
+  expect(shown()).toEqual([]);
 });

@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 import { changedFields, checkCorrection, correctionOf } from './correctionRules';
 import { checkEntry, entryWrites } from './entryRules';
-import { classifyVitalValue, formatVitalNumber, ICU_VITAL_FIELDS, icuVitalFields } from './icuVitals';
+import {
+  classifyVitalValue,
+  formatVitalNumber,
+  ICU_VITAL_FIELDS,
+  icuVitalFields,
+  judgeIcuVital,
+} from './icuVitals';
 import { agoText } from './stayFacts';
 import { hoursOf, isCorrectable, newestOf, valuesInWords } from './vitalsDay';
 
@@ -28,6 +34,17 @@ test('a small child’s heart at 130 is usual, an adult’s is not', () => {
     '',
     'warn',
   ]);
+});
+
+test('what depends on the age is not judged by adult limits where there are none for children', () => {
+  const judged = (key: string, value: number, ageDays: number) =>
+    judgeIcuVital(field(key), value, ageDays)?.word;
+  expect([judged('map', 45, 5), judged('diastolicBP', 30, 5), judged('map', 45, 14_000)]).toEqual([
+    undefined,
+    undefined,
+    'Low',
+  ]);
+  expect(field('map', 5).typical).toBeUndefined();
 });
 
 test('settings go out apart from the vital signs of the same name, and not without their mode', () => {

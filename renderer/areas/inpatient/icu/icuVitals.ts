@@ -4,12 +4,13 @@ import { asNumber, asText } from '#core/kit/answers';
 
 /** One thing that is measured at the bedside in intensive care. */
 export interface IcuVitalField extends MeasureField {
-  typical: MeasureRange;
   hard: MeasureRange;
   /** What the height of its line spans: the same for everybody and every day, so that its shape can be learnt. */
   scale: MeasureRange;
   /** Which limits by age hold for it. */
   kind?: VitalKind;
+  /** Depends on the age as well, and there are no limits for children: theirs is judged by nobody here. */
+  ofAdults?: true;
 }
 
 const [circulation, respiratory, neuro] = ['Circulation', 'Respiratory', 'Neuro & metabolic'];
@@ -17,61 +18,63 @@ const [circulation, respiratory, neuro] = ['Circulation', 'Respiratory', 'Neuro 
 /** In the order in which they are shown and sent; the usual ranges are those of adults. */
 export const ICU_VITAL_FIELDS: readonly IcuVitalField[] = [
   {
-    ...{ key: 'heartRate', label: 'Heart Rate', unit: 'bpm', placeholder: '80', group: circulation },
+    ...{ key: 'heartRate', label: 'Heart Rate', unit: 'bpm', group: circulation },
     ...{ typical: [60, 100], hard: [10, 300], scale: [60, 140], kind: 'heartRate' },
   },
   {
-    ...{ key: 'map', label: 'MAP', unit: 'mmHg', placeholder: '75', group: circulation },
-    ...{ typical: [65, 110], hard: [10, 200], scale: [50, 100] },
+    ...{ key: 'map', label: 'MAP', unit: 'mmHg', group: circulation },
+    ...{ typical: [65, 110], hard: [10, 200], scale: [50, 100], ofAdults: true },
   },
   {
-    ...{ key: 'systolicBP', label: 'Systolic BP', unit: 'mmHg', placeholder: '120', group: circulation },
+    ...{ key: 'systolicBP', label: 'Systolic BP', unit: 'mmHg', group: circulation },
     ...{ typical: [90, 140], hard: [30, 300], scale: [70, 150], kind: 'systolic' },
   },
   {
-    ...{ key: 'diastolicBP', label: 'Diastolic BP', unit: 'mmHg', placeholder: '80', group: circulation },
-    ...{ typical: [50, 90], hard: [10, 200], scale: [38, 80] },
+    ...{ key: 'diastolicBP', label: 'Diastolic BP', unit: 'mmHg', group: circulation },
+    ...{ typical: [50, 90], hard: [10, 200], scale: [38, 80], ofAdults: true },
   },
   {
-    ...{ key: 'cvp', label: 'CVP', unit: 'mmHg', placeholder: '8', group: circulation },
+    ...{ key: 'cvp', label: 'CVP', unit: 'mmHg', group: circulation },
     ...{ typical: [2, 8], hard: [-10, 40], scale: [0, 12] },
   },
   {
-    ...{ key: 'respiratoryRate', label: 'Resp. Rate', unit: '/min', placeholder: '16', group: respiratory },
+    ...{ key: 'respiratoryRate', label: 'Resp. Rate', unit: '/min', group: respiratory },
     ...{ typical: [12, 20], hard: [2, 80], scale: [10, 34], kind: 'respiration' },
   },
   {
-    ...{ key: 'spo2', label: 'SpO₂', unit: '%', placeholder: '98', group: respiratory },
+    ...{ key: 'spo2', label: 'SpO₂', unit: '%', group: respiratory },
     ...{ typical: [94, 100], hard: [20, 100], scale: [86, 100], kind: 'spo2' },
   },
   {
-    ...{ key: 'fio2', label: 'FiO₂', unit: '%', placeholder: '21', group: respiratory },
+    ...{ key: 'fio2', label: 'FiO₂', unit: '%', group: respiratory },
     ...{ typical: [21, 40], hard: [21, 100], scale: [21, 70] },
   },
   {
-    ...{ key: 'gcs', label: 'GCS', unit: '/15', placeholder: '15', group: neuro },
+    ...{ key: 'gcs', label: 'GCS', unit: '/15', group: neuro },
     ...{ typical: [15, 15], hard: [3, 15], scale: [11, 15.5] },
   },
   {
-    ...{ key: 'temperature', label: 'Temperature', unit: '°C', placeholder: '36.6', step: 0.1, group: neuro },
+    ...{ key: 'temperature', label: 'Temperature', unit: '°C', step: 0.1, group: neuro },
     ...{ typical: [36, 37.5], hard: [25, 43], scale: [35.5, 39], kind: 'temp' },
   },
   {
-    ...{ key: 'lactate', label: 'Lactate', unit: 'mmol/L', placeholder: '1.2', step: 0.1, group: neuro },
+    ...{ key: 'lactate', label: 'Lactate', unit: 'mmol/L', step: 0.1, group: neuro },
     ...{ typical: [0.5, 2], hard: [0, 30], scale: [0, 5] },
   },
   {
-    ...{ key: 'urineOutputMlPerHr', label: 'Urine Output', unit: 'mL/hr', placeholder: '40', group: neuro },
-    ...{ typical: [30, 200], hard: [0, 2000], scale: [0, 70] },
+    ...{ key: 'urineOutputMlPerHr', label: 'Urine Output', unit: 'mL/hr', group: neuro },
+    ...{ typical: [30, 200], hard: [0, 2000], scale: [0, 70], ofAdults: true },
   },
 ];
 
 const ADULT_DAYS = 6575;
+const isChild = (ageDays?: number) => ageDays !== undefined && ageDays < ADULT_DAYS;
 
 /** The same fields with the usual ranges of the patient's age. A child's heart at 130 is no alarm. */
 export function icuVitalFields(ageDays?: number): readonly IcuVitalField[] {
-  if (ageDays === undefined || ageDays >= ADULT_DAYS) return ICU_VITAL_FIELDS;
+  if (!isChild(ageDays)) return ICU_VITAL_FIELDS;
   return ICU_VITAL_FIELDS.map(field => {
+    if (field.ofAdults) return { ...field, typical: undefined };
     if (!field.kind || field.kind === 'spo2') return field;
     const [, low, high] = vitalLimits(field.kind, { ageDays });
     const scale: MeasureRange = [Math.min(field.scale[0], low), Math.max(field.scale[1], high * 1.2)];
@@ -85,7 +88,8 @@ export function classifyVitalValue(field: IcuVitalField, value: unknown): '' | '
   if (text === '') return '';
   const number = typedMeasure(text);
   if (number === undefined || number < field.hard[0] || number > field.hard[1]) return 'error';
-  return number < field.typical[0] || number > field.typical[1] ? 'warn' : '';
+  const { typical } = field;
+  return typical && (number < typical[0] || number > typical[1]) ? 'warn' : '';
 }
 
 /** How a stored value is to be read: by the limits of the age where there are any, else by the usual range. */
@@ -98,6 +102,8 @@ export function judgeIcuVital(
   if (number === undefined) return undefined;
   const judged = field.kind && judgeVital(field.kind, number, { ageDays });
   if (judged) return judged;
+  // Nothing says what is usual at this age.
+  if (!field.typical || (field.ofAdults && isChild(ageDays))) return undefined;
   if (number < field.typical[0]) return { tone: 'warning', arrow: '↓', word: 'Low' };
   if (number > field.typical[1]) return { tone: 'warning', arrow: '↑', word: 'High' };
   return { tone: 'good', arrow: '', word: 'Normal' };
@@ -119,18 +125,18 @@ export const VENTILATOR_MODES = [
   { value: 'other', label: 'Other' },
 ] as const;
 
-const ventilator = (key: string, label: string, unit: string, placeholder: string): MeasureField => ({
-  ...{ key, label, unit, placeholder },
+const ventilator = (key: string, label: string, unit: string): MeasureField => ({
+  ...{ key, label, unit },
   group: 'Ventilator',
 });
 
 /** The settings as the server names them. The form keeps them apart from the vital signs of the same name. */
 export const VENTILATOR_FIELDS: readonly MeasureField[] = [
-  { ...ventilator('mode', 'Mode', '', 'Select mode'), options: VENTILATOR_MODES },
-  ventilator('fio2', 'FiO₂', '%', '40'),
-  ventilator('peep', 'PEEP', 'cmH₂O', '5'),
-  ventilator('tidalVolume', 'Tidal Volume', 'mL', '450'),
-  ventilator('respiratoryRate', 'RR (set)', '/min', '14'),
-  ventilator('peakPressure', 'Peak Pressure', 'cmH₂O', '22'),
-  ventilator('plateauPressure', 'Plateau Pressure', 'cmH₂O', '18'),
+  { ...ventilator('mode', 'Mode', ''), options: VENTILATOR_MODES },
+  ventilator('fio2', 'FiO₂', '%'),
+  ventilator('peep', 'PEEP', 'cmH₂O'),
+  ventilator('tidalVolume', 'Tidal Volume', 'mL'),
+  ventilator('respiratoryRate', 'RR (set)', '/min'),
+  ventilator('peakPressure', 'Peak Pressure', 'cmH₂O'),
+  ventilator('plateauPressure', 'Plateau Pressure', 'cmH₂O'),
 ];

@@ -1,0 +1,69 @@
+import { formatTime } from '#core/kit/dates';
+import { Toast } from '#ui/feedback/Toast';
+
+/** What is said of one patient, and where a press on it leads. */
+export interface SaidAlert {
+  admissionId: string;
+  /** "ICU-04 · Jacob Pok" */
+  who: string;
+  text: string;
+  at: string;
+}
+
+/** Nobody may miss it because they looked elsewhere for a moment: it stays until it is clicked. */
+const STAYS = 0;
+/** More would cover what somebody works at, and the newest would leave the window. */
+const SHOWN = 3;
+
+const bySubject = new Map<string, HTMLElement>();
+let rest: HTMLElement | undefined;
+let openStay: ((admissionId?: string) => void) | undefined;
+
+/** Where the alerts lead, for as long as a page stands that can go there. */
+export function offerStay(open: typeof openStay): () => void {
+  openStay = open;
+  return () => {
+    if (openStay === open) openStay = undefined;
+  };
+}
+
+function arrange(): void {
+  const newestFirst = [...bySubject.values()].reverse();
+  for (const [at, toast] of newestFirst.entries()) toast.style.display = at < SHOWN ? '' : 'none';
+  rest?.remove();
+  rest = undefined;
+  const hidden = newestFirst.length - SHOWN;
+  if (hidden <= 0) return;
+  rest = Toast.error(`${hidden} more critical ${hidden === 1 ? 'alert' : 'alerts'}`, STAYS);
+  newestFirst[SHOWN - 1]!.after(rest);
+  rest.addEventListener('click', event => {
+    forgetAll();
+    if (!isDismissed(event)) openStay?.();
+  });
+}
+
+const isDismissed = ({ target }: Event) =>
+  target instanceof Element && target.closest('.toast-close') !== null;
+
+/** One for each patient, the newest on top: what was said of them before is out of date. */
+export function sayAlert({ admissionId, who, text, at }: SaidAlert): void {
+  const subject = admissionId || who;
+  bySubject.get(subject)?.remove();
+  bySubject.delete(subject);
+  const time = formatTime(at);
+  const toast = Toast.error(`Critical alert — ${who}: ${text}${time && `, ${time}`}`, STAYS);
+  toast.addEventListener('click', event => {
+    bySubject.delete(subject);
+    arrange();
+    if (!isDismissed(event)) openStay?.(admissionId);
+  });
+  Toast.getContainer().prepend(toast);
+  bySubject.set(subject, toast);
+  arrange();
+}
+
+export function forgetAll(): void {
+  for (const toast of bySubject.values()) toast.remove();
+  bySubject.clear();
+  arrange();
+}
