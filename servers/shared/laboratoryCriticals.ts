@@ -65,7 +65,10 @@ export function openCriticals(
 /** Whoever ordered it, and whoever looks after the patient by now. */
 export const hearersOf = (
   call: Call,
-  { doctorId, patientId }: { doctorId?: unknown; patientId?: unknown },
+  {
+    doctorId,
+    patientId,
+  }: { readonly doctorId?: unknown; readonly patientId?: unknown; readonly _id: string },
   facilityId?: unknown,
 ): string[] => [
   ...new Set([doctorId, ...carersNow(call, patientId, facilityId)].filter(Boolean).map(String)),

@@ -1,7 +1,7 @@
 import { given, type ViewTable, view, visits } from '#ui/shell/viewTable';
 import { bloodBankScreens } from './blood-bank/screens';
 import { laboratoryScreens } from './screens';
-import type { LabRequest } from './services/labRecords';
+import type { LabOrder } from './services/labOrder';
 
 declare module '#ui/shell/views' {
   interface Views {
@@ -10,7 +10,7 @@ declare module '#ui/shell/views' {
     'results-dispatch': Record<never, never>;
     labPatients: Record<never, never>;
     /** The patient behind a request. */
-    labPatientDetails: { request: LabRequest };
+    labPatientDetails: { request: LabOrder };
     labEquipment: Record<never, never>;
     bloodBank: Record<never, never>;
     qualityControl: Record<never, never>;

@@ -23,7 +23,7 @@ const raised = (text: string) => text.replace(/\b[a-z]/g, letter => letter.toUpp
 export function SampleStatus({ of }: { of: SampleRow }) {
   const { status, place, timeSlot, doctor, isWaiting, whose } = of;
   const word = status === '—' || !status ? 'Unknown' : status.toLowerCase();
-  const condition = status === 'recollect' && inWords(whose.specimenCondition);
+  const condition = status === 'recollect' && inWords(whose.sampleCondition);
   const detail = isWaiting ? [condition, place] : [timeSlot, doctor === '—' ? '' : doctor];
   return (
     <span className="lab-two sc-status">

@@ -1,14 +1,15 @@
 import { waitingWrites } from '#core/http/waitingWrites';
-import { asText, isRecord, listOf } from '#core/kit/answers';
+import { asText, listOf } from '#core/kit/answers';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId, getLaboratoryId } from '#core/session/sessionStore';
 import type { TestNames } from '../services/labCatalogService';
-import type { LabRequest, LabSample } from '../services/labRecords';
+import type { LabOrder } from '../services/labOrder';
 import { labRequestsService } from '../services/labRequestsService';
+import { type LabSample, labSampleOf } from '../services/labSample';
 import { labOrFacility } from '../services/labScope';
 import { namesFor } from '../shared/requests/namesFor';
 import { readPages } from '../shared/requests/readPages';
-import { requestIdOf, type SampleRow, toSampleRow, toWaitingRow } from './sampleRules';
+import { type SampleRow, toSampleRow, toWaitingRow } from './sampleRules';
 
 export interface Worklist {
   rows: SampleRow[];
@@ -46,7 +47,7 @@ export async function loadSamples(period = 'daily', signal?: AbortSignal): Promi
   const scope = labOrFacility();
   const [taken, awaiting] = await Promise.allSettled([
     samplesOf(period, signal),
-    readPages<LabRequest>((page, limit) =>
+    readPages<LabOrder>((page, limit) =>
       labRequestsService.getAwaitingCollection({ limit, page, _noMerge: true, ...scope }, signal),
     ),
   ]);
@@ -56,15 +57,14 @@ export async function loadSamples(period = 'daily', signal?: AbortSignal): Promi
   const entered = await resultsHere();
   const samples = taken.status === 'fulfilled' ? taken.value : { rows: [], total: 0 };
   const waiting = awaiting.status === 'fulfilled' ? awaiting.value.rows : [];
-  const requests = samples.rows.map(({ request }) => request).filter(isRecord);
-  const names = await namesFor([...requests, ...samples.rows, ...waiting]);
+  const names = await namesFor([...samples.rows.map(({ order }) => order), ...waiting]);
   const sampled = own<LabSample>(samples.rows).map(sample => {
     const row = toSampleRow(sample, names);
-    return entered.has(requestIdOf(sample)) ? { ...row, status: 'completed', _isLocal: true } : row;
+    return entered.has(sample.requestId) ? { ...row, status: 'completed', _isLocal: true } : row;
   });
   // Whose sample was just taken may still be among those that wait.
   const known = new Set(
-    sampled.filter(({ whose }) => !whose.specimenRejected).map(({ requestId }) => requestId),
+    sampled.filter(({ whose }) => !whose.isSampleRejected).map(({ requestId }) => requestId),
   );
   const rows = [
     ...waiting.map(request => toWaitingRow(request, names)).filter(({ requestId }) => !known.has(requestId)),
@@ -85,7 +85,7 @@ export async function loadSamples(period = 'daily', signal?: AbortSignal): Promi
 async function expectedToday(names: TestNames, signal?: AbortSignal): Promise<SampleRow[]> {
   try {
     const { items } = await labRequestsService.getCollectionSummary(labOrFacility(), signal);
-    return listOf<LabSample>(items).map(item => toSampleRow(item, names));
+    return listOf(items).map(item => toSampleRow(labSampleOf(item), names));
   } catch {
     return [];
   }

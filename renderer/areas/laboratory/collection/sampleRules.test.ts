@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
-import type { LabRequest, LabSample } from '../services/labRecords';
+import type { Fields } from '#core/kit/answers';
+import { labOrderOf } from '../services/labOrder';
+import { labSampleOf } from '../services/labSample';
 import { findSample, fitsSamples, needsSample, takesResults, toSampleRow, toWaitingRow } from './sampleRules';
 
-const request = (id: string, more: object = {}) => ({
+const request = (id: string, more: object = {}): Fields => ({
   id,
   requestNumber: `LAB-${id}`,
   patientName: 'Rose Kila',
@@ -11,12 +13,13 @@ const request = (id: string, more: object = {}) => ({
   tests: ['FBC'],
   ...more,
 });
-const sample = (id: string, ofRequest: LabRequest, more: LabSample = {}) =>
-  toSampleRow({ id, barcode: `B${id}`, request: ofRequest, status: 'collected', ...more });
+const sample = (id: string, ofRequest: Fields, more: Fields = {}) =>
+  toSampleRow(labSampleOf({ id, barcode: `B${id}`, request: ofRequest, status: 'collected', ...more }));
+const waiting = (id: string, more?: object) => toWaitingRow(labOrderOf(request(id, more)));
 
 const rows = [
-  toWaitingRow(request('1')),
-  toWaitingRow(request('2', { priority: 'stat' })),
+  waiting('1'),
+  waiting('2', { priority: 'stat' }),
   sample('s3', request('3', { status: 'sample_collected' })),
   sample('s4', request('4', { status: 'completed' })),
 ];
@@ -42,7 +45,7 @@ test('each row offers what its state allows', () => {
     [false, false],
   ]);
   // Taken without a connection: the server still has it among those that wait.
-  const unsent = toWaitingRow(request('5', { status: 'sample_collected', _isLocal: true }));
+  const unsent = waiting('5', { status: 'sample_collected', _isLocal: true });
   expect([needsSample(unsent), takesResults(unsent)]).toEqual([false, false]);
 });
 
@@ -68,6 +71,6 @@ test.each([
 });
 
 test('a patient record in the place of a name is never drawn as one', () => {
-  const row = toSampleRow({ id: 's', patient: { name: 'Mary' } });
+  const row = toSampleRow(labSampleOf({ id: 's', patient: { name: 'Mary' } }));
   expect([row.rxId, row.doctor, row.testLabel]).toEqual(['s', '—', '—']);
 });

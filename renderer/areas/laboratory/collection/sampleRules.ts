@@ -1,32 +1,31 @@
-import { asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
 import { formatDateTime, formatTime, isToday, parseMoment } from '#core/kit/dates';
-import { labCatalogService, type TestNames } from '../services/labCatalogService';
-import type { LabRequest, LabSample } from '../services/labRecords';
-import { displayRequestPatientId, testNames } from '../shared/requests/labIdentity';
+import type { TestNames } from '../services/labCatalogService';
+import { type LabOrder, type OrderedTest, orderedTestNames } from '../services/labOrder';
+import type { LabSample } from '../services/labSample';
+import { displayRequestPatientId } from '../shared/requests/labIdentity';
 import { isUrgent } from '../shared/requests/turnaround';
 
 /** A line of the worklist: a sample, or an approved request from which nothing was taken yet. */
-export interface SampleRow extends Fields {
+export interface SampleRow {
   id: string;
   /** The request that it belongs to; empty where a sample names none. */
   requestId: string;
-  /** The request's and the sample's own fields about the patient, for cells and labels. */
-  whose: Fields;
-  patientMrn: string;
+  /** What was ordered, and for whom. */
+  whose: LabOrder;
   veltoId: string;
   rxId: string;
   requestNumber: string;
   barcode: string;
   /** Who took it. */
   doctor: string;
-  tests: unknown;
+  tests: readonly OrderedTest[];
   testLabel: string;
   sampleType: string;
-  department: string;
   place: string;
   collectionTime: string;
   timeSlot: string;
-  urgency: string;
+  /** "stat", "urgent" or "routine". */
+  priority: string;
   status: string;
   requestStatus: string;
   requestDispatchedAt?: string;
@@ -38,91 +37,72 @@ export interface SampleRow extends Fields {
   isUnsent?: boolean;
   /** Its place in the list that is shown: "001". */
   position?: string;
+  /** It waits on this device. */
+  _isLocal?: unknown;
 }
-
-const lower = (value: unknown) => asText(value).toLowerCase();
-
-/** The request of a sample, from whichever field names it. */
-export const requestIdOf = (sample: LabSample): string =>
-  idOf(sample.request) || asText(firstOf(sample.requestId, sample.labRequestId));
 
 const slotOf = (time: string) => (isToday(time) ? formatTime(time, '—') : formatDateTime(time));
 
+/** What a row says of the order, whether its sample is there or not. */
+function ofOrder(order: LabOrder, names: TestNames) {
+  const number = displayRequestPatientId(order);
+  const { tests, ward, bedNumber, priority, dispatchedAt, approvalStatus, isExternal } = order;
+  return {
+    whose: order,
+    veltoId: number === '—' ? '' : number,
+    requestNumber: order.requestNumber,
+    tests,
+    testLabel: orderedTestNames(order, names).join(', '),
+    place: [ward, bedNumber].filter(Boolean).join(' · '),
+    priority: priority || 'routine',
+    requestDispatchedAt: dispatchedAt || undefined,
+    isEdpOrder: approvalStatus !== '' && approvalStatus !== 'NOT_REQUIRED' && isExternal,
+  };
+}
+
 export function toSampleRow(sample: LabSample, names: TestNames = {}): SampleRow {
-  const request = inside(sample.request);
-  const whose = { ...sample, ...request, patient: firstOf(request.patient, sample.patient) };
-  const number = displayRequestPatientId(whose);
-  const tests = firstOf(request.tests, sample.tests);
-  const kind = asText(firstOf(sample.sampleType, sample.specimenTypeDescription, sample.specimenType));
-  const collectionTime = asText(firstOf(sample.collectionTime, sample.collectedAt, sample.receivedAt));
-  const approval = asText(firstOf(sample.approvalStatus, request.approvalStatus));
-  const status = asText(firstOf(request.status, sample.status));
+  const { _id: id, barcode, number, sampleType, collectedAt, status } = sample;
+  const row = ofOrder(sample.order, names);
   return {
     ...sample,
-    id: idOf(sample),
-    requestId: requestIdOf(sample),
-    whose,
-    patientMrn: asText(firstOf(request.patientMrn, sample.patientMrn)) || '—',
-    veltoId: number === '—' ? '' : number,
-    rxId: asText(
-      firstOf(
-        sample.barcode,
-        request.requestNumber,
-        sample.sampleId,
-        sample.accessionNumber,
-        sample.serviceRequestId,
-        sample.rxId,
-        idOf(sample),
-      ),
-    ),
-    requestNumber: asText(firstOf(request.requestNumber, sample.requestNumber)),
-    barcode: asText(sample.barcode),
-    doctor:
-      asText(
-        firstOf(
-          sample.collectedByName,
-          sample.collectorDisplay,
-          sample.orderedBy,
-          sample.doctor,
-          sample.doctorName,
-        ),
-      ) || '—',
-    tests,
-    testLabel: labCatalogService.resolveTestLabel(
-      tests,
-      names,
-      testNames({ tests, testName: firstOf(request.testName, sample.testType) }) || kind || '—',
-    ),
-    sampleType: kind || '—',
-    department: asText(firstOf(request.department, sample.department, sample.departmentName)) || '—',
-    place: [request.ward, request.bedNumber].map(asText).filter(Boolean).join(' · '),
-    collectionTime,
-    timeSlot: collectionTime ? slotOf(collectionTime) : '',
-    urgency: asText(firstOf(request.priority, sample.urgency, sample.priority)) || 'routine',
+    ...row,
+    id,
+    rxId: number || id,
+    barcode,
+    doctor: sample.collectedBy || '—',
+    testLabel: row.testLabel || sampleType || '—',
+    sampleType: sampleType || '—',
+    collectionTime: collectedAt,
+    timeSlot: collectedAt ? slotOf(collectedAt) : '',
     status: status || '—',
     requestStatus: status,
-    requestDispatchedAt: asText(request.dispatchedAt) || undefined,
-    notes: asText(firstOf(sample.notes, sample.clinicalNotes)),
-    isEdpOrder: approval !== '' && approval !== 'NOT_REQUIRED' && request.isExternal === true,
     isWaiting: false,
   };
 }
 
 /** An approved request that waits for its sample. One that was collected here meanwhile says so. */
-export function toWaitingRow(request: LabRequest, names: TestNames = {}): SampleRow {
-  const id = idOf(request);
-  const row = toSampleRow({ request, requestId: id }, names);
-  const isTaken = request.status === 'sample_collected';
-  const status = isTaken ? 'collected' : request.specimenRejected ? 'recollect' : 'approved';
+export function toWaitingRow(order: LabOrder, names: TestNames = {}): SampleRow {
+  const { _id: id } = order;
+  const isTaken = order.status === 'sample_collected';
+  const status = isTaken ? 'collected' : order.isSampleRejected ? 'recollect' : 'approved';
+  const row = ofOrder(order, names);
   return {
     ...row,
     id,
+    requestId: id,
+    rxId: order.requestNumber || id,
+    barcode: '',
     doctor: '—',
+    testLabel: row.testLabel || '—',
+    sampleType: '—',
+    collectionTime: '',
+    timeSlot: '',
+    notes: order.notes,
     status,
     requestStatus: isTaken ? 'collected' : 'approved',
     isWaiting: !isTaken,
     isUnsent: isTaken,
-    _isLocal: request._isLocal,
+    ...('_isLocal' in order && { _isLocal: order._isLocal }),
   };
 }
 
@@ -130,7 +110,7 @@ export type SampleTab = 'all' | 'urgent' | 'awaiting' | 'collected';
 
 const AWAITING = ['awaiting', 'pending', 'approved', 'recollect'];
 const DONE = ['completed', 'cancelled', 'rejected'];
-const statusOf = (row: SampleRow) => lower(firstOf(row.status === '—' ? '' : row.status, row.requestStatus));
+const statusOf = ({ status, requestStatus }: SampleRow) => (status === '—' ? requestStatus : status);
 
 export function isInSampleTab(row: SampleRow, tab: SampleTab): boolean {
   const status = statusOf(row);
@@ -170,7 +150,7 @@ export interface SampleFilters {
 
 /** What has left the laboratory, or is wanted by nobody any more, is no work. */
 export const isWork = (row: SampleRow): boolean =>
-  !row.requestDispatchedAt && lower(row.requestStatus) !== 'cancelled';
+  !row.requestDispatchedAt && row.requestStatus !== 'cancelled';
 
 export const fitsSamples = (
   row: SampleRow,
@@ -180,21 +160,25 @@ export const fitsSamples = (
   isWork(row) &&
   isInPeriod(row, period, now) &&
   isInSampleTab(row, tab) &&
-  (!urgency || lower(row.urgency) === lower(urgency)) &&
-  (!test || lower(row.testLabel).split(', ').includes(lower(test)));
+  (!urgency || row.priority === urgency.toLowerCase()) &&
+  (!test || row.testLabel.toLowerCase().split(', ').includes(test.toLowerCase()));
 
-export const searchedText = ({ whose, rxId, requestNumber, doctor, barcode, ...row }: SampleRow): string => {
-  const patient = inside(whose.patient);
-  const numbers = [row.veltoId, row.patientMrn, patient.mrn, rxId, requestNumber, barcode];
-  return [whose.patientName, patient.name, ...numbers, doctor, whose.orderedBy].map(asText).join('\n');
-};
+export const searchedText = ({ whose, rxId, requestNumber, doctor, barcode, veltoId }: SampleRow): string =>
+  [
+    whose.patient.name,
+    veltoId,
+    ...whose.patient.numbers,
+    rxId,
+    requestNumber,
+    barcode,
+    doctor,
+    whose.requester,
+  ].join('\n');
 
-const codesOf = (row: SampleRow): string[] => {
-  const patient = inside(row.whose.patient);
-  return [row.veltoId, row.patientMrn, patient.mrn, row.barcode, row.requestNumber, row.rxId, row.id]
-    .map(lower)
-    .filter(code => code && code !== '—');
-};
+const codesOf = ({ whose, veltoId, barcode, requestNumber, rxId, id }: SampleRow): string[] =>
+  [veltoId, ...whose.patient.numbers, barcode, requestNumber, rxId, id]
+    .map(code => code.toLowerCase())
+    .filter(Boolean);
 
 export interface FoundSample {
   /** The request to collect for, or the sample to measure. */
@@ -208,10 +192,10 @@ export interface FoundSample {
  * sample that carries it. Samples that were taken already are never taken twice.
  */
 export function findSample(rows: readonly SampleRow[], typed: string): FoundSample {
-  const code = lower(typed.trim());
+  const code = typed.trim().toLowerCase();
   const found = code ? rows.filter(row => codesOf(row).includes(code)) : [];
   const waiting = found.filter(needsSample);
-  const exact = found.find(row => lower(row.barcode) === code);
+  const exact = found.find(row => row.barcode.toLowerCase() === code);
   if (exact && !needsSample(exact)) return { row: exact, more: 0 };
   const [first = found.find(takesResults) ?? found[0]] = [
     ...waiting.filter(isUrgent),

@@ -17,7 +17,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
-import type { LabReport } from '../services/labRecords';
+import type { LabReport } from '../services/labReport';
 import { labRequestsService } from '../services/labRequestsService';
 import { LabReportView } from '../shared/report/LabReportView';
 import { EdpBadge } from '../shared/requests/LabPatientCell';
@@ -27,13 +27,7 @@ import { namesFor } from '../shared/requests/namesFor';
 import { OrderedTests } from '../shared/requests/OrderedTests';
 import { isUrgent, LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
 import { CriticalResults, CriticalValues } from './CriticalLists';
-import {
-  DISPATCH_STATUSES,
-  type DispatchRow,
-  isDispatched,
-  statusCode,
-  toDispatchRow,
-} from './dispatchRules';
+import { DISPATCH_STATUSES, type DispatchRow, isDispatched, toDispatchRow } from './dispatchRules';
 import { UnresolvedIdentityChip } from './UnresolvedIdentityChip';
 import './dispatch.css';
 
@@ -95,7 +89,7 @@ const columns: Column<DispatchRow>[] = [
               Critical
             </Tag>
           ) : (
-            <DISPATCH_STATUSES.Badge of={statusCode(row.status)} />
+            <DISPATCH_STATUSES.Badge of={row.status} />
           )}
           {isUrgent(row) && <LAB_PRIORITIES.Badge of={priorityOf(row)} />}
         </span>

@@ -1,23 +1,23 @@
 import { expect, test } from 'vitest';
+import { labOrderOf } from '../services/labOrder';
 import { isDispatched, notifyLabel, toCriticalEntry, toDispatchRow } from './dispatchRules';
 
+const row = (sent: object) => toDispatchRow(labOrderOf({ ...sent }));
+
 test('a result that was sent says so, whatever else the server says of it', () => {
-  const sent = toDispatchRow({ id: 'a', status: 'completed', dispatchedAt: '2026-12-30T08:00:00Z' });
-  expect([isDispatched(sent), isDispatched(toDispatchRow({ id: 'b', status: 'completed' }))]).toEqual([
-    true,
-    false,
-  ]);
+  const sent = row({ id: 'a', status: 'completed', dispatchedAt: '2026-12-30T08:00:00Z' });
+  expect([isDispatched(sent), isDispatched(row({ id: 'b', status: 'completed' }))]).toEqual([true, false]);
 });
 
 test('nobody is named while it is not certain who it is, and no record is taken for a name', () => {
-  const row = toDispatchRow({
+  const unknown = row({
     id: 'a',
     patientName: 'Mary Kila',
     patientIdentityResolved: false,
-    doctor: { name: 'x' },
+    doctor: { id: 'x' },
     externalOrderId: 'EDP-7',
   });
-  expect(row).toMatchObject({ patientLabel: '', doctor: '', doctorNotifiable: false, rxId: 'EDP-7' });
+  expect(unknown).toMatchObject({ patientLabel: '', doctor: '', doctorNotifiable: false, rxId: 'EDP-7' });
 });
 
 test.each([

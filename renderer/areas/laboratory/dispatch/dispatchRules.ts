@@ -1,19 +1,17 @@
-import { asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
+import { asText, type Fields, firstOf, inside } from '#core/kit/answers';
 import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
-import { labCatalogService, type TestNames } from '../services/labCatalogService';
-import type { LabRequest } from '../services/labRecords';
-import { displayRequestPatientId, labPatient, testNames } from '../shared/requests/labIdentity';
-
-/** Names are texts; some servers put a whole record into their place. */
-const nameIn = (...values: unknown[]): string => firstOf(...values.map(value => asText(value).trim())) ?? '';
+import type { TestNames } from '../services/labCatalogService';
+import { type LabOrder, orderedTestNames } from '../services/labOrder';
+import { labPersonOf, nameIn } from '../services/labPerson';
+import { displayRequestPatientId, labPatient } from '../shared/requests/labIdentity';
 
 /** Today's times need no date. */
 const briefTime = (moment: string): string => (isToday(moment) ? formatTime(moment) : formatDateTime(moment));
 
 /** A finished request on its way back to whoever ordered it. */
-export interface DispatchRow extends LabRequest {
+export interface DispatchRow extends LabOrder {
   id: string;
   /** Empty while nobody knows whose it is. */
   patientLabel: string;
@@ -24,40 +22,24 @@ export interface DispatchRow extends LabRequest {
   doctor: string;
   doctorNotifiable: boolean;
   testLabel: string;
-  urgency: string;
-  status: string;
-  hasCritical: boolean;
   completedTime: string;
 }
 
-const isNotifiable = ({ requestedBy, requestedById, doctorId }: Fields): boolean =>
-  Boolean(firstOf(requestedBy, requestedById, doctorId));
-
-export function toDispatchRow(request: LabRequest, names: TestNames = {}): DispatchRow {
-  const patient = inside(request.patient);
-  const id = idOf(request);
-  const number = displayRequestPatientId(request);
-  const { patientIdentityResolved, clinicianIdentityResolved, dispatchedAt, approvalStatus } = request;
+export function toDispatchRow(order: LabOrder, names: TestNames = {}): DispatchRow {
+  const { _id: id, approvalStatus, completedAt, dispatchedAt } = order;
+  const number = displayRequestPatientId(order);
   return {
-    ...request,
+    ...order,
     id,
-    patientLabel:
-      patientIdentityResolved === false
-        ? ''
-        : nameIn(request.patientName, patient.name, patient.display, inside(request.subject).display),
+    patientLabel: order.isPatientKnown ? order.patient.name : '',
     patientMrnDisplay: number === '—' ? '' : number,
-    rxId: asText(firstOf(request.requestNumber, request.externalOrderId, id)) || '—',
-    isExternal: Boolean(approvalStatus) && approvalStatus !== 'NOT_REQUIRED' && request.isExternal === true,
-    doctor:
-      clinicianIdentityResolved === false
-        ? ''
-        : nameIn(request.requestingClinicianName, request.doctorName, request.doctor),
-    doctorNotifiable: isNotifiable(request),
-    testLabel: labCatalogService.resolveTestLabel(request.tests, names, testNames(request) || '—'),
-    urgency: asText(firstOf(request.priority, request.urgency)) || 'routine',
-    status: dispatchedAt ? 'dispatched' : asText(request.status) || '—',
-    hasCritical: request.hasCriticalResults === true,
-    completedTime: request.completedAt ? briefTime(request.completedAt) : '',
+    rxId: order.requestNumber || id || '—',
+    isExternal: approvalStatus !== '' && approvalStatus !== 'NOT_REQUIRED' && order.isExternal,
+    doctor: order.isRequesterKnown ? order.requester : '',
+    doctorNotifiable: order.requesterId !== '',
+    testLabel: orderedTestNames(order, names).join(', ') || '—',
+    status: dispatchedAt ? 'dispatched' : order.status || '—',
+    completedTime: completedAt ? briefTime(completedAt) : '',
   };
 }
 
@@ -70,8 +52,10 @@ export const DISPATCH_STATUSES = vocabulary({
   dispatched: ['Dispatched', 'good'],
 });
 
-export const statusCode = (status: string): string => status.toLowerCase().replace(/\s+/g, '_');
-export const isDispatched = ({ status }: DispatchRow): boolean => statusCode(status) === 'dispatched';
+export const isDispatched = ({ status }: DispatchRow): boolean => status === 'dispatched';
+
+const isNotifiable = ({ requestedBy, requestedById, doctorId }: Fields): boolean =>
+  Boolean(firstOf(requestedBy, requestedById, doctorId));
 
 /** A critical value of which somebody has to take note, or be told. */
 export interface CriticalEntry {
@@ -108,7 +92,7 @@ export function toCriticalEntry(entry: Fields): CriticalEntry {
   const isKnown = entry.patientIdentityResolved !== false;
   const isClinicianKnown = entry.clinicianIdentityResolved !== false;
   const withUnit = (amount: unknown, its: unknown) => [amount, its].map(asText).filter(Boolean).join(' ');
-  const known = labPatient(entry);
+  const known = labPatient({ patient: labPersonOf(entry) });
   const test = nameIn(entry.testName, inside(entry.test).name, entry.observationCode) || '—';
   return {
     id,

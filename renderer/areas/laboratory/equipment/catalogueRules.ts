@@ -4,7 +4,7 @@ import { addDays, formatDay, MONTHS, parseMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import type { CatalogTest } from '../services/labCatalogService';
 import type { EquipmentUse, LabEquipment } from '../services/labEquipmentService';
-import type { ResultRange } from '../services/labRecords';
+import type { ResultRange } from '../services/resultJudgement';
 
 /** The states that people choose, and what the server calls them. */
 export const EQUIPMENT_STATUS_CODES: Readonly<Record<string, string>> = {

@@ -27,7 +27,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { useTableView } from '#ui/table/useTableView';
 import { NewLabOrder } from '../orders/NewLabOrder';
-import type { LabRequest } from '../services/labRecords';
+import type { LabOrder } from '../services/labOrder';
 import { labRequestsService } from '../services/labRequestsService';
 import { labPatient } from '../shared/requests/labIdentity';
 import { mayReview } from '../shared/requests/labRoles';
@@ -88,8 +88,8 @@ const shownColumns: Column<HomeRequest>[] = [
     // Beside the day's figures the table has little room, and its buttons need it.
     cell: row => (
       <CellLines>
-        <span>{formatTime(row.askedAt)}</span>
-        <small>{formatDay(row.askedAt)}</small>
+        <span>{formatTime(row.requestedAt)}</span>
+        <small>{formatDay(row.requestedAt)}</small>
       </CellLines>
     ),
   },
@@ -136,7 +136,7 @@ export function LabHome({ user, onNavigate }: ScreenProps) {
     load: async signal => {
       const found = await labRequestsService.getAll({ limit, page, ...scope }, signal);
       const names = await namesFor(found.rows);
-      const rows = ownOnly<LabRequest>(found.rows).map(row => toHomeRequest(row, names));
+      const rows = ownOnly<LabOrder>(found.rows).map(row => toHomeRequest(row, names));
       return { rows, total: found.total ?? rows.length };
     },
     changes: CHANGES,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { readStatistics, readWorkload } from '../services/labFigures';
+import { labOrderOf } from '../services/labOrder';
 import {
   changeText,
   homeTiles,
@@ -28,13 +29,14 @@ test.each([
   [{}, true, ''],
   [{ status: 'pending' }, true, 'Pending'],
   [{ status: 'pending_review' }, false, 'Pending Review'],
-  [{ approvalStatus: 'NEW' }, true, 'NEW'],
+  [{ approvalStatus: 'NEW' }, true, 'New'],
 ])('a request with %o waits for approval: %s', (request, waits, words) => {
-  expect([waitsForApproval(request), stateWords(request)]).toEqual([waits, words]);
+  const order = labOrderOf(request);
+  expect([waitsForApproval(order), stateWords(order)]).toEqual([waits, words]);
 });
 
 test('a request without names is still told from others', () => {
-  expect(toHomeRequest({ id: 'a', requestNumber: 'LAB-7' }, {})).toMatchObject({
+  expect(toHomeRequest(labOrderOf({ id: 'a', requestNumber: 'LAB-7' }), {})).toMatchObject({
     test: 'Req LAB-7',
     urgency: 'Routine',
     shownId: '—',

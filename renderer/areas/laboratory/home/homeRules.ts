@@ -1,8 +1,8 @@
-import { asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
+import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
-import { labCatalogService, type TestNames } from '../services/labCatalogService';
+import type { TestNames } from '../services/labCatalogService';
 import type { LabStatistics, LabWorkload } from '../services/labFigures';
-import type { LabRequest } from '../services/labRecords';
+import { type LabOrder, labOrderOf, orderedTestNames } from '../services/labOrder';
 import { displayPatientId } from '../shared/requests/labIdentity';
 
 /** The figures of the day; each stays as it was while its source cannot be had. */
@@ -74,18 +74,7 @@ export function homeTiles(
 export const changeText = (change: number | undefined): string =>
   change === undefined ? '' : `${change >= 0 ? '↑' : '↓'} ${Math.abs(change)}%`;
 
-const codeNames = (code: unknown): unknown[] => {
-  const { text, coding } = inside(code);
-  return [text, inside(Array.isArray(coding) ? coding[0] : undefined).display];
-};
-
-const nameOf = (entry: Fields): string => {
-  const patient = inside(entry.patient);
-  const whole = patient.firstName && patient.lastName && `${patient.firstName} ${patient.lastName}`;
-  const named = [entry.patientName, patient.name, patient.display, whole, inside(entry.subject).display];
-  return asText(firstOf(...named)) || 'Unknown patient';
-};
-const requestText = ({ requestNumber }: Fields) => (requestNumber ? `Req ${asText(requestNumber)}` : '—');
+const requestText = ({ requestNumber }: LabOrder) => (requestNumber ? `Req ${requestNumber}` : '—');
 
 export interface HomeTask {
   id: string;
@@ -95,59 +84,42 @@ export interface HomeTask {
   progress: string;
 }
 
+/** A task of the bench is one ordered test; it names that and the patient as an order does. */
 export function toHomeTask(task: Fields): HomeTask {
-  const test = inside(task.test);
-  const { testName, testCode, code, testRequest, observationCode } = task;
-  const named = [
-    testName,
-    testCode,
-    test.name,
-    test.display,
-    ...codeNames(code),
-    testRequest,
-    observationCode,
-  ];
+  const order = labOrderOf(task);
   return {
     id: asText(firstOf(task.id, task._id)),
-    name: nameOf(task),
-    veltoId: displayPatientId(task),
-    testName: asText(firstOf(...named)) || requestText(task),
+    name: order.patient.name || 'Unknown patient',
+    veltoId: displayPatientId(order),
+    testName: orderedTestNames(order).join(', ') || asText(task.testRequest) || requestText(order),
     progress: asText(firstOf(task.progress, task.status, task.taskStatus)) || 'Pending',
   };
 }
 
-export interface HomeRequest extends LabRequest {
+export interface HomeRequest extends LabOrder {
   id: string;
   shownId: string;
   test: string;
   time: string;
-  askedAt: string;
   urgency: string;
 }
 
-export function toHomeRequest(request: LabRequest, names: TestNames): HomeRequest {
-  const { testName, testCode, code, observationCode, tests } = request;
-  const askedAt = asText(firstOf(request.createdAt, asText(request.orderDate), request.updatedAt));
-  const named = firstOf(testName, testCode, ...codeNames(code), inside(request.test).name, observationCode);
-  return {
-    ...request,
-    id: idOf(request),
-    shownId: displayPatientId(request),
-    test: labCatalogService.resolveTestLabel(tests, names, asText(named) || requestText(request)),
-    time: formatDateTime(askedAt),
-    askedAt,
-    urgency: asText(firstOf(request.priority, request.urgency)) || 'Routine',
-  };
-}
+export const toHomeRequest = (order: LabOrder, names: TestNames): HomeRequest => ({
+  ...order,
+  id: order._id,
+  shownId: displayPatientId(order),
+  test: orderedTestNames(order, names).join(', ') || requestText(order),
+  time: formatDateTime(order.requestedAt),
+  urgency: order.priority || 'Routine',
+});
 
-const stateOf = ({ status, approvalStatus }: LabRequest) => asText(firstOf(status, approvalStatus));
+const stateOf = ({ status, approvalStatus }: LabOrder) => status || approvalStatus.toLowerCase();
 
-export const waitsForApproval = (request: LabRequest): boolean =>
-  ['', 'pending', 'new'].includes(stateOf(request).toLowerCase());
+export const waitsForApproval = (order: LabOrder): boolean => ['', 'pending', 'new'].includes(stateOf(order));
 
 /** "in_progress" as people write it. */
-export const stateWords = (request: LabRequest): string =>
-  stateOf(request)
+export const stateWords = (order: LabOrder): string =>
+  stateOf(order)
     .replaceAll('_', ' ')
     .replace(/\b[a-z]/g, letter => letter.toUpperCase());
 

@@ -30,7 +30,7 @@ export function IncomingRequestPanel(props: IncomingRequestPanelProps) {
     nothing: undefined,
     collect: (
       <Button fullWidth onClick={onCollect}>
-        {request.specimenRejected ? 'Recollect Sample' : 'Collect Sample'}
+        {request.isSampleRejected ? 'Recollect Sample' : 'Collect Sample'}
       </Button>
     ),
     review: mayReview ? (
@@ -59,9 +59,9 @@ export function IncomingRequestPanel(props: IncomingRequestPanelProps) {
           ['Request', request.rxId],
           ['Requested', request.dateTime],
           ['Requested by', request.doctor === '—' ? '' : request.doctor],
-          ['Department', request.department === '—' ? '' : request.department],
+          ['Department', request.department],
           ['Clinical indication', request.clinicalIndication, true],
-          ['Why the sample was refused', request.specimenRejected ? request.rejectionReason : '', true],
+          ['Why the sample was refused', request.isSampleRejected ? request.rejectionReason : '', true],
         ]}
       />
       <Timeline events={requestTimeline(request)} />

@@ -97,7 +97,7 @@ const exported: Column<IncomingRequestRow>[] = [
   { id: 'tests', title: 'Tests', value: row => row.testLabel },
   { id: 'doctor', title: 'Requested by', value: row => row.doctor },
   { id: 'at', title: 'Requested', value: row => row.dateTime },
-  { id: 'urgency', title: 'Priority', value: row => row.urgency },
+  { id: 'urgency', title: 'Priority', value: row => row.priority },
   { id: 'status', title: 'Status', value: row => requestStatusPill(row).label },
 ];
 
@@ -149,7 +149,7 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
     const offers = requestOffers(row);
     if (offers === 'collect')
       return {
-        label: row.specimenRejected ? 'Recollect' : 'Collect',
+        label: row.isSampleRejected ? 'Recollect' : 'Collect',
         onClick: () => setCollecting(row),
       };
     return offers === 'review' && reviews

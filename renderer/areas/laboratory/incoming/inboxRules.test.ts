@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { LabRequest } from '../services/labRecords';
+import type { Fields } from '#core/kit/answers';
+import { labOrderOf } from '../services/labOrder';
 import { displayPatientId, displayRequestPatientId } from '../shared/requests/labIdentity';
 import { turnaroundStatus } from '../shared/requests/turnaround';
 import {
@@ -13,13 +14,14 @@ import {
   toIncomingRequestRow,
 } from './inboxRules';
 
-const row = (fields: LabRequest) => toIncomingRequestRow({ id: 'r1', patientName: 'Mary Kila', ...fields });
-const tabsOf = (fields: LabRequest) =>
+const row = (fields: Fields) =>
+  toIncomingRequestRow(labOrderOf({ id: 'r1', patientName: 'Mary Kila', ...fields }));
+const tabsOf = (fields: Fields) =>
   (['pending', 'approved', 'rejected', 'all'] as InboxTab[]).filter(tab => isInTab(row(fields), tab));
 const NOW = Date.parse('2026-12-30T10:00:00Z');
 const ago = (minutes: number) => new Date(NOW - minutes * 60_000).toISOString();
 
-test.each<[string, LabRequest, string[], string, string]>([
+test.each<[string, Fields, string[], string, string]>([
   ['a new one', {}, ['pending', 'all'], 'Pending', 'review'],
   ['an approved one', { status: 'approved' }, ['approved', 'all'], 'Approved', 'collect'],
   [
@@ -60,8 +62,8 @@ test.each<[string, LabRequest, string[], string, string]>([
 
 test('an order that arrived without its content never shows', () => {
   const hollow = { id: 'x', source: 'fhir_api' };
-  expect(isInTab(toIncomingRequestRow(hollow), 'all')).toBe(false);
-  expect(isInTab(toIncomingRequestRow({ ...hollow, testName: 'Glucose' }), 'all')).toBe(true);
+  expect(isInTab(toIncomingRequestRow(labOrderOf(hollow)), 'all')).toBe(false);
+  expect(isInTab(toIncomingRequestRow(labOrderOf({ ...hollow, testName: 'Glucose' })), 'all')).toBe(true);
 });
 
 test('an outside order that the laboratory has already stands there once, and what is urgent comes first', () => {
@@ -69,8 +71,8 @@ test('an outside order that the laboratory has already stands there once, and wh
     [
       { id: 'a', requestDate: ago(10) },
       { id: 'b', requestDate: ago(50) },
-    ],
-    [{ id: 'a' }, { id: 'c', priority: 'stat', orderDate: ago(1) }],
+    ].map(labOrderOf),
+    [{ id: 'a' }, { id: 'c', priority: 'stat', orderDate: ago(1) }].map(labOrderOf),
   );
   expect(rows.map(({ id, _isExternalOrder }) => [id, _isExternalOrder])).toEqual([
     ['c', true],
@@ -80,7 +82,7 @@ test('an outside order that the laboratory has already stands there once, and wh
 });
 
 test('filters: urgency word by word, tests by the names that are shown', () => {
-  const order = { id: 'r1', priority: 'URGENT', tests: ['FBC', { testName: 'Glucose' }] };
+  const order = labOrderOf({ id: 'r1', priority: 'URGENT', tests: ['FBC', { testName: 'Glucose' }] });
   const urgent = toIncomingRequestRow(order, false, { FBC: 'Full blood count' });
   const fits = (filters: object) => fitsInbox(urgent, { tab: 'all', urgency: '', test: '', ...filters });
   expect([fits({ urgency: 'urgent' }), fits({ urgency: 'stat' })]).toEqual([true, false]);
@@ -94,7 +96,7 @@ test.each([
   [{ requestDate: ago(90), dispatchedAt: ago(0) }, 'on_time', '90 min ✓'],
   [{ priority: 'stat' }, 'unknown', '—'],
 ])('turnaround of %o is %s', (request, status, label) => {
-  expect(turnaroundStatus(request, NOW)).toMatchObject({ status, label });
+  expect(turnaroundStatus(labOrderOf(request), NOW)).toMatchObject({ status, label });
 });
 
 test.each([
@@ -112,6 +114,6 @@ test.each([
   [['FHIR-abc'], '—', '—'],
   [['960f69ee-5f9b-4fa2-ae6f-a7e52b2242a0', 'H-77'], 'H-77', 'H-77'],
 ])('of the numbers %j people see theirs', ([mrn, veltoId], home, inbox) => {
-  const entry = { patient: { mrn, veltoId } };
+  const entry = labOrderOf({ patient: { mrn, veltoId } });
   expect([displayPatientId(entry), displayRequestPatientId(entry)]).toEqual([home, inbox]);
 });

@@ -1,15 +1,14 @@
-import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
 import type { TimelineEvent } from '#ui/page/Timeline';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
-import { labCatalogService, type TestNames } from '../services/labCatalogService';
-import type { LabRequest } from '../services/labRecords';
-import { displayRequestPatientId, labPatient, testNames } from '../shared/requests/labIdentity';
+import type { TestNames } from '../services/labCatalogService';
+import { type LabOrder, orderedTestNames } from '../services/labOrder';
+import { displayRequestPatientId, labPatient } from '../shared/requests/labIdentity';
 import { priorityOf, turnaroundStatus } from '../shared/requests/turnaround';
 import { inWords } from '../shared/samples/specimenChoices';
 
 /** One entry of the inbox: a request of the laboratory's own server, or an order of an outside provider. */
-export interface IncomingRequestRow extends LabRequest {
+export interface IncomingRequestRow extends LabOrder {
   id: string;
   rxId: string;
   veltoId: string;
@@ -18,32 +17,26 @@ export interface IncomingRequestRow extends LabRequest {
   /** The ordered tests by their names. */
   testLabel: string;
   dateTime: string;
-  urgency: string;
-  status: string;
   _isLabRequest?: boolean;
   _isExternalOrder?: boolean;
 }
 
-const startOf = (row: Fields) => asText(firstOf(row.requestDate, row.orderDate, row.createdAt));
-
 export function toIncomingRequestRow(
-  source: LabRequest,
+  source: LabOrder,
   isExternal = false,
   names: TestNames = {},
 ): IncomingRequestRow {
-  const id = idOf(source);
-  const { approvalStatus, status, requestDate, orderDate, createdAt } = source;
+  const { _id: id, approvalStatus, status } = source;
   return {
     ...source,
     id,
-    rxId: asText(firstOf(source.requestNumber, source.externalOrderId, id)),
+    rxId: source.requestNumber || id,
     veltoId: displayRequestPatientId(source),
-    doctor: asText(firstOf(source.requestingClinicianName, source.requestedBy)) || '—',
-    testLabel: labCatalogService.resolveTestLabel(source.tests, names, testNames(source) || '—'),
-    department: asText(source.department) || '—',
-    dateTime: formatDateTime(firstOf(isExternal ? orderDate : requestDate, createdAt)),
-    urgency: asText(source.priority) || 'routine',
-    status: asText(isExternal ? firstOf(approvalStatus, status) : status) || 'pending',
+    doctor: source.requester || '—',
+    testLabel: orderedTestNames(source, names).join(', ') || '—',
+    dateTime: formatDateTime(source.requestedAt),
+    priority: source.priority || 'routine',
+    status: (isExternal && approvalStatus.toLowerCase()) || status || 'pending',
     ...(isExternal ? { _isExternalOrder: true } : { _isLabRequest: true }),
   };
 }
@@ -52,39 +45,35 @@ const URGENCY: Record<string, number> = { stat: 0, urgent: 1, routine: 2 };
 
 /** What cannot wait first, and of those the ones that have waited longest. */
 export const byNeed = (a: IncomingRequestRow, b: IncomingRequestRow): number =>
-  URGENCY[priorityOf(a)]! - URGENCY[priorityOf(b)]! || startOf(a).localeCompare(startOf(b));
+  URGENCY[priorityOf(a)]! - URGENCY[priorityOf(b)]! || a.requestedAt.localeCompare(b.requestedAt);
 
 /** The laboratory's requests, and those outside orders that are not among them. */
 export function mergeIncoming(
-  requests: readonly LabRequest[],
-  external: readonly LabRequest[],
+  requests: readonly LabOrder[],
+  external: readonly LabOrder[],
   names: TestNames = {},
 ): IncomingRequestRow[] {
-  const known = new Set(requests.map(idOf));
+  const known = new Set(requests.map(({ _id }) => _id));
   return [
     ...requests.map(request => toIncomingRequestRow(request, false, names)),
-    ...external
-      .filter(order => !known.has(idOf(order)))
-      .map(order => toIncomingRequestRow(order, true, names)),
+    ...external.filter(order => !known.has(order._id)).map(order => toIncomingRequestRow(order, true, names)),
   ].sort(byNeed);
 }
 
-const upper = (value: unknown) => asText(value).toUpperCase();
-const lower = (value: unknown) => asText(value).toLowerCase();
-const ACCEPTED = ['APPROVED', 'AUTO_APPROVED'];
+const ACCEPTED = ['approved', 'auto_approved'];
 const CLOSED = ['completed', 'cancelled', 'rejected', 'dispatched'];
 const GONE = ['sample_collected', 'in_progress', ...CLOSED];
 
-const isAccepted = ({ status, approvalStatus }: LabRequest) =>
-  [status, approvalStatus].some(state => ACCEPTED.includes(upper(state)));
+const isAccepted = ({ status, approvalStatus }: LabOrder) =>
+  [status, approvalStatus.toLowerCase()].some(state => ACCEPTED.includes(state));
 
 /** Orders reach the laboratory before their content does. */
-const isHollow = ({ source, patientName, patientMrn, patient, veltoId, testName, tests }: LabRequest) =>
-  upper(source) === 'FHIR_API' &&
-  !firstOf(patientName, patientMrn, patient) &&
-  (!veltoId || veltoId === '—') &&
-  !testName &&
-  !(Array.isArray(tests) && tests.length > 0);
+const isHollow = ({ source, patient, patientId, tests }: LabOrder) =>
+  source.toUpperCase() === 'FHIR_API' &&
+  !patient.name &&
+  !patientId &&
+  patient.numbers.length === 0 &&
+  tests.length === 0;
 
 export type InboxTab = 'pending' | 'approved' | 'rejected' | 'all';
 
@@ -96,14 +85,13 @@ export interface InboxFilters {
 
 /** Whether a request still belongs into the inbox, and into which of its tabs. */
 export function isInTab(row: IncomingRequestRow, tab: InboxTab): boolean {
-  const status = lower(row.status);
-  if (isHollow(row) || row.isReferredOut === true) return false;
+  const { status } = row;
+  if (isHollow(row) || row.isReferredOut) return false;
   // The sample may have been refused long before the request was cancelled, and some servers still call a request
   // "sample_collected" whose sample was refused: a new one clears the mark.
-  if (tab === 'rejected')
-    return row.specimenRejected === true && !row.dispatchedAt && !CLOSED.includes(status);
-  if (row.specimenRejected || row.dispatchedAt || GONE.includes(status)) return false;
-  if (tab === 'approved') return row.status === 'approved' || row.approvalStatus === 'APPROVED';
+  if (tab === 'rejected') return row.isSampleRejected && !row.dispatchedAt && !CLOSED.includes(status);
+  if (row.isSampleRejected || row.dispatchedAt || GONE.includes(status)) return false;
+  if (tab === 'approved') return status === 'approved' || row.approvalStatus === 'APPROVED';
   return tab !== 'pending' || !isAccepted(row);
 }
 
@@ -111,14 +99,12 @@ export function isInTab(row: IncomingRequestRow, tab: InboxTab): boolean {
 export const isInInbox = (row: IncomingRequestRow): boolean =>
   isInTab(row, 'all') || isInTab(row, 'rejected');
 
-const SEARCHED = ['doctor', 'doctorName', 'clinician', 'orderedBy', 'rxId', 'veltoId'];
-
 /** What the search looks in. */
 export const searchedText = (row: IncomingRequestRow): string =>
   [
     patientName(labPatient(row)),
     patientNumber(labPatient(row)),
-    ...SEARCHED.map(field => asText(row[field])),
+    ...[row.requester, row.rxId, row.veltoId],
   ].join('\n');
 
 export const testsIn = ({ testLabel }: IncomingRequestRow): string[] =>
@@ -129,8 +115,8 @@ export const testsIn = ({ testLabel }: IncomingRequestRow): string[] =>
 
 export const fitsInbox = (row: IncomingRequestRow, { tab, urgency, test }: InboxFilters): boolean =>
   isInTab(row, tab) &&
-  (!urgency || lower(row.urgency) === lower(urgency)) &&
-  (!test || testsIn(row).some(name => lower(name) === lower(test)));
+  (!urgency || row.priority === urgency.toLowerCase()) &&
+  (!test || testsIn(row).some(name => name.toLowerCase() === test.toLowerCase()));
 
 export interface StatusPill {
   label: string;
@@ -139,19 +125,19 @@ export interface StatusPill {
 
 /** What is most worth knowing about a request's state. */
 export function requestStatusPill(row: IncomingRequestRow): StatusPill {
-  if (row.specimenRejected) {
-    const condition = inWords(row.specimenCondition);
+  if (row.isSampleRejected) {
+    const condition = inWords(row.sampleCondition);
     return { label: `Recollect${condition && ` · ${condition}`}`, color: 'warning' };
   }
-  const urgency = lower(row.urgency);
-  if (['stat', 'urgent', 'high'].includes(urgency))
-    return { label: urgency === 'stat' ? 'STAT' : 'Urgent', color: 'critical' };
+  const { priority } = row;
+  if (['stat', 'urgent', 'high'].includes(priority))
+    return { label: priority === 'stat' ? 'STAT' : 'Urgent', color: 'critical' };
   return isAccepted(row) ? { label: 'Approved', color: 'good' } : { label: 'Pending', color: 'warning' };
 }
 
 /** How long ago it was asked for, in words. */
 export function requestAge(row: IncomingRequestRow, now = Date.now()): string {
-  const start = parseMoment(startOf(row));
+  const start = parseMoment(row.requestedAt);
   if (!start) return row.dateTime;
   const minutes = Math.max(0, Math.round((now - start.getTime()) / 60_000));
   const ago = (count: number, word: string) => `${count} ${word}${count > 1 ? 's' : ''} ago`;
@@ -163,14 +149,13 @@ export function requestAge(row: IncomingRequestRow, now = Date.now()): string {
 
 /** What has happened to a request, and what it waits for. */
 export function requestTimeline(row: IncomingRequestRow): TimelineEvent[] {
-  const at = startOf(row);
-  const urgency = lower(row.urgency);
-  const condition = inWords(row.specimenCondition);
+  const { requestedAt: at, priority } = row;
+  const condition = inWords(row.sampleCondition);
   const events: TimelineEvent[] = [
     { title: `Request received${row.doctor === '—' ? '' : ` from ${row.doctor}`}`, at },
   ];
-  if (urgency === 'stat' || urgency === 'urgent') {
-    const word = urgency === 'stat' ? 'STAT' : 'urgent';
+  if (priority === 'stat' || priority === 'urgent') {
+    const word = priority === 'stat' ? 'STAT' : 'urgent';
     events.push({
       title: `Marked ${word} — TAT ${turnaroundStatus(row).targetMin}m`,
       at,
@@ -180,10 +165,10 @@ export function requestTimeline(row: IncomingRequestRow): TimelineEvent[] {
   if (row.referredFromLaboratoryName)
     events.push({ title: `Referred from ${row.referredFromLaboratoryName}`, at: row.referredAt });
   const waiting = (title: string): TimelineEvent => ({ title, detail: 'Pending', color: 'gray' });
-  if (row.specimenRejected) {
+  if (row.isSampleRejected) {
     events.push({
       title: `Specimen rejected${condition && ` — ${condition}`}`,
-      at: row.specimenRejectedAt,
+      at: row.sampleRejectedAt,
       color: 'warning',
     });
     return [...events, waiting('Awaiting recollection')];
@@ -195,9 +180,8 @@ export function requestTimeline(row: IncomingRequestRow): TimelineEvent[] {
 
 /** What can be done about a request now. */
 export function requestOffers(row: IncomingRequestRow): 'collect' | 'nothing' | 'review' {
-  const status = upper(row.status);
-  if (row.dispatchedAt || ['COMPLETED', 'REJECTED', 'CANCELLED', 'DISPATCHED'].includes(status))
-    return 'nothing';
-  if (row.specimenRejected || isAccepted(row) || status === 'SAMPLE_COLLECTED') return 'collect';
+  const { status } = row;
+  if (row.dispatchedAt || CLOSED.includes(status)) return 'nothing';
+  if (row.isSampleRejected || isAccepted(row) || status === 'sample_collected') return 'collect';
   return 'review';
 }

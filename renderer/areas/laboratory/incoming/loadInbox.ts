@@ -1,6 +1,6 @@
 import { filterByFacility, getLaboratoryScope } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
-import type { LabRequest } from '../services/labRecords';
+import type { LabOrder } from '../services/labOrder';
 import { labRequestsService } from '../services/labRequestsService';
 import { namesFor } from '../shared/requests/namesFor';
 import { readPages } from '../shared/requests/readPages';
@@ -17,7 +17,7 @@ export interface Inbox {
 export async function loadInbox(timeRange: string | undefined, signal?: AbortSignal): Promise<Inbox> {
   const scope = getLaboratoryScope();
   const [own, external] = await Promise.allSettled([
-    readPages<LabRequest>((page, limit) =>
+    readPages<LabOrder>((page, limit) =>
       labRequestsService.getAll({ limit, page, _noMerge: true, timeRange, ...scope }, signal),
     ),
     labRequestsService.getPendingExternalOrders({ limit: 100, ...scope }, signal),
@@ -25,7 +25,7 @@ export async function loadInbox(timeRange: string | undefined, signal?: AbortSig
   if (own.status === 'rejected' && external.status === 'rejected') throw own.reason;
   const requests = own.status === 'fulfilled' ? own.value : { rows: [], total: 0 };
   const orders = external.status === 'fulfilled' ? external.value.rows : [];
-  const ownRows = filterByFacility<LabRequest>(requests.rows, getFacilityId());
+  const ownRows = filterByFacility<LabOrder>(requests.rows, getFacilityId());
   const rows = mergeIncoming(ownRows, orders, await namesFor([...ownRows, ...orders]));
   return {
     rows,

@@ -17,8 +17,9 @@ import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
 import { PatientBar } from '#ui/people/PatientBar';
 import type { ScreenProps } from '#ui/shell/screen';
+import type { LabOrder } from '../services/labOrder';
 import { labPatientsService } from '../services/labPatientsService';
-import type { LabReport, LabRequest } from '../services/labRecords';
+import type { LabReport } from '../services/labReport';
 import { labRequestsService } from '../services/labRequestsService';
 import { ResultFlagTag } from '../shared/report/LabReportSheet';
 import { LabReportView } from '../shared/report/LabReportView';
@@ -27,7 +28,7 @@ import './patients.css';
 
 interface LabPatientDetailProps extends ScreenProps {
   /** The request through which the patient was opened. */
-  request?: LabRequest;
+  request?: LabOrder;
   onBack?: () => void;
 }
 
@@ -52,8 +53,7 @@ function ownOnly(entries: readonly Fields[]): Fields[] {
 
 /** The patient behind a request: who they are, how they are, and what was found before. */
 export function LabPatientDetail({ request, onBack }: LabPatientDetailProps) {
-  const id = idOf(request);
-  const patientId = asText(request?.patientId);
+  const { _id: id, patientId } = request ?? { _id: '', patientId: '' };
   const [report, setReport] = useState<{ report: LabReport; atOnce: 'print' | 'save' }>();
   useEffect(() => {
     if (!patientId) return;
@@ -84,7 +84,7 @@ export function LabPatientDetail({ request, onBack }: LabPatientDetailProps) {
   );
 
   const known = details.data;
-  const patient = { ...labPatient(request ?? {}), ...(known && { gender: known.gender }) };
+  const patient = { ...(request && labPatient(request)), ...(known && { gender: known.gender }) };
   const allergies = known
     ? allergyState({ listed: known.allergies })
     : ({ kind: details.error ? 'failed' : 'loading' } as const);

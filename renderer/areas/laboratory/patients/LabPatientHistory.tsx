@@ -28,8 +28,9 @@ import { ShortPager } from '#ui/table/ShortPager';
 import type { Column } from '#ui/table/tableRules';
 import { usePageOf } from '#ui/table/usePageOf';
 import { NewLabOrder } from '../orders/NewLabOrder';
+import type { LabOrder } from '../services/labOrder';
 import { labPatientsService } from '../services/labPatientsService';
-import type { LabReport, LabRequest } from '../services/labRecords';
+import type { LabReport } from '../services/labReport';
 import { labRequestsService } from '../services/labRequestsService';
 import { LabReportView } from '../shared/report/LabReportView';
 import { labPatient } from '../shared/requests/labIdentity';
@@ -58,14 +59,14 @@ async function loadPatients(period: string, signal: AbortSignal) {
   const scope = getLaboratoryScope();
   const timeRange = timeRangeOf(period);
   const [own, external] = await Promise.all([
-    readPages<LabRequest>((page, limit) =>
+    readPages<LabOrder>((page, limit) =>
       labRequestsService.getAll({ limit, page, timeRange, ...scope }, signal),
     ),
     labRequestsService.getPendingExternalOrders({ limit: 100, ...scope }, signal).catch(() => undefined),
   ]);
   const orders = external?.rows ?? [];
   const names = await namesFor([...own.rows, ...orders]);
-  const requests = filterByFacility<LabRequest>(own.rows, getFacilityId());
+  const requests = filterByFacility<LabOrder>(own.rows, getFacilityId());
   return {
     rows: patientsIn(historyRows(requests, orders, names)),
     missing: external ? [] : ['orders of outside providers'],
@@ -179,7 +180,7 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
   const [edited, setEdited] = useState<HistoryRow>();
   const [report, setReport] = useState<LabReport>();
   const prompt = usePrompt();
-  const patientId = String(patient.latest.patientId ?? '');
+  const { patientId } = patient.latest;
   // The period chose the patient; what is known of them reaches further back.
   const all = useLoaded({
     choice: [patientId],
@@ -282,9 +283,9 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
 }
 
 function EditRequestDialog({ request, onClose }: { request: HistoryRow; onClose: () => void }) {
-  const formOf = (of: LabRequest) => ({
+  const formOf = (of: LabOrder) => ({
     priority: priorityOf(of) as string,
-    notes: String(of.notes ?? of.clinicalNotes ?? of.clinicalIndication ?? ''),
+    notes: of.notes || of.clinicalIndication,
   });
   const draft = useDraft({
     first: formOf(request),

@@ -1,9 +1,9 @@
 import { Button, Group, Text } from '@mantine/core';
-import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
-import type { LabReport } from '../services/labRecords';
+import type { LabReport } from '../services/labReport';
+import { isCriticalFlag, type LabResult } from '../services/labResult';
 import { EdpBadge } from '../shared/requests/LabPatientCell';
 import { type HistoryRow, pendingTests, visitStatus } from './historyRules';
 import { mayHaveResults } from './useVisitResults';
@@ -21,36 +21,33 @@ interface VisitCardProps {
 }
 
 const COLORS: Record<string, string> = {
-  critical: 'red.7',
   abnormal: 'orange.7',
   high: 'orange.7',
   low: 'blue.7',
 };
 
-const ResultLine = ({ test }: { test: Fields }) => (
-  <li>
-    <span>{asText(firstOf(test.name, test.testName)) || '—'}</span>
-    <Text span fw={600} size="sm" c={COLORS[asText(test.flag).toLowerCase()]}>
-      {asText(firstOf(test.value)) || '—'} {asText(test.unit)}
-      {COLORS[asText(test.flag).toLowerCase()] && ` · ${asText(test.flag)}`}
-    </Text>
-    <span>{test.referenceRange ? `Ref: ${asText(test.referenceRange)}` : ''}</span>
-  </li>
-);
+function ResultLine({ result: { testName, value, unit, flag, referenceRange } }: { result: LabResult }) {
+  const color = isCriticalFlag(flag) ? 'red.7' : COLORS[flag];
+  return (
+    <li>
+      <span>{testName || '—'}</span>
+      <Text span fw={600} size="sm" c={color}>
+        {value || '—'} {unit}
+        {color && ` · ${flag}`}
+      </Text>
+      <span>{referenceRange && `Ref: ${referenceRange}`}</span>
+    </li>
+  );
+}
 
 /** One request of a patient with what was found. */
 export function VisitCard(props: VisitCardProps) {
   const { visit, report, loading, fetching, onEdit, onDelete, onReport } = props;
   const status = visitStatus(visit);
-  const tests = report?.tests ?? [];
-  const processed = firstOf(
-    ...tests.map(test => asText(test.verifiedByName)),
-    asText(visit.processedByName),
-    asText(visit.processedBy),
-  );
+  const results = report?.results ?? [];
+  const processed = results.map(each => each.verifiedByName).find(Boolean) || visit.processedBy;
   const waiting = pendingTests(visit);
-  const isOpen =
-    !visit.dispatchedAt && !['completed', 'rejected', 'cancelled'].includes(String(visit.status));
+  const isOpen = !visit.dispatchedAt && !['completed', 'rejected', 'cancelled'].includes(visit.status);
   return (
     <article className="lab-visit">
       <header>
@@ -63,11 +60,11 @@ export function VisitCard(props: VisitCardProps) {
           <Tag color={status.color}>{status.label}</Tag>
         </Group>
       </header>
-      {tests.length > 0 ? (
+      {results.length > 0 ? (
         <ul>
-          {tests.map((test, place) => (
+          {results.map((result, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: results have no identity but their place
-            <ResultLine key={place} test={test} />
+            <ResultLine key={place} result={result} />
           ))}
         </ul>
       ) : loading && report === undefined ? (

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { labOrderOf } from '../services/labOrder';
+import { labReportOf } from '../services/labReport';
 import {
   buildClinicalNotes,
   historyRows,
@@ -26,8 +28,8 @@ test('namesakes are two people, and one patient is one, whichever requests name 
       },
       { id: '3', patientId: 'p', patientName: 'Rose', requestDate: '2026-12-03' },
       { id: '4', patientName: 'Nobody knows' },
-    ],
-    [{ id: '3' }, { id: '5', patient: { id: 'p' }, orderDate: '2026-12-09' }],
+    ].map(labOrderOf),
+    [{ id: '3' }, { id: '5', patient: { id: 'p' }, orderDate: '2026-12-09' }].map(labOrderOf),
   );
   expect(patientsIn(rows).map(({ rows: own }) => own.map(({ id }) => id))).toEqual([
     ['5', '3'],
@@ -39,14 +41,14 @@ test('namesakes are two people, and one patient is one, whichever requests name 
 
 test('what is known from before the period adds to it, and outside orders stay', () => {
   const inPeriod = historyRows(
-    [{ id: '2', requestDate: '2026-12-02' }],
-    [{ id: 'x', orderDate: '2026-12-03' }],
+    [labOrderOf({ id: '2', requestDate: '2026-12-02' })],
+    [labOrderOf({ id: 'x', orderDate: '2026-12-03' })],
   );
   const all = historyRows(
     [
       { id: '1', requestDate: '2020-01-01' },
       { id: '2', requestDate: '2026-12-02' },
-    ],
+    ].map(labOrderOf),
     [],
   );
   expect(withEarlier(inPeriod, all).map(({ id }) => id)).toEqual(['x', '2', '1']);
@@ -55,18 +57,18 @@ test('what is known from before the period adds to it, and outside orders stay',
 test('notes: nothing is said twice, and each has its author', () => {
   const rows = [
     toHistoryRow(
-      { id: 'a', clinicalIndication: ' Fever ', notes: 'Fever', requestDate: '2026-12-01' },
+      labOrderOf({ id: 'a', clinicalIndication: ' Fever ', notes: 'Fever', requestDate: '2026-12-01' }),
       false,
     ),
     toHistoryRow(
-      { id: 'b', clinicalIndication: 'Fever', requestDate: '2026-12-05', doctorName: 'Okuk' },
+      labOrderOf({ id: 'b', clinicalIndication: 'Fever', requestDate: '2026-12-05', doctorName: 'Okuk' }),
       false,
     ),
   ];
-  const report = {
+  const report = labReportOf({
     interpretation: 'Iron deficiency',
     tests: [{ name: 'Iron', comment: 'Repeat', verifiedByName: 'Vele' }, { comment: 'Iron deficiency' }],
-  };
+  });
   const notes = buildClinicalNotes(rows, new Map([['b', report]]));
   expect(notes.map(({ id, text, doctor }) => [id, text, doctor])).toEqual([
     ['b-ip', 'Iron deficiency', 'Vele'],
@@ -83,7 +85,7 @@ test.each([
   [{ status: 'dispatched', dispatchedAt: 'x' }, 'Complete'],
   [{}, 'Pending'],
 ])('a visit with %o is %s', (request, label) => {
-  expect(visitStatus(toHistoryRow(request, false)).label).toBe(label);
+  expect(visitStatus(toHistoryRow(labOrderOf(request), false)).label).toBe(label);
 });
 
 test('a bill without a total adds up its items; what is paid is told only in part', () => {

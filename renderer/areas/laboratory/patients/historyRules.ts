@@ -1,13 +1,12 @@
-import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
-import { labCatalogService, type TestNames } from '../services/labCatalogService';
-import type { LabReport, LabRequest } from '../services/labRecords';
-import { displayRequestPatientId, testNames } from '../shared/requests/labIdentity';
-
-const text = (value: unknown) => asText(value).trim();
+import type { TestNames } from '../services/labCatalogService';
+import { type LabOrder, orderedTestNames } from '../services/labOrder';
+import type { LabReport } from '../services/labReport';
+import { displayRequestPatientId } from '../shared/requests/labIdentity';
 
 /** One request as the history of its patient shows it. */
-export interface HistoryRow extends LabRequest {
+export interface HistoryRow extends LabOrder {
   id: string;
   _isExternalOrder: boolean;
   /** The rows of one patient share it. */
@@ -16,44 +15,35 @@ export interface HistoryRow extends LabRequest {
   doctor: string;
   testLabel: string;
   dateRaw: string;
-  urgency: string;
 }
 
 /** Namesakes are two people: without any number the birth date has to tell them apart. */
-function keyOf(request: LabRequest): string {
-  const patient = inside(request.patient);
-  const number = asText(firstOf(request.patientId, idOf(patient), request.patientMrn));
-  if (number) return number;
-  const name = asText(firstOf(request.patientName, patient.name));
-  const born = asText(firstOf(patient.dateOfBirth, request.dateOfBirth)).slice(0, 10);
-  return name && born ? `${name} ${born}` : idOf(request);
+function keyOf({ _id, patientId, patient: { name, mrn, dateOfBirth } }: LabOrder): string {
+  if (patientId || mrn) return patientId || mrn;
+  return name && dateOfBirth ? `${name} ${dateOfBirth.slice(0, 10)}` : _id;
 }
 
-export function toHistoryRow(request: LabRequest, isExternal: boolean, names: TestNames = {}): HistoryRow {
-  const patient = inside(request.patient);
-  return {
-    ...request,
-    id: idOf(request),
-    _isExternalOrder: isExternal,
-    patientKey: keyOf(request),
-    patientLabel: asText(firstOf(request.patientName, patient.name, request.patientMrn)) || '—',
-    doctor: asText(firstOf(request.requestingClinicianName, request.requestedBy, request.doctorName)) || '—',
-    testLabel: labCatalogService.resolveTestLabel(request.tests, names, testNames(request) || '—'),
-    dateRaw: asText(firstOf(request.requestDate, request.orderDate, request.createdAt)),
-    urgency: asText(firstOf(request.priority, request.urgency)) || 'routine',
-  };
-}
+export const toHistoryRow = (order: LabOrder, isExternal: boolean, names: TestNames = {}): HistoryRow => ({
+  ...order,
+  id: order._id,
+  _isExternalOrder: isExternal,
+  patientKey: keyOf(order),
+  patientLabel: order.patient.name || order.patient.mrn || '—',
+  doctor: order.requester || '—',
+  testLabel: orderedTestNames(order, names).join(', ') || '—',
+  dateRaw: order.requestedAt,
+});
 
 /** The laboratory's own requests, and those outside orders that are not among them. */
 export function historyRows(
-  requests: readonly LabRequest[],
-  external: readonly LabRequest[],
+  requests: readonly LabOrder[],
+  external: readonly LabOrder[],
   names?: TestNames,
 ): HistoryRow[] {
-  const known = new Set(requests.map(idOf));
+  const known = new Set(requests.map(({ _id }) => _id));
   return [
     ...requests.map(request => toHistoryRow(request, false, names)),
-    ...external.filter(order => !known.has(idOf(order))).map(order => toHistoryRow(order, true, names)),
+    ...external.filter(order => !known.has(order._id)).map(order => toHistoryRow(order, true, names)),
   ];
 }
 
@@ -111,29 +101,26 @@ function notesOf(row: HistoryRow, report: LabReport | null | undefined): Clinica
     testLabel: row.testLabel,
     ...more,
   });
-  const indication = text(row.clinicalIndication);
-  const notes = text(firstOf(row.notes, row.clinicalNotes));
-  const inner = text(row.internalNotes);
+  const { clinicalIndication: indication, notes, internalNotes: inner } = row;
   const found: ClinicalNote[] = [];
   if (indication) found.push(note('clinical', 'ci', indication));
   if (notes && notes !== indication) found.push(note('lab', 'ln', notes));
   if (inner && inner !== notes && inner !== indication) found.push(note('lab', 'in', inner));
-  if (row.specimenRejected && row.rejectionReason)
+  if (row.isSampleRejected && row.rejectionReason)
     found.push(note('lab', 'rj', `Specimen rejected: ${row.rejectionReason}`));
   if (!report) return found;
 
-  const tests = report.tests ?? [];
-  const interpretation = text(firstOf(report.interpretation, report.comment, report.notes));
-  const verifier = firstOf(report.verifiedByName, ...tests.map(test => test.verifiedByName), row.doctor);
-  if (interpretation) found.push(note('interpretation', 'ip', interpretation, { doctor: asText(verifier) }));
-  for (const [place, test] of tests.entries()) {
-    const comment = text(firstOf(test.comment, test.interpretation));
-    const name = asText(firstOf(test.name, test.testName));
-    if (comment && comment !== interpretation)
+  const { results, interpretation, notes: said } = report;
+  const whole = interpretation || said;
+  const verifier =
+    report.verifiedByName || results.map(each => each.verifiedByName).find(Boolean) || row.doctor;
+  if (whole) found.push(note('interpretation', 'ip', whole, { doctor: verifier }));
+  for (const [place, { comment, testName, verifiedByName }] of results.entries()) {
+    if (comment && comment !== whole)
       found.push(
-        note('interpretation', `tc-${place}`, `${name || 'Test'}: ${comment}`, {
-          testLabel: name || row.testLabel,
-          doctor: asText(test.verifiedByName) || row.doctor,
+        note('interpretation', `tc-${place}`, `${testName || 'Test'}: ${comment}`, {
+          testLabel: testName || row.testLabel,
+          doctor: verifiedByName || row.doctor,
         }),
       );
   }
@@ -152,13 +139,13 @@ export function buildClinicalNotes(rows: readonly HistoryRow[], results: VisitRe
 
 const words = (code: string) => code.replaceAll('_', ' ').replace(/\b[a-z]/g, letter => letter.toUpperCase());
 
-export function visitStatus({ specimenRejected, status, dispatchedAt }: HistoryRow) {
-  const state = asText(status).toLowerCase() || 'pending';
-  if (specimenRejected && !['cancelled', 'rejected'].includes(state))
+export function visitStatus({ isSampleRejected, status, dispatchedAt }: HistoryRow) {
+  const state = status || 'pending';
+  if (isSampleRejected && !['cancelled', 'rejected'].includes(state))
     return { label: 'Recollect', color: 'critical' };
   if (state === 'cancelled' || state === 'rejected') return { label: words(state), color: 'critical' };
   if (state === 'completed' || dispatchedAt) return { label: 'Complete', color: 'good' };
-  return { label: words(state.replace('-', '_')), color: 'info' };
+  return { label: words(state), color: 'info' };
 }
 
 /** Tests that have no result yet. */

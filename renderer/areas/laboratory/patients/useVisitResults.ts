@@ -1,12 +1,12 @@
 import { useLoaded } from '#ui/data/useLoaded';
-import type { LabReport } from '../services/labRecords';
+import type { LabReport } from '../services/labReport';
 import { labRequestsService } from '../services/labRequestsService';
 import type { HistoryRow, VisitResults } from './historyRules';
 
 const MOST = 40;
 
 export const mayHaveResults = ({ status, dispatchedAt }: HistoryRow) =>
-  Boolean(dispatchedAt) || ['completed', 'dispatched', 'in_progress'].includes(String(status));
+  Boolean(dispatchedAt) || ['completed', 'dispatched', 'in_progress'].includes(status);
 
 /** The results of a patient's visits; null for one whose results could not be loaded. */
 export function useVisitResults(patientKey: string, rows: readonly HistoryRow[]) {

@@ -1,6 +1,5 @@
 import { Alert, Button, Input, SegmentedControl, Textarea, TextInput } from '@mantine/core';
 import { IconPhone } from '@tabler/icons-react';
-import { asText, firstOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -45,7 +44,7 @@ const keyOfLine = ({ key }: ResultEntryRow) => key;
 
 /** "Dr. Alice Namaliu", where it is known who ordered. */
 function clinicianOf({ whose }: SampleRow): string {
-  const name = asText(firstOf(whose.requestingClinicianName, whose.doctorName, whose.orderedBy));
+  const name = whose.requester;
   return name && !/^dr\b/i.test(name) ? `Dr. ${name}` : name;
 }
 

@@ -1,14 +1,12 @@
 import { Alert } from '@mantine/core';
-import { asText, idOf } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
-import type { LabResult } from '../services/labRecords';
 import { type QcRun, qualityControlService } from '../services/qualityControlService';
+import type { TestFindings } from '../services/testFindings';
 
 /** The failed controls that concern these results, on whichever instrument. */
-export function useFailedControls(results: readonly LabResult[] = []): readonly QcRun[] {
-  const testIds = [...new Set(results.map(({ testId, test }) => asText(testId) || idOf(test)))].filter(
-    Boolean,
-  );
+export function useFailedControls(results: readonly TestFindings[] = []): readonly QcRun[] {
+  const testIds = [...new Set(results.map(({ testId }) => testId))].filter(Boolean);
   const { data } = useLoaded({
     choice: testIds,
     when: testIds.length > 0,

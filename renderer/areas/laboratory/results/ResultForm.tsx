@@ -25,6 +25,7 @@ import { flagColumn, rangeColumn, testColumn } from './resultColumns';
 import {
   isAbnormal,
   isCritical,
+  isUnderAge,
   linesOfRequest,
   problemWith,
   type ResultEntryRow,
@@ -79,6 +80,7 @@ function columnsFor(change: (line: ResultEntryRow, entered: Entered) => void): C
           data-result
           w={176}
           autoComplete="off"
+          placeholder={line.formerly && `was ${line.formerly}`}
           rightSection={line.unit && <span className="lab-unit">{line.unit}</span>}
           rightSectionWidth={line.unit ? 84 : undefined}
           classNames={{ input: 'lab-value' }}
@@ -138,9 +140,10 @@ export function ResultForm(props: ResultFormProps) {
   );
   // What a copy on this device holds may have been corrected since.
   const collectedAt = results.fromCache ? '' : sample.collectionTime;
+  const isChild = isUnderAge(sample.whose.patient);
   const known = useMemo(
-    () => withResults(plain, results.data ?? [], collectedAt),
-    [plain, results.data, collectedAt],
+    () => withResults(plain, results.data ?? [], collectedAt, isChild),
+    [plain, results.data, collectedAt, isChild],
   );
   const lines = useMemo(
     () => known.map(line => (entered[line.key] ? { ...line, ...entered[line.key] } : line)),

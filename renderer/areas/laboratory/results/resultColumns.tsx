@@ -19,7 +19,12 @@ export const rangeColumn: ResultColumn = {
   id: 'range',
   title: 'Reference range',
   width: 130,
-  cell: line => line.referenceRange || <span className="lab-quiet">—</span>,
+  cell: line => (
+    <span className="lab-test">
+      <span>{line.referenceRange || <span className="lab-quiet">—</span>}</span>
+      {line.isAdultRange && line.referenceRange && <small>adult range</small>}
+    </span>
+  ),
 };
 
 export const flagColumn: ResultColumn = {

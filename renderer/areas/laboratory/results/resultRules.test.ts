@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { LabResult, ResultField } from '../services/labRecords';
+import { labOrderOf } from '../services/labOrder';
+import { testFindingsOf } from '../services/testFindings';
 import {
   linesOfRequest,
   numberIn,
@@ -11,8 +12,10 @@ import {
   withResults,
 } from './resultRules';
 
+const linesOf = (tests: unknown[], names: Record<string, string> = {}) =>
+  linesOfRequest(labOrderOf({ tests }).tests, '', names);
 const line = (fields: Partial<ResultEntryRow>): ResultEntryRow => ({
-  ...linesOfRequest(['K'], '', { K: 'Potassium' })[0]!,
+  ...linesOf(['K'], { K: 'Potassium' })[0]!,
   ...fields,
 });
 const potassium = { referenceRange: '3.5 - 5.0', critLow: 2.5, unit: 'mmol/L' };
@@ -24,11 +27,15 @@ test.each<[string, Partial<ResultEntryRow>, string | undefined]>([
   ['9', potassium, 'HIGH'],
   ['6.8 mmol/L', { ...potassium, critHigh: 6 }, 'CRITICAL HIGH'],
   ['<2', potassium, 'CRITICAL LOW'],
-  ['1,200', { referenceRange: '150–400' }, 'HIGH'],
+  ['1,200.5', { referenceRange: '150–400' }, 'HIGH'],
+  ['0,12', { referenceRange: '0 - 0.5' }, 'NORMAL'],
   ['15', { referenceRange: '10 to 20' }, 'NORMAL'],
   // Limits without a range that can be read, and none at all.
   ['5.1', { critHigh: 4 }, 'CRITICAL HIGH'],
-  ['60', { referenceRange: '70 - ', critLow: 54 }, undefined],
+  ['60', { referenceRange: 'from 70', critLow: 54 }, 'LOW'],
+  // A grown-up's range tells nothing of a child, but for what is critical.
+  ['100', { referenceRange: '60 - 110', isAdultRange: true }, undefined],
+  ['742', { referenceRange: '60 - 110', critHigh: 500, isAdultRange: true }, 'CRITICAL HIGH'],
   ['5', {}, undefined],
   // No numbers, whatever digits they hold.
   ['1:80', { referenceRange: '0 - 40' }, undefined],
@@ -50,23 +57,27 @@ test('values go out as numbers where they are some, with what the person saw', (
   expect(valuesOf([line({ value: '<5' })]).values).toEqual({ result: '<5' });
 });
 
-test('a decimal comma is asked back: the server would read a text, and no limit would hold', () => {
-  expect(problemWith([line({ value: '6,8' })])).toBe('Potassium: write decimals with a point, 6.8.');
-  expect(problemWith([line({ value: '1,200' })])).toBe('');
-  expect(problemWith([line({ value: '3' }), line({ value: ' ' })])).toBe(
-    'Please enter a result value for all tests.',
-  );
+test.each([
+  ['6,8', ''],
+  ['0,123', 'Potassium: write decimals with a point, 0.123.'],
+  ['1,200', 'Potassium: is it 1200 or 1.200? Write it without a comma.'],
+  ['6.8 H', 'Potassium: write only the number, without "H".'],
+  ['haemolysed', ''],
+  [' ', 'Please enter a result value for all tests.'],
+])('"%s": what could alarm nobody, or be another number, is asked back', (value, problem) => {
+  expect(problemWith([line({ ...potassium, value })])).toBe(problem);
 });
 
-const result = (id: string, testName: string, fields: ResultField[] = []): LabResult => ({
-  id,
-  test: { testName, fieldDefinitions: fields },
-});
+const result = (id: string, testName: string, fieldDefinitions: object[] = []) =>
+  testFindingsOf({ id, test: { testName, fieldDefinitions } });
 
 test('a value never lands under another test, in whatever order the records come', () => {
-  const lines = linesOfRequest([{ testName: 'Sodium' }, { testName: 'Iron, total' }, 'Potassium'], '', {});
+  const lines = linesOf([{ testName: 'Sodium' }, { testName: 'Iron, total' }, 'Potassium']);
   const results = [result('x', 'Something else'), result('k', 'POTASSIUM'), result('n', 'sodium')];
-  const pairs = [...pairResults(lines, results)].map(([{ id }, own]) => [id, own.map(each => each.testName)]);
+  const pairs = [...pairResults(lines, results)].map(([{ _id }, own]) => [
+    _id,
+    own.map(each => each.testName),
+  ]);
   expect(pairs).toEqual([
     ['x', ['Iron, total']],
     ['k', ['Potassium']],
@@ -76,7 +87,7 @@ test('a value never lands under another test, in whatever order the records come
   // Two that fit no name could be either; records that name no test stand in the order of the request.
   const strange = [result('x', 'Something else'), result('y', 'Anything'), result('n', 'sodium')];
   expect(pairResults(lines, strange).size).toBe(1);
-  expect(pairResults(lines, [{ id: 'a' }, { id: 'b' }, { id: 'c' }]).size).toBe(3);
+  expect(pairResults(lines, [{ id: 'a' }, { id: 'b' }, { id: 'c' }].map(testFindingsOf)).size).toBe(3);
 });
 
 test('a panel has a line for each of its values', () => {
@@ -84,14 +95,14 @@ test('a panel has a line for each of its values', () => {
     { fieldName: 'hb', label: 'Haemoglobin', unit: 'g/dL', referenceRange: { low: 11.5, criticalLow: 7 } },
     { fieldName: 'plt', label: 'Platelets' },
   ]);
-  const lines = withResults(linesOfRequest(['FBC'], '', { FBC: 'Full blood count' }), [count]);
+  const lines = withResults(linesOf(['FBC'], { FBC: 'Full blood count' }), [count]);
   expect(lines).toMatchObject([
     {
       key: '0.hb',
       testName: 'Haemoglobin',
       panel: 'Full blood count',
       unit: 'g/dL',
-      referenceRange: '11.5 - ',
+      referenceRange: 'from 11.5',
       critLow: 7,
     },
     { key: '0.plt', testName: 'Platelets', unit: '', referenceRange: '' },
@@ -100,12 +111,17 @@ test('a panel has a line for each of its values', () => {
 });
 
 test('what was saved of this sample is filled in, never what was found in one that was refused', () => {
-  const result: LabResult = {
-    id: 'r',
-    test: { testCode: 'K', fieldDefinitions: [{ fieldName: 'result' }] },
-    values: { result: 4.2 },
-    resultedAt: '2026-12-30T10:00:00Z',
-  };
-  const valueAt = (taken: string) => withResults([line({})], [result], taken)[0]!.value;
+  const result = (unit: string) =>
+    testFindingsOf({
+      id: 'r',
+      test: { testCode: 'K', fieldDefinitions: [{ fieldName: 'result', unit: 'mmol/L' }] },
+      values: { result: 4.2 },
+      fieldFlags: { result: { unit } },
+      resultedAt: '2026-12-30T10:00:00Z',
+    });
+  const valueAt = (taken: string) => withResults([line({})], [result('mmol/L')], taken)[0]!.value;
   expect(['2026-12-30T09:00:00Z', '2026-12-30T11:00:00Z', ''].map(valueAt)).toEqual(['4.2', '', '']);
+  // The laboratory measures in another unit since: the same number would be another value.
+  const [changed] = withResults([line({})], [result('mg/dL')], '2026-12-30T09:00:00Z');
+  expect(changed).toMatchObject({ value: '', formerly: '4.2 mg/dL', unit: 'mmol/L' });
 });

@@ -1,7 +1,14 @@
-import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
-import { labCatalogService, type TestNames } from '../services/labCatalogService';
-import type { LabResult, ResultFlags, ResultRange, ResultValues } from '../services/labRecords';
+import { misleadsInChildren } from '#core/clinical/testFacts';
+import { asNumber, asText, type Fields } from '#core/kit/answers';
+import { ageOf, parseMoment } from '#core/kit/dates';
+import type { TestNames } from '../services/labCatalogService';
+import type { OrderedTest } from '../services/labOrder';
+import type { LabPerson } from '../services/labPerson';
+import type { ResultFlags, ResultValues } from '../services/labRecords';
+import { judge, type ResultFlag, rangeIn, rangeText } from '../services/resultJudgement';
+import { markOf, type TestFindings } from '../services/testFindings';
+
+export type { ResultFlag } from '../services/resultJudgement';
 
 /** One value to be entered. Panels such as a blood count have several. */
 export interface ResultEntryRow {
@@ -23,26 +30,29 @@ export interface ResultEntryRow {
   fieldName: string;
   /** The value that the server has for it already. */
   held?: string;
+  /** The same with its unit, where the test is done in another one by now: it has to be entered anew. */
+  formerly?: string;
+  /** The range is a grown-up's, and the patient is not: only the critical limits count. */
+  isAdultRange?: boolean;
 }
 
 const emptyLine = { value: '', unit: '', referenceRange: '', fieldName: 'result', testId: '', testCode: '' };
 
 /** The lines as the request alone tells them: one for each test. */
-export function linesOfRequest(tests: unknown, fallback: string, names: TestNames): ResultEntryRow[] {
-  if (!Array.isArray(tests) || tests.length === 0) return [{ ...emptyLine, key: '0', testName: fallback }];
-  return tests.map((test, index) => {
-    const record = isRecord(test) ? test : {};
-    const plain = isRecord(test) ? asText(firstOf(test.testName, test.name, test.testCode)) : asText(test);
-    return {
-      ...emptyLine,
-      key: String(index),
-      testId: idOf(record),
-      testCode: isRecord(test) ? asText(test.testCode) : asText(test),
-      testName: labCatalogService.resolveTestLabel(test, names, plain || '—'),
-      unit: asText(record.unit),
-      referenceRange: asText(firstOf(record.referenceRange, record.normalRange)),
-    };
-  });
+export function linesOfRequest(
+  tests: readonly OrderedTest[],
+  fallback: string,
+  names: TestNames,
+): ResultEntryRow[] {
+  if (tests.length === 0) return [{ ...emptyLine, key: '0', testName: fallback }];
+  return tests.map(({ _id, code, name, unit, referenceRange }, index) => ({
+    ...emptyLine,
+    key: String(index),
+    testId: _id,
+    testCode: code,
+    testName: name || names[code.toUpperCase()] || code || '—',
+    ...{ unit, referenceRange },
+  }));
 }
 
 const plain = (text: unknown) =>
@@ -50,10 +60,10 @@ const plain = (text: unknown) =>
     .toLowerCase()
     .replace(/[^\p{L}\p{N}]/gu, '');
 
-const isOf = (line: ResultEntryRow, { test, testId }: LabResult): boolean => {
-  if (line.testId && [idOf(test), asText(testId)].includes(line.testId)) return true;
+const isOf = (line: ResultEntryRow, { testId, testName, testCode }: TestFindings): boolean => {
+  if (line.testId && line.testId === testId) return true;
   const own = [line.panel ?? line.testName, line.testCode].map(plain).filter(Boolean);
-  return [test?.testName, test?.testCode].map(plain).some(name => own.includes(name));
+  return [testName, testCode].map(plain).some(name => own.includes(name));
 };
 
 /**
@@ -63,11 +73,11 @@ const isOf = (line: ResultEntryRow, { test, testId }: LabResult): boolean => {
  */
 export function pairResults<Line extends ResultEntryRow>(
   lines: readonly Line[],
-  results: readonly LabResult[],
-): Map<LabResult, Line[]> {
-  const pairs = new Map<LabResult, Line[]>();
+  results: readonly TestFindings[],
+): Map<TestFindings, Line[]> {
+  const pairs = new Map<TestFindings, Line[]>();
   let open = [...lines];
-  const take = (result: LabResult, own: Line[]) => {
+  const take = (result: TestFindings, own: Line[]) => {
     if (own.length === 0) return;
     pairs.set(result, own);
     open = open.filter(line => !own.includes(line));
@@ -75,75 +85,84 @@ export function pairResults<Line extends ResultEntryRow>(
   for (const result of results)
     take(
       result,
-      open.filter(line => line.resultId && line.resultId === idOf(result)),
+      open.filter(line => line.resultId && line.resultId === result._id),
     );
   for (const result of results)
     if (!pairs.has(result)) take(result, open.filter(line => isOf(line, result)).slice(0, 1));
   const left = results.filter(result => !pairs.has(result));
   const isSafe =
-    left.length === 1 || !left.some(({ test }) => plain(test?.testName) || plain(test?.testCode));
+    left.length === 1 || !left.some(({ testName, testCode }) => plain(testName) || plain(testCode));
   if (left.length === open.length && isSafe)
     for (const [index, result] of left.entries()) take(result, [open[index]!].slice());
   return new Map(results.filter(result => pairs.has(result)).map(result => [result, pairs.get(result)!]));
 }
 
-const bound = (value: unknown) => asText(value);
-
-function rangeText(range: string | ResultRange | undefined): string | undefined {
-  if (!isRecord(range)) return asText(range) || undefined;
-  const { low, high } = range as ResultRange;
-  return firstOf(low, high) === undefined ? undefined : `${bound(low)} - ${bound(high)}`;
-}
-
 /** What was found in this very sample. Values from before it was taken belong to one that could not be used. */
-export function heldValues({ values, resultedAt }: LabResult, collectedAt: string): Fields {
-  const [found, taken] = [parseMoment(asText(resultedAt)), parseMoment(collectedAt)];
-  return isRecord(values) && found && taken && found >= taken ? values : {};
+export function heldValues({ values, resultedAt }: TestFindings, collectedAt: string): Fields {
+  const [found, taken] = [parseMoment(resultedAt), parseMoment(collectedAt)];
+  return values && found && taken && found >= taken ? values : {};
 }
+
+/** Under 18; somebody of unknown age counts as grown up, since most patients are. */
+export const isUnderAge = ({ dateOfBirth, age }: Pick<LabPerson, 'dateOfBirth' | 'age'>): boolean =>
+  (ageOf(dateOfBirth) ?? Number.parseInt(age, 10)) < 18;
+
+const sameUnit = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase();
 
 /**
  * The lines with what the laboratory keeps for each test: units, ranges and critical limits, and what was saved
- * for this sample before.
+ * for this sample before. A value that was saved in another unit is not filled in: under the new one it would be
+ * another value.
  */
 export function withResults(
   lines: readonly ResultEntryRow[],
-  results: readonly LabResult[],
+  results: readonly TestFindings[],
   collectedAt = '',
+  isChild = false,
 ): ResultEntryRow[] {
   const pairs = pairResults(lines, results);
   const resultOf = new Map([...pairs].flatMap(([result, own]) => own.map(line => [line, result] as const)));
   return lines.flatMap(line => {
     const result = resultOf.get(line);
     if (!result) return [line];
-    const fields = result.test?.fieldDefinitions ?? [];
+    const { _id: resultId, fields } = result;
     const saved = heldValues(result, collectedAt);
-    const before = (name: string) => {
+    const before = (name: string, unit: string): Partial<ResultEntryRow> => {
       const held = asText(saved[name]);
-      return held && { held, value: held };
+      const itsUnit = asText(markOf(result, name).unit);
+      if (held && itsUnit && !sameUnit(itsUnit, unit)) return { held, formerly: `${held} ${itsUnit}` };
+      return held ? { held, value: held } : {};
     };
-    if (fields.length === 0) return [{ ...line, resultId: idOf(result), ...before(line.fieldName) }];
+    if (fields.length === 0) return [{ ...line, resultId, ...before(line.fieldName, line.unit) }];
     return fields.map((field, index): ResultEntryRow => {
-      const limits = (isRecord(field.referenceRange) ? field.referenceRange : {}) as ResultRange;
       const isPart = fields.length > 1;
+      const fieldName = field.name || 'result';
+      const unit = field.unit || (isPart ? '' : result.unit || line.unit);
+      const limits = typeof field.range === 'string' ? {} : field.range;
+      const own = rangeText(field.patientRange);
       return {
         ...line,
         // What was typed for the panel as a whole is none of its values.
-        key: isPart ? `${line.key}.${asText(field.fieldName) || index}` : line.key,
-        ...(isPart && { testName: asText(field.label) || line.testName, panel: line.testName }),
-        unit:
-          asText(firstOf(field.unit, isPart ? undefined : result.test?.unit)) || (isPart ? '' : line.unit),
-        referenceRange: rangeText(field.referenceRange) ?? (isPart ? '' : line.referenceRange),
+        key: isPart ? `${line.key}.${field.name || index}` : line.key,
+        ...(isPart && { testName: field.label || line.testName, panel: line.testName }),
+        unit,
+        referenceRange: own || rangeText(field.range) || (isPart ? '' : line.referenceRange),
+        isAdultRange: isChild && !own && misleadsInChildren(result.testCode || line.testCode),
         critLow: asNumber(limits.criticalLow),
         critHigh: asNumber(limits.criticalHigh),
-        resultId: idOf(result),
-        fieldName: asText(field.fieldName) || 'result',
-        ...before(asText(field.fieldName) || 'result'),
+        resultId,
+        fieldName,
+        ...before(fieldName, unit),
       };
     });
   });
 }
 
-const NUMBER = /^([<>≤≥])?\s*(-?\d{1,3}(?:,\d{3})+(?:\.\d+)?|-?\d*\.?\d+|-?\d+\.)$/;
+const SIGN = /^[<>≤≥]\s*/;
+/** "1,200,000" and "1,200.5" can be read in one way only; "1,200" in two, and "0,123" is no number of this country. */
+const PLAIN = /^-?(\d+\.?\d*|\.\d+)$/;
+const GROUPED = /^-?[1-9]\d{0,2}(,\d{3})+(\.\d+)?$/;
+const DECIMAL_COMMA = /^-?\d+,\d+$/;
 
 /** What was typed without its unit. */
 function withoutUnit({ value, unit }: Pick<ResultEntryRow, 'value' | 'unit'>): string {
@@ -152,33 +171,40 @@ function withoutUnit({ value, unit }: Pick<ResultEntryRow, 'value' | 'unit'>): s
   return hasUnit ? text.slice(0, -unit.length).trim() : text;
 }
 
-/** One plain number, also after "<" or ">". A titre such as 1:80 is none. */
-export function numberIn(line: Pick<ResultEntryRow, 'value' | 'unit'>): number | undefined {
-  const [, , digits] = NUMBER.exec(withoutUnit(line)) ?? [];
-  return digits === undefined ? undefined : asNumber(digits.replaceAll(',', ''));
+/** Typed in a way that can mean two numbers. */
+function twoWays(line: Pick<ResultEntryRow, 'value' | 'unit'>): string {
+  const text = withoutUnit(line).replace(SIGN, '');
+  return /^-?\d{1,3},\d{3}$/.test(text) ? text : '';
 }
 
-const RANGE = /(-?\d+(?:\.\d+)?)\s*(?:[-–]|to)+\s*(-?\d+(?:\.\d+)?)/i;
-
-export type ResultFlag = 'CRITICAL LOW' | 'CRITICAL HIGH' | 'LOW' | 'HIGH' | 'NORMAL';
+/** One plain number, also after "<" or ">". A titre such as 1:80 is none. */
+export function numberIn(line: Pick<ResultEntryRow, 'value' | 'unit'>): number | undefined {
+  const text = withoutUnit(line).replace(SIGN, '');
+  if (twoWays(line)) return undefined;
+  if (GROUPED.test(text)) return asNumber(text.replaceAll(',', ''));
+  if (DECIMAL_COMMA.test(text)) return asNumber(text.replace(',', '.'));
+  return PLAIN.test(text) ? asNumber(text) : undefined;
+}
 
 /** How a value stands to its range. The critical limits count by themselves, also where no range can be read. */
 export function resultFlag(line: ResultEntryRow): ResultFlag | undefined {
-  const value = numberIn(line);
-  if (value === undefined) return undefined;
-  const { critLow, critHigh } = line;
-  if (critLow !== undefined && value <= critLow) return 'CRITICAL LOW';
-  if (critHigh !== undefined && value >= critHigh) return 'CRITICAL HIGH';
-  const [, low, high] = RANGE.exec(line.referenceRange) ?? [];
-  if (low === undefined || high === undefined) return undefined;
-  return value < Number(low) ? 'LOW' : value > Number(high) ? 'HIGH' : 'NORMAL';
+  const number = numberIn(line);
+  if (number === undefined) return undefined;
+  const [sign = ''] = SIGN.exec(withoutUnit(line)) ?? [];
+  const { critLow: criticalLow, critHigh: criticalHigh } = line;
+  const flag = judge(`${sign}${number}`, { ...rangeIn(line.referenceRange), criticalLow, criticalHigh });
+  // A grown-up's range says nothing of a child; its critical limits count all the same.
+  return line.isAdultRange && !flag?.startsWith('CRITICAL') ? undefined : flag;
 }
+
+const hasLimits = (line: ResultEntryRow): boolean =>
+  Object.keys(rangeIn(line.referenceRange)).length > 0 ||
+  line.critLow !== undefined ||
+  line.critHigh !== undefined;
 
 /** Typed where numbers have limits, but no number: nothing would tell that it is critical. */
 export const escapesLimits = (line: ResultEntryRow): boolean =>
-  line.value.trim() !== '' &&
-  numberIn(line) === undefined &&
-  (RANGE.test(line.referenceRange) || line.critLow !== undefined || line.critHigh !== undefined);
+  line.value.trim() !== '' && numberIn(line) === undefined && hasLimits(line);
 
 export const isFlagCritical = (line: ResultEntryRow): boolean =>
   resultFlag(line)?.startsWith('CRITICAL') ?? false;
@@ -188,27 +214,39 @@ export function isAbnormal(line: ResultEntryRow): boolean {
   return line.abnormal ?? (flag !== undefined && flag !== 'NORMAL');
 }
 
+/** "6.8 H", as analysers print it: compared with nothing, a critical value would alarm nobody. */
+const isNumberWithMore = (line: ResultEntryRow): boolean =>
+  escapesLimits(line) && /^[<>≤≥]?\s*-?\d[\d.,]*\s*[^\d\s.,:/]/.test(withoutUnit(line));
+
 /** What has to be put right before anything is sent. */
 export function problemWith(lines: readonly ResultEntryRow[]): string {
   if (lines.some(({ value }) => !value.trim())) return 'Please enter a result value for all tests.';
-  const comma = lines.find(line => /^[<>]?\s*-?\d+,\d{1,2}$/.test(withoutUnit(line)));
-  return comma ? `${comma.testName}: write decimals with a point, ${comma.value.replace(',', '.')}.` : '';
+  for (const line of lines) {
+    const text = twoWays(line);
+    const point = text.replace(',', '.');
+    if (/^-?0/.test(text)) return `${line.testName}: write decimals with a point, ${point}.`;
+    if (text)
+      return `${line.testName}: is it ${text.replace(',', '')} or ${point}? Write it without a comma.`;
+    if (isNumberWithMore(line))
+      return `${line.testName}: write only the number, without "${line.value.trim().replace(/^[<>≤≥\s\d.,-]+/, '')}".`;
+  }
+  return '';
 }
 
 function sentValue(line: ResultEntryRow): string | number {
   const text = withoutUnit(line);
   const number = numberIn(line);
-  return number !== undefined && !/^[<>≤≥]/.test(text) ? number : line.value.trim();
+  if (number === undefined) return line.value.trim();
+  const [sign = ''] = SIGN.exec(text) ?? [];
+  return sign ? `${sign.trim()}${number}` : number;
 }
 
 /** Whether the server has exactly this already, so that sending it again would only undo what followed. */
-export function isHeld(result: LabResult, sent: ResultValues, collectedAt: string): boolean {
+export function isHeld(result: TestFindings, sent: ResultValues, collectedAt: string): boolean {
   const values = heldValues(result, collectedAt);
-  const flags = isRecord(result.fieldFlags) ? result.fieldFlags : {};
   const isSame = ([name, value]: [string, unknown]) => {
-    const [own, its] = [sent.fieldFlags[name], flags[name]];
-    const isMarkedAlike =
-      isRecord(its) && own?.isAbnormal === its.isAbnormal && (!own?.isCritical || its.isCritical === true);
+    const [own, its] = [sent.fieldFlags[name], markOf(result, name)];
+    const isMarkedAlike = own?.isAbnormal === its.isAbnormal && (!own?.isCritical || its.isCritical === true);
     return values[name] === value && isMarkedAlike;
   };
   return (
@@ -219,17 +257,17 @@ export function isHeld(result: LabResult, sent: ResultValues, collectedAt: strin
 }
 
 /** The critical value that this one takes the place of, as somebody may have been told it. */
-export function criticalBefore(result: LabResult, line: ResultEntryRow, collectedAt: string): string {
-  const values = collectedAt ? heldValues(result, collectedAt) : inside(result.values);
+export function criticalBefore(result: TestFindings, line: ResultEntryRow, collectedAt: string): string {
+  const values = collectedAt ? heldValues(result, collectedAt) : (result.values ?? {});
   const before = asText(values[line.fieldName]);
-  const wasCritical = inside(inside(result.fieldFlags)[line.fieldName]).isCritical === true;
-  if (!wasCritical || !before || before === asText(sentValue(line))) return '';
-  return [before, line.unit].filter(Boolean).join(' ');
+  const { isCritical: wasCritical, unit } = markOf(result, line.fieldName);
+  if (wasCritical !== true || !before || before === asText(sentValue(line))) return '';
+  return [before, asText(unit) || line.unit].filter(Boolean).join(' ');
 }
 
 /** What a colleague has saved for the same sample since this form was opened; it must not be overwritten unseen. */
 export function enteredMeanwhile(
-  pairs: Iterable<readonly [LabResult, readonly ResultEntryRow[]]>,
+  pairs: Iterable<readonly [TestFindings, readonly ResultEntryRow[]]>,
   collectedAt: string,
 ): string {
   for (const [result, lines] of pairs) {
@@ -237,7 +275,7 @@ export function enteredMeanwhile(
     for (const line of lines) {
       const now = asText(values[line.fieldName]);
       if (!now || now === line.held || now === asText(sentValue(line))) continue;
-      const who = asText(result.enteredByName) || 'Somebody else';
+      const who = result.enteredByName || 'Somebody else';
       const found = [line.testName, now, line.unit].filter(Boolean).join(' ');
       return `${who} has saved ${found} meanwhile. Close this form and open it again to see it.`;
     }

@@ -1,7 +1,8 @@
 import { isOfflineError } from '#core/http/ApiError';
-import { asText, type Fields, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { asText, type Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { labRequestsService } from '../services/labRequestsService';
+import { markOf, type TestFindings } from '../services/testFindings';
 import {
   criticalBefore,
   enteredMeanwhile,
@@ -47,20 +48,19 @@ interface Entry {
 }
 
 /** What the server says of a critical value; nothing where it judges it otherwise. */
-function criticalFlagOf(answer: unknown, fieldName: string): Fields | undefined {
-  const { fieldFlags } = recordOf(answer) ?? {};
-  const flag = isRecord(fieldFlags) ? fieldFlags[fieldName] : undefined;
-  return isRecord(flag) && flag.isCritical === true ? flag : undefined;
+function criticalFlagOf(saved: TestFindings, fieldName: string): Fields | undefined {
+  const flag = markOf(saved, fieldName);
+  return flag.isCritical === true ? flag : undefined;
 }
 
 /** The server judges, but without a connection nobody would: what the person saw counts too. */
 function noticesOf(
-  answer: unknown,
+  answer: TestFindings,
   resultId: string,
   lines: readonly ResultEntryRow[],
   beforeOf: (line: ResultEntryRow) => string,
 ): CriticalResultNotice[] {
-  const isJudged = recordOf(answer)?.isCritical === true;
+  const isJudged = answer.isCritical;
   const critical = lines.filter(
     line => criticalFlagOf(answer, line.fieldName) || isCritical(line) || isFlagCritical(line),
   );
@@ -104,13 +104,13 @@ export async function saveResults(entry: Entry): Promise<SavedResults> {
   const results = await labRequestsService.getResults(requestId);
   if (results.length === 0)
     throw new Error('No result entity found for this request. The backend may not have created one yet.');
-  const pairs = [...pairResults(lines, results)].filter(([result]) => idOf(result));
+  const pairs = [...pairResults(lines, results)].filter(([result]) => result._id);
   if (pairs.length === 0) throw new Error('Could not match entered values to result records.');
   const conflict = enteredMeanwhile(pairs, collectedAt);
   if (conflict) throw new EnteredMeanwhile(conflict);
   const saved: SavedResults = { notices: [] };
   for (const [index, [result, own]] of pairs.entries()) {
-    const resultId = idOf(result);
+    const resultId = result._id;
     try {
       const values = valuesOf(own, equipmentId, index === 0 ? notes : '');
       const isThere = isHeld(result, values, collectedAt);

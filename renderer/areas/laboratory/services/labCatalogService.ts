@@ -14,8 +14,8 @@ import {
 } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { lisClient } from '#core/lab/lisClient';
-import type { ResultField } from './labRecords';
 import { lisDepartmentsService } from './lisDepartmentsService';
+import type { ResultRange } from './resultJudgement';
 
 type ReadOptions = Parameters<typeof lisClient.get>[2];
 
@@ -24,6 +24,14 @@ export interface CatalogTest extends Fields {
   _id?: string;
   id?: string;
   labTest?: MasterTest;
+}
+
+/** One value that a test gives. */
+export interface ResultField extends Fields {
+  fieldName?: string;
+  label?: string;
+  unit?: string;
+  referenceRange?: string | ResultRange;
 }
 
 /** How a test is done, whichever laboratories offer it. */

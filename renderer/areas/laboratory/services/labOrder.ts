@@ -70,8 +70,8 @@ export const labOrderOf = recordReader(
     tests: testsOf,
     /** "stat", "urgent" or "routine"; empty where nobody said, which is routine. */
     priority: code('priority', 'urgency', 'fhirPriority'),
-    /** In one spelling: "sample_collected". Without one it is pending. */
-    status: order => orderState(status(order)) || 'pending',
+    /** In one spelling: "sample_collected". Without one it is new. */
+    status: order => orderState(status(order)),
     /** In capitals. "APPROVED" and "AUTO_APPROVED" are accepted; "NOT_REQUIRED" was raised in the laboratory. */
     approvalStatus: order => approval(order).toUpperCase(),
     /** "FHIR_API" came from the health records. */
@@ -85,7 +85,7 @@ export const labOrderOf = recordReader(
     rejectionReason: text('rejectionReason'),
     requestedAt: text('requestDate', 'orderDate', 'orderedAt', 'requestedAt', 'date', 'createdAt'),
     updatedAt: text('updatedAt'),
-    completedAt: text('completedAt', 'resultDate'),
+    completedAt: text('completedAt'),
     /** Set once the result has left the laboratory, whatever the state says. */
     dispatchedAt: text('dispatchedAt'),
     dispatchMethod: text('dispatchMethod'),
@@ -101,6 +101,8 @@ export const labOrderOf = recordReader(
     bedNumber: text('bedNumber', 'bed.bedNumber', 'bed.number'),
     clinicalIndication: text('clinicalIndication', 'indication', 'reason'),
     notes: text('notes', 'clinicalNotes'),
+    internalNotes: text('internalNotes'),
+    processedBy: order => nameIn(order.processedByName, order.processedBy),
     facilityId: reference('facilityId', 'facility'),
     laboratoryId: reference('laboratoryId', 'laboratory'),
     /** Another laboratory sent it here. */

@@ -2,7 +2,6 @@ import { isRefusal } from '#core/http/ApiError';
 import {
   asText,
   expectList,
-  expectPage,
   expectRecord,
   type Fields,
   firstOf,
@@ -16,28 +15,21 @@ import { isServerAvailable } from '#core/offline/availability';
 import { isNetworkError } from '#core/offline/offlineWrites';
 import { getLaboratoryScope } from '#core/session/requestScope';
 import { readCounts, readDispatchOverview, readStatistics, readWorkload } from './labFigures';
-import type {
-  CriticalNotice,
-  LabReport,
-  LabRequest,
-  LabResult,
-  LabSample,
-  NewLabRequest,
-  ResultValues,
-  SampleCollection,
-} from './labRecords';
+import { type LabOrder, labOrderOf } from './labOrder';
+import type { CriticalNotice, NewLabRequest, ResultValues, SampleCollection } from './labRecords';
+import { type LabReport, labReportOf } from './labReport';
 import { labAt } from './labRoutes';
+import { type LabSample, labSampleOf } from './labSample';
 import { type LabQuery, labOrFacility, readOfLaboratory } from './labScope';
-
-export type { LabReport, LabRequest, LabResult, LabSample } from './labRecords';
+import { type TestFindings, testFindingsOf } from './testFindings';
 
 const requestAt = (id: string, action = '') => path`/laboratory/requests/${id}` + action;
 const resultAt = (id: string) => path`/laboratory/results/${id}`;
 const REQUESTS = '/laboratory/requests';
 const onlineOnly = (signal?: AbortSignal) => ({ noOffline: true, signal });
 
-const requests = async (address: string, query?: LabQuery, signal?: AbortSignal): Promise<Page<LabRequest>> =>
-  expectPage<LabRequest>(await lisClient.get(address, query, { signal }), 'requests');
+const requests = async (address: string, query?: LabQuery, signal?: AbortSignal): Promise<Page<LabOrder>> =>
+  labOrderOf.page(await lisClient.get(address, query, { signal }));
 
 /** A step of one request. Until the server has it, lists here show the state to which it leads. */
 const step =
@@ -78,23 +70,19 @@ async function withTime(requestId: string, sample: SampleCollection): Promise<Sa
 /** Orders on the laboratory's server: from their arrival over samples and results to the doctor. */
 export const labRequestsService = {
   getAll: (query?: LabQuery, signal?: AbortSignal) => requests(REQUESTS, query, signal),
-  create: async (request: NewLabRequest) =>
-    expectRecord<LabRequest>(await lisClient.post(REQUESTS, request), 'request'),
+  create: async (request: NewLabRequest) => labOrderOf.written(await lisClient.post(REQUESTS, request)),
   getById: async (id: string, signal?: AbortSignal) =>
-    expectRecord<LabRequest>(await lisClient.get(requestAt(id), undefined, { signal }), 'request'),
+    labOrderOf.one(await lisClient.get(requestAt(id), undefined, { signal })),
   update: (id: string, changes: Fields): Promise<unknown> => lisClient.patch(requestAt(id), changes),
   delete: (id: string): Promise<unknown> => lisClient.delete(requestAt(id)),
-  getByPatient: async (patientId: string, query?: LabQuery, signal?: AbortSignal): Promise<LabRequest[]> =>
+  getByPatient: async (patientId: string, query?: LabQuery, signal?: AbortSignal): Promise<LabOrder[]> =>
     (await requests(path`/laboratory/requests/patient/${patientId}`, { _noMerge: true, ...query }, signal))
       .rows,
-  /** What one clinician ordered, wherever from. */
-  getByRequester: async (
-    requesterId: string,
-    query?: LabQuery,
-    signal?: AbortSignal,
-  ): Promise<LabRequest[]> => {
+  /** What one clinician ordered, wherever from; as sent, since it stands in one list with other kinds of orders. */
+  getByRequester: async (requesterId: string, query?: LabQuery, signal?: AbortSignal): Promise<Fields[]> => {
     const asked = { requestedBy: requesterId, limit: 100, _noMerge: true, ...query };
-    return (await requests('/laboratory/incoming-requests/search', asked, signal)).rows;
+    const answer = await lisClient.get('/laboratory/incoming-requests/search', asked, { signal });
+    return expectList(answer, 'requests');
   },
   getIncomingRequests: (query?: LabQuery, signal?: AbortSignal) =>
     requests('/laboratory/incoming-requests', query, signal),
@@ -167,15 +155,15 @@ export const labRequestsService = {
       { condition, reason },
     ),
   getSamples: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<LabSample>> =>
-    expectPage<LabSample>(await lisClient.get('/laboratory/samples', query, { signal }), 'samples'),
+    labSampleOf.page(await lisClient.get('/laboratory/samples', query, { signal })),
   /** The same from another place, for when the list itself cannot be had. */
   getSampleFallbackList: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<LabSample>> =>
-    expectPage<LabSample>(await lisClient.get(labAt('specimens'), query, { signal }), 'specimens'),
+    labSampleOf.page(await lisClient.get(labAt('specimens'), query, { signal })),
   /** Approved requests from which nothing was taken yet. */
   getAwaitingCollection: async (
     query: LabQuery & { laboratoryId?: string } = {},
     signal?: AbortSignal,
-  ): Promise<Page<LabRequest>> => {
+  ): Promise<Page<LabOrder>> => {
     const scope = getLaboratoryScope(query);
     if (!scope) return { rows: [], total: 0 };
     return requests('/laboratory/samples/awaiting-collection', { ...scope, ...query }, signal);
@@ -207,33 +195,29 @@ export const labRequestsService = {
   deleteSample: (id: string): Promise<unknown> => lisClient.delete(path`/laboratory/samples/${id}`),
 
   // Results
-  getResults: async (id: string, signal?: AbortSignal): Promise<LabResult[]> => {
+  getResults: async (id: string, signal?: AbortSignal): Promise<TestFindings[]> => {
     const answer = await lisClient.get(requestAt(id, '/results'), { _noMerge: true }, { signal });
     const found = isRecord(answer) ? firstOf(answer.data, answer) : answer;
-    return isRecord(found) && isRecord(found.test) ? [found] : expectList<LabResult>(answer, 'results');
+    return isRecord(found) && isRecord(found.test) ? [testFindingsOf(found)] : testFindingsOf.list(answer);
   },
   /** With the request, so that lists here know that its results wait on this device. */
-  saveResultValues: (id: string, values: ResultValues, requestId?: string): Promise<unknown> =>
-    lisClient.patch(
-      labAt('resultValues', id),
-      values,
-      ofResult(id, { status: 'entered', ...(requestId && { requestId }) }),
+  saveResultValues: async (id: string, values: ResultValues, requestId?: string): Promise<TestFindings> =>
+    testFindingsOf.written(
+      await lisClient.patch(
+        labAt('resultValues', id),
+        values,
+        ofResult(id, { status: 'entered', ...(requestId && { requestId }) }),
+      ),
     ),
   completeResult: (id: string): Promise<unknown> =>
     lisClient.patch(labAt('completeResult', id), {}, ofResult(id)),
   verifyResult: (id: string): Promise<unknown> =>
     lisClient.patch(labAt('verifyResult', id), {}, ofResult(id)),
   getReport: async (id: string, query?: LabQuery, signal?: AbortSignal): Promise<LabReport> =>
-    expectRecord<LabReport>(
-      await lisClient.get(requestAt(id, '/report'), query, onlineOnly(signal)),
-      'report',
-    ),
+    labReportOf.one(await lisClient.get(requestAt(id, '/report'), query, onlineOnly(signal))),
   /** By the identifier that the order has in the health records. */
   getReportByFhir: async (id: string, query?: LabQuery, signal?: AbortSignal): Promise<LabReport> =>
-    expectRecord<LabReport>(
-      await lisClient.get(path`/laboratory/reports/by-fhir/${id}`, query, onlineOnly(signal)),
-      'report',
-    ),
+    labReportOf.one(await lisClient.get(path`/laboratory/reports/by-fhir/${id}`, query, onlineOnly(signal))),
   getClinicalSummary: async (id: string, signal?: AbortSignal): Promise<Fields> =>
     expectRecord(await lisClient.get(requestAt(id, '/clinical-summary'), undefined, { signal })),
   sendEmail: (id: string, body: Fields): Promise<unknown> =>
@@ -260,10 +244,9 @@ export const labRequestsService = {
     lisClient.post(`${resultAt(id)}/notify-doctor`, notice, { ...ofResult(id), operation: 'update' }),
 
   // The way back to the doctor
-  getDispatchQueue: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<LabRequest>> =>
-    expectPage<LabRequest>(
+  getDispatchQueue: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<LabOrder>> =>
+    labOrderOf.page(
       await lisClient.get(`${REQUESTS}/dispatch-queue`, { ...labOrFacility(), ...query }, onlineOnly(signal)),
-      'requests',
     ),
   dispatchResult: (id: string, body: { method?: string } = {}) =>
     step('/dispatch', { status: 'dispatched', dispatchMethod: body.method })(id, body),

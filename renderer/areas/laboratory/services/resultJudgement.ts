@@ -2,11 +2,13 @@ import { asNumber, asText, isRecord } from '#core/kit/answers';
 
 /** Within what a value is usual, and from where on somebody has to hear of it at once. */
 export interface ResultRange {
-  low?: unknown;
-  high?: unknown;
-  criticalLow?: unknown;
-  criticalHigh?: unknown;
+  low?: number;
+  high?: number;
+  criticalLow?: number;
+  criticalHigh?: number;
 }
+/** Servers leave ends out, or send `null` or a text. */
+type SentRange = Readonly<Partial<Record<keyof ResultRange, unknown>>>;
 
 export type ResultFlag = 'CRITICAL LOW' | 'CRITICAL HIGH' | 'LOW' | 'HIGH' | 'NORMAL';
 
@@ -54,7 +56,7 @@ export function rangeText(range: unknown): string {
  * How a value stands to its range; nothing where the two can't be compared. The critical limits count by
  * themselves, also where no range is known.
  */
-export function judge(value: unknown, range: ResultRange): ResultFlag | undefined {
+export function judge(value: unknown, range: SentRange): ResultFlag | undefined {
   const number = measuredNumber(value);
   if (number === undefined) return undefined;
   const [low, high] = [asNumber(range.low), asNumber(range.high)];

@@ -1,18 +1,21 @@
 import { Table, Text } from '@mantine/core';
 import type { Ref } from 'react';
-import { asText, type Fields, firstOf, inside } from '#core/kit/answers';
-import { type DateValue, formatDateTime } from '#core/kit/dates';
+import { asText } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { FactList } from '#ui/page/FactList';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { Letterhead } from '#ui/print/Letterhead';
-import type { LabReport } from '../../services/labRecords';
+import type { LabReport } from '../../services/labReport';
+import type { LabResult } from '../../services/labResult';
 import { labPatient } from '../requests/labIdentity';
 
 const FLAGS: Record<string, [word: string, color: string]> = {
   abnormal: ['abnormal', 'urgent'],
   critical: ['critical', 'critical'],
+  'critical high': ['↑ critical', 'critical'],
+  'critical low': ['↓ critical', 'critical'],
   high: ['↑ high', 'urgent'],
   low: ['↓ low', 'info'],
 };
@@ -23,22 +26,22 @@ export function ResultFlagTag({ flag }: { flag: unknown }) {
   return word ? <Tag color={color}>{word}</Tag> : null;
 }
 
-function ResultLine({ test }: { test: Fields }) {
-  const remarks = [test.interpretation, test.comment].map(asText).filter(Boolean).join(' · ');
+function ResultLine({ result }: { result: LabResult }) {
+  const { testName, value, unit, flag, referenceRange, comment } = result;
   return (
     <Table.Tr>
       <Table.Td>
-        {asText(firstOf(test.testName, test.name, test.testCode)) || '—'}
-        {remarks && (
+        {testName || '—'}
+        {comment && (
           <Text size="xs" c="gray.7">
-            {remarks}
+            {comment}
           </Text>
         )}
       </Table.Td>
       <Table.Td fw={600}>
-        {asText(firstOf(test.value)) || '—'} {asText(test.unit)} <ResultFlagTag flag={test.flag} />
+        {value || '—'} {unit} <ResultFlagTag flag={flag} />
       </Table.Td>
-      <Table.Td>{asText(test.referenceRange) || '—'}</Table.Td>
+      <Table.Td>{referenceRange || '—'}</Table.Td>
     </Table.Tr>
   );
 }
@@ -50,14 +53,13 @@ interface LabReportSheetProps {
 
 /** The results of one request as they are read, printed and saved. */
 export function LabReportSheet({ report, sheet }: LabReportSheetProps) {
-  const patient = labPatient(report);
-  const { requestDate, createdAt, completedAt, requestNumber, notes } = report;
-  const tests = report.tests ?? [];
-  const verified = asText(firstOf(...tests.map(test => test.verifiedByName)));
-  const time = (value: unknown) => formatDateTime(value as DateValue, 'short', '');
+  const { order, results, notes } = report;
+  const patient = labPatient(order);
+  const verified = report.verifiedByName || results.map(each => each.verifiedByName).find(Boolean);
+  const time = (value: string) => formatDateTime(value, 'short', '');
   return (
     <div ref={sheet}>
-      <Letterhead title={`Laboratory report${requestNumber ? ` ${asText(requestNumber)}` : ''}`} />
+      <Letterhead title={`Laboratory report ${order.requestNumber}`.trim()} />
       <Text fw={600} fz="lg">
         {patientName(patient)}
       </Text>
@@ -66,12 +68,12 @@ export function LabReportSheet({ report, sheet }: LabReportSheetProps) {
       </Text>
       <FactList
         facts={[
-          ['Requested', time(firstOf(requestDate, createdAt))],
+          ['Requested', time(order.requestedAt)],
           ['Sample taken', time(report.collectedAt)],
-          ['Reported', time(completedAt)],
-          ['Requested by', asText(firstOf(report.requestingClinicianName, report.requestedBy))],
+          ['Reported', time(order.completedAt)],
+          ['Requested by', order.requester],
           ['Verified by', verified],
-          ['Laboratory', asText(inside(report.laboratory).name)],
+          ['Laboratory', report.laboratory],
         ]}
       />
       <Table mt="sm">
@@ -83,16 +85,16 @@ export function LabReportSheet({ report, sheet }: LabReportSheetProps) {
           </Table.Tr>
         </Table.Thead>
         <Table.Tbody>
-          {tests.map((test, place) => (
+          {results.map((result, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: results have no identity but their place
-            <ResultLine key={place} test={test} />
+            <ResultLine key={place} result={result} />
           ))}
         </Table.Tbody>
       </Table>
-      {tests.length === 0 && <Text size="sm">No results are recorded for this request yet.</Text>}
-      {asText(notes) && (
+      {results.length === 0 && <Text size="sm">No results are recorded for this request yet.</Text>}
+      {notes && (
         <Text size="sm" mt="sm">
-          Notes: {asText(notes)}
+          Notes: {notes}
         </Text>
       )}
     </div>

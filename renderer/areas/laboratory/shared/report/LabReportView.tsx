@@ -1,19 +1,18 @@
 import { Button } from '@mantine/core';
 import { IconDownload, IconPrinter } from '@tabler/icons-react';
 import { useEffect, useRef } from 'react';
-import { asText } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { savePdf } from '#ui/files/pdf';
 import { printElement } from '#ui/files/print';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
-import type { LabReport } from '../../services/labRecords';
+import type { LabReport } from '../../services/labReport';
 import { labPatient } from '../requests/labIdentity';
 import { LabReportSheet } from './LabReportSheet';
 
-export const reportFileName = ({ requestNumber }: LabReport): string =>
-  `LabReport_${asText(requestNumber) || 'report'}.pdf`;
+export const reportFileName = ({ order }: LabReport): string =>
+  `LabReport_${order.requestNumber || 'report'}.pdf`;
 
 interface LabReportViewProps {
   report: LabReport;
@@ -25,11 +24,11 @@ interface LabReportViewProps {
 /** One request's report, to read, to print and to keep as a file that shows what the screen shows. */
 export function LabReportView({ report, atOnce, onClose }: LabReportViewProps) {
   const sheet = useRef<HTMLDivElement>(null);
-  const patient = labPatient(report);
+  const patient = labPatient(report.order);
   const output = useAction(
     async (kind: 'print' | 'save') => {
       if (!sheet.current) return;
-      const title = `Laboratory report ${asText(report.requestNumber)}`.trim();
+      const title = `Laboratory report ${report.order.requestNumber}`.trim();
       const foot = [patientName(patient), patientNumber(patient)].filter(Boolean).join(' · ');
       if (kind === 'print') await printElement(sheet.current, { title, foot });
       else await savePdf(reportFileName(report), sheet.current, { title, foot });

@@ -1,8 +1,7 @@
-import type { Fields } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
-import { labPatient, listedLabPatient } from './labIdentity';
+import { labPatient, listedLabPatient, type OfPerson } from './labIdentity';
 import './requests.css';
 
 /** An order that came from an outside diagnostics provider. */
@@ -13,8 +12,8 @@ export const EdpBadge = () => (
 );
 
 /** The patient of a request or sample in a list. */
-export const LabPatientCell = ({ of, external = false }: { of: Fields; external?: boolean }) => (
+export const LabPatientCell = ({ of, external = false }: { of: OfPerson; external?: boolean }) => (
   <PatientCell patient={listedLabPatient(of)} mark={external && <EdpBadge />} />
 );
 
-export const labPatientName = (of: Fields): string => patientName(labPatient(of));
+export const labPatientName = (of: OfPerson): string => patientName(labPatient(of));

@@ -1,9 +1,8 @@
-import type { Fields } from '#core/kit/answers';
 import { LAB_PRIORITIES, priorityOf, type Turnaround, turnaroundBrief } from './turnaround';
 import './requests.css';
 
 /** How soon something is needed, and how much of its time has gone. */
-export function PriorityCell({ of, turnaround }: { of: Fields; turnaround: Turnaround }) {
+export function PriorityCell({ of, turnaround }: { of: { priority?: unknown }; turnaround: Turnaround }) {
   const priority = priorityOf(of);
   const isLate = turnaround.status === 'late' || turnaround.status === 'breached';
   return (

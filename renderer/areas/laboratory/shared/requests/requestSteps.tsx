@@ -6,18 +6,18 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { patientName } from '#ui/people/patientFacts';
-import type { LabRequest } from '../../services/labRecords';
+import { type LabOrder, orderedTestNames } from '../../services/labOrder';
 import { labRequestsService } from '../../services/labRequestsService';
-import { labPatient, testNames } from './labIdentity';
+import { labPatient } from './labIdentity';
 import { worded } from './worded';
 
 /** A request in a list; orders of outside providers have a decision of their own. */
-export type ListedRequest = LabRequest & { id: string; _isExternalOrder?: boolean };
+export type ListedRequest = LabOrder & { id: string; _isExternalOrder?: boolean };
 
-export const whoseRequest = (request: LabRequest): string => patientName(labPatient(request));
+export const whoseRequest = (request: LabOrder): string => patientName(labPatient(request));
 
-export const aboutRequest = (request: LabRequest): string =>
-  [whoseRequest(request), testNames(request)].filter(Boolean).join(' · ');
+export const aboutRequest = (request: LabOrder): string =>
+  [whoseRequest(request), orderedTestNames(request).join(', ')].filter(Boolean).join(' · ');
 
 const step = statusActionOf<ListedRequest>();
 

@@ -1,6 +1,7 @@
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
+import type { LabOrder } from '../../services/labOrder';
 
 export const LAB_PRIORITIES = vocabulary({
   stat: ['STAT', 'critical'],
@@ -12,14 +13,17 @@ type Priority = (typeof LAB_PRIORITIES.codes)[number];
 /** Minutes from the request to the result. */
 const TARGETS: Record<Priority, number> = { stat: 60, urgent: 300, routine: 1440 };
 
+/** Requests for blood call it their urgency. */
+type Prioritized = { readonly priority?: unknown; readonly urgency?: unknown };
+
 /** Other servers write "high" or "ASAP"; whatever nobody knows is routine. */
-export function priorityOf(request: Fields): Priority {
-  const word = asText(firstOf(request.priority, request.urgency)).toLowerCase();
+export function priorityOf({ priority, urgency }: Prioritized): Priority {
+  const word = asText(priority || urgency).toLowerCase();
   if (LAB_PRIORITIES.has(word)) return word;
   return ['high', 'asap', 'emergency'].includes(word) ? 'urgent' : 'routine';
 }
 
-export const isUrgent = (request: Fields): boolean => priorityOf(request) !== 'routine';
+export const isUrgent = (request: Prioritized): boolean => priorityOf(request) !== 'routine';
 
 /** "45 min", "3 h 20 min", "2 days". */
 export function minutesText(minutes: number): string {
@@ -64,16 +68,19 @@ export interface Turnaround {
 }
 
 /** How long a request has taken or takes, against the target of its priority. */
-export function turnaroundStatus(request: Fields, now = Date.now()): Turnaround {
+export function turnaroundStatus(
+  request: Pick<LabOrder, 'priority' | 'requestedAt' | 'completedAt' | 'dispatchedAt'>,
+  now = Date.now(),
+): Turnaround {
   const priority = priorityOf(request);
   const targetMin = TARGETS[priority];
   const told = (status: Turnaround['status'], label: string, elapsedMin?: number): Turnaround => {
     const [color, background] = LOOKS[status];
     return { priority, targetMin, elapsedMin, label, status, color, background };
   };
-  const start = parseMoment(asText(firstOf(request.requestDate, request.createdAt, request.orderDate)));
+  const start = parseMoment(request.requestedAt);
   if (!start) return told('unknown', '—');
-  const end = parseMoment(asText(firstOf(request.completedAt, request.dispatchedAt)));
+  const end = parseMoment(request.completedAt || request.dispatchedAt);
   const elapsed = ((end?.getTime() ?? now) - start.getTime()) / 60_000;
   if (end) {
     return elapsed <= targetMin

@@ -6,9 +6,10 @@ import { useAction } from '#ui/data/useAction';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { patientName } from '#ui/people/patientFacts';
-import type { LabRequest, SampleCollection } from '../../services/labRecords';
+import { type LabOrder, orderedTestNames } from '../../services/labOrder';
+import type { SampleCollection } from '../../services/labRecords';
 import { labRequestsService } from '../../services/labRequestsService';
-import { labPatient, testNames } from '../requests/labIdentity';
+import { labPatient } from '../requests/labIdentity';
 import { priorityOf } from '../requests/turnaround';
 import { NeededSamples } from './NeededSamples';
 import { SpecimenLabel } from './SpecimenLabel';
@@ -17,7 +18,7 @@ import { printSpecimenLabel } from './specimenLabel';
 import { useBarcode } from './useBarcode';
 
 interface CollectSampleDialogProps {
-  request: LabRequest & { id: string };
+  request: LabOrder & { id: string };
   /** The test names as the list shows them. */
   tests?: string;
   onCollected?: () => void;
@@ -37,10 +38,10 @@ export function CollectSampleDialog({ request, tests, onCollected, onClose }: Co
   const specimen = {
     patient,
     barcode: barcode.trim(),
-    tests: tests ?? testNames(request),
+    tests: tests ?? orderedTestNames(request).join(', '),
     isStat: priorityOf(request) === 'stat',
   };
-  const word = request.specimenRejected ? 'Recollect Sample' : 'Collect Sample';
+  const word = request.isSampleRejected ? 'Recollect Sample' : 'Collect Sample';
   const draft = useDraft({
     first: EMPTY,
     check: ({ sampleType }) => ({ sampleType: sampleType ? undefined : 'Say what was taken' }),

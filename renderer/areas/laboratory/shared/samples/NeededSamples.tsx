@@ -1,10 +1,14 @@
 import { Text } from '@mantine/core';
-import { asText, idOf, isRecord } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type CatalogTest, labCatalogService } from '../../services/labCatalogService';
+import type { OrderedTest } from '../../services/labOrder';
 
 /** What the ordered tests are done in, as far as the laboratory's catalogue says it. */
-export function samplesFor(tests: unknown, catalogue: readonly CatalogTest[]): string[] {
+export function samplesFor(
+  tests: readonly Pick<OrderedTest, '_id' | 'code'>[],
+  catalogue: readonly CatalogTest[],
+): string[] {
   const kinds = new Map<string, string>();
   for (const { labTest } of catalogue) {
     const kind = asText(labTest?.sampleType).toLowerCase();
@@ -12,11 +16,9 @@ export function samplesFor(tests: unknown, catalogue: readonly CatalogTest[]): s
     kinds.set(asText(labTest?.testCode).toUpperCase(), kind);
     kinds.set(idOf(labTest), kind);
   }
-  const kindOf = (test: unknown) =>
-    isRecord(test)
-      ? (kinds.get(idOf(test)) ?? kinds.get(asText(test.testCode).toUpperCase()))
-      : kinds.get(asText(test).toUpperCase());
-  const found = (Array.isArray(tests) ? tests : []).map(kindOf).filter(kind => kind !== undefined);
+  const found = tests
+    .map(({ _id, code }) => (_id && kinds.get(_id)) || kinds.get(code.toUpperCase()))
+    .filter(kind => kind !== undefined);
   return [...new Set(found)];
 }
 
@@ -27,7 +29,7 @@ const fits = (taken: string, needed: string) => {
 };
 
 /** Says which samples the tests need, and warns where the chosen one is none of them. */
-export function NeededSamples({ tests, taken }: { tests: unknown; taken: string }) {
+export function NeededSamples({ tests, taken }: { tests: readonly OrderedTest[]; taken: string }) {
   const catalogue = useLoaded({
     load: () => labCatalogService.getAllTestsAcrossDepartments({ limit: 100 }),
   });

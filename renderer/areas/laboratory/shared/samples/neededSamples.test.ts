@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { labOrderOf } from '../../services/labOrder';
 import { samplesFor } from './NeededSamples';
 
 test('each ordered test tells what it is done in, by its definition or its code', () => {
@@ -7,8 +8,7 @@ test('each ordered test tells what it is done in, by its definition or its code'
     { labTest: { _id: 'na', testCode: 'NA', sampleType: 'Serum' } },
     { labTest: { _id: 'f', testCode: 'FBC', sampleType: 'blood' } },
   ];
-  expect(samplesFor([{ _id: 'k' }, { testCode: 'na' }, 'fbc', 'unknown'], catalogue)).toEqual([
-    'serum',
-    'blood',
-  ]);
+  expect(
+    samplesFor(labOrderOf({ tests: [{ _id: 'k' }, { testCode: 'na' }, 'fbc', 'unknown'] }).tests, catalogue),
+  ).toEqual(['serum', 'blood']);
 });

@@ -21,7 +21,7 @@ export function MedicinesTab({ chart }: { chart: PatientChartData }) {
           <DataTable
             label="Medicines"
             rows={rows}
-            columns={medicineColumns}
+            columns={medicineColumns(chart.safety)}
             pageSize={25}
             actions={order => [{ label: 'View signature', onClick: () => setSigned(order) }]}
           />

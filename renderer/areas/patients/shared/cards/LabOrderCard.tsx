@@ -1,5 +1,5 @@
 import type { TestNames } from '#areas/laboratory/services/labCatalogService';
-import type { LabReport } from '#areas/laboratory/services/labRequestsService';
+import type { LabReport } from '#areas/laboratory/services/labReport';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { type ChartLabOrder, labOrderDate, labOrderName } from '../orders/labOrders';

@@ -1,6 +1,6 @@
 import { Alert } from '@mantine/core';
 import { useState } from 'react';
-import type { LabReport } from '#areas/laboratory/services/labRequestsService';
+import type { LabReport } from '#areas/laboratory/services/labReport';
 import { Loaded } from '#ui/data/Loaded';
 import { LabOrderCard } from '../cards/LabOrderCard';
 import { LabReportDialog } from './LabReportDialog';

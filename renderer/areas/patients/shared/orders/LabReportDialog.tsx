@@ -1,5 +1,5 @@
 import { lazy, Suspense } from 'react';
-import type { LabReport } from '#areas/laboratory/services/labRequestsService';
+import type { LabReport } from '#areas/laboratory/services/labReport';
 import { type ChartLabOrder, labOrderDate } from './labOrders';
 
 const LabReportView = lazy(async () => ({
@@ -17,15 +17,17 @@ interface LabReportDialogProps {
 
 /** The results of one laboratory order, as the laboratory itself reads, prints and keeps them. */
 export function LabReportDialog({ order, report, onClose, ...patient }: LabReportDialogProps) {
+  const { patient: whose, requestNumber, requestedAt } = report.order;
+  const { patientNumber: mrn = '' } = patient;
   const known = {
-    patientName: patient.patientName,
-    patientMrn: patient.patientNumber,
-    requestNumber: order.requestNumber,
-    requestDate: labOrderDate(order),
+    ...report.order,
+    patient: whose.name ? whose : { ...whose, name: patient.patientName, mrn, numbers: mrn ? [mrn] : [] },
+    requestNumber: requestNumber || (order.requestNumber ?? ''),
+    requestedAt: requestedAt || labOrderDate(order),
   };
   return (
     <Suspense>
-      <LabReportView report={{ ...known, ...report }} onClose={onClose} />
+      <LabReportView report={{ ...report, order: known }} onClose={onClose} />
     </Suspense>
   );
 }

@@ -1,13 +1,11 @@
 import { labCatalogService, type TestNames } from '#areas/laboratory/services/labCatalogService';
-import {
-  type LabReport,
-  type LabRequest,
-  labRequestsService,
-} from '#areas/laboratory/services/labRequestsService';
+import type { LabOrder } from '#areas/laboratory/services/labOrder';
+import type { LabReport } from '#areas/laboratory/services/labReport';
+import { labRequestsService } from '#areas/laboratory/services/labRequestsService';
 import { dataSharingService } from '#areas/referrals/services/dataSharingService';
-import { ApiError, statusOf } from '#core/http/ApiError';
+import { statusOf } from '#core/http/ApiError';
 import { getAuthToken } from '#core/http/request';
-import { asText, type Fields, firstOf, idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { setLisTokenProvider } from '#core/lab/lisClient';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -41,14 +39,13 @@ export interface LabOrders {
 /** The reports by their order's identifier; null where one exists or not could not be found out. */
 export type LabReports = ReadonlyMap<string, LabReport | null>;
 
-const toChartLabOrder = (request: LabRequest): ChartLabOrder => ({
-  id: asText(firstOf(request.id, request._id)),
+const toChartLabOrder = (request: LabOrder): ChartLabOrder => ({
+  id: request._id,
   requestNumber: request.requestNumber,
   tests: request.tests,
-  testName: firstOf(request.testName, request.testNames?.join(', ')),
   status: request.status,
   priority: request.priority,
-  date: firstOf(request.requestDate, request.createdAt),
+  date: request.requestedAt,
   dispatchedAt: request.dispatchedAt,
   laboratoryId: request.laboratoryId,
   referredFromLaboratoryName: request.referredFromLaboratoryName,
@@ -63,10 +60,8 @@ async function mayAskLaboratory(patientId: string, signal?: AbortSignal): Promis
 }
 
 async function ordersOfLaboratory(patientId: string, signal?: AbortSignal): Promise<ChartLabOrder[]> {
-  const answer = await labRequestsService.getByPatient(patientId, { limit: 100 }, signal);
-  if (isRecord(answer) && answer._notCached)
-    throw new ApiError('The laboratory cannot be reached.', { isOffline: true });
-  return listOf<LabRequest>(answer, 'requests').map(toChartLabOrder);
+  const orders = await labRequestsService.getByPatient(patientId, { limit: 100 }, signal);
+  return orders.map(toChartLabOrder);
 }
 
 async function ordersOfHealthRecord(patientId: string, signal?: AbortSignal): Promise<ChartLabOrder[]> {
@@ -112,8 +107,8 @@ export async function loadLabReports(
       .map(async ({ id, _lis }): Promise<[string, LabReport | null] | undefined> => {
         const read = _lis ? labRequestsService.getReport : labRequestsService.getReportByFhir;
         try {
-          const report = recordOf<LabReport>(await read(id, { patientId }, signal));
-          return Array.isArray(report?.tests) && report.tests.length > 0 ? [id, report] : undefined;
+          const report = await read(id, { patientId }, signal);
+          return report.results.length > 0 ? [id, report] : undefined;
         } catch (error) {
           return statusOf(error) === 404 ? undefined : [id, null];
         }
