@@ -1,10 +1,14 @@
 import { Alert, Button, Group, Select, SimpleGrid, Switch, TextInput } from '@mantine/core';
 import { IconCircleCheck, IconCloudUpload } from '@tabler/icons-react';
 import { type ReactNode, useRef, useState } from 'react';
+import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
+import type { Stay } from '#areas/inpatient/services/stay';
+import { placeOfStay } from '#areas/inpatient/services/whereabouts';
 import { BodyMapModal } from '#areas/patients/shared/body-maps/BodyMapModal';
 import { idOf } from '#core/kit/answers';
 import { normalizeRoleName } from '#core/kit/roles';
 import { getCurrentUser } from '#core/session/sessionStore';
+import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -36,6 +40,7 @@ const levels = LEVELS.map(({ choice, code, level }) => ({
   label: TRIAGE_LEVELS[code]!,
 }));
 
+const ADMITTED = 'This patient lies in a ward. Look at who was chosen, or press “Register anyway”.';
 const GENDERS = ['Female', 'Male', 'Other', 'Unknown'].map(label => ({ value: label.toLowerCase(), label }));
 
 /** Registers an arriving patient and opens their emergency visit, in one pass. */
@@ -47,9 +52,20 @@ function Registration({ onClose, onEmergencyAdded }: EmergencyRegistrationModalP
   const [registered, setRegistered] = useState<Registered>();
   const steps = useRef<RegistrationSteps>({});
   const choices = useArrivalChoices();
+  const [pickedId, setPickedId] = useState('');
+  const [meantFor, setMeantFor] = useState('');
+  const isMeant = meantFor === pickedId;
+  const stay = useLoaded({
+    choice: [pickedId],
+    when: pickedId !== '',
+    load: async signal => (await inpatientAdmissionsService.getPresentStay(pickedId, signal)) ?? null,
+  }).data;
   const draft = useDraft({
     first: EMPTY_REGISTRATION,
-    check: checkRegistration,
+    check: form => ({
+      ...checkRegistration(form),
+      ...(form.way === 'search' && form.picked && stay && !isMeant && { picked: ADMITTED }),
+    }),
     wrong: 'Not registered yet: please fill in the marked fields.',
     save: form => registerEmergency(form, choices.namesOf(form), steps.current),
     failed: 'Failed to register emergency patient. Please try again.',
@@ -106,12 +122,20 @@ function Registration({ onClose, onEmergencyAdded }: EmergencyRegistrationModalP
         )}
         {values.way === 'search' && (
           <SimpleGrid cols={2}>
-            <PatientSearch
-              label="Patient"
-              value={values.picked}
-              error={field('picked').error}
-              onChange={picked => change({ picked })}
-            />
+            <div>
+              <PatientSearch
+                label="Patient"
+                value={values.picked}
+                error={field('picked').error}
+                onChange={picked => {
+                  change({ picked });
+                  setPickedId(idOf(picked));
+                }}
+              />
+              {stay && (
+                <PresentStay stay={stay} onMeant={isMeant ? undefined : () => setMeantFor(pickedId)} />
+              )}
+            </div>
             <TextInput
               label="Or a number read from a card"
               placeholder="Velto ID, government ID or passport"
@@ -136,6 +160,17 @@ function Registration({ onClose, onEmergencyAdded }: EmergencyRegistrationModalP
     </FormDialog>
   );
 }
+
+/** Whoever lies in a ward is seldom brought here: more often it is a slip of the search. */
+const PresentStay = ({ stay, onMeant }: { stay: Stay; onMeant?: () => void }) => (
+  <Alert color="warning" mt={6} p="xs" title={`Admitted: ${placeOfStay(stay) || 'without a bed so far'}`}>
+    {onMeant && (
+      <Button size="compact-sm" variant="default" onClick={onMeant}>
+        Register anyway
+      </Button>
+    )}
+  </Alert>
+);
 
 const Problem = ({ of }: { of: ReactNode }) =>
   of ? (

@@ -12,6 +12,7 @@ import {
   isAdmissionRequest,
   isDirect,
   isPending,
+  originText,
   type TransferEnd,
   viewTransfer,
 } from './transferRules';
@@ -71,7 +72,7 @@ export function TransferCard(props: TransferCardProps) {
       </p>
       <dl className="bw-route">
         <dt>{isAdmissionRequest(transfer) ? 'Source' : 'From'}</dt>
-        <dd>{isAdmissionRequest(transfer) ? 'New Admission (OPD)' : <End end={view.from} />}</dd>
+        <dd>{originText(transfer, view)}</dd>
         <dt>To</dt>
         <dd>
           <strong>

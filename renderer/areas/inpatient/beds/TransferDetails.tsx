@@ -6,7 +6,7 @@ import type { InpatientTransfer, Ward } from '../services/bedManagementService';
 import { AboutPatient } from '../shared/AboutPatient';
 import { inWords } from '../shared/bedFacts';
 import { formatDateTime12h } from '../shared/dateTexts';
-import { isAdmissionRequest, isDirect, viewTransfer } from './transferRules';
+import { isAdmissionRequest, isDirect, originText, viewTransfer } from './transferRules';
 
 interface TransferDetailsProps {
   transfer: InpatientTransfer;
@@ -37,7 +37,7 @@ export function TransferDetails({ transfer, wards, onClose }: TransferDetailsPro
     >
       <FactList
         facts={[
-          ['From', isAdmissionRequest(transfer) ? 'New Admission (OPD)' : place(view.from).join(' · ')],
+          ['From', originText(transfer, view)],
           ['To', place(view.to).join(' · ')],
           ['Asked', formatDateTime12h(view.at)],
           ['By', view.doctor && (isDirect(transfer) ? view.doctor : `Dr. ${view.doctor}`)],

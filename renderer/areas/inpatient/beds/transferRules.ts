@@ -33,9 +33,17 @@ export type Priority = 'high' | 'medium' | 'low';
 const HOUR = 3_600_000;
 
 export function transferPriority(
-  { reason, notes, at, chosen = '' }: { reason?: string; notes?: string; at?: string; chosen?: string },
+  {
+    reason,
+    notes,
+    at,
+    chosen = '',
+    to = '',
+  }: { reason?: string; notes?: string; at?: string; chosen?: string; to?: string },
   now = Date.now(),
 ): Priority {
+  // Nobody waits for intensive care who could wait.
+  if (/\b(icu|hdu|ccu|picu|nicu)\b|intensive|high.dependency/i.test(to)) return 'high';
   // What the doctor chose counts as much as what they wrote.
   if (/urgent|critical|emergency|deteriorat/i.test(`${chosen} ${reason || notes || ''}`)) return 'high';
   const asked = parseMoment(at)?.getTime();
@@ -96,6 +104,8 @@ export function viewTransfer(
   const person: Fields = isRecord(doctor) ? doctor : {};
   const meta = isRecord(transfer.requestMeta) ? transfer.requestMeta : {};
   const chosen = [meta.priority, meta.condition].map(asText).join(' ');
+  const target: Fields = isRecord(transfer.toWard) ? transfer.toWard : {};
+  const to = [target.type, target.name, meta.wardName].map(asText).join(' ');
   return {
     from: endOf(firstOf(transfer.fromWard, transfer.fromWardId), transfer.fromBed, wards),
     to: endOf(firstOf(transfer.toWard, transfer.toWardId), transfer.toBed, wards),
@@ -108,9 +118,16 @@ export function viewTransfer(
     requirements,
     doctor: getUserDisplayName({ ...person, name: firstOf(person.name, person.fullName) }),
     at,
-    priority: transferPriority({ reason: transfer.reason, notes: transfer.notes, at, chosen }, now),
+    priority: transferPriority({ reason: transfer.reason, notes: transfer.notes, at, chosen, to }, now),
   };
 }
+
+/** Where somebody comes from: without a stay, the visit that they are in now. */
+export const originText = (transfer: InpatientTransfer, { from }: TransferView): string => {
+  const known = from.ward !== '—' || from.bed;
+  if (isAdmissionRequest(transfer) && !known) return 'New Admission (OPD)';
+  return [from.ward, from.bed && `Bed ${from.bed}`].filter(Boolean).join(' · ');
+};
 
 export type TransferFilter = 'all' | 'pending' | 'approved' | 'completed' | 'rejected';
 

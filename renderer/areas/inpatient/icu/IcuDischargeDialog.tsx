@@ -1,13 +1,18 @@
 import { Select, Textarea, TextInput } from '@mantine/core';
-import type { FormEvent } from 'react';
+import { type FormEvent, useRef } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { isOfflineError } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { PatientTitle } from '#ui/people/PatientBar';
+import { isPending } from '../beds/transferRules';
+import { useWards } from '../requests/WishedBed';
+import { bedManagementService } from '../services/bedManagementService';
 import { type IcuAdmission, icuAdmissionsService } from '../services/icuAdmissionsService';
+import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
 import { isDeathMeant } from '../shared/deathQuestion';
 import { bedOfStay, icuPatientName, icuPerson } from './stayFacts';
 
@@ -20,13 +25,18 @@ export const ICU_DISCHARGE_DISPOSITIONS = [
   { value: 'transferred_facility', label: 'Transferred to Another Facility' },
 ] as const;
 
-/** They go on as patients of the hospital, and this alone brings them into no other bed. */
-const STAYING = ['ward_transfer', 'step_down'];
+/** They go on as patients of the hospital: a ward has to give them a bed. */
+const isStaying = (disposition: string) => ['ward_transfer', 'step_down'].includes(disposition);
+
+const UNITS = ['icu', 'hdu', 'nicu', 'emergency', 'ed_resus_bays'];
+const takes = (disposition: string, wardType: string) =>
+  disposition === 'step_down' ? wardType === 'hdu' : !UNITS.includes(wardType);
 
 const READING_TIME = 12_000;
 
 const EMPTY = {
   dischargeDisposition: 'ward_transfer',
+  toWardId: '',
   dischargeSummary: '',
   followUpInstructions: '',
   gpEmail: '',
@@ -41,10 +51,29 @@ export const checkIcuDischarge = ({ dischargeSummary, gpEmail }: Form): Problems
   ...(gpEmail.trim() && !isAddress(gpEmail.trim()) && { gpEmail: 'This is no e-mail address.' }),
 });
 
-const bodyOf = (form: Form) =>
+const bodyOf = ({ toWardId, ...form }: Form) =>
   Object.fromEntries(
     Object.entries(form).flatMap(([key, text]) => (text.trim() ? [[key, text.trim()]] : [])),
   );
+
+/**
+ * Asks the next ward for a bed before the one here is given back: else no ward had the patient on its list. One that was
+ * asked for already counts.
+ */
+async function askForBed(patientId: string, { toWardId, dischargeSummary }: Form): Promise<void> {
+  const [stay, transfers] = await Promise.all([
+    inpatientAdmissionsService.getPresentStay(patientId),
+    bedManagementService.getPatientTransfers(patientId),
+  ]);
+  if (!stay?._id || transfers.some(isPending)) return;
+  await inpatientAdmissionsService.createTransfer({
+    admissionId: stay._id,
+    toWardId,
+    reason: 'Leaves intensive care',
+    notes: dischargeSummary.trim(),
+    isRequest: true,
+  });
+}
 
 interface IcuDischargeDialogProps {
   isOpen?: boolean;
@@ -61,10 +90,25 @@ export function IcuDischargeDialog({ isOpen = true, ...props }: IcuDischargeDial
 function Discharge({ admission, onClose, onSuccess }: IcuDischargeDialogProps) {
   const person = icuPerson(admission);
   const name = icuPatientName(admission) || 'this patient';
+  const wards = useWards();
+  const isAsked = useRef(false);
   const draft = useDraft({
     first: EMPTY,
-    check: checkIcuDischarge,
-    save: form => icuAdmissionsService.dischargePatient(idOf(admission), bodyOf(form)),
+    check: form => ({
+      ...checkIcuDischarge(form),
+      // Without a connection nobody can choose one, and the unit has to tell the ward itself.
+      ...(isStaying(form.dischargeDisposition) &&
+        !form.toWardId &&
+        wards.data?.length && { toWardId: 'Choose the ward that takes the patient.' }),
+    }),
+    save: async form => {
+      if (isStaying(form.dischargeDisposition) && form.toWardId && !isAsked.current)
+        await askForBed(person._id, form).catch((error: unknown) => {
+          if (!isOfflineError(error)) throw error;
+        });
+      isAsked.current = true;
+      return icuAdmissionsService.dischargePatient(idOf(admission), bodyOf(form));
+    },
     failed: 'Failed to discharge patient.',
     done: false,
     onDone: (_answer, waits) => {
@@ -79,7 +123,7 @@ function Discharge({ admission, onClose, onSuccess }: IcuDischargeDialogProps) {
     },
   });
   useKeptDraft(`icu discharge ${idOf(admission)}`, draft, ['dischargeSummary', 'followUpInstructions']);
-  const { field, values } = draft;
+  const { field, values, change } = draft;
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
     if (values.dischargeDisposition !== 'deceased' || (await isDeathMeant(name))) draft.submit();
@@ -101,15 +145,33 @@ function Discharge({ admission, onClose, onSuccess }: IcuDischargeDialogProps) {
       <Select
         label="Discharge Disposition"
         description={
-          STAYING.includes(values.dischargeDisposition)
-            ? `${name} has no bed until a ward gives one: ask for it, and tell the ward.`
+          isStaying(values.dischargeDisposition)
+            ? `The ward is asked for a bed. Until it gives one, ${name} stands on Beds & Wards as admitted without a bed.`
             : undefined
         }
         data={ICU_DISCHARGE_DISPOSITIONS}
         allowDeselect={false}
         mb="sm"
         {...field('dischargeDisposition')}
+        onChange={disposition => change({ dischargeDisposition: disposition ?? '', toWardId: '' })}
       />
+      {isStaying(values.dischargeDisposition) && (
+        <Select
+          label="Next ward"
+          placeholder={wards.loading ? 'Loading…' : 'Choose a ward'}
+          data={(wards.data ?? [])
+            .filter(({ type }) => takes(values.dischargeDisposition, type))
+            .map(({ id, name: ward, availableBeds = 0 }) => ({
+              value: id,
+              label: `${ward} (${availableBeds} free)`,
+            }))}
+          searchable
+          withAsterisk
+          mb="sm"
+          {...field('toWardId')}
+          value={values.toWardId || null}
+        />
+      )}
       <Textarea
         label="Discharge Summary"
         placeholder="Course in ICU, key events, condition at discharge…"
