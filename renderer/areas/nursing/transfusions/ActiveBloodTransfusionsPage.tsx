@@ -1,16 +1,20 @@
-import { Button, Group } from '@mantine/core';
+import { Alert, Button, Group, Text } from '@mantine/core';
+import { IconAlertTriangleFilled } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { type BloodIssueRecord, bloodBankService } from '#areas/laboratory/services/bloodBankService';
 import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
 import type { PatientRecord } from '#areas/patients/services/patientRecord';
+import { serverNow } from '#core/http/serverTime';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime, formatDay, formatTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
+import { getIsNetworkAvailable } from '#core/offline/availability';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { tellDone } from '#ui/data/tellDone';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useMinute } from '#ui/data/useMinute';
 import { ConfirmModal } from '#ui/dialogs/ConfirmModal';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
@@ -26,9 +30,12 @@ import { loadStopPatient } from '../medicines/round';
 import {
   bloodText,
   byUrgency,
+  dangersOf,
   isOpen,
   patientIdOf,
   questionOf,
+  reactionOf,
+  runningOf,
   stateOf,
   stepsOf,
   type TransfusionStep,
@@ -80,7 +87,12 @@ const STEPS: Record<TransfusionStep, StepWords> = {
     label: 'Adverse Reaction',
     title: 'Record Adverse Reaction',
     confirm: 'Submit',
-    send: bloodBankService.recordAdverseReaction,
+    // The server takes the time at which it hears of it.
+    send: (id, text) =>
+      bloodBankService.recordAdverseReaction(
+        id,
+        getIsNetworkAvailable() ? text : `${formatTime(serverNow())}: ${text}`,
+      ),
     done: 'Adverse reaction recorded.',
     unsent: 'Nobody has been told yet: call the doctor and the blood bank.',
     failed: 'Failed to record adverse reaction.',
@@ -97,6 +109,8 @@ const NONE: readonly BloodIssueRecord[] = [];
 interface Asked {
   step: TransfusionStep;
   record: BloodIssueRecord;
+  /** Something speaks against it, and they have read what. */
+  isWarned?: boolean;
 }
 
 /** Two people of one name may both wait for blood: the record's number and age tell them apart. */
@@ -114,11 +128,51 @@ function usePatientsOf(records: readonly BloodIssueRecord[]): ReadonlyMap<string
 }
 const NOBODY: ReadonlyMap<string, PatientRecord> = new Map();
 
-const columnsFor = (
-  ask: (asked: Asked) => void,
-  starting: string,
-  patients: ReadonlyMap<string, PatientRecord>,
-): Column<BloodIssueRecord>[] => [
+interface Shown {
+  ask: (asked: Asked) => void;
+  starting: string;
+  patients: ReadonlyMap<string, PatientRecord>;
+  all: readonly BloodIssueRecord[];
+  now: number;
+}
+
+function TransfusionStatus({ record, all, now }: { record: BloodIssueRecord } & Pick<Shown, 'all' | 'now'>) {
+  const running = runningOf(record, now);
+  const other = isOpen(record) && !record.adverseReactionNotes && reactionOf(record, all);
+  return (
+    <CellLines>
+      <span>
+        <transfusionState.Badge of={stateOf(record)} />
+      </span>
+      {running && (
+        <Text
+          size="xs"
+          component="span"
+          c={running.isLong ? 'critical.7' : 'dimmed'}
+          fw={running.isLong ? 600 : 400}
+        >
+          {running.text}
+        </Text>
+      )}
+      {record.adverseReactionNotes && (
+        <span>
+          <Tag color="critical" title={record.adverseReactionNotes}>
+            Reaction
+          </Tag>
+        </span>
+      )}
+      {other && (
+        <span>
+          <Tag color="critical" title={other.adverseReactionNotes}>
+            Reaction to {asText(other.bloodUnit?.unitNumber) || 'another unit'}
+          </Tag>
+        </span>
+      )}
+    </CellLines>
+  );
+}
+
+const columnsFor = ({ ask, starting, patients, all, now }: Shown): Column<BloodIssueRecord>[] => [
   {
     id: 'patient',
     title: 'Patient',
@@ -153,20 +207,7 @@ const columnsFor = (
     id: 'status',
     title: 'Status',
     value: stateOf,
-    cell: record => (
-      <CellLines>
-        <span>
-          <transfusionState.Badge of={stateOf(record)} />
-        </span>
-        {record.adverseReactionNotes && (
-          <span>
-            <Tag color="critical" title={record.adverseReactionNotes}>
-              Reaction
-            </Tag>
-          </span>
-        )}
-      </CellLines>
-    ),
+    cell: record => <TransfusionStatus record={record} all={all} now={now} />,
   },
   {
     id: 'issued',
@@ -213,7 +254,11 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
     changes: ['bloodIssueRecords', 'transfusionRequests'],
   });
   const patients = usePatientsOf(records.data ?? NONE);
-  const columns = useMemo(() => columnsFor(setAsked, starting, patients), [starting, patients]);
+  const now = useMinute().getTime();
+  const columns = useMemo(
+    () => columnsFor({ ask: setAsked, starting, patients, all: records.data ?? NONE, now }),
+    [starting, patients, records.data, now],
+  );
 
   const send = async ({ step, record }: Asked, reason?: string) => {
     const { send: write, done, unsent, failed, reason: asksReason } = STEPS[step];
@@ -236,6 +281,11 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
   };
   const words = asked && STEPS[asked.step];
   const askedPatient = asked && patients.get(patientIdOf(asked.record));
+  const dangers =
+    asked?.step === 'start'
+      ? dangersOf(asked.record, askedPatient?.bloodGroup, records.data ?? NONE, now)
+      : [];
+  const isSecond = asked?.isWarned && dangers.length > 0;
   return (
     <>
       <PageHeader
@@ -269,9 +319,17 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
       </div>
       {asked && words && (
         <ConfirmModal
-          title={words.title}
+          key={isSecond ? 'again' : 'first'}
+          title={isSecond ? 'Start it all the same?' : words.title}
           message={
             <>
+              {dangers.length > 0 && (
+                <Alert role="alert" color="critical" icon={<IconAlertTriangleFilled />} mb="sm">
+                  {dangers.map(danger => (
+                    <div key={danger}>{danger}</div>
+                  ))}
+                </Alert>
+              )}
               {questionOf(asked.step, asked.record)}
               {askedPatient && <strong className="bt-whom">{identityFacts(askedPatient).join(' · ')}</strong>}
               {asked.step === 'start' && (
@@ -279,12 +337,14 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
               )}
             </>
           }
-          confirmLabel={words.confirm}
-          danger={words.danger}
+          confirmLabel={isSecond ? 'Start all the same' : words.confirm}
+          danger={words.danger || dangers.length > 0}
           reasonLabel={words.reason?.label}
           reasonPlaceholder={words.reason?.placeholder}
           reasonRequired={Boolean(words.reason)}
-          onConfirm={reason => send(asked, reason)}
+          onConfirm={reason =>
+            dangers.length > 0 && !isSecond ? setAsked({ ...asked, isWarned: true }) : send(asked, reason)
+          }
           onCancel={() => setAsked(undefined)}
         />
       )}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bloodText, questionOf, stateOf, stepsOf } from './transfusionRules';
+import { bloodText, dangersOf, questionOf, runningOf, stateOf, stepsOf } from './transfusionRules';
 
 test.each([
   [{}, 'issued', ['start', 'return', 'reaction']],
@@ -24,4 +24,37 @@ test('a question names the unit and the patient', () => {
   const blood = { bloodUnit: { bloodGroup: 'O_NEG', component: 'packed_red_cells' } };
   expect(bloodText(blood, 'A+')).toBe('Unit: O- Packed Red Cells · Patient: A+');
   expect(bloodText(blood, undefined)).toMatch(/Patient: blood group not recorded$/);
+});
+
+const NOW = new Date(2026, 2, 5, 12).getTime();
+const hoursAgo = (hours: number) => new Date(NOW - hours * 3_600_000).toISOString();
+const bag = (unit: object) => ({
+  status: 'issued',
+  issuedAt: hoursAgo(0.2),
+  transfusionRequest: { patientId: 'p1' },
+  bloodUnit: { bloodGroup: 'O_POS', component: 'packed_red_cells', expiryDate: '2026-03-05', ...unit },
+});
+
+test('what speaks against beginning with a unit is said', () => {
+  const own = bag({});
+  expect(dangersOf(own, 'O+', [own], NOW)).toEqual([]);
+  expect(dangersOf(bag({ bloodGroup: 'A_POS' }), 'O+', [], NOW)).toEqual([
+    "This blood does not go with the patient's own: A+ for O+.",
+  ]);
+  const late = { ...bag({ expiryDate: '2026-03-04' }), issuedAt: hoursAgo(3.5) };
+  const refused = { ...bag({ unitNumber: 'BU-1' }), adverseReactionNotes: 'Fever' };
+  expect(dangersOf(late, undefined, [late, refused], NOW)).toEqual([
+    'It expired on 4 Mar 2026.',
+    'It left the blood bank 3 h 30 min ago.',
+    'The patient did not tolerate BU-1: Fever',
+  ]);
+});
+
+test('a unit runs for four hours at most', () => {
+  const running = (hours: number) => runningOf({ ...bag({}), transfusionStartedAt: hoursAgo(hours) }, NOW);
+  expect([running(1)?.isLong, running(4.5)]).toEqual([
+    false,
+    { text: 'Running for 4 h 30 min', isLong: true },
+  ]);
+  expect(runningOf(bag({}), NOW)).toBeUndefined();
 });

@@ -1,7 +1,10 @@
-import type { BloodIssueRecord } from '#areas/laboratory/services/bloodBankService';
+import type { BloodIssueRecord, BloodUnit } from '#areas/laboratory/services/bloodBankService';
 import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
+import { goesWith } from '#core/clinical/bloodGroups';
 import { asText } from '#core/kit/answers';
+import { dateOnly, formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
+import { lengthText } from '../medicines/doseTexts';
 
 export const transfusionState = vocabulary({
   issued: ['Issued', 'info'],
@@ -43,8 +46,12 @@ export function questionOf(step: TransfusionStep, record: BloodIssueRecord): str
   switch (step) {
     case 'start':
       return `Start transfusing ${unit ? `unit ${unit}` : 'this unit'}${forWhom}?`;
-    case 'complete':
-      return `Mark this transfusion as complete?${patient && ` ${patient}${unit && `, unit ${unit}`}`}`;
+    case 'complete': {
+      const about = patient && ` ${patient}${unit && `, unit ${unit}`}`;
+      return record.adverseReactionNotes
+        ? `Has this transfusion ended? The reaction stays on record.${about}`
+        : `Mark this transfusion as complete?${about}`;
+    }
     case 'return':
       return `Return unit ${unit} unused${forWhom}`;
     case 'reaction':
@@ -68,3 +75,55 @@ const rankOf = (record: BloodIssueRecord) => {
 /** What runs comes first, then what waits; blood spoils while it does. */
 export const byUrgency = (records: readonly BloodIssueRecord[]): BloodIssueRecord[] =>
   records.toSorted((a, b) => rankOf(a) - rankOf(b) || asText(a.issuedAt).localeCompare(asText(b.issuedAt)));
+
+/** Out of the refrigerator for longer, blood is not begun with. */
+const MOST_BEFORE_START = 30 * 60_000;
+/** So long may a unit run. */
+const MOST_RUNNING = 4 * 3_600_000;
+
+const timeOf = (time: unknown) => parseMoment(asText(time))?.getTime();
+
+/** A patient's unit that was not tolerated: the others may do the same. */
+export const reactionOf = (
+  record: BloodIssueRecord,
+  all: readonly BloodIssueRecord[],
+): BloodIssueRecord | undefined => {
+  const patientId = patientIdOf(record);
+  return patientId === ''
+    ? undefined
+    : all.find(each => each !== record && each.adverseReactionNotes && patientIdOf(each) === patientId);
+};
+
+/** What speaks against beginning with a unit now; each is a sentence of its own. */
+export function dangersOf(
+  record: BloodIssueRecord,
+  patientGroup: unknown,
+  all: readonly BloodIssueRecord[],
+  now: number,
+): string[] {
+  const { bloodUnit, issuedAt } = record;
+  // The last day counts until midnight.
+  const expires = dateOnly(asText((bloodUnit as BloodUnit | undefined)?.expiryDate));
+  const wait = now - (timeOf(issuedAt) ?? now);
+  const reaction = reactionOf(record, all);
+  const groups = [bloodUnit?.bloodGroup, patientGroup].map(group => fromBloodGroupCode(asText(group)));
+  return [
+    goesWith(bloodUnit ?? {}, patientGroup) === false &&
+      `This blood does not go with the patient's own: ${groups.join(' for ')}.`,
+    expires !== '' && expires < toIsoDay(new Date(now)) && `It expired on ${formatDay(expires)}.`,
+    wait > MOST_BEFORE_START && `It left the blood bank ${lengthText(wait)} ago.`,
+    reaction &&
+      `The patient did not tolerate ${unitName(reaction) || 'another unit'}: ${reaction.adverseReactionNotes}`,
+  ].filter(danger => typeof danger === 'string');
+}
+
+/** "Running for 4 h 10 min", and whether that is too long. */
+export function runningOf(
+  record: BloodIssueRecord,
+  now: number,
+): { text: string; isLong: boolean } | undefined {
+  const began = timeOf(record.transfusionStartedAt);
+  if (began === undefined || stateOf(record) !== 'in-progress') return undefined;
+  const length = Math.max(0, now - began);
+  return { text: `Running for ${lengthText(length)}`, isLong: length >= MOST_RUNNING };
+}
