@@ -156,7 +156,8 @@ function compareOne(name: string, allergy: Allergy, medicine: ComparedMedicine):
     return found('notCompared', `Not compared: ${against ? drug : `“${name}”`} is in no table.`);
   }
   const same = shared(against.holds, wanted.holds);
-  if (same.length > 0) return found('stop', isNamed ? '' : `${capital(name)} and ${small(drug)} hold the same medicine.`);
+  if (same.length > 0)
+    return found('stop', isNamed ? '' : `${capital(name)} and ${small(drug)} hold the same medicine.`);
   const { families } = facts();
   const [own, others] = [familiesIn(against), familiesIn(wanted)];
   const common = shared(own, others).map(id => families.get(id)!);

@@ -1,4 +1,8 @@
+import { NOT_A_NUMBER, readNumber, typedNumber } from '#core/kit/typedNumber';
 import type { VitalJudgement } from './vitalLimits';
+
+/** The same reader under the name of measured values. */
+export const typedMeasure = typedNumber;
 
 /** Both ends belong to it. */
 export type MeasureRange = readonly [least: number, most: number];
@@ -30,25 +34,19 @@ export type MeasureCheck =
   | { state: 'unusual'; value: number; message: string; tone: 'warning' | 'critical' }
   | { state: 'refused'; message: string };
 
-const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)$/;
-
 const rangeText = ([least, most]: MeasureRange) => `${least}–${most}`.replaceAll('-', '−');
-
-/** "38.5" and "38,5" are one number; "38.5 C" is none. */
-export function typedMeasure(text: string): number | undefined {
-  const typed = text.trim().replace('−', '-');
-  return NUMBER.test(typed) ? Number(typed.replace(',', '.')) : undefined;
-}
 
 /** What a typed text means: empty is not zero, impossible is refused, rare is asked back. */
 export function checkMeasure(field: MeasureField, text: string): MeasureCheck {
   if (text.trim() === '') return { state: 'empty' };
   const { hard, typical, step = 1, judge } = field;
-  const value = typedMeasure(text);
+  const read = readNumber(text);
+  if ('message' in read && read.message !== NOT_A_NUMBER) return { state: 'refused', message: read.message };
+  const value = read.state === 'number' ? read.value : undefined;
   const isOutside = (range?: MeasureRange) =>
     range !== undefined && value !== undefined && (value < range[0] || value > range[1]);
   if (value === undefined)
-    return { state: 'refused', message: hard ? `Must be ${rangeText(hard)}` : 'Not a number' };
+    return { state: 'refused', message: hard ? `Must be ${rangeText(hard)}` : NOT_A_NUMBER };
   if (isOutside(hard)) return { state: 'refused', message: `Must be ${rangeText(hard!)}` };
   const judgement = judge?.(value);
   if (judgement?.text)

@@ -1,5 +1,6 @@
-import { Select, TextInput } from '@mantine/core';
+import { Select } from '@mantine/core';
 import { checkMeasure, type MeasureField, type MeasureTexts } from '#core/clinical/measureRules';
+import { NumberText } from '../inputs/NumberText';
 import './measure-fields.css';
 
 interface MeasureFieldsProps {
@@ -42,16 +43,13 @@ function OneField({ field, texts, onChange, problems = {}, person, disabled }: O
   const tone = check.state === 'unusual' && !wrong ? check.tone : undefined;
   return (
     <div className="ms-field" data-tone={tone}>
-      <TextInput
+      <NumberText
         label={label}
         aria-label={name}
-        inputMode="decimal"
-        autoComplete="off"
         value={text}
-        onChange={event => onChange(key, event.target.value)}
+        onChange={typed => onChange(key, typed)}
         placeholder={placeholder}
-        rightSection={<span className="ms-unit">{unit}</span>}
-        rightSectionWidth={16 + 7 * unit.length}
+        unit={unit}
         error={wrong}
         description={check.state === 'unusual' && !wrong ? check.message : (range(field) ?? '\u00A0')}
         inputWrapperOrder={wrong ? ['label', 'input', 'error'] : ['label', 'input', 'description']}

@@ -1,7 +1,8 @@
-import { Checkbox, Group, NumberInput, Radio, Select, Text, Textarea, TextInput } from '@mantine/core';
+import { Checkbox, Group, Radio, Select, Text, Textarea, TextInput } from '@mantine/core';
 import { DateInput } from '../inputs/DateInput';
 import { DateTimeInput } from '../inputs/DateTimeInput';
 import { MoneyInput } from '../inputs/MoneyInput';
+import { NumberField } from '../inputs/NumberField';
 import { StaffSearch } from '../inputs/StaffSearch';
 import { askedNow, type Question, type Questions } from './questions';
 import type { useDraft } from './useDraft';
@@ -74,14 +75,7 @@ function OneField({ name, question, draft }: OneFieldProps) {
       return question.isMoney ? (
         <MoneyInput {...field} value={field.value as number | string} />
       ) : (
-        <NumberInput
-          {...field}
-          value={field.value as number | string}
-          hideControls
-          allowedDecimalSeparators={['.', ',']}
-          rightSection={question.unit}
-          rightSectionWidth={question.unit && question.unit.length * 8 + 24}
-        />
+        <NumberField {...field} value={field.value as number | string} unit={question.unit} />
       );
     case 'check':
       return <Checkbox {...draft.tick(name as never)} label={label} description={hint} mb="md" />;

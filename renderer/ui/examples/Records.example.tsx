@@ -1,6 +1,7 @@
-import { NumberInput, Stack, Textarea, TextInput } from '@mantine/core';
+import { Stack, Textarea, TextInput } from '@mantine/core';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
 import { FactList } from '#ui/page/FactList';
 import { EntryLog } from '#ui/record/EntryLog';
 import { InlineForm } from '#ui/record/InlineForm';
@@ -61,13 +62,7 @@ function NoteForm({ onClose }: { onClose: () => void }) {
   return (
     <InlineForm draft={draft} submit="Add note" onClose={onClose}>
       <Textarea label="Findings" mb="md" {...draft.field('findings')} />
-      <NumberInput
-        label="Estimated blood loss"
-        rightSection="mL"
-        rightSectionWidth={48}
-        mb="md"
-        {...draft.field('bloodLoss')}
-      />
+      <NumberField label="Estimated blood loss" unit="mL" mb="md" {...draft.field('bloodLoss')} />
     </InlineForm>
   );
 }

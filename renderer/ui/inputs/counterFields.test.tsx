@@ -4,7 +4,9 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { MoneyInput } from './MoneyInput';
+import { NumberField } from './NumberField';
 import { ScanField } from './ScanField';
+import { holdsRefusedEntry } from './typedEntry';
 
 test('scans arrive wherever the keyboard is, in their order, and never send the form', async () => {
   const answers: (() => void)[] = [];
@@ -106,4 +108,34 @@ test('what is typed takes the place of the amount that stands there, however som
   await expect.poll(selected).toBe('50.00');
   await userEvent.keyboard('7.5');
   await counts().toBe('7.5');
+});
+
+test('what can be read in two ways is asked back, and the form waits for the answer', async () => {
+  const save = vi.fn();
+  function Weighing() {
+    const [dose, setDose] = useState<number | ''>('');
+    return (
+      <VeltoProvider>
+        <form
+          onSubmit={event => {
+            event.preventDefault();
+            if (!holdsRefusedEntry(event.currentTarget)) save(dose);
+          }}
+        >
+          <NumberField label="Dose" unit="mg" value={dose} onChange={setDose} />
+          <button type="submit">Save</button>
+        </form>
+      </VeltoProvider>
+    );
+  }
+  await render(<Weighing />);
+  const dose = page.getByLabelText('Dose');
+  await dose.fill('1,500');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('1500 or 1.5?');
+  await expect.element(dose).toHaveValue('1,500');
+  expect(save).not.toHaveBeenCalled();
+  await page.getByRole('button', { name: '1.5' }).click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  expect(save).toHaveBeenCalledWith(1.5);
 });

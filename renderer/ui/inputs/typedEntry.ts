@@ -50,7 +50,12 @@ export function noteRefusal(box: HTMLElement | null): void {
 }
 
 /**
- * Whether the very press on "Save" made a box of the form refuse what was typed into it. The person must see
- * that before the value that was kept is saved in its place; pressing again goes on.
+ * Whether the form holds something that can't be saved as it was typed. A number that nobody can read stays there
+ * until it is mended. A date that this very press on "Save" made its box refuse has to be seen first, before the
+ * value that was kept is saved in its place; pressing again goes on.
  */
-export const holdsRefusedEntry = (form: HTMLElement): boolean => refusing !== null && form.contains(refusing);
+export function holdsRefusedEntry(form: HTMLElement): boolean {
+  const unread = form.querySelector<HTMLElement>('[data-unread]:not(:disabled)');
+  unread?.focus();
+  return unread !== null || (refusing !== null && form.contains(refusing));
+}
