@@ -1,12 +1,11 @@
-import './ownStores';
-
 import { AsyncLocalStorage } from 'node:async_hooks';
 import Dexie from 'dexie';
 import { device, openPage } from '#core/offline/testing/device';
 import type { SignedIn, TestWorld } from '#servers/kit/testWorld';
 import type { DayPart } from './dayPart';
-import { atWork, Device, deviceOfNow } from './ownStores';
+import { atWork, Device, deviceOfNow, ownDatabases } from './ownStores';
 
+Dexie.dependencies.indexedDB = ownDatabases;
 Object.defineProperty(globalThis, 'localStorage', {
   get: () => deviceOfNow().storage,
   configurable: true,

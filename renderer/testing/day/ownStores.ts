@@ -20,12 +20,11 @@ export const atWork = new AsyncLocalStorage<Device>();
 const without = new Device('none');
 export const deviceOfNow = () => atWork.getStore() ?? without;
 
-// The store's library takes the platform's factory once, as it is loaded: before any device exists.
-const own: IDBFactory = new Proxy(without.databases, {
+/** The databases of whoever is at work. */
+export const ownDatabases: IDBFactory = new Proxy(without.databases, {
   get(_, name) {
     const { databases } = deviceOfNow();
     const value = Reflect.get(databases, name);
     return typeof value === 'function' ? value.bind(databases) : value;
   },
 });
-Object.defineProperty(globalThis, 'indexedDB', { value: own, configurable: true });
