@@ -8,7 +8,8 @@ import { getServerIdForLocalId } from '#core/offline/database';
 import { readRefusedWrites, registerWriteStore } from '#core/offline/refusedWrites';
 import { REFUSED, type Refusal, type SyncQueueRow } from '#core/offline/store';
 import { messageOf } from '#core/offline/syncRules';
-import { getSyncUser } from '#core/offline/syncUser';
+import { getSyncUser, getSyncUserName } from '#core/offline/syncUser';
+import { registerWaitingEntries } from '#core/offline/waitingWork';
 import { extractUploadKey, uploads } from './uploads';
 
 /** A patient's photo that waits on this device for its upload. */
@@ -20,6 +21,7 @@ export interface PendingPhoto {
   queuedAt: number;
   /** Whoever took it: the photo waits for them, as queued writes do. */
   userId?: string | null;
+  userName?: string;
   /** The server would not have it; it stays here for its author to decide about. */
   refusal?: Refusal;
 }
@@ -50,6 +52,7 @@ export async function queuePendingPatientPhoto(patientId: string, file: File | B
     fileType: file.type || 'image/jpeg',
     queuedAt: Date.now(),
     userId: getSyncUser('ehr'),
+    userName: getSyncUserName('ehr') ?? undefined,
   };
   if (!localCache.setData(SLOT, { ...photos(), [patientId]: photo })) throw new Error(NOT_KEPT);
   return true;
@@ -141,6 +144,13 @@ function rowOf(patientId: string, photo: PendingPhoto): SyncQueueRow {
     about: { ...subjectOf(write), action: 'Photo of the patient' },
   };
 }
+
+registerWaitingEntries(async () =>
+  everywhere()
+    .flatMap(({ kept }) => Object.values(kept))
+    .filter(({ refusal }) => !refusal)
+    .map(({ userId, userName, queuedAt }) => ({ userId, userName, timestamp: queuedAt, source: 'ehr' })),
+);
 
 registerWriteStore({
   troubled: async () =>

@@ -19,7 +19,8 @@ import {
   TOLD_AFTER,
   verdictOf,
 } from '#core/offline/syncRules';
-import { getSyncUser } from '#core/offline/syncUser';
+import { getSyncUser, getSyncUserName } from '#core/offline/syncUser';
+import { registerWaitingEntries } from '#core/offline/waitingWork';
 import { countPendingPatientPhotos, discardPendingPatientPhotos } from './pendingPhotos';
 import { upload } from './uploads';
 
@@ -111,6 +112,7 @@ export const fileToSend = ({ purpose, file, fields = {}, ...rest }: FileToSend):
   timestamp: Date.now(),
   facilityId: getApiFacilityId(),
   userId: getSyncUser('ehr'),
+  userName: getSyncUserName('ehr') ?? undefined,
 });
 
 /**
@@ -245,6 +247,8 @@ registerWriteStore({
     void sendWaitingFiles();
   },
 });
+
+registerWaitingEntries(() => promptly(store.files.filter(row => !isRefused(row)).toArray()).catch(() => []));
 
 /** Everything that this user has not uploaded yet, the photos of patients included. */
 export async function countUnsentFiles(): Promise<number> {

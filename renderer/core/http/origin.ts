@@ -1,10 +1,11 @@
 import { currentFacility, inFacility } from '#core/cache/scopedStorage';
 import type { SyncSource } from '#core/offline/store';
-import { getSyncUser } from '#core/offline/syncUser';
+import { getSyncUser, getSyncUserName } from '#core/offline/syncUser';
 
 /** Whose call it is, and which facility's: by the time it is answered, others may be chosen or signed in. */
 export interface Origin {
   user: string | null;
+  userName: string | null;
   facility: string | null;
   /** Works on the copies of that facility; not once its user is gone, whose copies went along. */
   inCopies: <T>(work: () => T) => T | undefined;
@@ -16,6 +17,7 @@ export function originOf(source: SyncSource): Origin {
   const facility = currentFacility();
   return {
     user,
+    userName: getSyncUserName(source),
     facility,
     inCopies: work => (getSyncUser(source) === user ? inFacility(facility, work) : undefined),
   };

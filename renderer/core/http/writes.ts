@@ -162,7 +162,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     origin: Origin,
     savedAt: number,
   ): Promise<Outcome<T>> {
-    const { user, facility, inCopies } = origin;
+    const { user, userName, facility, inCopies } = origin;
     const { path, method, collection, operation, itemId, facilityId, noOffline, timeoutMs, localOnlyFields } =
       given;
     const { isAuth } = parseEndpoint(path, method);
@@ -201,7 +201,8 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const overtook: number[] = [];
     const queue = async () => {
       const target = { source, collection, operation, itemId, facilityId };
-      const author = { userId: user, cacheScope: facility, idempotencyKey: key, timestamp: first.savedAt };
+      const author = { userId: user, userName, cacheScope: facility };
+      const when = { idempotencyKey: key, timestamp: first.savedAt };
       const about = inCopies(() => subjectOf({ ...row, collection }));
       const content = {
         about,
@@ -213,7 +214,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
         decidedOn,
         mayHaveArrived: hasLeft,
       };
-      const options = { ...target, ...author, ...content };
+      const options = { ...target, ...author, ...when, ...content };
       // The queue takes undefined for an empty body, which is another request than none.
       const queued = await queueOfflineWrite(path, method, row.data ?? null, options);
       settle();

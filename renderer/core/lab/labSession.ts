@@ -1,10 +1,11 @@
 import { writeText } from '#core/cache/roomyStorage';
 import { LIS_API_BASE_URL } from '#core/config/settings';
+import { getUserDisplayName } from '#core/display/names';
 import { raise } from '#core/events/windowEvents';
 import { isOfflineError } from '#core/http/ApiError';
 import { type Answer, exchange, markOffline } from '#core/http/exchange';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { getSyncUser, setSyncUserGetter } from '#core/offline/syncUser';
+import { getSyncUser, getSyncUserName, setSyncUserGetter } from '#core/offline/syncUser';
 
 /** The laboratory's session is one for all pages of this device, so its keys carry no scope. */
 const TOKEN_KEY = 'velto_lis_auth_token';
@@ -108,7 +109,21 @@ export function tokenForCall(): string | null {
 export const ownLabToken = (): string | null => held?.token ?? read(TOKEN_KEY);
 export const ownLabUser = (): string => held?.userId ?? storedUserId();
 
-setSyncUserGetter('lis', () => (provider ? getSyncUser('ehr') : ownLabUser()));
+/** Nothing where the stored session is somebody else's by now. */
+export function ownLabUserName(): string {
+  try {
+    const user = JSON.parse(read(USER_KEY) ?? '{}');
+    return idOf(user) === ownLabUser() ? getUserDisplayName(user) : '';
+  } catch {
+    return '';
+  }
+}
+
+setSyncUserGetter(
+  'lis',
+  () => (provider ? getSyncUser('ehr') : ownLabUser()),
+  () => (provider ? getSyncUserName('ehr') : ownLabUserName()),
+);
 
 /** What an answer about signing in brings: the servers put it into the answer itself or into its `data`. */
 export function sessionIn(answer: unknown) {

@@ -29,15 +29,18 @@ const patient = async () => (await world.records<Held>('ehr', 'patients'))[0]!;
 const change = async (fields: object) => world.put('ehr', 'patients', [{ ...(await patient()), ...fields }]);
 const sync = () => page.processSyncQueue({ force: true });
 
-test.each(['put', 'patch'] as const)('a form that waited (%s) sets only what its author changed', async how => {
-  await world.fail({ mode: 'down' });
-  await page.apiClient[how](address, { ...form, phone: '2' });
-  await world.heal();
-  await change({ village: 'Koki' });
-  await sync();
-  expect(await patient()).toMatchObject({ ...form, phone: '2', village: 'Koki' });
-  expect(await page.db.syncQueue.count()).toBe(0);
-});
+test.each(['put', 'patch'] as const)(
+  'a form that waited (%s) sets only what its author changed',
+  async how => {
+    await world.fail({ mode: 'down' });
+    await page.apiClient[how](address, { ...form, phone: '2' });
+    await world.heal();
+    await change({ village: 'Koki' });
+    await sync();
+    expect(await patient()).toMatchObject({ ...form, phone: '2', village: 'Koki' });
+    expect(await page.db.syncQueue.count()).toBe(0);
+  },
+);
 
 test.each([
   ['was saved without an answer, does not undo what came after it', 'cut', 'Koki'],

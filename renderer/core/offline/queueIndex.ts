@@ -13,10 +13,14 @@ import {
 import { concernedBy, inOneOrder, type OrderedWrite } from './recordOrder';
 import { db, type IdMappingRow, REFUSED, type SyncQueueRow } from './store';
 
+/** Something that its server does not have yet, and whose it is. */
+export type WaitingEntry = Pick<SyncQueueRow, 'userId' | 'userName' | 'timestamp' | 'source'>;
+
 /** What has to be known of a queued write to tell whether a new one may go before it. */
 interface Entry {
   id: number;
   author: string | null;
+  waits: WaitingEntry;
   changes: ReadonlySet<string>;
   touches: readonly string[];
   births: readonly string[];
@@ -33,8 +37,9 @@ function add(row: SyncQueueRow): void {
   // Two saves side by side read the same new rows.
   if (entries.has(row.id)) return;
   const { changes, touches } = concernedBy(row);
-  const { id, userId = null } = row;
-  const entry = { id, author: userId, changes: new Set(changes), touches, births: bornWith(row) };
+  const { id, userId = null, userName, timestamp, source } = row;
+  const waits = { userId, userName, timestamp, source };
+  const entry = { id, author: userId, waits, changes: new Set(changes), touches, births: bornWith(row) };
   entries.set(id, entry);
   newest = Math.max(newest, id);
   for (const key of touches) {
@@ -197,3 +202,9 @@ export async function lookAhead(write: OrderedWrite): Promise<Ahead> {
 /** Looks into the queue before somebody has to wait for that; after changes, so that they are noted at once. */
 export const prepareIndex = (): Promise<void> =>
   promptly(db.transaction('r', db.syncQueue, catchUp), READING_MS).catch(() => {});
+
+/** What waits in the queue, without reading thousands of rows each time. */
+export async function queuedEntries(): Promise<WaitingEntry[]> {
+  await promptly(db.transaction('r', db.syncQueue, catchUp), READING_MS);
+  return [...entries.values()].filter(({ id }) => !refused.has(id)).map(({ waits }) => waits);
+}

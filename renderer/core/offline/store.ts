@@ -53,6 +53,8 @@ export interface SyncQueueRow {
   source: SyncSource;
   /** The author. The row waits until this user is signed in to its server again. */
   userId?: string | null;
+  /** Their name, for colleagues who find that it waits here. */
+  userName?: string;
   /** The facility whose cached copies the write belongs to, where that is not the page's current one. */
   cacheScope?: string | null;
   /** Failures that the server itself answered with; an unreachable server never counts. `REFUSED` ends the attempts. */

@@ -8,7 +8,6 @@ import {
   setTokenRestorer,
 } from '#core/http/request';
 import { idOf } from '#core/kit/answers';
-import { setSyncUserGetter } from '#core/offline/syncUser';
 import { getDefaultLaboratoryId } from './defaultLaboratory';
 import * as facility from './facilityContext';
 import { selectFacility } from './facilitySelection';
@@ -27,6 +26,7 @@ import {
 } from './sessionEnd';
 import { getLastActiveAt, getSessionScope, readKey, setSessionScope, touchLastActive } from './sessionKeys';
 import {
+  followSessionUser,
   getCurrentUser,
   getSessionOwner,
   setSessionOwner,
@@ -91,7 +91,7 @@ export const sessionStore = {
 setApiFacilityIdGetter(facility.getFacilityId);
 setApiCountryCodeGetter(facility.getFacilityCountryCode);
 localCache.setFacilityIdGetter(facility.getFacilityId);
-setSyncUserGetter('ehr', getSessionOwner);
+followSessionUser();
 setRecordAccess(hasHealthRecordSession);
 setTokenRestorer(() => {
   if (!hasHealthRecordSession()) return;

@@ -1,5 +1,6 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { setSyncUserGetter } from '#core/offline/syncUser';
 import { readJson, writeKey } from './sessionKeys';
 
 /** The signed-in user as every screen knows them. */
@@ -70,3 +71,11 @@ export function storeSession(token: string, user: StoredSessionUser): void {
   writeKey('velto_auth_user', JSON.stringify(user));
   setSessionOwner(user.id);
 }
+
+/** Lets the queue know whose writes it takes. */
+export const followSessionUser = (): void =>
+  setSyncUserGetter('ehr', getSessionOwner, () => {
+    const user = getCurrentUser();
+    // After a sign-in in another window the stored name is already the next person's.
+    return user && idOf(user) === getSessionOwner() ? getUserDisplayName(user) : null;
+  });

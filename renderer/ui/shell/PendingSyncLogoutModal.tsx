@@ -29,6 +29,9 @@ export function PendingSyncLogoutModal(props: PendingSyncLogoutModalProps) {
           ? 'Syncing your changes, please wait…'
           : 'Sync them now before logging out, or discard and logout immediately.'}
       </Text>
+      <Text size="sm" mb="md">
+        What cannot be sent now waits on THIS computer, and is sent when you sign in here again.
+      </Text>
       {props.syncError && (
         <Text size="sm" c="red.7" mb="md" role="alert">
           {props.syncError}

@@ -6,6 +6,7 @@ import { followPreferences } from '../settings/followPreferences';
 import { SupportButton } from '../support-chat/SupportButton';
 import { badgeText } from './badges';
 import { FrameUnderBar } from './OfflineBar';
+import { OthersWork } from './OthersWork';
 import { RefusedWrites } from './RefusedWrites';
 import './shell.css';
 
@@ -62,6 +63,7 @@ export function ShellFrame(props: ShellFrameProps) {
             </nav>
             <div className="sh-actions">
               <RefusedWrites />
+              <OthersWork />
               {props.actions}
               <SupportButton />
             </div>

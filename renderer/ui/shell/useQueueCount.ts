@@ -1,22 +1,23 @@
 import { useWindowEvent } from '@mantine/hooks';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useDataChanged } from '#core/events/useDataChanged';
-import { countUnsentFiles } from '#core/files/waitingFiles';
-import { countWaiting } from '#core/offline/pendingCounts';
+import { syncSourceOf } from '#core/offline/pendingCounts';
+import { type WaitingWork, whoseWorkWaits } from '#core/offline/waitingWork';
 import { useAppEvent } from './useAppEvent';
 
-/** How many writes and files wait on this device: for one server, or for all without a source. */
+const isOwn = (work: WaitingWork) => work.isOwn;
+
+/**
+ * How many writes and files of whoever is signed in wait on this device, for one server or for all without a source,
+ * and what waits for colleagues to come back.
+ */
 export function useQueueCount(source?: string) {
-  const [count, setCount] = useState(0);
+  const [work, setWork] = useState<readonly WaitingWork[]>([]);
 
   const recount = useCallback(async () => {
-    try {
-      const rows = await countWaiting(source);
-      const isAboutFiles = !source || source === 'ehr';
-      setCount(rows + (isAboutFiles ? await countUnsentFiles() : 0));
-    } catch {
-      setCount(0);
-    }
+    const found = await whoseWorkWaits(source ? syncSourceOf(source) : undefined).catch(() => []);
+    // Most of the time nothing waits: that draws nothing anew.
+    setWork(before => (JSON.stringify(before) === JSON.stringify(found) ? before : found));
   }, [source]);
 
   useEffect(() => {
@@ -26,5 +27,7 @@ export function useQueueCount(source?: string) {
   useAppEvent('velto:sync-end', recount);
   useWindowEvent('online', recount);
   useWindowEvent('offline', recount);
-  return { count, recount };
+  const count = work.filter(isOwn).reduce((sum, each) => sum + each.count, 0);
+  const others = useMemo(() => work.filter(each => !isOwn(each)), [work]);
+  return { count, others, recount };
 }

@@ -2,7 +2,7 @@ import { localCache } from '#core/cache/localCache';
 import { writeText } from '#core/cache/roomyStorage';
 import { setGuestSession } from '#core/http/request';
 import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
-import { onLabTokenRefused, ownLabToken, ownLabUser } from '#core/lab/labSession';
+import { onLabTokenRefused, ownLabToken, ownLabUser, ownLabUserName } from '#core/lab/labSession';
 import { lisAuthService } from '#core/lab/labSignIn';
 import { setLisCountryCodeGetter, setLisFacilityIdGetter, setLisTokenProvider } from '#core/lab/lisClient';
 import { clearOfflineDatabase } from '#core/offline/database';
@@ -16,7 +16,7 @@ import {
   setLaboratoryId,
   setSessionScope,
 } from '#core/session/sessionStore';
-import { getSessionOwner } from '#core/session/sessionUser';
+import { followSessionUser } from '#core/session/sessionUser';
 
 export type LabUser = Fields;
 
@@ -38,7 +38,7 @@ export function enterLabScope(): void {
     token: ownLabToken,
     onRefused: onLabTokenRefused,
   });
-  setSyncUserGetter('ehr', ownLabUser);
+  setSyncUserGetter('ehr', ownLabUser, ownLabUserName);
 }
 
 /** Back to the sign-in page's own session. */
@@ -48,7 +48,7 @@ export function leaveLabScope(): void {
   setLisFacilityIdGetter(null);
   setLisCountryCodeGetter(null);
   setGuestSession(null);
-  setSyncUserGetter('ehr', getSessionOwner);
+  followSessionUser();
 }
 
 /** Empties the copies of whoever worked here before; what they have not sent yet waits for them. */

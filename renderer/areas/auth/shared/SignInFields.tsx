@@ -2,6 +2,8 @@ import { Button, Stack, TextInput } from '@mantine/core';
 import { IconLock, IconUserCircle } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { PasswordInput } from '#ui/inputs/PasswordInput';
+import { useQueueCount } from '#ui/shell/useQueueCount';
+import { waitingText } from '#ui/shell/waitingTexts';
 import { AuthAlert } from './AuthFrame';
 import { useSignInNotice } from './signInNotice';
 import type { Credentials } from './usePageSignIn';
@@ -23,6 +25,7 @@ export function SignInFields({ onLogin, loading = false, ...props }: SignInField
   const [typed, setTyped] = useState(props.identifier ?? '');
   const [password, setPassword] = useState('');
   const notice = useSignInNotice();
+  const { others } = useQueueCount();
   const submit = () => {
     if (loading) return;
     // Names are pasted with line ends and blanks from letters and lists.
@@ -36,7 +39,10 @@ export function SignInFields({ onLogin, loading = false, ...props }: SignInField
       }}
     >
       <Stack gap="md">
-        <AuthAlert kind="notice">{notice}</AuthAlert>
+        <AuthAlert kind="notice">{notice.text}</AuthAlert>
+        <AuthAlert kind="notice">
+          {waitingText(others.filter(({ userId }) => userId !== notice.userId))}
+        </AuthAlert>
         <AuthAlert kind="success">{props.successMessage}</AuthAlert>
         <AuthAlert kind="error">{props.error}</AuthAlert>
         <TextInput

@@ -79,8 +79,8 @@ export function noticeText({ text, typed }: SignInNotice, waiting: number): stri
   return typed ? `${text} What you had typed and not saved yet is lost.` : text;
 }
 
-/** Why somebody stands before the form again, or ''. */
-export function useSignInNotice(): string {
+/** Why somebody stands before the form again, or '', and whose unsent work is counted in that. */
+export function useSignInNotice(): { text: string; userId?: string } {
   const [notice] = useState(keptNotice);
   const [waiting, setWaiting] = useState(0);
   const userId = notice?.userId;
@@ -91,7 +91,7 @@ export function useSignInNotice(): string {
     const counting = liveQuery(count).subscribe({ next: setWaiting, error: () => {} });
     return () => counting.unsubscribe();
   }, [userId]);
-  return notice ? noticeText(notice, waiting) : '';
+  return { text: notice ? noticeText(notice, waiting) : '', userId: waiting > 0 ? userId : undefined };
 }
 
 /** The laboratory's server names its own people. */

@@ -1,0 +1,44 @@
+import { queuedEntries, type WaitingEntry } from './queueIndex';
+import { type SyncSource, syncSourceOf } from './store';
+import { getSyncUser } from './syncUser';
+
+/** What one person has saved on this device and its servers don't have yet. */
+export interface WaitingWork {
+  /** Null where nobody can tell any more: whoever signs in next sends it. */
+  userId: string | null;
+  /** Empty where only the identifier is known. */
+  name: string;
+  count: number;
+  /** When the oldest of it was saved. */
+  since: number;
+  /** Whoever is signed in now can send it; others have to come back to this device. */
+  isOwn: boolean;
+}
+
+type Entries = () => Promise<readonly WaitingEntry[]>;
+const places: Entries[] = [queuedEntries];
+
+/** For what waits beside the queue, such as files. */
+export function registerWaitingEntries(entries: Entries): void {
+  places.push(entries);
+}
+
+/** Whose work waits on this device, since when: for one server, or for all. The longest waiting comes first. */
+export async function whoseWorkWaits(source?: SyncSource): Promise<WaitingWork[]> {
+  const found = (await Promise.all(places.map(entries => entries()))).flat();
+  const people = new Map<string, WaitingWork>();
+  for (const { userId = null, userName = '', timestamp, source: server } of found) {
+    if (source && syncSourceOf(server) !== source) continue;
+    const key = userId ?? '';
+    const isOwn = !userId || userId === getSyncUser(server);
+    const known = people.get(key) ?? { userId, name: '', count: 0, since: timestamp, isOwn };
+    people.set(key, {
+      ...known,
+      name: userName || known.name,
+      count: known.count + 1,
+      since: Math.min(known.since, timestamp),
+      isOwn: known.isOwn || isOwn,
+    });
+  }
+  return [...people.values()].sort((a, b) => a.since - b.since);
+}

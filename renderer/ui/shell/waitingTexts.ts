@@ -1,0 +1,22 @@
+import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import type { WaitingWork } from '#core/offline/waitingWork';
+
+const entries = (count: number) => `${count} ${count === 1 ? 'entry' : 'entries'}`;
+const sinceText = (since: number) => (isToday(since) ? formatTime(since) : formatDateTime(since));
+
+/** Whose work waits on this computer, for whoever can call them. */
+export function waitingText(people: readonly WaitingWork[]): string {
+  if (people.length === 0) return '';
+  const each = people.map(
+    ({ name, count, since }) => `${entries(count)} of ${name || 'a colleague'} (since ${sinceText(since)})`,
+  );
+  return `Not sent yet, and only on this computer: ${each.join(', ')}. Whoever entered it has to sign in here once more.`;
+}
+
+export function waitingLabel(people: readonly WaitingWork[]): string {
+  const [first, ...others] = people;
+  if (!first) return '';
+  const count = people.reduce((sum, each) => sum + each.count, 0);
+  const who = others.length === 0 ? first.name || 'a colleague' : `${people.length} colleagues`;
+  return `${entries(count)} of ${who} ${count === 1 ? 'waits' : 'wait'} here`;
+}
