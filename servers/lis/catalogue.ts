@@ -5,6 +5,7 @@ import { Dice } from '../kit/sample';
 import type { Fields, Row } from '../kit/table';
 import { laboratoryDepartments, laboratoryEquipment, masterTests, offeredTests } from '../sample/laboratory';
 import { type MasterTest, type OfferedTest, resultsOf, testOf } from '../shared/laboratory';
+import { fieldsOf, judge, measuredWith } from '../shared/laboratoryResults';
 
 interface Department {
   name: string;
@@ -49,6 +50,20 @@ function ownTest(call: Call<'id'>): OfferedTest & Row {
   const test = offeredBy(call).need(call.params.id);
   const own = call.user.laboratoryId;
   return own && test.laboratoryId !== own ? refuse(404, 'Another laboratory offers this test') : test;
+}
+
+/** Results that exist keep the unit and the range with which they were found. */
+function keepAsMeasured(call: Call, { labTestId, laboratoryId }: OfferedTest): void {
+  for (const result of resultsOf(call).by('testId', labTestId)) {
+    if (!result.values || result.laboratoryId !== laboratoryId) continue;
+    const fields = fieldsOf(call, result);
+    const marks = Object.entries(result.values).map(([name, value]) => {
+      const field = fields.find(each => each.fieldName === name);
+      const flag = judge(value, field ?? {});
+      return [name, { ...measuredWith(field), flag, ...result.fieldFlags?.[name] }];
+    });
+    resultsOf(call).update(result._id, { fieldFlags: Object.fromEntries(marks) });
+  }
 }
 
 function offer(call: Call) {
@@ -138,6 +153,7 @@ export default routes(lis => {
   lis.post('/catalog/tests', offer, ADMIN);
   const change = (call: Call<'id'>) => {
     const { _id, id, laboratoryId, facilityId, labTestId, ...changes } = call.body;
+    if (changes.unit || changes.referenceRange) keepAsMeasured(call, ownTest(call));
     return shown(call, offeredBy(call).update(ownTest(call)._id, changes));
   };
   lis.patch('/catalog/tests/:id', change, ADMIN);

@@ -134,6 +134,22 @@ test('a critical value that was put right stays listed until somebody is told', 
   expect(await open()).toEqual([]);
 });
 
+test('another unit or range changes no result that exists', async () => {
+  const admin = await world.signIn('laboratory', 'lis');
+  const isCreatinine = (each: Held) => each.testCode === 'CREA' && Boolean(each.values);
+  const { requestId, testId } = (await world.records('lis', 'results')).find(isCreatinine)!;
+  const line = async () => {
+    const { data } = await ask('GET', `/laboratory/requests/${String(requestId)}/report`);
+    return (data.tests as unknown as Held[]).find(each => each.testCode === 'CREA');
+  };
+  const before = await line();
+  const { _id } = (await world.records('lis', 'offered-tests')).find(each => each.labTestId === testId)!;
+  const changes = { unit: 'mg/dL', referenceRange: { low: 0.6, high: 1.2 } };
+  expect((await ask('PATCH', `/catalog/tests/${_id}`, changes, admin)).status).toBe(200);
+  expect(before).toMatchObject({ unit: 'µmol/L' });
+  expect(await line()).toEqual(before);
+});
+
 test('a test that is not done at present is offered to nobody who orders', async () => {
   const admin = await world.signIn('laboratory', 'lis');
   const offered = async (more = '') => {

@@ -19,7 +19,14 @@ import {
 } from '../shared/laboratory';
 import { blockingControl } from '../shared/laboratoryControls';
 import { hearersOf } from '../shared/laboratoryCriticals';
-import { fieldsOf, isToTell, judge, linesOf, wrongCriticalsOf } from '../shared/laboratoryResults';
+import {
+  fieldsOf,
+  isToTell,
+  judge,
+  linesOf,
+  measuredWith,
+  wrongCriticalsOf,
+} from '../shared/laboratoryResults';
 
 /** The results of a request, in the order in which its tests were asked for. */
 function resultsFor(call: Call, request: Request & Row): (Result & Row)[] {
@@ -92,21 +99,34 @@ function alertDoctor(call: Call, result: Result & Row, lines: readonly Fields[])
   else alerts.add({ ...alert, _id: result._id });
 }
 
+/** Whoever has a sample that can be measured. */
+const MEASURED = ['sample_collected', 'in_progress', 'completed'];
+
 function saveValues(call: Call<'id'>): Fields {
   checkRequired(call.body, ['values']);
   const result = own(call);
   const request = requestsOf(call).need(result.requestId);
   if (request.dispatchedAt) refuse(409, 'The results of this request were sent already');
+  // Of a sample that was given up they may be true of somebody else.
+  if (request.specimenRejected || !MEASURED.includes(String(request.status)))
+    refuse(409, 'The sample of this request was given up. Its results are not kept: take another sample.', {
+      code: 'SAMPLE_REJECTED',
+    });
   const values = call.body.values as Record<string, unknown>;
   const marks = (call.body.fieldFlags ?? {}) as Record<string, Fields>;
   const fields = fieldsOf(call, result);
   const fieldFlags = Object.fromEntries(
     Object.entries(values).map(([name, value]) => {
-      const field = fields.find(each => each.fieldName === name) ?? {};
-      const flag = judge(value, field) || (marks[name]?.isCritical ? 'CRITICAL' : '');
+      const field = fields.find(each => each.fieldName === name);
+      const flag = judge(value, field ?? {}) || (marks[name]?.isCritical ? 'CRITICAL' : '');
       return [
         name,
-        { ...marks[name], isCritical: flag.startsWith('CRITICAL') || marks[name]?.isCritical === true, flag },
+        {
+          ...measuredWith(field),
+          ...marks[name],
+          isCritical: flag.startsWith('CRITICAL') || marks[name]?.isCritical === true,
+          flag,
+        },
       ];
     }),
   );

@@ -1,49 +1,50 @@
+import { judge as judgeValue, rangeText } from '#areas/laboratory/services/resultJudgement';
+import { misleadsInChildren } from '#core/clinical/testFacts';
+import { ageOf } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { TestField } from '../sample/laboratoryTests';
-import { type Result, testOf } from './laboratory';
+import type { Patient } from '../sample/patients';
+import { type Result, requestsOf, testOf } from './laboratory';
 
-/** A number, also after "<" or ">"; a titre such as 1:80 is none. */
-const numberOf = (value: unknown): number | undefined => {
-  const [, text] = /^\s*[<>≤≥]?\s*(-?\d+(?:\.\d+)?)\s*$/.exec(String(value ?? '')) ?? [];
-  return text === undefined ? undefined : Number(text);
-};
-
-export function judge(value: unknown, { referenceRange = {} }: Pick<TestField, 'referenceRange'>): string {
-  const { low, high, criticalLow, criticalHigh } = referenceRange;
-  const number = numberOf(value);
-  if (number === undefined) return '';
-  if (criticalLow !== undefined && criticalLow !== null && number <= criticalLow) return 'CRITICAL LOW';
-  if (criticalHigh !== undefined && criticalHigh !== null && number >= criticalHigh) return 'CRITICAL HIGH';
-  if (low !== undefined && low !== null && number < low) return 'LOW';
-  if (high !== undefined && high !== null && number > high) return 'HIGH';
-  return low === undefined && high === undefined ? '' : 'NORMAL';
-}
-
-const rangeText = ({ referenceRange: range }: Pick<TestField, 'referenceRange'>): string | undefined => {
-  if (range?.low === undefined && range?.high === undefined) return undefined;
-  return `${range.low ?? ''} - ${range.high ?? ''}`.trim();
-};
+export const judge = (value: unknown, { referenceRange = {} }: Pick<TestField, 'referenceRange'>): string =>
+  judgeValue(value, referenceRange) ?? '';
 
 export const fieldsOf = (call: Call, { laboratoryId, testId }: Result): readonly TestField[] =>
   testOf(call, laboratoryId, testId)?.fieldDefinitions ?? [];
 
+/** A grown-up's range says nothing of a child. */
+function isMisleading(call: Call, { requestId, testCode = '' }: Result): boolean {
+  if (!misleadsInChildren(testCode)) return false;
+  const { patientId } = requestsOf(call).get(requestId) ?? {};
+  return (ageOf(call.table<Patient>('ehr:patients').get(patientId)?.dateOfBirth) ?? 18) < 18;
+}
+
+/** With which unit and range a value is kept: another definition of its test changes no result that exists. */
+export const measuredWith = (field: TestField | undefined): Fields => ({
+  ...(field?.unit && { unit: field.unit }),
+  ...(rangeText(field?.referenceRange) && { referenceRange: rangeText(field?.referenceRange) }),
+});
+
 /** What a report and its reader get: one line for each value that was found. */
 export function linesOf(call: Call, result: Result & Row): Fields[] {
   const fields = fieldsOf(call, result);
+  const isOfAdults = isMisleading(call, result);
   return Object.entries(result.values ?? {}).map(([name, value]) => {
     const field = fields.find(each => each.fieldName === name);
     const marks = result.fieldFlags?.[name];
+    const { unit, referenceRange } = { ...measuredWith(field), ...marks };
     const flag = String(marks?.flag ?? judge(value, field ?? {})).toLowerCase();
+    const said = isOfAdults && !marks?.isAbnormal ? '' : flag || (marks?.isAbnormal ? 'abnormal' : '');
     return {
       fieldName: name,
       testCode: result.testCode,
       testName: field?.label ?? result.testName,
       value,
-      unit: field?.unit,
+      unit,
       // "Positive" has no range: there only the person says that it is abnormal.
-      flag: flag.startsWith('critical') ? 'critical' : flag || (marks?.isAbnormal ? 'abnormal' : ''),
-      referenceRange: (field && rangeText(field)) ?? result.fieldFlags?.[name]?.referenceRange,
+      flag: flag.startsWith('critical') ? 'critical' : said,
+      referenceRange: isOfAdults && referenceRange ? `${String(referenceRange)} (adults)` : referenceRange,
       comment: result.comment,
       verifiedByName: result.verifiedByName,
     };

@@ -169,7 +169,8 @@ export function ResultForm(props: ResultFormProps) {
       const unnamed = instruments.length > 0 && missingInstrument(controls, equipmentId);
       const problem = problemWith(lines) || unnamed;
       if (problem) throw new Error(problem);
-      return saveResults({ requestId, lines, notes, equipmentId, collectedAt });
+      const { sampleRejectedAt } = sample.whose;
+      return saveResults({ requestId, lines, notes, equipmentId, collectedAt, sampleRejectedAt });
     },
     {
       done: false,

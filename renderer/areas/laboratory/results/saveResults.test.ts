@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { lisClient } from '#core/lab/lisClient';
 import { db } from '#core/offline/database';
+import { getRefusedWrites } from '#core/offline/refusedWrites';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startLabWork } from '#ui/testing/startLabWork';
 import { loadSamples } from '../collection/loadSamples';
@@ -132,4 +133,34 @@ test('what a colleague has saved since the form was opened is not overwritten un
   const [mine, theirs] = [await entered(sample, '4'), await entered(sample, '5')];
   await saveResults(theirs);
   await expect(saveResults(mine)).rejects.toThrow('Linda Vele has saved Potassium 5 mmol/L meanwhile.');
+});
+
+test('nothing is kept of a sample that was given up while the form was open', async () => {
+  const sample = await find(hasThree);
+  const entry = await entered(sample, '5.9');
+  await labRequestsService.rejectSpecimen(sample.requestId, { condition: 'mislabelled' });
+  await expect(saveResults(entry)).rejects.toThrow('This sample was rejected meanwhile (mislabelled)');
+  // Also where another one was taken since, and by a page that does not look.
+  const [result] = await labRequestsService.getResults(sample.requestId);
+  const values = { values: { result: 5.9 }, fieldFlags: {} };
+  await expect(labRequestsService.saveResultValues(result!._id, values)).rejects.toThrow('was given up');
+  await labRequestsService.collectSample(sample.requestId, { barcode: 'LAB77', sampleType: 'Serum' });
+  await expect(saveResults(entry)).rejects.toThrow('rejected meanwhile');
+});
+
+test('results that waited on this device do not overwrite what a colleague has found since', async () => {
+  const sample = await find(hasThree);
+  const entry = await entered(sample, '4.4');
+  const [potassium] = await labRequestsService.getResults(sample.requestId);
+  await world.fail({ server: 'lis', mode: 'down' });
+  await saveResults(entry);
+  await world.heal();
+  const held = (await world.records('lis', 'results')).find(({ _id }) => _id === potassium!._id)!;
+  const theirs = { ...held, values: { result: 6.9 }, isCritical: true, enteredByName: 'Moses Hane' };
+  await world.put('lis', 'results', [theirs]);
+  await lisClient.syncPending();
+  const now = (await world.records('lis', 'results')).find(({ _id }) => _id === potassium!._id);
+  expect(now?.values).toEqual({ result: 6.9 });
+  const refused = getRefusedWrites().map(({ message }) => message);
+  expect(refused).toContainEqual(expect.stringMatching(/value 6.9 \(before: none\).*Moses Hane/));
 });

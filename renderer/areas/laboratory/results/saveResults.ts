@@ -3,6 +3,7 @@ import { asText, type Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { labRequestsService } from '../services/labRequestsService';
 import { markOf, type TestFindings } from '../services/testFindings';
+import { inWords } from '../shared/samples/specimenChoices';
 import {
   criticalBefore,
   enteredMeanwhile,
@@ -45,6 +46,20 @@ interface Entry {
   equipmentId: string;
   /** When the sample was taken. */
   collectedAt?: string;
+  /** When the sample before it was given up, as the form knew it. */
+  sampleRejectedAt?: string;
+}
+
+/** Somebody may have given the sample up while the form was open: what was found in it may be true of another person. */
+async function checkSample({ requestId, sampleRejectedAt = '' }: Entry): Promise<void> {
+  const order = await labRequestsService.getById(requestId).catch(failure => {
+    if (!isOfflineError(failure)) throw failure;
+  });
+  if (!order || (!order.isSampleRejected && order.sampleRejectedAt === sampleRejectedAt)) return;
+  const why = inWords(order.sampleCondition);
+  throw new Error(
+    `This sample was rejected meanwhile${why && ` (${why})`}. Nothing was saved: another one has to be taken.`,
+  );
 }
 
 /** What the server says of a critical value; nothing where it judges it otherwise. */
@@ -101,6 +116,7 @@ async function release(resultId: string): Promise<string | undefined> {
  */
 export async function saveResults(entry: Entry): Promise<SavedResults> {
   const { requestId, lines, notes, equipmentId, collectedAt = '' } = entry;
+  await checkSample(entry);
   const results = await labRequestsService.getResults(requestId);
   if (results.length === 0)
     throw new Error('No result entity found for this request. The backend may not have created one yet.');
@@ -116,7 +132,7 @@ export async function saveResults(entry: Entry): Promise<SavedResults> {
       const isThere = isHeld(result, values, collectedAt);
       const answer = isThere
         ? result
-        : await labRequestsService.saveResultValues(resultId, values, requestId);
+        : await labRequestsService.saveResultValues(resultId, values, requestId, result);
       const beforeOf = (line: ResultEntryRow) => (isThere ? '' : criticalBefore(result, line, collectedAt));
       if (!isThere || !result.notifiedAt) saved.notices.push(...noticesOf(answer, resultId, own, beforeOf));
       if (isThere && result.status === 'verified') continue;

@@ -51,6 +51,18 @@ const ofResult = (itemId: string, localOnlyFields?: Fields) => ({
   localOnlyFields,
 });
 
+function decidedAt(requestId: string, { _id, values: before = {} }: TestFindings, { values }: ResultValues) {
+  const facts = (found: Fields) =>
+    Object.fromEntries(
+      Object.keys(values).map(name => [
+        name === 'result' ? 'value' : name,
+        [asText(found[name]), `${_id}.values.${name}`] as const,
+      ]),
+    );
+  const by = [`${_id}.enteredByName`];
+  return { read: requestAt(requestId, '/results'), facts: facts(before), done: facts(values), by };
+}
+
 /** Longer than this nobody waits only to know whether a write will wait as well. */
 const PROBE_PATIENCE_MS = 3000;
 
@@ -201,13 +213,18 @@ export const labRequestsService = {
     return isRecord(found) && isRecord(found.test) ? [testFindingsOf(found)] : testFindingsOf.list(answer);
   },
   /** With the request, so that lists here know that its results wait on this device. */
-  saveResultValues: async (id: string, values: ResultValues, requestId?: string): Promise<TestFindings> =>
+  saveResultValues: async (
+    id: string,
+    values: ResultValues,
+    requestId?: string,
+    /** What stood there for its author: what a colleague has found since is not overwritten by one that waited. */
+    known?: TestFindings,
+  ): Promise<TestFindings> =>
     testFindingsOf.written(
-      await lisClient.patch(
-        labAt('resultValues', id),
-        values,
-        ofResult(id, { status: 'entered', ...(requestId && { requestId }) }),
-      ),
+      await lisClient.patch(labAt('resultValues', id), values, {
+        ...ofResult(id, { status: 'entered', ...(requestId && { requestId }) }),
+        decidedOn: requestId && known ? decidedAt(requestId, known, values) : undefined,
+      }),
     ),
   completeResult: (id: string): Promise<unknown> =>
     lisClient.patch(labAt('completeResult', id), {}, ofResult(id)),

@@ -33,6 +33,8 @@ const ONE_END = /(up to|below|under|from|above|over|[<≤>≥]=?)\s*(-?\d+(?:\.\
 
 /** A range as people write it: "3.5 - 5.1", "up to 2", "<5", "from 10". */
 export function rangeIn(text: unknown): ResultRange {
+  // The patient is a child, of whom it says nothing.
+  if (/\badults?\b/i.test(asText(text))) return {};
   const [, low, high] = BETWEEN.exec(asText(text)) ?? [];
   if (low !== undefined && high !== undefined) return { low: Number(low), high: Number(high) };
   const [, sign = '', end] = ONE_END.exec(asText(text)) ?? [];
