@@ -29,6 +29,8 @@ export interface WriteOptions {
   itemId?: string;
   /** The write needs the server's answer now; offline it fails instead of waiting. */
   noOffline?: boolean;
+  /** Nothing of the write or its answer stays on this device, so it needs a connection too. */
+  confidential?: boolean;
   /** Lists that the body replaces as a whole, as their author knew them: while it waits, others may add to them. */
   lists?: Record<string, unknown[]>;
   /** Fields for the cached copy and the optimistic answer that the server never gets. */

@@ -25,6 +25,8 @@ export type { Query } from './readAddress';
 export interface GetOptions extends ReadOptions {
   /** The answer as it comes: nothing is cached, added or served from this device. */
   noOffline?: boolean;
+  /** The same, by the name that writes have for what must leave nothing on this device. */
+  confidential?: boolean;
   signal?: AbortSignal;
 }
 
@@ -109,8 +111,8 @@ export function createReader(request: Request, rules: ReaderRules) {
   }
 
   return async <T = unknown>(path: string, query?: Query, options: GetOptions = {}): Promise<T> => {
-    const { signal, noOffline } = options;
-    if (noOffline) return request<T>(readOf(path, query, options, rules).address, { signal });
+    const { signal, noOffline, confidential } = options;
+    if (noOffline || confidential) return request<T>(readOf(path, query, options, rules).address, { signal });
     const origin = originOf(rules.source);
     const known = await withKnownNames(path, query);
     const read = readOf(known.path, known.query, options, rules);

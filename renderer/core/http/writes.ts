@@ -47,6 +47,8 @@ export interface Write {
   timeoutMs?: number;
   /** The caller needs the server's word now, so the write never waits in the queue. */
   noOffline?: boolean;
+  /** Nothing of it stays on this device: it never waits, and no copy takes the answer. */
+  confidential?: boolean;
   /** Lists that the body replaces as a whole, as their author knew them: while it waits, others may add to them. */
   lists?: Record<string, unknown[]>;
   /** What lists show of the record while it waits, besides the body. */
@@ -163,8 +165,8 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     savedAt: number,
   ): Promise<Outcome<T>> {
     const { user, userName, facility, inCopies } = origin;
-    const { path, method, collection, operation, itemId, facilityId, noOffline, timeoutMs, localOnlyFields } =
-      given;
+    const { path, method, collection, operation, itemId, facilityId, timeoutMs, localOnlyFields } = given;
+    const noOffline = given.noOffline || given.confidential;
     const { isAuth } = parseEndpoint(path, method);
     const same = [source, user, facilityId, method, path];
     const earlier = given.idempotencyKey ? undefined : await earlierAttempt(same, entered, savedAt);
@@ -309,6 +311,6 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       write<T>(given, body, origin, savedAt),
     );
     const outcome = await whileWindowIsHeld(running);
-    return { ...outcome, inCopies: origin.inCopies };
+    return { ...outcome, inCopies: given.confidential ? () => undefined : origin.inCopies };
   };
 }

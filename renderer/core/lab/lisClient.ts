@@ -33,6 +33,8 @@ export interface LabWriteOptions {
   itemId?: string;
   /** The write needs the server's answer now; offline it fails instead of waiting. */
   noOffline?: boolean;
+  /** Nothing of the write or its answer stays on this device, so it needs a connection too. */
+  confidential?: boolean;
   /** What lists show of the record until the server has the write; it is never sent. */
   localOnlyFields?: Fields;
   /** What its author knew of the record: where that no longer holds, nothing is sent and they are asked. */
