@@ -9,6 +9,8 @@ import type { Patient } from '#servers/sample/patients';
 import { countBeds, leaveUnit, stateOf, takeBed } from '#servers/shared/beds';
 import { endStay, presentStay } from '#servers/shared/stays';
 
+const DAY = 86_400_000;
+
 const staysOf = (call: Call) => call.table<NicuStay>('nicu-admissions');
 const readingsOf = (call: Call) => call.table<{ nicuAdmissionId: string; recordedAt: string }>('nicu-vitals');
 
@@ -47,9 +49,13 @@ function shown(call: Call, stay: NicuStay & Row): Fields {
   const patient = call.table<Patient>('patients').get(stay.patientId);
   const encounter = call.table<Encounter>('encounters').get(stay.encounterId ?? '');
   const isHere = stay.status === 'active' && encounter?.status === 'active';
-  const latestVitals = readingsOf(call)
+  const readings = readingsOf(call)
     .by('nicuAdmissionId', stay._id)
-    .sort((a, b) => b.recordedAt.localeCompare(a.recordedAt))[0];
+    .sort((a, b) => a.recordedAt.localeCompare(b.recordedAt));
+  const latest = readings.at(-1);
+  // Whoever measures one thing alone says nothing of the others: each keeps its newest value of the last day.
+  const dayBefore = new Date(Date.parse(latest?.recordedAt ?? '') - DAY || 0).toISOString();
+  const latestVitals = latest && Object.assign({}, ...readings.filter(each => each.recordedAt > dayBefore));
   return {
     ...stay,
     id: stay._id,

@@ -66,7 +66,12 @@ const columns: Column<EmergencyVisit>[] = [
       return (
         <>
           {level ? <LevelMark level={level} word={TRIAGE_LEVELS[`level_${level}`]!} /> : 'Not triaged'}
-          {critical.length > 0 && <span className="em-critical">{critical.join(', ')}</span>}
+          {critical.length > 0 && (
+            <span className="em-critical" title={critical.join(', ')}>
+              {critical.slice(0, 2).join(', ')}
+              {critical.length > 2 && ` +${critical.length - 2}`}
+            </span>
+          )}
         </>
       );
     },

@@ -40,13 +40,13 @@ export function criticalFindings({ triageVitals, triageTime, patient }: Emergenc
 }
 
 /**
- * Most urgent first; whoever has critical values, or was judged by nobody, stands above all but the first level. Then
- * the longest wait.
+ * Most urgent first; whoever was judged by nobody, and then whoever has critical values, stands above all but the first
+ * level. Then the longest wait.
  */
 export function byUrgency(visits: readonly EmergencyVisit[]): EmergencyVisit[] {
   const rank = (visit: EmergencyVisit) => {
     const level = levelOfVisit(visit) ?? 1.5;
-    return level > 1.4 && criticalFindings(visit).length > 0 ? 1.4 : level;
+    return level > 1.6 && criticalFindings(visit).length > 0 ? 1.6 : level;
   };
   const came = (visit: EmergencyVisit) => parseMoment(visit.arrivalDate)?.getTime() ?? 0;
   return visits.toSorted((a, b) => rank(a) - rank(b) || came(a) - came(b));

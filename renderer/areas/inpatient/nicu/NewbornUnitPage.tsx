@@ -22,7 +22,8 @@ import { NicuCotMapDialog } from './NicuCotMapDialog';
 import { NicuDischargeDialog } from './NicuDischargeDialog';
 import { NicuStayFlags } from './NicuStayFlags';
 import { NicuVitalsDialog } from './NicuVitalsDialog';
-import { withWaitingReadings } from './nicuVitals';
+import { byNeed, nicuValues, withWaitingReadings } from './nicuVitals';
+import './nicu.css';
 import { useNicuCapacity } from './useNicuCapacity';
 
 const columns: Column<NicuAdmission>[] = [
@@ -40,7 +41,22 @@ const columns: Column<NicuAdmission>[] = [
     value: stay => asText(stay.admissionDate),
     cell: stay => formatDateTime(asText(stay.admissionDate)),
   },
-  { id: 'flags', title: 'Vitals', cell: stay => <NicuStayFlags admission={stay} /> },
+  {
+    id: 'flags',
+    title: 'Vitals',
+    cell: stay => (
+      <>
+        <NicuStayFlags admission={stay} />
+        <span className="nicu-values">
+          {nicuValues(stay).map(({ key, text, isCritical }) => (
+            <span key={key} data-critical={isCritical || undefined}>
+              {text}
+            </span>
+          ))}
+        </span>
+      </>
+    ),
+  },
 ];
 
 type Opened = { what: 'cot' | 'vitals' | 'discharge'; stay: NicuAdmission };
@@ -96,7 +112,8 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
             <DataTable
               label="Babies in the NICU"
               people
-              rows={rows}
+              rows={byNeed(rows)}
+              critical={stay => nicuValues(stay).some(({ isCritical }) => isCritical)}
               columns={columns}
               openLabel={mayMeasure ? '' : 'Cot and team'}
               onOpen={stay => open({ what: 'cot', stay })}

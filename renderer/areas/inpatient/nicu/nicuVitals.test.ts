@@ -8,11 +8,29 @@ import { setAuthToken } from '#core/http/request';
 import { storeSession } from '#core/session/sessionStore';
 import { openWorld } from '#servers/kit/testWorld';
 import { nicuVitalsDue } from '../services/nicuRules';
-import { nicuVitalFields, withWaitingReadings } from './nicuVitals';
+import { byNeed, nicuValues, nicuVitalFields, withWaitingReadings } from './nicuVitals';
 
 test('a newborn’s heart is judged as one', () => {
   const states = [2, 14_000].map(ageDays => checkMeasure(nicuVitalFields(ageDays)[0]!, '140').state);
   expect(states).toEqual(['fine', 'unusual']);
+});
+
+test('a baby with critical values stands first, in red, also when somebody has just been there', () => {
+  const born = { dateOfBirth: new Date(Date.now() - 20 * 86_400_000).toISOString() };
+  const stay = (_id: string, latestVitals: object) => ({
+    _id,
+    patient: born,
+    latestVitals: { recordedAt: new Date().toISOString(), ...latestVitals },
+  });
+  const ill = stay('ill', { heartRateBpm: 60, oxygenSaturationPercent: 97, bloodGlucoseMmol: 1 });
+  expect(nicuValues(ill).map(({ text, isCritical }) => [text, isCritical])).toEqual([
+    ['Heart Rate 60 ↓', true],
+    ['Blood Glucose 1 ↓', true],
+    ['SpO₂ 97', false],
+  ]);
+  const late = stay('late', { recordedAt: '2026-01-01T08:00:00Z' });
+  const order = byNeed([stay('well', { heartRateBpm: 140 }), late, ill]);
+  expect(order.map(({ _id }) => _id)).toEqual(['ill', 'late', 'well']);
 });
 
 test('a reading that waits on this device counts: the baby is not due again at once', async () => {

@@ -1,9 +1,10 @@
 import { type MeasureField, type MeasureTexts, typedMeasure } from '#core/clinical/measureRules';
-import { judgeVital, type VitalKind } from '#core/clinical/vitalLimits';
+import { ageDaysOf, judgeVital, type VitalJudgement, type VitalKind } from '#core/clinical/vitalLimits';
 import { waitingWrites } from '#core/http/waitingWrites';
-import { asText, idOf } from '#core/kit/answers';
+import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
-import type { NicuAdmission } from '../services/nicuRules';
+import { type NicuAdmission, nicuVitalsDue } from '../services/nicuRules';
+import { babyOf } from './babyOf';
 
 interface NicuVitalField extends MeasureField {
   kind?: VitalKind;
@@ -17,16 +18,66 @@ const FIELDS: readonly NicuVitalField[] = [
   { key: 'systolicBp', label: 'Systolic BP', unit: 'mmHg', hard: [0, 300], kind: 'systolic' },
   { key: 'diastolicBp', label: 'Diastolic BP', unit: 'mmHg', hard: [0, 200] },
   { key: 'fio2Percent', label: 'FiO₂', unit: '%', hard: [21, 100] },
-  { key: 'bloodGlucoseMmol', label: 'Blood Glucose', unit: 'mmol/L', step: 0.1, hard: [0, 30] },
+  {
+    key: 'bloodGlucoseMmol',
+    label: 'Blood Glucose',
+    unit: 'mmol/L',
+    step: 0.1,
+    hard: [0, 30],
+    kind: 'sugar',
+  },
   { key: 'weightGrams', label: 'Weight', unit: 'g', hard: [200, 8000] },
 ];
+
+/** Limits of blood sugar are kept in mg/dL. */
+const MG_PER_MMOL = 18.016;
+
+function judgeSugar(mmol: number, ageDays?: number): VitalJudgement | undefined {
+  const judged = judgeVital('sugar', mmol * MG_PER_MMOL, { ageDays });
+  const inMmol = (mg: string) => (Number(mg) / MG_PER_MMOL).toFixed(1);
+  return judged && { ...judged, text: judged.text.replace(/\d+(\.\d+)?/g, inMmol) };
+}
 
 /** What is measured in the newborn unit, under the names in which it is sent, judged by the baby's age. */
 export const nicuVitalFields = (ageDays?: number): MeasureField[] =>
   FIELDS.map(({ kind, ...field }) => ({
     ...field,
-    ...(kind && { judge: (value: number) => judgeVital(kind, value, { ageDays }) }),
+    ...(kind && {
+      judge: (value: number) =>
+        kind === 'sugar' ? judgeSugar(value, ageDays) : judgeVital(kind, value, { ageDays }),
+    }),
   }));
+
+export interface NicuValue {
+  key: string;
+  /** "Heart Rate 60 ↓" */
+  text: string;
+  isCritical: boolean;
+}
+
+/** The newest reading in words, what is critical first. */
+export function nicuValues(stay: NicuAdmission): NicuValue[] {
+  const latest: Fields = stay.latestVitals ?? {};
+  const values = nicuVitalFields(ageDaysOf(babyOf(stay), asText(latest.recordedAt))).flatMap(field => {
+    const value = asNumber(latest[field.key]);
+    if (value === undefined || !field.judge) return [];
+    const judged = field.judge(value);
+    const isCritical = judged?.level === 'critical';
+    return [{ key: field.key, text: `${field.label} ${value} ${judged?.arrow ?? ''}`.trim(), isCritical }];
+  });
+  return values.sort((a, b) => Number(b.isCritical) - Number(a.isCritical));
+}
+
+const STATES = ['overdue', 'unknown', 'due', 'ok'];
+
+/** Who needs somebody most stands first: critical values, then who should have been looked at already. */
+export function byNeed(stays: readonly NicuAdmission[], now?: number): NicuAdmission[] {
+  const rank = (stay: NicuAdmission) =>
+    nicuValues(stay).some(({ isCritical }) => isCritical)
+      ? -1
+      : STATES.indexOf(nicuVitalsDue(stay, now).state);
+  return stays.toSorted((a, b) => rank(a) - rank(b));
+}
 
 export function checkNicuVitals(texts: MeasureTexts): Record<string, string> {
   const [upper, lower] = ['systolicBp', 'diastolicBp'].map(key => typedMeasure(texts[key] ?? ''));
@@ -45,6 +96,6 @@ export async function withWaitingReadings(stays: readonly NicuAdmission[]): Prom
     const last = readings.findLast(({ fields }) => fields.nicuAdmissionId === idOf(stay))?.fields;
     // A colleague may have looked at the baby since.
     const isNewer = last && readAt(last) > readAt(stay.latestVitals);
-    return isNewer ? { ...stay, latestVitals: last } : stay;
+    return isNewer ? { ...stay, latestVitals: { ...stay.latestVitals, ...last } } : stay;
   });
 }
