@@ -8,11 +8,15 @@ import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
+import { criticalVitalsOf } from '#servers/shared/criticalVitals';
+import { openCriticals } from '#servers/shared/laboratoryCriticals';
 import { news2 } from '#servers/shared/news2';
 import { notify } from '#servers/shared/notifications';
+import { presentEncounter } from '#servers/shared/patientNow';
+import { isOver } from './drugRounds';
 import type { Assignment } from './nurseWardAssignments';
 import { nurseNamed } from './nurseWardAssignments';
-import { vitalsOfStay } from './shiftBoard';
+import { openDoses, vitalsOfStay } from './shiftBoard';
 
 interface Handover {
   handoverNumber: string;
@@ -169,11 +173,14 @@ function batch(call: Call) {
 /** What the records say of a patient at the end of a shift. */
 function autoSummary(call: Call<'patientId'>): Fields {
   const patient = call.table<Patient>('patients').need(call.params.patientId);
-  const stay = call
-    .table<Encounter>('encounters')
-    .by('patientId', patient._id)
-    .find(each => each.status === 'active');
+  const stay = presentEncounter(call, patient._id);
   const vitals = vitalsOfStay(call, stay);
+  const late = openDoses(call, patient._id).filter(at => at < Date.now() - HOUR).length;
+  const urgent = [
+    ...openCriticals(call, undefined, patient._id).map(({ text }) => `Critical, not noted yet: ${text}.`),
+    ...criticalVitalsOf(call, patient).map(({ text }) => `Critical: ${text}.`),
+    late > 0 && `${late} ${late === 1 ? 'dose is' : 'doses are'} more than an hour late.`,
+  ].filter(Boolean);
   const tasks = call
     .table('clinical-tasks')
     .by('patientId', patient._id)
@@ -181,10 +188,11 @@ function autoSummary(call: Call<'patientId'>): Fields {
   const medicines = call
     .table('orders')
     .by('patientId', patient._id)
-    .filter(order => order.kind === 'medication' && order.isDispensed);
+    .filter(order => order.kind === 'medication' && order.isDispensed && !isOver(order));
   const pressure = vitals?.systolicBP ? `BP ${vitals.systolicBP}/${vitals.diastolicBP ?? '–'}` : '';
   return {
     aiNarrative: [
+      ...urgent,
       `${patient.fullName} is treated for ${stay?.diagnosis?.toLowerCase() || 'an illness that is not recorded'}.`,
       pressure && `Last readings: ${pressure}, heart rate ${vitals?.heartRate ?? 'not measured'}.`,
     ]
@@ -197,9 +205,12 @@ function autoSummary(call: Call<'patientId'>): Fields {
       status: order.status,
     })),
     diagnosis: stay?.diagnosis,
-    condition: patient.condition,
+    // Whoever judged it did not know of these.
+    condition: urgent.length > 0 && patient.condition !== 'critical' ? undefined : patient.condition,
     recommendations:
-      patient.condition === 'critical' ? 'Vital signs every hour' : 'Vital signs every 4 hours',
+      urgent.length > 0 || patient.condition === 'critical'
+        ? 'Vital signs every hour'
+        : 'Vital signs every 4 hours',
   };
 }
 

@@ -67,3 +67,18 @@ test('each state allows its own steps, and several tasks at once are answered on
   expect((await ask('PATCH', '/bulk/complete', late)).data.failed).toBe(0);
   expect((await ask('GET', '/missed')).data.map(task => task._id)).not.toContain('missed');
 });
+
+test('a task names its patient and their bed as they are now, and is found by that name', async () => {
+  const { facilityId } = await world.signIn('headnurse');
+  const whose = { patientId: 'mary', facilityId };
+  const stay = { _id: 'stay', type: 'IPD', status: 'active', ward: 'Ward A', bedNumber: 'A-1', ...whose };
+  const called = (fullName: string) => world.put('ehr', 'patients', [{ _id: 'mary', fullName, facilityId }]);
+  await called('Mary Kila');
+  await world.put('ehr', 'encounters', [stay]);
+  await ask('POST', '', { title: 'Weigh her', patientId: 'mary' });
+  await called('Mary Zzubrik');
+  await world.put('ehr', 'encounters', [{ ...stay, bedNumber: 'ICU-2' }]);
+  const { data } = await ask('GET', '?search=zzubrik');
+  expect(data).toMatchObject([{ title: 'Weigh her', patientName: 'Mary Zzubrik', patientBed: 'ICU-2' }]);
+  expect((await ask('GET', '?search=Mary Kila&patientId=mary')).data).toEqual([]);
+});

@@ -1,12 +1,14 @@
 import { Refusal, refuse } from '#servers/kit/answers';
 import { paged, type Query, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Bed } from '#servers/sample/beds';
 import { clinicalTasks } from '#servers/sample/clinicalTasks';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { notify } from '#servers/shared/notifications';
+import { presentEncounter } from '#servers/shared/patientNow';
 
 interface Task {
   title: string;
@@ -52,7 +54,9 @@ const doer = (call: Call) => `${call.user.firstName} ${call.user.lastName}`;
 
 function wantedTasks(call: Call, more: Query = {}): Held[] {
   const { facilityId: _own, nurseId: _nurse, staffUserId: _user, ...asked } = { ...call.query, ...more };
-  const { overdue, dueWithinHours, unassignedOnly, wardId, assigneeId, groupBy: _group, ...query } = asked;
+  const { overdue, dueWithinHours, unassignedOnly, wardId, assigneeId, groupBy: _group, ...rest } = asked;
+  const { search, q = search, ...query } = rest;
+  const words = typedWords(q);
   const until = Date.now() + Number(dueWithinHours) * HOUR;
   const filters = {
     ...query,
@@ -61,7 +65,8 @@ function wantedTasks(call: Call, more: Query = {}): Held[] {
   };
   const here = isHere(call);
   return select(table(call), filters, RULES, task => {
-    if (!here(task) || (overdue === 'true' && !isOverdue(task))) return false;
+    if (!here(task) || !words.every(word => textOf(call, task).includes(word))) return false;
+    if (overdue === 'true' && !isOverdue(task)) return false;
     if (unassignedOnly === 'true' && task.assigneeId) return false;
     if (wardId === 'none' && task.wardId) return false;
     const due = timeOf(task.dueAt);
@@ -69,12 +74,34 @@ function wantedTasks(call: Call, more: Query = {}): Held[] {
   });
 }
 
+/** All that a task is searched by: of the patient what they are called now. */
+function textOf(call: Call, task: Held): string {
+  const patients = call.table<Patient>('patients');
+  const patient = patients.get(task.patientId);
+  const own = table(call).text(task, ['title', 'description', 'assigneeName']);
+  return patient ? `${own}\n${patients.text(patient, ['fullName', 'mrn'])}` : own;
+}
+
 const RULES = {
-  search: ['title', 'description', 'patientName', 'patientMrn', 'assigneeName'],
   filters: ['assigneeId', 'patientId', 'status', 'priority', 'department', 'shiftDate', 'shiftType', 'type'],
   // What has waited longest comes first.
   sort: 'dueAt',
 };
+
+/** With the name and the place of the patient as they are by now: people go there. */
+function withPatient(call: Call, task: Held): Held {
+  if (!task.patientId) return task;
+  const { fullName, mrn, isDeceased } = call.table<Patient>('patients').get(task.patientId) ?? {};
+  const { ward, bedNumber } = presentEncounter(call, task.patientId) ?? {};
+  return {
+    ...task,
+    patientName: fullName ?? task.patientName,
+    patientMrn: mrn ?? task.patientMrn,
+    patientWard: ward,
+    patientBed: bedNumber,
+    ...(isDeceased && { isDeceased }),
+  };
+}
 
 const mustBe = (task: Held, ...statuses: string[]) => {
   if (!statuses.includes(task.status))
@@ -128,7 +155,9 @@ const STEPS: Record<string, Step> = {
     mustBe(task, ...OPEN);
     if (Array.isArray(task.medicationOrderIds) && task.medicationOrderIds.length > 0)
       refuse(422, 'A medicine round is completed by its doses', { code: 'DOSES_NOT_RECORDED' });
-    const isLate = task.status === 'missed';
+    // What was done in time is no less so because the device was away.
+    const doneAt = timeOf(completedAt) || Date.now();
+    const isLate = task.status === 'missed' && !(doneAt <= timeOf(task.missedAlertSentAt ?? task.updatedAt));
     if (isLate && !String(lateReason ?? '').trim())
       refuse(422, 'This task was missed: say why it was done late', { code: 'LATE_REASON_REQUIRED' });
     return {
@@ -194,11 +223,10 @@ function repeat(call: Call, { _id, id, ...task }: Held): void {
   const next = new Date(timeOf(task.dueAt) + intervalMinutes * 60_000);
   if (!enabled || intervalMinutes <= 0 || (endDate && next > new Date(endDate))) return;
   const { title, description, type, priority, recurrence, facilityId } = task;
-  const { patientId, patientName, patientMrn, patientWard, patientBed, wardId, bedId, department } = task;
-  const { assigneeId, assigneeName } = task;
+  const { patientId, patientWard, wardId, bedId, department, assigneeId, assigneeName } = task;
   table(call).add({
     ...{ title, description, type, priority, recurrence, facilityId, assigneeId, assigneeName, department },
-    ...{ patientId, patientName, patientMrn, patientWard, patientBed, wardId, bedId },
+    ...{ patientId, patientWard, wardId, bedId },
     status: 'pending',
     dueAt: next.toISOString(),
   });
@@ -223,10 +251,8 @@ const tell = (call: Call, task: Partial<Held> = {}) =>
 function newTask(call: Call, { assignedToId, dueDate, ...fields }: Fields): Fields {
   const person = assignedToId ? personOf(call, assignedToId) : undefined;
   if (assignedToId && !person) refuse(422, 'This person does not work here');
-  const patient = fields.patientId ? call.table<Patient>('patients').get(fields.patientId) : undefined;
   return {
     priority: 'medium',
-    ...(patient && { patientName: patient.fullName, patientMrn: patient.mrn }),
     ...(person && { assigneeId: person.userId, assigneeName: person.name }),
     ...(dueDate !== undefined && { dueAt: dueDate }),
     ...fields,
@@ -307,7 +333,7 @@ function startRounds(call: Call, nurse: unknown) {
         title: `Round: bed ${bed.bedNumber}`,
         type: 'rounding',
         patientId: bed.patientId,
-        ...{ bedId, wardId: bed.wardId, patientWard: bed.wardName, patientBed: bed.bedNumber },
+        ...{ bedId, wardId: bed.wardId, patientWard: bed.wardName },
         ...{ shiftDate, shiftType, assignedToId: person?.userId },
         dueDate: new Date(Date.now() + minutes * 60_000).toISOString(),
         recurrence: { enabled: true, intervalMinutes: minutes },
@@ -322,8 +348,10 @@ function startRounds(call: Call, nurse: unknown) {
 export default routes(ehr => {
   ehr.sample('clinical-tasks', clinicalTasks);
 
-  ehr.get('/clinical-tasks', call => paged(wantedTasks(call), call.query));
-  ehr.get('/clinical-tasks/missed', call => paged(wantedTasks(call, { status: 'missed' }), call.query));
+  const page = (call: Call, tasks: readonly Held[], query: Query = call.query) =>
+    paged(tasks, query, { show: task => withPatient(call, task) });
+  ehr.get('/clinical-tasks', call => page(call, wantedTasks(call)));
+  ehr.get('/clinical-tasks/missed', call => page(call, wantedTasks(call, { status: 'missed' })));
   ehr.get('/clinical-tasks/stats', call => {
     const tasks = wantedTasks(call);
     const day = new Date().toDateString();
@@ -360,7 +388,7 @@ export default routes(ehr => {
         const own = tasks.filter(task => statuses.includes(task.status));
         // Of what is closed the newest is of interest.
         if (name === 'closed') own.reverse();
-        return [name, { tasks: own.slice(0, limit), count: own.length }];
+        return [name, { tasks: own.slice(0, limit).map(task => withPatient(call, task)), count: own.length }];
       }),
     );
   });
@@ -382,17 +410,17 @@ export default routes(ehr => {
       (task.shiftDate === shiftDate && (!shiftType || task.shiftType === shiftType));
     const rest = { ...query, shiftDate: '', shiftType: '', wardId: '', status };
     const tasks = wantedTasks(call, rest).filter(task => isHers(task) && isOfShift(task));
-    return paged(tasks, { limit: '500' });
+    return page(call, tasks, { limit: '500' });
   });
   ehr.get('/clinical-tasks/assigned/:id', call => {
     const tasks = wantedTasks(call, { assigneeId: call.query.staffUserId || call.params.id });
-    return paged(tasks, call.query);
+    return page(call, tasks);
   });
   ehr.get('/clinical-tasks/patient/:patientId/mine', call => {
     const { patientId } = call.params;
-    return paged(wantedTasks(call, { patientId, assigneeId: call.user._id }), call.query);
+    return page(call, wantedTasks(call, { patientId, assigneeId: call.user._id }));
   });
-  ehr.get('/clinical-tasks/:id', call => table(call).need(call.params.id));
+  ehr.get('/clinical-tasks/:id', call => withPatient(call, table(call).need(call.params.id)));
 
   ehr.post('/clinical-tasks/start-rounding', call => startRounds(call, call.body.nurseId));
   ehr.post('/clinical-tasks/my-rounding', call => startRounds(call, call.user._id));

@@ -1,15 +1,18 @@
 import { Alert, Button, Group, Select, Skeleton, Text, Textarea } from '@mantine/core';
 import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useState, useSyncExternalStore } from 'react';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { counted } from '#core/display/counts';
 import { serverNow } from '#core/http/serverTime';
 import { asText, idOf } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
+import { getRefusedWrites, isOwnRefusal, watchRefusedWrites } from '#core/offline/refusedWrites';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import type { ActiveShift, ShiftBed } from '../services/activeShift';
 import { handoverService } from '../services/handoverService';
@@ -19,6 +22,7 @@ import { identifiersOf } from '../tasks/nurseTasks';
 import {
   type AutoSummary,
   conditionOf,
+  gapBeforeNext,
   nextShift,
   patientsToHandOver,
   validateHandover,
@@ -93,14 +97,30 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
         if (error instanceof PartlyHandedOver) setGiven(error.given);
       },
       onDone: outcome => {
+        if (outcome.kind !== 'open' && outcome.notAdded) Toast.warning(outcome.notAdded, 20_000);
         if (outcome.kind === 'waits') return setStep('waits');
         if (outcome.kind === 'ended') Toast.success(outcome.message);
-        if (outcome.kind === 'ended' && outcome.notAdded) Toast.warning(outcome.notAdded, 20_000);
         if (outcome.kind === 'open') Toast.warning(outcome.message, 10_000);
         onDone();
       },
     },
   );
+
+  const prompt = usePrompt();
+  const end = async () => {
+    const gap = gapBeforeNext(shift, serverNow());
+    const isSure =
+      gap === undefined ||
+      known.length === 0 ||
+      (await prompt.confirm({
+        title: `Until ${formatTime(gap)} nobody covers ${known.length === 1 ? 'this patient' : `these ${known.length} patients`}`,
+        message: 'The next shift has not begun. End your shift now all the same?',
+        confirmLabel: 'End my shift now',
+        cancelLabel: 'Not yet',
+        danger: true,
+      }));
+    if (isSure) await submit.run();
+  };
 
   const isTyped = shiftNote.trim() !== '' || Object.values(notes).some(note => note.trim() !== '');
   const frame = { title: 'Hand over shift', sub: `${shift.wardName} · ${shiftLine(shift)}`, onClose };
@@ -146,7 +166,7 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
       size={820}
       unsaved={isTyped}
       busy={submit.busy}
-      onSubmit={submit.run}
+      onSubmit={end}
       foot={leave => (
         <>
           <Button variant="default" mr="auto" disabled={submit.busy} onClick={() => setStep('validation')}>
@@ -226,6 +246,8 @@ function OpenMatters({ shift, tasks }: Pick<HandoverDialogProps, 'shift' | 'task
     load: signal =>
       nurseWardAssignmentService.getWardCoverage(shift.wardId!, next!, signal).catch(() => null),
   });
+  // Only this workstation knows of them, and nobody else will ask.
+  const refused = useSyncExternalStore(watchRefusedWrites, getRefusedWrites).filter(isOwnRefusal);
   if (coverage.loading) return <Skeleton height={160} />;
   const check = validateHandover(shift, tasks, coverage.data);
   const bedsOf = (beds: readonly ShiftBed[]) => beds.map(bed => bed.bedNumber).join(', ');
@@ -248,6 +270,10 @@ function OpenMatters({ shift, tasks }: Pick<HandoverDialogProps, 'shift' | 'task
       'Could not check who covers your beds in the next shift. Ask the charge nurse.',
     ],
   ];
+  for (const { about, queuedAt } of refused) {
+    const what = [about.action ?? 'An entry', about.person, formatTime(queuedAt)].filter(Boolean).join(', ');
+    matters.push([1, `Not saved: ${what}. Tell the next nurse`]);
+  }
   const open = matters.filter(([count]) => count > 0);
   return (
     <>

@@ -1,7 +1,7 @@
 import { type ClinicalTask, patientIdOf, taskStatusOf } from '#areas/tasks/services/clinicalTask';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
-import { addDays } from '#core/kit/dates';
+import { addDays, parseMoment } from '#core/kit/dates';
 import type { ActiveShift, ShiftBed } from '../services/activeShift';
 import type { HandoverAutoSummary, HandoverNote } from '../services/handoverService';
 import type { CoveredBed } from '../services/nurseWardAssignmentService';
@@ -17,6 +17,12 @@ export function nextShift({
   const at = SHIFT_TYPES.indexOf(shiftType);
   const isLast = at === SHIFT_TYPES.length - 1;
   return { shiftDate: isLast ? addDays(shiftDate, 1) : shiftDate, shiftType: SHIFT_TYPES[(at + 1) % 3]! };
+}
+
+/** When the next shift begins, as long as it has not: until then nobody has her patients. */
+export function gapBeforeNext({ endsAt }: Pick<ActiveShift, 'endsAt'>, now: Date): Date | undefined {
+  const end = parseMoment(endsAt);
+  return end && end > now ? end : undefined;
 }
 
 /** What is still open when a nurse wants to go. */

@@ -14,7 +14,7 @@ export type HandoverOutcome =
   /** The server has the handover, but not the end of her shift. */
   | { kind: 'open'; message: string }
   /** It waits on this device, and nobody has received it. */
-  | { kind: 'waits' };
+  | { kind: 'waits'; notAdded?: string };
 
 /** Some patients have been given on, others not. The former must not be told of again, nor to somebody else. */
 export class PartlyHandedOver extends Error {
@@ -55,12 +55,16 @@ async function giveOn(draft: HandoverDraft): Promise<GivenOn> {
   // Sent a second time it would be refused, and she would read that it was not saved.
   const waiting = await waitingPatients(draft);
   const known = all.filter(bed => !waiting.has(bed.patientId));
-  if (known.length === 0) return { waits: true };
+  const hasWaiting = known.length < all.length;
+  const isNoted = (bed: ShiftBed) => Boolean(draft.notes[bed.patientId]?.trim());
+  const unsent = all.filter(bed => waiting.has(bed.patientId) && isNoted(bed));
+  if (known.length === 0) return { waits: true, notAdded: unsent };
   const batch = given.length === 0 && shiftHandoverOf(draft, known);
   if (batch) {
     try {
       const { waits } = await watchQueuedWrites(() => handoverService.createBatch(batch));
-      return { waits };
+      // Nobody has received those that still wait here.
+      return { waits: waits || hasWaiting, notAdded: unsent };
     } catch {
       // The server may still take them one by one.
     }
@@ -80,7 +84,7 @@ async function giveOn(draft: HandoverDraft): Promise<GivenOn> {
     );
   }
   const before = of(each => each.status === 'rejected');
-  return { waits, notAdded: before.filter(bed => draft.notes[bed.patientId]?.trim()) };
+  return { waits: waits || hasWaiting, notAdded: [...unsent, ...before.filter(isNoted)] };
 }
 
 async function endShift({ shift }: HandoverDraft): Promise<boolean> {
@@ -102,13 +106,14 @@ async function endShift({ shift }: HandoverDraft): Promise<boolean> {
 export async function submitHandover(draft: HandoverDraft): Promise<HandoverOutcome> {
   const hasPatients = patientsToHandOver(draft.shift.beds).known.length > 0;
   const { waits, notAdded = [] } = hasPatients ? await giveOn(draft) : { waits: false };
-  if (waits) return { kind: 'waits' };
+  const told = notAdded.length > 0 && {
+    notAdded: `Handed over before, so your new notes were not added: ${notAdded.map(bed => bed.patientName).join(', ')}. Tell the incoming nurse yourself.`,
+  };
+  if (waits) return { kind: 'waits', ...told };
   if (await endShift(draft))
     return {
       kind: 'ended',
-      ...(notAdded.length > 0 && {
-        notAdded: `Handed over before, so your new notes were not added: ${notAdded.map(bed => bed.patientName).join(', ')}. Tell the incoming nurse yourself.`,
-      }),
+      ...told,
       message: hasPatients
         ? 'Handover submitted successfully! Shift ended.'
         : 'No patients to hand over. Shift ended.',

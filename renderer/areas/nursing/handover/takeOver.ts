@@ -4,6 +4,7 @@ import { bulkFailures } from '#areas/tasks/services/taskActions';
 import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import { getUserDisplayName } from '#core/display/names';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
+import { readAllPages } from '#core/kit/allPages';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { loadActiveShift } from '../services/activeShift';
@@ -33,8 +34,13 @@ async function shiftOf(user: StoredSessionUser): Promise<Shift> {
 }
 
 async function openTasksOf(giver: string, patients: ReadonlySet<string>): Promise<ClinicalTask[]> {
-  const query = { assigneeId: giver, status: OPEN_TASK_STATUSES.join(','), limit: 500 };
-  const { value, withoutCopy } = await watchDeviceAnswers(() => clinicalTasksService.getAll(query));
+  const query = { assigneeId: giver, status: OPEN_TASK_STATUSES.join(',') };
+  const { value, withoutCopy } = await watchDeviceAnswers(() =>
+    readAllPages<ClinicalTask>((page, limit) => clinicalTasksService.getAll({ ...query, page, limit }), {
+      keys: ['rows'],
+      limit: 500,
+    }),
+  );
   if (withoutCopy) throw new Error('This device does not know them.');
   return value.rows.filter(task => patients.has(patientIdOf(task).toLowerCase()));
 }

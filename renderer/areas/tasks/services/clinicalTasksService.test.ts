@@ -77,10 +77,8 @@ test('what was done in time without a connection counts as done, though the serv
   await world.put('ehr', 'clinical-tasks', [own('a', 'missed')]);
   await apiClient.syncPending({ force: true });
   const held = await world.records('ehr', 'clinical-tasks');
-  expect(held.find(each => each._id === 'a')).toMatchObject({
-    status: 'completed',
-    lateCompletionReason: expect.stringMatching(/^Done .+, recorded without a connection$/),
-  });
+  const done = held.find(each => each._id === 'a');
+  expect([done?.status, done?.completedLate]).toEqual(['completed', undefined]);
 });
 
 test('a nurse’s tasks: the next way is tried, and not knowing is no empty list', async () => {
