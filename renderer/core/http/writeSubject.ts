@@ -6,7 +6,10 @@ import { path } from '#core/kit/paths';
 import { looksLikeId, segmentsOf } from '#core/offline/localIds';
 import type { SyncQueueRow, WriteSubject } from '#core/offline/store';
 
-type Write = Pick<SyncQueueRow, 'endpoint' | 'operation' | 'collection' | 'itemId' | 'data'>;
+type Write = Pick<SyncQueueRow, 'endpoint' | 'operation' | 'collection' | 'itemId' | 'data'> & {
+  /** What this device notes besides the body; `inWords` says what was done where the address can't. */
+  shown?: Fields;
+};
 
 /** Words before a patient's identifier in an address. */
 const OF_PATIENT = /^(patients?|mpi|(growth-)?patient-vitals)$/;
@@ -27,7 +30,9 @@ function personOf({ endpoint, collection, itemId, data }: Write, item: Fields | 
   const inPath = segments.find(
     (segment, at) => looksLikeId(segment) && OF_PATIENT.test(segments[at - 1] ?? ''),
   );
-  const ofRecord = [body, item ?? {}].map(record => idOf(firstOf(record.patientId, record.patient)));
+  const ofRecord = [body, item ?? {}].map(record =>
+    idOf(firstOf(record.patientId, record.patient, record.confirmedPatientId)),
+  );
   const id = inPath ?? firstOf(...ofRecord) ?? (collection === 'patients' ? itemId : undefined);
   const named = [id ? knownPatient(id) : undefined, item?.patient, item, body.patient, body].filter(isRecord);
   return named.find(record => getUserDisplayName(record) || record.patientName) ?? {};
@@ -90,7 +95,7 @@ export function subjectOf(write: Write): WriteSubject {
     return {
       person: getUserDisplayName(person) || asText(person.patientName) || undefined,
       number: patientNumber(person) || undefined,
-      action: when ? `${actionOf(write)}, ${when}` : actionOf(write),
+      action: asText(write.shown?.inWords) || (when ? `${actionOf(write)}, ${when}` : actionOf(write)),
     };
   } catch {
     // A copy that cannot be read must not cost the write.

@@ -5,6 +5,7 @@ import { SAMPLE_PIN } from '#servers/sample/people';
 import { administrationOf, arrangeDoses, EMPTY_ENTRY } from './medicationAdministrationRules';
 
 const PATIENT = '5b1f1a52-0000-4000-a000-000000000001';
+const ORDER = '5b1f1a52-0000-4000-b000-000000000001';
 
 test('a medicine that was ordered long ago is still given, however much was ordered since', async () => {
   const world = await openWorld();
@@ -69,6 +70,50 @@ test('a dose as needed whose answer was lost does not become two when its notes 
   await expect(give('pain 7', false)).rejects.toThrow(/not known yet/);
   await give('', true);
   expect(await held()).toBe(1);
+  page.close();
+  await device.clear();
+  await world.close();
+});
+
+test('a dose that was not accepted names the patient and the medicine, and stays in the round', async () => {
+  const world = await openWorld();
+  const nurse = await world.signIn('nurse');
+  const { facilityId } = nurse;
+  const mary = { _id: PATIENT, firstName: 'Mary', lastName: 'Kila', facilityId };
+  await world.put('ehr', 'patients', [mary]);
+  const order = {
+    _id: ORDER,
+    kind: 'medication',
+    medicationName: 'paracetamol',
+    dosage: '1',
+    dosageUnit: 'g',
+  };
+  const given = { route: 'oral', status: 'dispensed', doseTimes: [new Date().toISOString()] };
+  await world.put('ehr', 'orders', [{ ...order, ...given, patientId: PATIENT, facilityId }]);
+  const page = await openPage(world.settings);
+  page.signIn(nurse);
+  const { loadPatientMedicines, recordDose, getNotedDoses } = await import('./medicationAdministrations');
+  const arranged = async () => {
+    const { orders, sources } = await page.in(() => loadPatientMedicines(PATIENT));
+    return arrangeDoses(orders, { ...sources, noted: getNotedDoses() }, PATIENT, Date.now());
+  };
+  await page.in(() => page.apiClient.get(`/patients/${PATIENT}`));
+  const [dose] = (await arranged()).toGive;
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await page.in(() => recordDose(dose!, administrationOf(dose!, EMPTY_ENTRY, new Date())));
+  await world.heal();
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/administer' });
+  await page.in(() => page.processSyncQueue({ force: true }));
+  await page.readRefusedWrites();
+  expect(page.getRefusedWrites()).toMatchObject([
+    { about: { person: 'Mary Kila', action: expect.stringMatching(/^paracetamol 1.g, oral: given$/) } },
+  ]);
+  // Its order gets other times, and then ends.
+  await world.put('ehr', 'orders', [
+    { ...order, ...given, status: 'discontinued', doseTimes: [], patientId: PATIENT, facilityId },
+  ]);
+  const { recorded, toGive } = await arranged();
+  expect([recorded.map(({ record }) => record?.state), toGive]).toEqual([['refused'], []]);
   page.close();
   await device.clear();
   await world.close();

@@ -21,6 +21,7 @@ import {
   type DoseOutcome,
   type DoseSources,
   type MarDose,
+  type MarDoseRow,
   type NotedDose,
   type QueuedDose,
   type RoundOrder,
@@ -245,8 +246,14 @@ const isRefusal = (error: unknown) => {
  * Records one dose, once: pressed twice, in two windows or after a lost answer. `isAgain` says that the same person
  * presses again on a form whose answer was lost; the very same request then goes out once more.
  */
-export function recordDose(dose: DoseKey, body: MarAdministration, isAgain = false): Promise<void> {
+export function recordDose(
+  dose: DoseKey & { row?: MarDoseRow },
+  body: MarAdministration,
+  isAgain = false,
+): Promise<void> {
   const { orderId, slotId } = dose;
+  const { name, dose: amount, route } = dose.row?.facts ?? {};
+  const medicine = [[name, amount].filter(Boolean).join(' '), route].filter(Boolean).join(', ');
   return alone(lockOf(dose), async () => {
     const known = slotId
       ? recordOfDose(dose, undefined, { queued: await queuedDoses(), noted: knownDoses() })
@@ -264,7 +271,11 @@ export function recordDose(dose: DoseKey, body: MarAdministration, isAgain = fal
     note({ ...entry, state: 'sending' });
     let answer: unknown;
     try {
-      answer = await medicationOrdersService.recordAdministration(orderId, body);
+      answer = await medicationOrdersService.recordAdministration(
+        orderId,
+        body,
+        medicine && `${medicine}: ${PAST[body.status]}`,
+      );
     } catch (error) {
       if (isRefusal(error)) forget(entry);
       throw error;

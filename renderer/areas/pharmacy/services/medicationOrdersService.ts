@@ -230,12 +230,12 @@ export const medicationOrdersService = {
    * Records a dose. It is a record of its own: the order stays what it is. A dose that a colleague signs with
    * their PIN is sent now or not at all.
    */
-  async recordAdministration(id: string, dose: MarAdministration): Promise<unknown> {
+  async recordAdministration(id: string, dose: MarAdministration, inWords?: string): Promise<unknown> {
     const answer = await apiClient.post(path`/medications/orders/${id}/administer`, dose, {
       collection: 'medication-administrations',
       operation: 'create',
       noOffline: Boolean(dose.coSignerPin),
-      localOnlyFields: { medicationOrderId: id },
+      localOnlyFields: { medicationOrderId: id, ...(inWords && { inWords }) },
     });
     emitDataChanged(collection, 'update');
     return answer;
