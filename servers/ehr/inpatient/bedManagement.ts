@@ -22,6 +22,7 @@ import {
   stateOf,
   takeBed,
 } from '#servers/shared/beds';
+import { notify } from '#servers/shared/notifications';
 
 const beds = { feature: 'beds' };
 const onWards: RouteRules = { ...beds, roles: ['receptionist', 'head nurse', 'nurse'] };
@@ -222,7 +223,19 @@ function markDeparted(call: Call<'id'>) {
   const bed = bedHere(call, call.params.id);
   if (stateOf(call, bed) !== 'pending_discharge') refuse(422, 'Mark the discharge as pending first');
   const stay = occupantOf(call, bed._id);
-  if (stay) leaveBed(call, stay, { wasInfectious: truthy(call.body.wasInfectious) });
+  if (stay) {
+    leaveBed(call, stay, { wasInfectious: truthy(call.body.wasInfectious) });
+    // The stay goes on until a doctor ends it: nobody else would see that the discharge is missing.
+    const name = call.table<Patient>('patients').get(stay.patientId)?.fullName;
+    if (stay.type === 'IPD' && stay.doctorId)
+      notify(call, stay.doctorId, {
+        title: 'Discharge still to be written',
+        message: `${name} has left bed ${bed.bedNumber} and is still admitted.`,
+        type: 'discharge',
+        priority: 'high',
+        patientId: stay.patientId,
+      });
+  }
   return changeBed(call, bedsOf(call).need(bed._id), { status: 'patient_departed' });
 }
 

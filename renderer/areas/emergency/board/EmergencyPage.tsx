@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { AdmissionRequestModal, AdmitTransferModal } from '#areas/inpatient/shared/inpatientDialogs';
 import { usePermissions } from '#core/access/accessControl';
 import { formatTime } from '#core/kit/dates';
-import { normalizeRoleName, normalizeUserRoles } from '#core/kit/roles';
+import { normalizeUserRoles } from '#core/kit/roles';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
@@ -21,6 +21,7 @@ import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { mayTriage } from '../services/emergencyRules';
 import type { EmergencyVisit } from '../services/emergencyService';
 import { TRIAGE_LEVELS } from '../services/triageLevels';
 import {
@@ -116,7 +117,6 @@ const columns: Column<EmergencyVisit>[] = [
 
 type Opened =
   { what: 'register' } | { what: 'triage' | 'history' | 'leave' | 'admit'; visit: EmergencyVisit };
-const CLINICAL = ['doctor', 'nurse', 'registered nurse', 'head nurse', 'admin', 'super admin'];
 
 /** Everybody who is in the emergency department, the most urgent first. */
 export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
@@ -128,7 +128,7 @@ export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
     every: 20_000,
     remember: 'emergency visits',
   });
-  const isClinical = CLINICAL.includes(normalizeRoleName(user.role) ?? '');
+  const isClinical = mayTriage(user);
   const isDoctor = normalizeUserRoles(user).includes('doctor');
   const { has } = usePermissions();
   const close = () => setOpened(undefined);

@@ -6,7 +6,6 @@ import type { Stay } from '#areas/inpatient/services/stay';
 import { placeOfStay } from '#areas/inpatient/services/whereabouts';
 import { BodyMapModal } from '#areas/patients/shared/body-maps/BodyMapModal';
 import { idOf } from '#core/kit/answers';
-import { normalizeRoleName } from '#core/kit/roles';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -17,6 +16,7 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientCell } from '#ui/people/PatientCell';
+import { mayTriage } from '../services/emergencyRules';
 import { TRIAGE_LEVELS } from '../services/triageLevels';
 import type { EmergencyRegistrationModalProps } from '../shared/emergencyTypes';
 import { TriageLevels } from '../shared/TriageLevels';
@@ -179,13 +179,10 @@ const Problem = ({ of }: { of: ReactNode }) =>
     </p>
   ) : null;
 
-const CLINICAL = ['doctor', 'nurse', 'registered nurse', 'head nurse'];
-
 /** What was registered, and what may come next. */
 function Outcome({ registered, onClose }: { registered: Registered; onClose: () => void }) {
   const [next, setNext] = useState<'triage' | 'map'>();
   const { name, waits, visitNumber, visitId, patientId, duplicates, bodyMap, doctorMissing } = registered;
-  const role = normalizeRoleName(getCurrentUser()?.role) ?? '';
   if (next === 'triage' && visitId)
     return (
       <TriageAssessment patient={{ _id: patientId, name }} emergencyVisitId={visitId} onClose={onClose} />
@@ -211,7 +208,7 @@ function Outcome({ registered, onClose }: { registered: Registered; onClose: () 
               Open {bodyMap} map
             </Button>
           )}
-          {visitId && CLINICAL.includes(role) && (
+          {visitId && mayTriage(getCurrentUser()) && (
             <Button variant="default" onClick={() => setNext('triage')}>
               Record triage
             </Button>

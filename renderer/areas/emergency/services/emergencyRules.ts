@@ -1,4 +1,5 @@
 import type { Fields } from '#core/kit/answers';
+import { normalizeUserRoles } from '#core/kit/roles';
 import type { EmergencyVisit } from './emergencyVisit';
 
 export interface EmergencyDischarge extends Fields {
@@ -18,6 +19,12 @@ export const OPEN_ED_VISIT_STATUSES: readonly string[] = [
 /** A visit that led to a ward keeps the status "admitted" for good: only its end tells that nobody waits any more. */
 export const isOpenEdVisit = ({ endedAt, status }: EmergencyVisit): boolean =>
   !endedAt && OPEN_ED_VISIT_STATUSES.includes(status);
+
+const CLINICAL = ['doctor', 'nurse', 'registered nurse', 'head nurse'];
+
+/** Who records a triage: servers refuse it from anybody else, after it was filled in. */
+export const mayTriage = (user: { role?: unknown; roles?: unknown } | null | undefined): boolean =>
+  normalizeUserRoles(user).some(role => CLINICAL.includes(role));
 
 const ED_OUTCOME_LABELS: Record<string, string> = {
   discharged: 'Discharged — recovered/stable',

@@ -22,7 +22,7 @@ const READING_TIME = 12_000;
 
 /** Right after an admission: who looks after the patient, and what is to be done first. All of it is optional. */
 export function AdmissionCareSetupDialog(props: AdmissionCareSetupDialogProps) {
-  const { patient, doctorId, doctorName, wardId, wardName, bedId, bedName, onClose } = props;
+  const { patient, admissionId, doctorId, doctorName, wardId, wardName, bedId, bedName, onClose } = props;
   const name = patientName(patient) || 'this patient';
   const patientId = personId(patient);
   // Undefined as long as nobody has chosen: then the roster proposes.
@@ -47,7 +47,7 @@ export function AdmissionCareSetupDialog(props: AdmissionCareSetupDialogProps) {
     () => {
       const tasks = STARTER_TASK_TEMPLATES.filter(({ id }) => ticked.has(id));
       const place = { wardId, wardName, bedId, bedName };
-      return saveCareSetup({ patientId, patientName: name, doctor, nurse, tasks, ...place });
+      return saveCareSetup({ patientId, admissionId, patientName: name, doctor, nurse, tasks, ...place });
     },
     {
       done: false,

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
-import type { Fields } from '#core/kit/answers';
+import { type Fields, idOf } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { processSyncQueue } from '#core/offline/syncEngine';
 import { getFacilityId, storeSession } from '#core/session/sessionStore';
@@ -208,6 +208,26 @@ test('a request that is granted offline is decided here, and its bed is given aw
     { status: 'approved', _isLocal: true },
   ]);
   expect((await bedStates())[0]).toEqual(['A1', 'occupied', 'Ada Low']);
+});
+
+test('what was planned with an admission that is refused later is not carried out', async () => {
+  const { facilityId } = await world.signIn('frontdesk');
+  const doctor = await world.signIn('doctor');
+  await world.fail({ server: 'ehr', mode: 'down' });
+  const made = await submitAdmission(request('opd-to-ipd', { chiefComplaint: 'Fever' }), {});
+  await saveCareSetup({
+    patientId: 'p1',
+    admissionId: idOf(made),
+    patientName: 'Ada Low',
+    doctor: { id: 's1', userId: doctor.user.id, name: 'Eva Ren', role: '' },
+    nurse: null,
+    tasks: STARTER_TASK_TEMPLATES.filter(({ id }) => /review/.test(id)),
+  });
+  await world.heal();
+  const lying = { type: 'IPD', status: 'active', patientId: 'p1', bedId: 'b2', startedAt: '', facilityId };
+  await world.put('ehr', 'encounters', [{ _id: 'a9', ...lying }]);
+  await processSyncQueue({ force: true });
+  expect(await rows('clinical-tasks')).toEqual([]);
 });
 
 test('care: no task for a nurse who could not be put on the bed; the others are made', async () => {

@@ -10,6 +10,8 @@ import type { CareTeamChoice, StarterTaskTemplate } from './careSetupRules';
 
 export interface CareSetup {
   patientId: string;
+  /** Tasks that are planned for an admission come to nothing with it. */
+  admissionId?: string | null;
   patientName: string;
   doctor: CareTeamChoice | null;
   nurse: CareTeamChoice | null;
@@ -31,7 +33,8 @@ const CHANGED = [
 
 /** Does one thing after the other; each fails alone. Answers how much was done and what was not. */
 export async function saveCareSetup(setup: CareSetup): Promise<{ done: number; problems: string[] }> {
-  const { patientId, patientName, doctor, nurse, tasks, wardId, wardName, bedId, bedName } = setup;
+  const { patientId, admissionId, patientName, doctor, nurse, tasks, wardId, wardName, bedId, bedName } =
+    setup;
   const facilityId = getFacilityId();
   const problems: string[] = [];
   let done = 0;
@@ -76,6 +79,7 @@ export async function saveCareSetup(setup: CareSetup): Promise<{ done: number; p
       priority: template.priority,
       assignedToId: person.userId,
       patientId,
+      ...(admissionId && { admissionId }),
       ...(facilityId && { facilityId }),
       ...(wardId && { wardId }),
       ...(bedId && { bedId }),

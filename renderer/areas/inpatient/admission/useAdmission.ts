@@ -4,7 +4,7 @@ import { userIdOfStaff } from '#areas/staff/services/staffService';
 import { usePermissions } from '#core/access/accessControl';
 import { getUserDisplayName } from '#core/display/names';
 import { isRefusal, statusOf } from '#core/http/ApiError';
-import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
@@ -40,7 +40,7 @@ import { type AdmissionSteps, submitAdmission } from './submitAdmission';
 interface Sending {
   send: (form: AdmissionForm) => Promise<unknown>;
   text: () => string;
-  finish: () => void;
+  finish: (answer: unknown) => void;
 }
 
 const TAKEN = 'This bed is already occupied. Please select a different bed.';
@@ -103,7 +103,7 @@ export function useAdmission(
     save: async form => latest.current?.send(form),
     failed: 'Transfer failed. Please try again.',
     done: () => latest.current?.text() ?? '',
-    onDone: () => latest.current?.finish(),
+    onDone: answer => latest.current?.finish(answer),
   });
   const form = draft.values;
   const { mode } = form;
@@ -174,11 +174,12 @@ export function useAdmission(
     if (mode === 'opd-to-ed') return `${name} was sent to the emergency department`;
     return mode === 'ipd-transfer' ? `${name} was moved to ${place}` : `${name} was admitted to ${place}`;
   };
-  const finish = () => {
+  const finish = (answer: unknown) => {
     if (!patient || !mode) return;
     const goesToBed = needsBed(mode);
     props.onDone({
       patient: { ...patient, _id: patientId },
+      admissionId: (!isTransfer(mode) && idOf(recordOf(answer))) || null,
       doctorId: doctorId || null,
       doctorName: (doctor ? getUserDisplayName(doctor) : usual.name) || null,
       wardId: (goesToBed && form.wardId) || null,

@@ -30,6 +30,8 @@ export interface ChosenBed {
 /** What came of it, once the server or the queue of this device has it. */
 export interface AdmissionOutcome {
   patient: InpatientPerson;
+  /** Of the new stay; also while it waits on this device, so that what belongs to it waits with it. */
+  admissionId: string | null;
   doctorId: string | null;
   doctorName: string | null;
   wardId: string | null;
@@ -54,6 +56,7 @@ export interface AdmitTransferModalProps {
 /** What an `AdmissionOutcome` tells of the admission. */
 export interface AdmissionCareSetupDialogProps {
   patient: InpatientPerson;
+  admissionId?: string | null;
   doctorId?: string | null;
   doctorName?: string | null;
   wardId?: string | null;
