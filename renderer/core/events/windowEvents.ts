@@ -30,6 +30,8 @@ export interface SyncRefusedDetail {
   gaveUp?: true;
   /** A create whose record the server has already. */
   alreadyOnServer?: true;
+  /** The patient whom the server found instead. */
+  existingId?: string;
 }
 
 export interface SyncEndDetail {

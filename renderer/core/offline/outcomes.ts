@@ -91,16 +91,20 @@ export class Outcomes {
     }
   }
 
-  /** Repetitions get the answer to the first attempt, so this is about another record: its author must decide. */
+  /**
+   * Repetitions get the answer to the first attempt, so this is about another record: its author must decide. A child
+   * may have been registered with the mother's number, and an appointment at that time is somebody else's.
+   */
   refuseExisting(row: SyncQueueRow, failure: Failure): void {
-    const localId = createdId(row);
-    // A patient who is registered already is the same person; an appointment at that time is somebody else's.
-    const serverId = row.collection === 'patients' ? existingId(failure.data) : null;
-    if (localId && serverId) this.#learn(row, localId, serverId);
-    this.refuse(row, failure, { alreadyOnServer: true });
+    const found = row.collection === 'patients' && createdId(row) ? existingId(failure.data) : null;
+    this.refuse(row, failure, { alreadyOnServer: true, ...(found && { existingId: found }) });
   }
 
-  refuse(row: SyncQueueRow, failure: Failure, flags: Pick<Refusal, 'alreadyOnServer'> = {}): void {
+  refuse(
+    row: SyncQueueRow,
+    failure: Failure,
+    flags: Pick<Refusal, 'alreadyOnServer' | 'existingId'> = {},
+  ): void {
     // What rests on a record that exists waits until its author has decided which one is meant.
     if (!flags.alreadyOnServer) this.#lose(row, 'refused');
     const message = messageOf(failure);

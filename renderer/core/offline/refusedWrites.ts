@@ -1,8 +1,10 @@
 import { liveQuery } from 'dexie';
 import { raise, type SyncRefusedDetail } from '#core/events/windowEvents';
 import { db, discardQueuedWrites, tryQueuedWritesAgain } from './database';
+import { createdId } from './localIds';
 import { withoutSecrets } from './secretFields';
 import { isRefused, type SyncQueueRow, type WriteSubject } from './store';
+import { applyToCache } from './syncedRecords';
 import { NOT_PREPARED, PARENT_UNDECIDED, TOLD_AFTER } from './syncRules';
 import { getSyncUser } from './syncUser';
 
@@ -50,6 +52,7 @@ function refusedWrite(row: SyncQueueRow): RefusedWrite {
     status: refusal?.status ?? null,
     message: refusal?.message ?? row.problem ?? '',
     ...(refusal?.alreadyOnServer && { alreadyOnServer: true }),
+    ...(refusal?.existingId && { existingId: refusal.existingId }),
     isStillTried: !isRefused(row),
     isHeldHere: !isRefused(row) && [NOT_PREPARED, PARENT_UNDECIDED].includes(row.problem ?? ''),
     isOvertaken: refusal?.overtaken === true,
@@ -97,6 +100,27 @@ export async function dismissRefusedWrites(ids: readonly string[]): Promise<void
 
 /** Puts them back in line, with what was refused only because it belongs to them. */
 export const retryRefusedWrites = (ids: readonly string[]): Promise<void> => decide(ids, 'tryAgain');
+
+/**
+ * The author says that a patient registered here is the one whom the server found: what was entered for them goes into
+ * that record.
+ */
+export async function acceptExistingPatient({ id }: Pick<RefusedWrite, 'id'>): Promise<void> {
+  const row = await db.syncQueue.filter(each => isRefused(each) && nameOf(each) === id).first();
+  const [localId, serverId] = [row && createdId(row), row?.refusal?.existingId];
+  if (!row || !localId || !serverId) return;
+  const { collection, source, operation, itemId, cacheScope, facilityId } = row;
+  await db.transaction('rw', db.syncQueue, db.idMappings, async () => {
+    await db.idMappings.put({ localId, serverId, collection, source, mappedAt: Date.now() });
+    await db.syncQueue.delete(row.id);
+  });
+  const scope = cacheScope ?? facilityId;
+  applyToCache(
+    [{ collection, scope, operation, kind: 'deleted', itemId }],
+    [{ localId, serverId, collection, scope }],
+  );
+  await readRefusedWrites();
+}
 
 let live: { unsubscribe: () => void } | undefined;
 

@@ -21,6 +21,8 @@ export interface Refusal {
   message: string;
   /** The server has such a record already. */
   alreadyOnServer?: true;
+  /** Under which name, where it says so of a patient. It may be somebody else all the same. */
+  existingId?: string;
   /** A colleague has changed the same on this device later. */
   overtaken?: true;
   /** The row whose fields these were; the rest of it was or will be sent. */

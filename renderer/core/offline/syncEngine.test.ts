@@ -104,17 +104,27 @@ describe('a patient registered offline', () => {
   });
 
   test.each([
-    ['with its identifier', { code: 'DUPLICATE', existingId: 'known' }, ['for her'], 1],
-    ['without one', { message: 'Exists already' }, [], 2],
-  ])('that the server has already, %s, is left to its author', async (_, body, sent, told) => {
+    ['with its identifier', { code: 'DUPLICATE', existingId: 'known' }],
+    ['without one', { message: 'Exists already' }],
+  ])('that the server has already, %s, is left to its author', async (_, body) => {
     await world.put('ehr', 'patients', [{ ...ana, _id: 'known', facilityId: nurse.facilityId }]);
     await offline(async () => addNote(await registerAna(), 'for her'));
     await world.fail({ mode: 'status', status: 409, body, times: 1 });
 
     await sync();
     expect(refused[0]).toMatchObject({ alreadyOnServer: true, status: 409 });
-    expect(await notes()).toEqual(sent);
-    expect(page.getRefusedWrites()).toHaveLength(told);
+    // It may be the mother, whose number the child was registered with.
+    expect(await notes()).toEqual([]);
+    expect(page.getRefusedWrites()).toHaveLength(2);
+    if (!('existingId' in body)) return;
+
+    await page.acceptExistingPatient(page.getRefusedWrites().find(({ existingId }) => existingId)!);
+    await sync();
+    expect(await world.records('ehr', 'patient-notes')).toMatchObject([
+      { note: 'for her', patientId: 'known' },
+    ]);
+    expect(await patients()).toHaveLength(1);
+    expect(page.getRefusedWrites()).toEqual([]);
   });
 });
 

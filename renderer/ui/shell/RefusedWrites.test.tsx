@@ -65,3 +65,32 @@ test('nobody else sees it', async () => {
   const { container } = await render(<RefusedWrites />, { wrapper: VeltoProvider });
   expect(container.textContent).not.toContain('not saved');
 });
+
+test('a child with the mother’s number is not taken for her before somebody has said so', async () => {
+  await world.heal();
+  const [mother] = await world.put('ehr', 'patients', [
+    {
+      _id: 'b5b1c1de-0000-4000-8000-000000000002',
+      firstName: 'Mary',
+      lastName: 'Kila',
+      dateOfBirth: '1990-05-01',
+    },
+  ]);
+  await world.fail({ mode: 'down' });
+  const child = { firstName: 'Ben', lastName: 'Kila', dateOfBirth: '2026-03-02' };
+  const { _id } = await apiClient.post<{ _id: string }>('/patients', child);
+  await apiClient.post(`/patients/${_id}/notes`, { note: 'Slept well' });
+  await world.heal();
+  const body = { message: 'A patient with this phone number already exists', existingId: mother!._id };
+  await world.fail({ mode: 'status', status: 409, body, path: '/patients', method: 'POST', times: 1 });
+  await apiClient.syncPending({ force: true });
+
+  await render(<RefusedWrites />, { wrapper: VeltoProvider });
+  await page.getByRole('button', { name: /not saved/ }).click();
+  await page.getByRole('button', { name: 'This is the same person' }).click();
+  await expect
+    .element(page.getByText(/Ben Kila, born 2 Mar 2026\. On the server: Mary Kila, born 1 May 1990/))
+    .toBeVisible();
+  await page.getByRole('button', { name: 'Not the same' }).click();
+  expect((await notes()).some(({ patientId }) => patientId === mother!._id)).toBe(false);
+});

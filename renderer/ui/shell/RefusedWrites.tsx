@@ -1,9 +1,13 @@
 import { Button, Group, Stack, Text, UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState, useSyncExternalStore } from 'react';
-import { asText, isRecord } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { getUserDisplayName } from '#core/display/names';
+import { apiClient } from '#core/http/apiClient';
+import { asText, firstOf, inside, isRecord, recordOf } from '#core/kit/answers';
+import { formatDateTime, formatDay } from '#core/kit/dates';
+import { path } from '#core/kit/paths';
 import {
+  acceptExistingPatient,
   dismissRefusedWrites,
   getRefusedWrites,
   isOwnRefusal,
@@ -47,6 +51,12 @@ function reasonOf({ message, isStillTried, isHeldHere, alreadyOnServer }: Refuse
   return message || 'The server refused it.';
 }
 
+function personText(record: unknown): string {
+  const person = inside(record);
+  const born = formatDay(asText(firstOf(person.dateOfBirth, person.birthDate)), 'short', 'unknown');
+  return `${getUserDisplayName(person, 'no name')}, born ${born}`;
+}
+
 interface RefusalProps {
   write: RefusedWrite;
   /** Puts it back in line and waits for the outcome. */
@@ -57,6 +67,22 @@ function Refusal({ write, onTryAgain }: RefusalProps) {
   const { about } = write;
   const prompt = usePrompt();
   const again = useAction(onTryAgain, { done: false });
+  const same = useAction(
+    async ({ existingId = '', data }: RefusedWrite) => {
+      const found = await apiClient.get(path`/patients/${existingId}`, {}, { noOffline: true });
+      const isSame = await prompt.confirm({
+        title: 'Is this the same person?',
+        message: `Entered here: ${personText(data)}. On the server: ${personText(recordOf(found, 'patient'))}. What was entered here goes into that record.`,
+        confirmLabel: 'This is the same person',
+        cancelLabel: 'Not the same',
+        danger: true,
+      });
+      if (!isSame) return;
+      await acceptExistingPatient(write);
+      await processSyncQueue({ force: true });
+    },
+    { done: false },
+  );
   const discard = useAction(
     async () => {
       const person = about.person ?? 'this entry';
@@ -82,8 +108,19 @@ function Refusal({ write, onTryAgain }: RefusalProps) {
       <FactList facts={entered(write)} />
       <ActionError of={again} />
       <ActionError of={discard} />
+      <ActionError of={same} />
       <Group gap="xs">
-        <Button size="xs" loading={again.busy} onClick={() => again.run(write)}>
+        {write.existingId && (
+          <Button size="xs" loading={same.busy} disabled={again.busy} onClick={() => same.run(write)}>
+            This is the same person
+          </Button>
+        )}
+        <Button
+          size="xs"
+          variant={write.existingId ? 'default' : 'filled'}
+          loading={again.busy}
+          onClick={() => again.run(write)}
+        >
           Try again
         </Button>
         <Button variant="default" size="xs" disabled={again.busy} onClick={() => discard.run()}>
