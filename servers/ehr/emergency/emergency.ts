@@ -22,7 +22,8 @@ const newestFirst = (a: EmergencyTriage, b: EmergencyTriage) => b.recordedAt.loc
 
 function shown(call: Call, visit: Visit): Fields {
   const patient = call.table<Patient>('patients').get(visit.patientId);
-  const triage = triagesOf(call).by('emergencyVisitId', visit._id).sort(newestFirst)[0];
+  const triages = triagesOf(call).by('emergencyVisitId', visit._id).sort(newestFirst);
+  const [triage] = triages;
   return {
     ...visit,
     visitNumber: numberOf(visit),
@@ -40,7 +41,8 @@ function shown(call: Call, visit: Visit): Fields {
     arrivalDate: visit.startedAt,
     chiefComplaint: visit.reasonForVisit,
     triageTime: triage?.recordedAt,
-    triageVitals: triage?.vitals,
+    // Whoever looks again and measures one thing alone says nothing of the others.
+    triageVitals: triage && Object.assign({}, ...triages.toReversed().map(({ vitals }) => vitals)),
     triageAssessment: triage?.triageAssessment,
     mewsScore: triage?.mewsScore,
   };
