@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { applySettings } from '#core/config/settings';
+import { emitDataChanged } from '#core/events/dataChanged';
 import type { Fields } from '#core/kit/answers';
 import { sessionStore } from '#core/session/sessionStore';
 import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
@@ -60,6 +61,36 @@ test('a new reading shows at once and becomes an alert when it is critical', asy
   await expect.element(page.getByText('Vitals recorded successfully')).toBeVisible();
   await expect.element(button(/^Heart Rate 230 bpm Critical/)).toBeVisible();
   await expect.element(page.getByText(/Critical Heart rate: 230\sbpm/)).toBeVisible();
+});
+
+test('what others find, hold and decide meanwhile stands in the open chart', async () => {
+  const patient = inpatients[0]!;
+  const [patientId, facilityId] = [patient._id!, (patient as Fields).facilityId];
+  const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+  const order = { kind: 'medication', patientId, facilityId, status: 'active', startDate: hoursAgo(48) };
+  await world.put('ehr', 'orders', [
+    { ...order, _id: 'amox', medicationName: 'Amoxicillin', dosage: '500 mg', frequency: 'as needed' },
+  ]);
+  const dose = { medicationOrderId: 'amox', patientId, recordedByName: 'Ana Kila' };
+  await world.put('ehr', 'medication-administrations', [
+    { ...dose, _id: 'd1', status: 'given', actualTime: hoursAgo(30) },
+    { ...dose, _id: 'd2', status: 'held', actualTime: hoursAgo(0), reasonCode: 'vomited' },
+  ]);
+  await world.put('ehr', 'critical-results', [
+    { _id: 'c1', patientId, facilityId, testName: 'Potassium', value: '7.4 mmol/L', resultedAt: hoursAgo(0) },
+  ]);
+  await render(chartOf(patient));
+  await expect.element(page.getByText(/^Held .*: Vomited · last given /)).toBeVisible();
+  await expect
+    .element(page.getByLabelText('Critical results').getByText('Potassium 7.4 mmol/L'))
+    .toBeVisible();
+
+  await world.put('ehr', 'allergies', [{ _id: 'a1', patientId, facilityId, allergen: 'Penicillin' }]);
+  const [stay] = (await ofPatient('encounters', patient)).filter(each => each.status === 'active');
+  await world.put('ehr', 'encounters', [{ ...stay, ward: 'High Dependency Unit', bedNumber: 'HDU-11' }]);
+  emitDataChanged(['allergies', 'admissions']);
+  await expect.element(page.getByText('Penicillin allergy').first()).toBeVisible();
+  await expect.element(page.getByText(/High Dependency Unit, Bed HDU-11/)).toBeVisible();
 });
 
 test('what could not be loaded is never shown as none', async () => {

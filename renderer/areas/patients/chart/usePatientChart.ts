@@ -6,6 +6,8 @@ import { patientName } from '#ui/people/patientFacts';
 import { patientService } from '../services/patientService';
 import { useAllergyRecords, useAllergyState } from '../services/usePatientAllergies';
 import type { VitalsReading } from '../services/vitalTypes';
+import { useMedicineSafety } from '../shared/medicines/useMedicineSafety';
+import { useCriticalResults } from '../shared/results/useCriticalResults';
 import { usePresentVisit } from '../shared/usePresentVisit';
 import { useWholePatient } from '../shared/useWholePatient';
 import { vitalHistories } from '../shared/vitals/latestVitals';
@@ -61,6 +63,8 @@ export function usePatientChart(row: ChartPatient) {
   const listed = useMemo(() => allergiesNamedBy(patient, summary.data), [patient, summary.data]);
   const allergyState = useAllergyState(allergies, listed);
   const conditions = usePiece(patientId, patientService.getConditions, ['conditions']);
+  const criticals = useCriticalResults(patientId);
+  const safety = useMedicineSafety(patientId, allergyState);
   const visit = usePresentVisit(patientId, row, visits.data?.rows);
 
   const vitalSources = useMemo(
@@ -103,7 +107,9 @@ export function usePatientChart(row: ChartPatient) {
     visits,
     notes,
     medicines,
+    safety,
     results,
+    criticals,
     summary,
     allergies,
     allergyState,

@@ -123,7 +123,7 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
             failed="The medicines could not be loaded."
             empty="No medicines prescribed"
           >
-            {rows => <DataTable label="Medicines" rows={rows} columns={medicineColumns} />}
+            {rows => <DataTable label="Medicines" rows={rows} columns={medicineColumns(profile.safety)} />}
           </Loaded>
         </PageCard>
       ),

@@ -6,7 +6,9 @@ import { newestFirst } from '../chart/chartDates';
 import { latestWeight } from '../services/latestWeight';
 import { patientService } from '../services/patientService';
 import { useAllergyRecords, useAllergyState } from '../services/usePatientAllergies';
+import { useMedicineSafety } from '../shared/medicines/useMedicineSafety';
 import { presentEncounter, presentVisit } from '../shared/presentVisit';
+import { useCriticalResults } from '../shared/results/useCriticalResults';
 import { loadAdmissions, loadEmergencyVisits } from '../shared/usePresentVisit';
 import { latestVitals } from '../shared/vitals/latestVitals';
 import { buildProfileView, candidateIdsOf, patientOfRow } from './profileView';
@@ -102,6 +104,8 @@ export function useProfile(row: Fields) {
     };
   }, [named, admissions.data, emergencies.data, visits.data]);
   const allergyState = useAllergyState(allergies, record.data?.allergies ?? known.allergies);
+  const safety = useMedicineSafety(patientId, allergyState);
+  const criticals = useCriticalResults(patientId);
 
   const loads = [record, summary, visits, allergies, conditions, medicines, admissions, emergencies];
   const reload = async () => {
@@ -129,6 +133,8 @@ export function useProfile(row: Fields) {
     allergies,
     conditions,
     medicines,
+    safety,
+    criticals,
     admissions,
     emergencies,
     reload,

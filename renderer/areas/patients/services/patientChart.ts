@@ -2,6 +2,7 @@ import { apiClient } from '#core/http/apiClient';
 import { asOwnCopy } from '#core/http/deviceAnswers';
 import { asNumber, expectList, type Fields, isRecord, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { type HistoryResult, historyResultsOf } from './historyResult';
 import { type PatientReadOptions, readOfPatient } from './patientReads';
 
 export interface SoapNote {
@@ -123,7 +124,10 @@ export const patientChart = {
   getChartEntries: part('chart-entries'),
   getMedicalTimeline: part('timeline', ['timeline', 'events']),
   getMedicalVisits,
-  getMedicalLabResults: part('lab-results', ['labResults']),
+  getMedicalLabResults: async (patientId: string, signal?: AbortSignal): Promise<HistoryResult[]> =>
+    historyResultsOf(
+      await readOfPatient(patientId, id => path`/patient-medical-history/${id}/lab-results`, { signal }),
+    ),
 
   addNextOfKin: (patientId: string, kin: NextOfKin) =>
     apiClient.post(

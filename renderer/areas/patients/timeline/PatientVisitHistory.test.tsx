@@ -61,7 +61,7 @@ test('each part speaks for itself: one that failed is no empty one, and a critic
   await world.fail({ mode: 'status', status: 500, path: '/patients/ana/notes' });
   const screen = await render(view('ana'));
   await show('Results');
-  await expect.element(page.getByText('⚠ CRITICAL HIGH')).toBeVisible();
+  await expect.element(page.getByText('Critical high')).toBeVisible();
   await expect.element(page.getByText('Critical value.')).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
   await show('Referrals');

@@ -13,7 +13,6 @@ import { patientService } from '../services/patientService';
 import {
   doctorNameOf,
   isRecordId,
-  labResultsFrom,
   medicationsFrom,
   namesOf,
   notesFrom,
@@ -80,9 +79,9 @@ export function usePatientVisitHistory(patientId: string, clinical?: Fields) {
   const patientNotes = usePiece(patientId, signal => patientService.getPatientNotes(patientId, signal), [
     'patient-notes',
   ]);
-  const labResults = usePiece(patientId, async signal =>
-    labResultsFrom(await patientService.getMedicalLabResults(patientId, signal)),
-  );
+  const labResults = usePiece(patientId, signal => patientService.getMedicalLabResults(patientId, signal), [
+    'lab-results',
+  ]);
   const referrals = usePiece(
     patientId,
     async signal =>

@@ -71,8 +71,6 @@ export function notesFrom(answers: readonly unknown[]): Fields[] {
   return byTime(unique, noteDateOf, true);
 }
 
-export const labResultsFrom = (answer: unknown): Fields[] => listOf(answer, 'results', 'labResults');
-
 export const referralsFrom = (answer: unknown, patientIds: readonly string[]): Fields[] =>
   byTime(
     ofPatient(listOf(answer, 'referrals'), patientIds),

@@ -1,6 +1,7 @@
 import { Skeleton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { Tag } from '#ui/badges/Tag';
+import { CriticalResultTags } from '../../shared/results/CriticalResults';
 import { ChartTrouble } from '../ChartTrouble';
 import type { PatientChartData } from '../usePatientChart';
 import type { AlertKind } from './alertChips';
@@ -12,7 +13,7 @@ const KINDS: [kind: AlertKind, label: string, color: string][] = [
 
 /** What nobody who treats this patient may overlook, besides the allergies. */
 export function AlertChips({ chart }: { chart: PatientChartData }) {
-  const { chips, conditions, summary, latest } = chart;
+  const { chips, conditions, summary, latest, criticals } = chart;
   const sources = [
     ['conditions', conditions],
     // Some are named only there.
@@ -22,6 +23,7 @@ export function AlertChips({ chart }: { chart: PatientChartData }) {
   const isLoading = sources.some(([, source]) => source.loading);
   return (
     <div className="pd-alerts">
+      <CriticalResultTags from={criticals} />
       {KINDS.map(([kind, label, color]) => {
         const own = chips.filter(chip => chip.kind === kind);
         if (own.length === 0) return null;

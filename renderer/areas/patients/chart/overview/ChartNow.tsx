@@ -1,4 +1,5 @@
 import { Button } from '@mantine/core';
+import { isCriticalFlag, type LabResult } from '#areas/laboratory/services/labResult';
 import {
   HELD_AT_PHARMACY,
   isHeldAtPharmacy,
@@ -6,18 +7,19 @@ import {
   medicinesByState,
 } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
-import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { type MedicineFacts, medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
-import { labResultFlag } from '../../timeline/labFlags';
+import { MedicineNotes } from '../../shared/medicines/MedicineNotes';
+import { CriticalResultList } from '../../shared/results/CriticalResults';
+import { isAbnormalFlag, resultFlag, resultValue } from '../../shared/results/resultTexts';
 import { medicationListText } from '../clinicalTexts';
 import { NoteSectionsView } from '../notes/NoteSectionsView';
 import type { PatientChartData } from '../usePatientChart';
-import { latestResults, resultTimeOf } from './latestResults';
+import { latestResults } from './latestResults';
 
 interface ChartNowProps {
   chart: PatientChartData;
@@ -33,12 +35,17 @@ const More = ({ onClick, children }: { onClick: () => void; children: string }) 
 
 /** Each medicine once, by name: it may have been ordered again. */
 function distinctMedicines(orders: readonly MedicationOrder[]) {
-  const facts = new Map(orders.map(medicineFactsOf).map(each => [medicineText(each), each]));
-  return [...facts].sort(([a], [b]) => a.localeCompare(b));
+  const found = new Map<string, { facts: MedicineFacts; own: MedicationOrder[] }>();
+  for (const order of orders) {
+    const facts = medicineFactsOf(order);
+    const text = medicineText(facts);
+    found.set(text, { facts, own: [...(found.get(text)?.own ?? []), order] });
+  }
+  return [...found].sort(([a], [b]) => a.localeCompare(b));
 }
 
 function MedicinesNow({ chart, onShow }: ChartNowProps) {
-  const { medicines } = chart;
+  const { medicines, safety } = chart;
   const states = medicines.data && medicinesByState(medicines.data);
   return (
     <PageCard
@@ -53,21 +60,19 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
             <>
               {current.length === 0 && <p className="pd-quiet">No current medicines</p>}
               <ul className="pd-now">
-                {distinctMedicines(current.filter(order => !isHeldAtPharmacy(order))).map(([text, facts]) => (
-                  <li key={text}>
-                    <MedicineLine of={facts} />
-                  </li>
-                ))}
-                {distinctMedicines(current.filter(isHeldAtPharmacy)).map(([text, facts]) => (
-                  <li key={text}>
-                    <Tag color="warning">{HELD_AT_PHARMACY}</Tag> <MedicineLine of={facts} />
-                  </li>
-                ))}
-                {distinctMedicines(paused).map(([text, facts]) => (
-                  <li key={text}>
-                    <Tag color="warning">Paused</Tag> <MedicineLine of={facts} quiet />
-                  </li>
-                ))}
+                {[
+                  ['', current.filter(order => !isHeldAtPharmacy(order))] as const,
+                  [HELD_AT_PHARMACY, current.filter(isHeldAtPharmacy)] as const,
+                  ['Paused', paused] as const,
+                ].flatMap(([state, group]) =>
+                  distinctMedicines(group).map(([text, { facts, own }]) => (
+                    <li key={`${state} ${text}`}>
+                      {state && <Tag color="warning">{state}</Tag>}{' '}
+                      <MedicineLine of={facts} quiet={group === paused} />
+                      <MedicineNotes orders={own} safety={safety} />
+                    </li>
+                  )),
+                )}
               </ul>
               <p className="pd-quiet">
                 {medicineCounts({ current, paused, past })}
@@ -81,34 +86,35 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
   );
 }
 
-function Result({ of: result }: { of: Fields }) {
-  const flag = labResultFlag(result);
+function Result({ of: result }: { of: LabResult }) {
+  const { flag, referenceRange } = result;
   return (
-    <li data-critical={flag.critical || undefined}>
-      <span>{asText(firstOf(result.testName, result.name)) || 'Laboratory test'}</span>
-      <b>
-        {flag.value || 'No value'}
-        {flag.unit && `\u00a0${flag.unit}`}
-      </b>
-      <span>
-        {flag.abnormal && (
-          <Tag color={flag.critical ? 'critical' : 'urgent'}>
-            {flag.label.toLowerCase().replace(/^./, letter => letter.toUpperCase())}
-          </Tag>
-        )}
-      </span>
-      <small>{flag.range && `Range ${flag.range}`}</small>
+    <li data-critical={isCriticalFlag(flag) || undefined}>
+      <span>{result.testName || 'Laboratory test'}</span>
+      <b>{resultValue(result) || 'No value'}</b>
+      <span>{isAbnormalFlag(flag) && <resultFlag.Badge of={flag} />}</span>
+      <small>{referenceRange && `Range ${referenceRange}`}</small>
     </li>
   );
 }
 
 function ResultsNow({ chart, onShow }: ChartNowProps) {
+  const reported = chart.results.data ?? [];
+  // Those whose report was not sent yet are in no other list.
+  const criticals = (chart.criticals.data?.open ?? []).filter(
+    ({ name, value }) => !reported.some(each => each.testName === name && value.startsWith(each.value)),
+  );
   return (
     <PageCard title="Latest results" tools={<More onClick={() => onShow('history')}>All results</More>}>
-      <Loaded from={chart.results} failed="The results could not be loaded." empty="No results">
+      {criticals.length > 0 && <CriticalResultList results={criticals} />}
+      <Loaded
+        from={chart.results}
+        failed="The results could not be loaded."
+        empty={criticals.length > 0 ? 'No other results' : 'No results'}
+      >
         {rows => {
           const { shown, hidden } = latestResults(rows);
-          const at = formatDateTime(resultTimeOf(shown[0] ?? {}), 'short', 'Date unknown');
+          const at = formatDateTime(shown[0]?.resultedAt, 'short', 'Date unknown');
           return (
             <>
               <ul className="pd-results">

@@ -6,6 +6,7 @@ import { PatientBar } from '#ui/people/PatientBar';
 import { inWords } from '../../shared/cards/cardVocabulary';
 import { isPatientDeceased } from '../../shared/patientState';
 import type { EncounterType } from '../../shared/presentVisit';
+import { CriticalResultTags } from '../../shared/results/CriticalResults';
 import type { Profile } from '../useProfile';
 
 interface ProfileHeaderProps {
@@ -20,7 +21,7 @@ const CONDITION_COLORS: Record<string, string> = { critical: 'critical', warning
 
 /** Whom all of this is about, which stays in sight, and what can be done. */
 export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps) {
-  const { view, encounter, allergyState, allergies } = profile;
+  const { view, encounter, allergyState, allergies, criticals } = profile;
   const { type } = encounter;
   const { condition } = view;
   const picture = useStoredPicture(view.profilePhoto).address;
@@ -44,7 +45,9 @@ export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps)
             <SyncPendingBadge item={view} />
           </>
         }
-      />
+      >
+        <CriticalResultTags from={criticals} />
+      </PatientBar>
       <div className="pfp-header">{children}</div>
     </>
   );

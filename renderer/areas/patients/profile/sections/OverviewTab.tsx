@@ -75,7 +75,9 @@ export function OverviewTab({ profile, onTab }: { profile: Profile; onTab: (tab:
           failed="The medicines could not be loaded."
           empty={<p className="pfp-none">No current medicines</p>}
         >
-          {rows => <DataTable label="Current medicines" rows={rows} columns={medicineColumns} />}
+          {rows => (
+            <DataTable label="Current medicines" rows={rows} columns={medicineColumns(profile.safety)} />
+          )}
         </Loaded>
       </PageCard>
       <PageCard title="Recent visits" count={visits.data?.length} flush tools={more('visits', 'All visits')}>
