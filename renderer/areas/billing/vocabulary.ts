@@ -1,24 +1,24 @@
 import { vocabulary } from '#ui/badges/vocabulary';
 
 export const INVOICE_STATUSES = vocabulary({
-  draft: ['Draft', 'neutral'],
-  pending: ['Pending', 'warning'],
-  unpaid: ['Unpaid', 'warning'],
-  overdue: ['Overdue', 'critical'],
-  partial: ['Partially Paid', 'urgent'],
-  partially_paid: ['Partially Paid', 'urgent'],
-  paid: ['Paid', 'good'],
+  draft: ['Draft'],
+  pending: ['Pending'],
+  unpaid: ['Unpaid'],
+  overdue: ['Overdue'],
+  partial: ['Partially Paid'],
+  partially_paid: ['Partially Paid'],
+  paid: ['Paid'],
   settled: ['Settled', 'good'],
-  completed: ['Completed', 'good'],
-  fully_paid: ['Paid', 'good'],
-  full_paid: ['Paid', 'good'],
+  completed: ['Completed'],
+  fully_paid: ['Paid'],
+  full_paid: ['Paid'],
   on_plan: ['On Plan', 'blue'],
   partially_written_off: ['Partially Written Off', 'urgent'],
   written_off: ['Written Off', 'urgent'],
   refunded: ['Refunded', 'neutral'],
-  cancelled: ['Cancelled', 'neutral'],
+  cancelled: ['Cancelled'],
   superseded: ['Superseded', 'violet'],
-  inactive: ['Inactive', 'neutral'],
+  inactive: ['Inactive'],
   deleted: ['Deleted', 'neutral'],
 });
 
@@ -88,10 +88,10 @@ export const CHARGE_PAYER_TYPES = vocabulary({
 });
 
 export const CREDIT_NOTE_STATUSES = vocabulary({
-  draft: ['Draft', 'neutral'],
+  draft: ['Draft'],
   pending_approval: ['Pending Approval', 'warning'],
-  approved: ['Approved', 'info'],
-  rejected: ['Rejected', 'critical'],
+  approved: ['Approved'],
+  rejected: ['Rejected'],
   applied: ['Applied', 'good'],
 });
 
@@ -106,8 +106,8 @@ export const CREDIT_NOTE_REASONS = vocabulary({
 
 export const INVOICE_WRITE_OFF_STATUSES = vocabulary({
   pending_approval: ['Pending Approval', 'warning'],
-  approved: ['Approved', 'info'],
-  rejected: ['Rejected', 'critical'],
+  approved: ['Approved'],
+  rejected: ['Rejected'],
   applied: ['Applied', 'good'],
 });
 
@@ -129,17 +129,17 @@ export const PLAN_FREQUENCIES = vocabulary({
 });
 
 export const PLAN_STATUSES = vocabulary({
-  active: ['Active', 'info'],
-  completed: ['Completed', 'good'],
-  cancelled: ['Cancelled', 'neutral'],
+  active: ['Active'],
+  completed: ['Completed'],
+  cancelled: ['Cancelled'],
   defaulted: ['Defaulted', 'critical'],
 });
 
 export const INSTALLMENT_STATUSES = vocabulary({
-  pending: ['Pending', 'neutral'],
-  overdue: ['Overdue', 'critical'],
-  paid: ['Paid', 'good'],
-  cancelled: ['Cancelled', 'neutral'],
+  pending: ['Pending'],
+  overdue: ['Overdue'],
+  paid: ['Paid'],
+  cancelled: ['Cancelled'],
 });
 
 export const PACKAGE_CATEGORIES = vocabulary({
@@ -152,10 +152,10 @@ export const PACKAGE_CATEGORIES = vocabulary({
 });
 
 export const ESTIMATE_STATUSES = vocabulary({
-  draft: ['Draft', 'neutral'],
+  draft: ['Draft'],
   presented: ['Presented', 'info'],
   converted: ['Converted', 'good'],
-  expired: ['Expired', 'neutral'],
+  expired: ['Expired'],
 });
 
 export const PAYER_TYPES = vocabulary({
@@ -169,9 +169,9 @@ export const PAYER_TYPES = vocabulary({
 
 export const PAYER_CLAIM_STATUSES = vocabulary({
   none: ['Not submitted', 'neutral'],
-  submitted: ['Submitted', 'info'],
+  submitted: ['Submitted'],
   delayed: ['Delayed', 'warning'],
-  approved: ['Approved', 'good'],
+  approved: ['Approved'],
   partially_approved: ['Partially Approved', 'urgent'],
   rejected: ['Denied', 'critical'],
   appealed: ['Appealed', 'violet'],

@@ -2,32 +2,32 @@ import { vocabulary } from '#ui/badges/vocabulary';
 
 /** The statuses that lists can be filtered by, in the order of a referral's life. */
 export const REFERRAL_STATUSES = vocabulary({
-  sent: ['Sent', 'info'],
-  pending: ['Pending', 'warning'],
+  sent: ['Sent'],
+  pending: ['Pending'],
   received: ['Received', 'info'],
   seen: ['Seen', 'info'],
   delegated: ['Delegated', 'violet'],
   info_requested: ['Info requested', 'warning'],
-  accepted: ['Accepted', 'good'],
-  scheduled: ['Scheduled', 'good'],
+  accepted: ['Accepted'],
+  scheduled: ['Scheduled'],
   arrived: ['Arrived', 'teal'],
   in_care: ['In care', 'teal'],
-  no_show: ['No show', 'critical'],
-  completed: ['Completed', 'good'],
-  discharged: ['Discharged', 'good'],
-  declined: ['Declined', 'critical'],
-  rejected: ['Rejected', 'critical'],
-  cancelled: ['Cancelled', 'neutral'],
-  expired: ['Expired', 'neutral'],
+  no_show: ['No show'],
+  completed: ['Completed'],
+  discharged: ['Discharged'],
+  declined: ['Declined'],
+  rejected: ['Rejected'],
+  cancelled: ['Cancelled'],
+  expired: ['Expired'],
 });
 
 /** Records may carry these too; nobody filters by them. */
 const OTHER_STATUSES = vocabulary({
-  draft: ['Draft', 'neutral'],
+  draft: ['Draft'],
   pending_share_approval: ['Waiting for approval', 'warning'],
   advice_given: ['Advice given', 'good'],
   redirected: ['Redirected', 'neutral'],
-  closed: ['Closed', 'neutral'],
+  closed: ['Closed'],
 });
 
 /** Word and colour of any status; an unknown one shows as it came. */
@@ -37,9 +37,9 @@ export function referralStatusStyle(status: unknown): { label: string; color: st
 }
 
 export const REFERRAL_PRIORITY_STYLES = vocabulary({
-  emergency: ['Emergency', 'critical'],
-  urgent: ['Urgent', 'warning'],
-  routine: ['Routine', 'good'],
+  emergency: ['Emergency'],
+  urgent: ['Urgent'],
+  routine: ['Routine'],
 });
 
 /** The way from one facility level to another. */
@@ -178,10 +178,10 @@ export const CONSENT_METHODS = vocabulary({
 
 /** Where a records request stands. */
 export const SHARING_STATUSES = vocabulary({
-  requested: ['Pending', 'warning'],
-  approved: ['Approved', 'good'],
+  requested: ['Pending'],
+  approved: ['Approved'],
   denied: ['Denied', 'critical'],
   revoked: ['Revoked', 'neutral'],
-  expired: ['Expired', 'neutral'],
-  emergency: ['Emergency', 'critical'],
+  expired: ['Expired'],
+  emergency: ['Emergency'],
 });

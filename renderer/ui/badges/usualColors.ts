@@ -3,14 +3,14 @@
  * is still seen.
  */
 const MEANINGS: Readonly<Record<string, string>> = {
-  critical: 'critical, emergency, stat, expired, deceased, severe, life threatening',
-  urgent: 'urgent, high, overdue, late, rejected, refused, declined, failed, no show, missed, escalated',
+  critical: 'critical, emergency, stat, expired, severe, life threatening',
+  urgent: 'urgent, overdue, late, rejected, refused, declined, failed, no show, missed, escalated',
   warning:
     'pending, requested, awaiting, waiting, submitted, new, unpaid, on hold, paused, needs triage, warning, expiring soon',
   info: 'accepted, approved, assigned, scheduled, confirmed, in progress, processing, started, sent, in transit, partial, partially paid, checked in',
   good: 'active, available, stable, free',
   neutral:
-    'completed, done, paid, resulted, dispensed, discharged, resolved, closed, cancelled, withdrawn, stopped, draft, inactive, routine, normal, low, medium, not assessed, unknown, opd, ed',
+    'completed, done, paid, resulted, dispensed, discharged, resolved, closed, cancelled, withdrawn, stopped, draft, inactive, routine, normal, deceased, not assessed, unknown, opd, ed',
   violet: 'ipd, inpatient',
 };
 

@@ -20,8 +20,7 @@ export function vocabulary<const Entries extends Record<string, Entry>>(entries:
   const find = (code: unknown): Entry | undefined =>
     Object.hasOwn(entries, asCode(code)) ? entries[asCode(code)] : undefined;
   const label = (code: unknown): string => find(code)?.[0] ?? asCode(code);
-  const color = (code: unknown): string =>
-    find(code)?.[1] ?? usualColor(label(code)) ?? usualColor(asCode(code)) ?? 'gray';
+  const color = (code: unknown): string => find(code)?.[1] ?? usualColor(label(code)) ?? 'gray';
 
   // biome-ignore lint/correctness/noComponentHookFactories: vocabularies are made once, when a module loads
   function VocabularyBadge({ of, ...look }: VocabularyBadgeProps) {

@@ -3,10 +3,10 @@ import { type DateValue, dateOnly, today } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 export const COMPOUNDING_BATCH_STATUSES = vocabulary({
-  in_progress: ['In Progress', 'warning'],
+  in_progress: ['In Progress'],
   awaiting_check: ['Awaiting Check', 'info'],
   released: ['Released', 'good'],
-  rejected: ['Rejected', 'critical'],
+  rejected: ['Rejected'],
 });
 
 export interface FormulaIngredient {

@@ -40,7 +40,7 @@ const investigationOf = (row: Fields): Investigation => ({
   closedBy: asText(row.closedByName),
 });
 
-const STATUSES = vocabulary({ open: ['Open', 'critical'], closed: ['Closed', 'neutral'] });
+const STATUSES = vocabulary({ open: ['Open', 'critical'], closed: ['Closed'] });
 const OUTCOMES = [
   { value: 'explained', label: 'Explained: the register stands' },
   { value: 'adjusted', label: 'Confirmed: the register takes over what was counted' },

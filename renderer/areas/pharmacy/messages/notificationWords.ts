@@ -10,8 +10,8 @@ export const NOTIFICATION_CHANNELS = [
 /** What became of one message to a patient. */
 export const NOTIFICATION_MESSAGE_STATUSES = vocabulary({
   queued: ['Queued', 'neutral'],
-  sent: ['Sent', 'info'],
+  sent: ['Sent'],
   delivered: ['Delivered', 'good'],
-  failed: ['Failed', 'critical'],
+  failed: ['Failed'],
   suppressed: ['Suppressed', 'warning'],
 });

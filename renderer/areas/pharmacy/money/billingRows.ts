@@ -6,10 +6,10 @@ import { vocabulary } from '#ui/badges/vocabulary';
 import { pharmacyService } from '../services/pharmacyService';
 
 export const PHARMACY_BILLING_STATUSES = vocabulary({
-  draft: ['Draft', 'neutral'],
-  pending: ['Pending', 'warning'],
-  partial: ['Partially paid', 'info'],
-  paid: ['Paid', 'good'],
+  draft: ['Draft'],
+  pending: ['Pending'],
+  partial: ['Partially paid'],
+  paid: ['Paid'],
   refunded: ['Refunded', 'violet'],
   deleted: ['Deleted', 'critical'],
 });

@@ -5,13 +5,13 @@ import { pharmacyErrorCode } from '../services/pharmacyErrors';
 
 /** Where a batch of claims, or the money that came for it, stands. */
 export const CLAIM_STATUSES = vocabulary({
-  draft: ['Draft', 'neutral'],
-  submitted: ['Submitted', 'info'],
+  draft: ['Draft'],
+  submitted: ['Submitted'],
   adjudicated: ['Adjudicated', 'good'],
   acknowledged: ['Acknowledged', 'good'],
-  rejected: ['Rejected', 'critical'],
+  rejected: ['Rejected'],
   posted: ['Posted', 'good'],
-  partial: ['Partial', 'warning'],
+  partial: ['Partial'],
 });
 
 const numberOf = (row: Fields, ...given: unknown[]) =>

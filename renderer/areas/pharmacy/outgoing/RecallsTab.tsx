@@ -22,7 +22,7 @@ import { MedicineName } from '../stock/stockColumns';
 import { RaiseRecallDialog } from './RaiseRecallDialog';
 import { batchesText, exposureCsv, exposureFileName } from './recallRules';
 
-const RECALL_STATES = vocabulary({ open: ['Open', 'critical'], closed: ['Closed', 'neutral'] });
+const RECALL_STATES = vocabulary({ open: ['Open', 'critical'], closed: ['Closed'] });
 const stateOf = ({ status }: StockRecall) => asText(status).toLowerCase() || 'open';
 
 const columns: Column<StockRecall>[] = [

@@ -14,7 +14,7 @@ import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
 import type { StockResult } from '../ward-supply/stockResults';
 
 export const WRITE_OFF_REASONS = vocabulary({
-  expired: ['Expired', 'critical'],
+  expired: ['Expired'],
   damaged: ['Damaged or broken', 'warning'],
   temperature: ['Kept too warm or too cold', 'warning'],
   recalled: ['Recalled', 'critical'],

@@ -104,7 +104,7 @@ export const interventionOf = (row: Fields, at = 0): PharmacistIntervention => (
 });
 
 export const INTERVENTION_OUTCOMES = vocabulary({
-  accepted: ['Accepted', 'good'],
-  rejected: ['Rejected', 'critical'],
-  pending: ['Pending', 'warning'],
+  accepted: ['Accepted'],
+  rejected: ['Rejected'],
+  pending: ['Pending'],
 });

@@ -4,7 +4,7 @@ import { vocabulary } from '#ui/badges/vocabulary';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 
 export const SAFETY_SEVERITIES = vocabulary({
-  critical: ['Critical', 'critical'],
+  critical: ['Critical'],
   high: ['High', 'urgent'],
   medium: ['Medium', 'warning'],
   low: ['Low', 'info'],
@@ -15,7 +15,7 @@ type SafetySeverity = (typeof SAFETY_SEVERITIES.codes)[number];
 export const SAFETY_STATUSES = vocabulary({
   open: ['Open', 'critical'],
   reviewing: ['Reviewing', 'warning'],
-  resolved: ['Resolved', 'good'],
+  resolved: ['Resolved'],
 });
 export type SafetyStatus = (typeof SAFETY_STATUSES.codes)[number];
 

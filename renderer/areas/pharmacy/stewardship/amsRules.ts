@@ -3,11 +3,11 @@ import { vocabulary } from '#ui/badges/vocabulary';
 import type { AmsDecision, AmsReview } from '../services/antimicrobialCalls';
 
 export const AMS_STATUSES = vocabulary({
-  pending: ['Pending', 'warning'],
-  approved: ['Approved', 'good'],
-  rejected: ['Rejected', 'critical'],
-  expired: ['Expired', 'neutral'],
-  cancelled: ['Cancelled', 'neutral'],
+  pending: ['Pending'],
+  approved: ['Approved'],
+  rejected: ['Rejected'],
+  expired: ['Expired'],
+  cancelled: ['Cancelled'],
 });
 
 export const AMS_REVIEW_OUTCOMES = [

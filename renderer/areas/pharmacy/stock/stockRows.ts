@@ -85,7 +85,7 @@ export const stockRowName = (row: StockRow): string =>
 export const STOCK_STATES = vocabulary({
   recalled: ['Recalled', 'critical'],
   out: ['Out of stock', 'critical'],
-  expired: ['Expired', 'critical'],
+  expired: ['Expired'],
   low: ['Low stock', 'warning'],
   in: ['In stock', 'good'],
 });

@@ -4,17 +4,17 @@ import type { SuppliedWard, WardLine, WardRecord } from '../services/wardSupplyC
 
 /** Where a ward's request stands. */
 export const WARD_REQUISITION_STATUSES = vocabulary({
-  draft: ['Draft', 'neutral'],
-  submitted: ['Submitted', 'info'],
+  draft: ['Draft'],
+  submitted: ['Submitted'],
   partially_issued: ['Partially Issued', 'warning'],
   issued: ['Issued', 'good'],
-  cancelled: ['Cancelled', 'neutral'],
+  cancelled: ['Cancelled'],
 });
 
 export const WARD_URGENCIES = vocabulary({
-  routine: ['Routine', 'neutral'],
-  urgent: ['Urgent', 'warning'],
-  stat: ['STAT', 'critical'],
+  routine: ['Routine'],
+  urgent: ['Urgent'],
+  stat: ['STAT'],
 });
 
 const OPEN = ['submitted', 'partially_issued'];

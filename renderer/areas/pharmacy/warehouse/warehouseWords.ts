@@ -14,17 +14,17 @@ export const WAREHOUSE_TABS = [
 export type WarehouseTab = (typeof WAREHOUSE_TABS)[number]['value'];
 
 export const WAREHOUSE_STATES = vocabulary({
-  pending: ['Pending', 'warning'],
-  approved: ['Approved', 'info'],
+  pending: ['Pending'],
+  approved: ['Approved'],
   received: ['Received', 'good'],
-  rejected: ['Rejected', 'critical'],
-  cancelled: ['Cancelled', 'neutral'],
+  rejected: ['Rejected'],
+  cancelled: ['Cancelled'],
 });
 
 export const WAREHOUSE_URGENCIES = vocabulary({
-  routine: ['ROUTINE', 'neutral'],
-  urgent: ['URGENT', 'warning'],
-  stat: ['STAT', 'critical'],
+  routine: ['ROUTINE'],
+  urgent: ['URGENT'],
+  stat: ['STAT'],
 });
 
 /** "Paracetamol 500mg × 100, Aspirin 100mg × 20" */

@@ -187,7 +187,8 @@ function BedForm({ id, onClose, onSaved }: FormProps) {
   const [bedId, setBedId] = useState('');
   const beds = useLoaded({
     // All of them: a server's first page ends somewhere in the middle of the hospital.
-    load: async signal => (await bedManagementService.getAvailable({ limit: 1000 }, signal)).map(bed => bedOptionOf({ ...bed })),
+    load: async signal =>
+      (await bedManagementService.getAvailable({ limit: 1000 }, signal)).map(bed => bedOptionOf({ ...bed })),
   });
   const hold = useSaving(() => referralsService.reserveTransferBed(id, bedId), 'Bed held', onSaved);
   if (beds.data?.length === 0) {
