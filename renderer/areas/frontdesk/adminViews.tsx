@@ -2,11 +2,11 @@ import type { Fields } from '#core/kit/answers';
 import { given, initialOptions, type ViewTable, view, visits } from '#ui/shell/viewTable';
 import { HospitalOverviewDashboard } from './overview/HospitalOverviewDashboard';
 import { frontDeskScreens } from './screens';
-import type { SentAppointment } from './services/appointment';
+import type { Appointment } from './services/appointment';
 
 declare module '#ui/shell/views' {
   interface Views {
-    appointments: { view?: string; appointment?: SentAppointment | null };
+    appointments: { view?: string; appointment?: Appointment | null };
     patients: { tab?: unknown };
     staffProfile: Fields;
     myAssignedDocuments: Fields;

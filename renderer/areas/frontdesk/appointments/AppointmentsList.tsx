@@ -4,7 +4,7 @@ import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { DataTable } from '#ui/table/DataTable';
 import type { RowAction } from '#ui/table/RowMenu';
-import type { SentAppointment } from '../services/appointment';
+import type { Appointment } from '../services/appointment';
 import { isRefusedBooking } from '../shared/appointmentRules';
 import { AppointmentListPagination } from './AppointmentListPagination';
 import { STEPS } from './appointmentActions';
@@ -14,14 +14,14 @@ import { ScheduleGrid } from './schedule-grid/ScheduleGrid';
 import type { AppointmentsPageState } from './useAppointmentsPage';
 
 export interface AppointmentHandlers {
-  onOpen: (appointment: SentAppointment) => void;
-  onReschedule: (appointment: SentAppointment) => void;
-  onDelete: (appointment: SentAppointment) => void;
-  onAssignBed: (appointment: SentAppointment) => void;
+  onOpen: (appointment: Appointment) => void;
+  onReschedule: (appointment: Appointment) => void;
+  onDelete: (appointment: Appointment) => void;
+  onAssignBed: (appointment: Appointment) => void;
   /** Starts a booking on the chosen day, from the schedule also at an hour and for a doctor. */
   onBook: (hour?: number, doctorKey?: string) => void;
   /** For a booking that the server refused. */
-  onBookAgain: (refused: SentAppointment) => void;
+  onBookAgain: (refused: Appointment) => void;
 }
 
 // The table would sort only the page it has, which looks like more than it is.
@@ -129,7 +129,7 @@ function AppointmentTable({ state, ...handlers }: AppointmentsListProps) {
 }
 
 function rowActions(
-  row: SentAppointment,
+  row: Appointment,
   { allowedFor, actions }: AppointmentsPageState,
   { onReschedule, onAssignBed, onBookAgain, onDelete }: AppointmentHandlers,
 ): (RowAction | false)[] {

@@ -7,12 +7,12 @@ import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import type { BookingStart } from '../booking/AppointmentBookingForm';
-import type { SentAppointment } from '../services/appointmentsService';
+import type { Appointment } from '../services/appointmentsService';
 import { LoadedSelect } from '../shared/LoadedSelect';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { AppointmentFigures } from './AppointmentFigures';
 import { type AppointmentHandlers, AppointmentsList } from './AppointmentsList';
-import { dayOf, patientRecordOf, resolvePatientName, shownDoctor } from './appointmentNames';
+import { dayOf, resolvePatientName, shownDoctor } from './appointmentNames';
 import { DepartmentBookingsCard } from './boards/DepartmentBookingsCard';
 import { RoomStatusCard } from './boards/RoomStatusCard';
 import { WalkInQueueCard } from './boards/WalkInQueueCard';
@@ -24,16 +24,16 @@ import type { AppointmentsPageState } from './useAppointmentsPage';
 
 interface AppointmentsOverviewProps {
   state: AppointmentsPageState;
-  onBook: (start: BookingStart, instead?: SentAppointment) => void;
-  onAssignBed: (appointment: SentAppointment) => void;
+  onBook: (start: BookingStart, instead?: Appointment) => void;
+  onAssignBed: (appointment: Appointment) => void;
 }
 
 /** The appointments of the chosen time, with whatever may be done with each of them. */
 export function AppointmentsOverview({ state, onBook, onAssignBed }: AppointmentsOverviewProps) {
   const { calendar, boards, boardSize, list, actions } = state;
-  const [open, setOpen] = useState<SentAppointment>();
-  const [moving, openRescheduleDialog] = useState<SentAppointment>();
-  const [deleting, setDeleting] = useState<SentAppointment>();
+  const [open, setOpen] = useState<Appointment>();
+  const [moving, openRescheduleDialog] = useState<Appointment>();
+  const [deleting, setDeleting] = useState<Appointment>();
   const handlers: AppointmentHandlers = {
     onOpen: appointment => {
       actions.clearError();
@@ -51,16 +51,16 @@ export function AppointmentsOverview({ state, onBook, onAssignBed }: Appointment
     onBookAgain: refused =>
       onBook(
         {
-          patient: { _id: patientRecordOf(refused), name: resolvePatientName(refused) },
+          patient: { _id: refused.patientId, name: resolvePatientName(refused) },
           date: dayOf(refused),
-          providerId: refused.providerId,
+          providerId: refused.doctorId,
         },
         refused,
       ),
   };
   /** What the popup shows follows the list, so that its buttons are those of now. */
   const current = open && (list.rows.find(row => idOf(row) === idOf(open)) ?? open);
-  const leaveFor = (next: (appointment: SentAppointment) => void) => () => {
+  const leaveFor = (next: (appointment: Appointment) => void) => () => {
     setOpen(undefined);
     if (current) next(current);
   };

@@ -8,7 +8,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { BookingStart } from '../booking/AppointmentBookingForm';
-import { appointmentsService, type SentAppointment } from '../services/appointmentsService';
+import { type Appointment, appointmentsService } from '../services/appointmentsService';
 import { AppointmentsOverview } from './AppointmentsOverview';
 import { todayCaption } from './appointmentRange';
 import { BookingView } from './BookingView';
@@ -20,14 +20,14 @@ import './appointments.css';
 interface AppointmentsPageProps extends ScreenProps {
   /** "list", "book", or "assign" with the appointment whose patient gets a bed. */
   initialView?: string;
-  initialAppointment?: SentAppointment | null;
+  initialAppointment?: Appointment | null;
 }
 
 type View =
   | { name: 'list' }
   /** `instead`: a refused booking that the new one replaces. */
-  | { name: 'book'; start: BookingStart; instead?: SentAppointment }
-  | { name: 'assign'; for: SentAppointment };
+  | { name: 'book'; start: BookingStart; instead?: Appointment }
+  | { name: 'assign'; for: Appointment };
 
 function firstView({ initialView, initialAppointment }: AppointmentsPageProps): View {
   if (initialView === 'book') return { name: 'book', start: {} };
@@ -60,7 +60,7 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
     state.actions.setNotice(message);
     back();
   };
-  const assignBed = async (appointment: SentAppointment, request: BedRequest, bed: AssignedBed) => {
+  const assignBed = async (appointment: Appointment, request: BedRequest, bed: AssignedBed) => {
     await bedManagementService.allocateBed({ ...request });
     state.list.applyOptimisticPatch(idOf(appointment), { assignedBed: bed });
     // The patient has the bed already; without this note only the appointment's own line lacks it.

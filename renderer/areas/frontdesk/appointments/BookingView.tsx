@@ -5,7 +5,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { AppointmentBookingForm, type BookingStart } from '../booking/AppointmentBookingForm';
 import type { BookingDisplay } from '../booking/bookingRules';
 import { CallInBookingForm } from '../booking/CallInBookingForm';
-import { appointmentsService, type BookingType, type SentAppointment } from '../services/appointmentsService';
+import { type Appointment, appointmentsService, type BookingType } from '../services/appointmentsService';
 import { isQueued } from './appointmentActions';
 import { bookedText } from './appointmentNames';
 
@@ -21,7 +21,7 @@ export function BookingView({ start, onBooked, onCancel }: BookingViewProps) {
   const [kind, setKind] = useState<'patient' | 'call'>('patient');
   // Looking at the other form must not empty this one.
   const [hasCaller, setHasCaller] = useState(false);
-  const finish = (answer: SentAppointment, bookingType: BookingType | undefined, display: BookingDisplay) => {
+  const finish = (answer: Appointment, bookingType: BookingType | undefined, display: BookingDisplay) => {
     const booked = `${bookedText(display, bookingType)}.`;
     onBooked(isQueued(answer) ? `${booked} It will be sent once the server can be reached.` : booked);
   };

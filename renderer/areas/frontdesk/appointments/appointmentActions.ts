@@ -1,25 +1,25 @@
 import type { Question } from '#ui/dialogs/usePrompt';
-import { appointmentsService, type SentAppointment } from '../services/appointmentsService';
+import { type Appointment, appointmentsService } from '../services/appointmentsService';
 import type { AppointmentActions } from '../shared/appointmentRules';
-import { knownDoctor, resolvePatientName } from './appointmentNames';
+import { resolvePatientName } from './appointmentNames';
 import { dateAndTime } from './detail/appointmentDetails';
 
 export type Operation =
   'checkIn' | 'start' | 'complete' | 'notAvailable' | 'noShow' | 'cancel' | 'createPatient';
 
 interface OperationRule {
-  call: (id: string) => Promise<SentAppointment>;
+  call: (id: string) => Promise<Appointment>;
   /** What the lists show at once. */
-  shows: (answer: SentAppointment) => Partial<SentAppointment>;
+  shows: (answer: Appointment) => Partial<Appointment>;
   /** Stands before the reason of a failure. */
   failed: string;
   /** Operations of one kind wait for each other: the same appointment's, or everybody's. */
   kind: string;
   oneAtATime?: boolean;
   /** Asked first, where only a new booking would bring the appointment back. */
-  asks?: (appointment: SentAppointment) => Question;
+  asks?: (appointment: Appointment) => Question;
   /** Said after success. */
-  says?: (appointment: SentAppointment) => string;
+  says?: (appointment: Appointment) => string;
 }
 
 const step = (call: OperationRule['call'], status: string, words: string): OperationRule => ({
@@ -29,12 +29,12 @@ const step = (call: OperationRule['call'], status: string, words: string): Opera
   kind: 'step',
 });
 
-const whichOne = (appointment: SentAppointment) =>
-  [dateAndTime(appointment), knownDoctor(appointment)].filter(Boolean).join(', ');
+const whichOne = (appointment: Appointment) =>
+  [dateAndTime(appointment), appointment.doctorName].filter(Boolean).join(', ');
 
-function movedBack(appointment: SentAppointment): string {
+function movedBack(appointment: Appointment): string {
   const name = resolvePatientName(appointment);
-  const doctor = knownDoctor(appointment);
+  const doctor = appointment.doctorName;
   const queue = doctor ? `${doctor}'s queue` : 'the queue';
   return `${name === 'Unknown' ? 'The patient' : name} is marked not available and moved to the back of ${queue}.`;
 }
@@ -94,4 +94,4 @@ export const STEPS: readonly { operation: Operation; right: keyof AppointmentAct
 ];
 
 /** The write waits on this device until the server can be reached. */
-export const isQueued = (answer: SentAppointment): boolean => answer._offlineQueued === true;
+export const isQueued = (answer: Appointment): boolean => answer._offlineQueued === true;

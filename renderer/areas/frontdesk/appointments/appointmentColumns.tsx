@@ -1,11 +1,9 @@
-import { asText, firstOf, isRecord } from '#core/kit/answers';
 import { formatDay, weekdayName } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { CutText } from '#ui/page/CutText';
 import { PatientCell } from '#ui/people/PatientCell';
 import type { Column } from '#ui/table/tableRules';
-import type { SentAppointment } from '../services/appointment';
-import { normaliseAppointmentStatus } from '../shared/appointmentRules';
+import type { Appointment } from '../services/appointment';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { AppointmentStatus } from './AppointmentStatus';
 import { hourText, resolvePatientName, shownDoctor, startOf } from './appointmentNames';
@@ -20,7 +18,7 @@ function TwoLines({ first, second }: { first: string; second: string }) {
   );
 }
 
-function mark(appointment: SentAppointment) {
+function mark(appointment: Appointment) {
   if (appointment._syncFailed)
     return (
       <Tag color="critical" title={appointment._syncError}>
@@ -31,14 +29,14 @@ function mark(appointment: SentAppointment) {
   return appointment.isProvisional ? <Tag color="critical">Call-In</Tag> : undefined;
 }
 
-const time: Column<SentAppointment> = {
+const time: Column<Appointment> = {
   id: 'time',
   title: 'Time',
   value: row => startOf(row),
   cell: row => <b className="ap-time">{hourText(row)}</b>,
 };
 
-const when: Column<SentAppointment> = {
+const when: Column<Appointment> = {
   id: 'time',
   title: 'Date',
   value: row => startOf(row),
@@ -56,23 +54,19 @@ const when: Column<SentAppointment> = {
   },
 };
 
-const patient: Column<SentAppointment> = {
+const patient: Column<Appointment> = {
   id: 'patient',
   title: 'Patient',
   value: resolvePatientName,
   cell: row => (
     <PatientCell
-      patient={{
-        veltoId: row.veltoId,
-        ...(isRecord(row.patient) && row.patient),
-        name: resolvePatientName(row),
-      }}
+      patient={{ veltoId: row.veltoId, ...row.patient, name: resolvePatientName(row) }}
       mark={mark(row)}
     />
   ),
 };
 
-const others: Column<SentAppointment>[] = [
+const others: Column<Appointment>[] = [
   {
     id: 'doctor',
     title: 'Doctor',
@@ -80,23 +74,18 @@ const others: Column<SentAppointment>[] = [
     cell: row => (
       <TwoLines
         first={shownDoctor(row)}
-        second={[
-          words(firstOf(row.type, row.appointmentType)),
-          asText(firstOf(row.department, row.departmentName)),
-        ]
-          .filter(Boolean)
-          .join(' · ')}
+        second={[words(row.type), row.department].filter(Boolean).join(' · ')}
       />
     ),
   },
   {
     id: 'status',
     title: 'Status',
-    value: row => APPOINTMENT_STATUSES.label(normaliseAppointmentStatus(row)),
+    value: row => APPOINTMENT_STATUSES.label(row.status),
     cell: row => <AppointmentStatus of={row} />,
   },
 ];
 
 /** Of one day the hour is enough. */
-export const dayColumns: Column<SentAppointment>[] = [patient, time, ...others];
-export const rangeColumns: Column<SentAppointment>[] = [patient, when, ...others];
+export const dayColumns: Column<Appointment>[] = [patient, time, ...others];
+export const rangeColumns: Column<Appointment>[] = [patient, when, ...others];

@@ -4,7 +4,7 @@ import { readAllPages } from '#core/kit/allPages';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { rememberPatients } from '#ui/people/knownPatients';
-import { appointmentsService, type SentAppointment } from '../services/appointmentsService';
+import { type Appointment, appointmentOf, appointmentsService } from '../services/appointmentsService';
 import { fitsFilter, type ListFilter, withoutRepeats } from './listRules';
 
 export interface ListRequest {
@@ -16,20 +16,20 @@ export interface ListRequest {
 }
 
 export interface AppointmentList {
-  rows: SentAppointment[];
+  rows: Appointment[];
   total: number;
   /** The server's own word of now, not this device's memory. */
   live: boolean;
 }
 
-const ownCopies = (): SentAppointment[] =>
-  filterByFacility<SentAppointment>(localCache.getCollection('appointments'), getFacilityId());
+const ownCopies = (): Appointment[] =>
+  filterByFacility<Appointment>(localCache.getCollection('appointments').map(appointmentOf), getFacilityId());
 
 /** What this device knows of the appointments that fit; all there is while the server gives no list. */
-export const rowsOnDevice = (filter: ListFilter): SentAppointment[] =>
+export const rowsOnDevice = (filter: ListFilter): Appointment[] =>
   ownCopies()
     .filter(row => fitsFilter(row, filter))
-    .sort((a, b) => String(a.scheduledDate).localeCompare(String(b.scheduledDate)));
+    .sort((a, b) => a.scheduledDate.localeCompare(b.scheduledDate));
 
 export async function loadAppointments(
   { filter, page, limit, whole }: ListRequest,
@@ -52,7 +52,7 @@ export async function loadAppointments(
       signal,
     );
   const { value, fromDevice } = await watchDeviceAnswers(async () => {
-    if (whole) return readAllPages<SentAppointment>(ask, { keys: ['appointments'] });
+    if (whole) return readAllPages<Appointment>(ask, { keys: ['appointments'] });
     return ask(page, limit);
   });
   const rows = withoutRepeats(value.rows);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import type { SentAppointment } from '../services/appointment';
-import { formatBedLabel, platformIdOf, resolveDoctorName, resolvePatientName } from './appointmentNames';
+import type { Fields } from '#core/kit/answers';
+import { type Appointment, appointmentOf } from '../services/appointment';
+import { formatBedLabel, resolvePatientName, shownDoctor } from './appointmentNames';
 import {
   formatRangeLabel,
   getAppointmentRange,
@@ -22,7 +23,7 @@ import {
 } from './listRules';
 import { pageWithin } from './pagerRules';
 import { queueDetail, queueEntries } from './queue/queueRules';
-import { presentTimes, rescheduleRequest, shiftBlocks, shiftDoctorId } from './reschedule/rescheduleRules';
+import { presentTimes, rescheduleRequest, shiftBlocks } from './reschedule/rescheduleRules';
 import { condensedNames, gridColumns, planMove } from './schedule-grid/scheduleGridRules';
 import { statisticsOf } from './statistics';
 
@@ -30,19 +31,20 @@ const DAY = '2026-03-05';
 /** A moment of that Thursday, by the clock on the wall. */
 const at = (time: string, day = DAY) => new Date(`${day}T${time}:00`);
 const iso = (time: string, day?: string) => at(time, day).toISOString();
-const booked = (id: string, time: string, more: Partial<SentAppointment> = {}): SentAppointment => ({
-  _id: id,
-  status: 'scheduled',
-  patientName: `Patient ${id}`,
-  providerId: 'd1',
-  doctorName: 'Dr. Kila',
-  bookingType: 'timed',
-  scheduledDate: iso(time),
-  startTime: iso(time),
-  durationMinutes: 30,
-  ...more,
-});
-const idsOf = (rows: readonly SentAppointment[]) => rows.map(row => row._id);
+const booked = (id: string, time: string, more: Fields = {}): Appointment =>
+  appointmentOf({
+    _id: id,
+    status: 'scheduled',
+    patientName: `Patient ${id}`,
+    providerId: 'd1',
+    doctorName: 'Dr. Kila',
+    bookingType: 'timed',
+    scheduledDate: iso(time),
+    startTime: iso(time),
+    durationMinutes: 30,
+    ...more,
+  });
+const idsOf = (rows: readonly Appointment[]) => rows.map(row => row._id);
 
 test('the range of a day, its captions, and the way to the next one', () => {
   expect(getAppointmentRange('week', DAY)).toEqual({ start: '2026-03-02', end: '2026-03-08' });
@@ -67,24 +69,13 @@ test('the range of a day, its captions, and the way to the next one', () => {
   ]).toEqual(['2026-02-28', '2025-12-10', '2027-03-05']);
 });
 
-test.each<[SentAppointment, string]>([
-  [{ doctor: { user: { firstName: 'Mary', lastName: 'Kila' } } }, 'Dr. Mary Kila'],
-  [{ doctor: '64b7c0f2a1b2c3d4e5f60718', providerName: 'Drew Oala' }, 'Dr. Drew Oala'],
-  [{ doctorName: 'Dr Kila' }, 'Dr Kila'],
-  [{ assignedDoctor: 'a0b7cfa1-0000-4000-8000-000000000001' }, 'Not Assigned'],
-])('the doctor of %j is %s', (appointment, name) => {
-  expect(resolveDoctorName(appointment)).toBe(name);
-});
-
-test('patients and beds are named by what people know, never by inner identifiers', () => {
-  expect(resolvePatientName({ patient: { firstName: 'Ada', lastName: 'Low' } })).toBe('Ada Low');
-  expect(resolvePatientName({})).toBe('Unknown');
-  const patient = { mrn: 'MRN7', veltoId: 'VEL-100', _id: 'x' };
-  expect([platformIdOf({ patient }), platformIdOf({ patientId: 'a0b7' })]).toEqual(['VEL-100', '—']);
+test('who is named by nobody is called so, and beds by their number and ward', () => {
+  const nobody = appointmentOf({});
+  expect([shownDoctor(nobody), resolvePatientName(nobody)]).toEqual(['Not Assigned', 'Unknown']);
   expect([
     formatBedLabel({ bedNumber: 'MW-01', wardName: 'Medical' }),
-    formatBedLabel({}),
-    formatBedLabel(null),
+    formatBedLabel({ bedNumber: '', wardName: '' }),
+    formatBedLabel(undefined),
   ]).toEqual(['Bed MW-01 · Medical', 'Bed', '']);
 });
 
@@ -98,10 +89,12 @@ const month: ListFilter = {
 test('a booking belongs to the lists whose day, state, doctor and words it fits', () => {
   const row = booked('new', '09:00');
   expect(fitsFilter(row, { ...month, search: 'patient NEW' })).toBe(true);
-  expect(fitsFilter({ ...row, startTime: iso('09:00', '2026-04-02') }, month)).toBe(false);
+  expect(fitsFilter({ ...row, scheduledDate: iso('09:00', '2026-04-02') }, month)).toBe(false);
   expect(fitsFilter(row, { ...month, status: 'cancelled' })).toBe(false);
   expect(fitsFilter(row, { ...month, providerId: 'd2' })).toBe(false);
-  expect(idsOf(withoutRepeats([booked('a', '09:00'), {}, booked('a', '10:00')]))).toEqual(['a']);
+  expect(idsOf(withoutRepeats([booked('a', '09:00'), appointmentOf({}), booked('a', '10:00')]))).toEqual([
+    'a',
+  ]);
 });
 
 test('what was just done stays on screen until the server says so, or had time to', () => {
@@ -112,7 +105,7 @@ test('what was just done stays on screen until the server says so, or had time t
   expect(settlePatches(patches, before, 31_001)).toEqual({});
 });
 
-test.each<[string, Partial<SentAppointment>, string, boolean]>([
+test.each<[string, Fields, string, boolean]>([
   ['three hours after its end', { endTime: undefined }, '11:31', true],
   ['a minute earlier', { endTime: undefined }, '11:29', false],
   ['without an end', { endTime: undefined, durationMinutes: 720 }, '23:59', false],
@@ -170,7 +163,7 @@ test('the schedule: a column for each doctor, crowded hours told short', () => {
   expect(gridColumns([], DAY)).toMatchObject([{ name: 'No appointments this day', count: 0 }]);
 });
 
-test.each<[string, Partial<SentAppointment>, number, string | undefined]>([
+test.each<[string, Fields, number, string | undefined]>([
   ['its own hour', {}, 9, undefined],
   ['a free hour', {}, 13, 'moved'],
   ['an hour that has passed', {}, 8, 'Could not move Patient a: '],
@@ -210,9 +203,8 @@ test('rescheduling starts with the present times and refuses what has come alrea
   });
 });
 
-test('a doctor’s shifts are found by whichever field holds an identifier', () => {
+test('a doctor’s shifts are found in either shape of the answer', () => {
   const id = 'a0b7cfa1-0000-4000-8000-000000000001';
-  expect(shiftDoctorId({ doctorId: 'Mary', assignedDoctor: { staffId: id } })).toBe(id);
   expect(shiftBlocks({ data: { [id]: { blocks: [{ startTime: '08:00' }] } } }, id)).toHaveLength(1);
   expect(shiftBlocks({ data: {} }, id)).toEqual([]);
 });

@@ -8,7 +8,7 @@ import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { dismissRefusedWrites, getRefusedWrites } from '#core/offline/refusedWrites';
 import { tellDone } from '#ui/data/tellDone';
 import { usePrompt } from '#ui/dialogs/usePrompt';
-import { appointmentsService, type SentAppointment } from '../services/appointmentsService';
+import { type Appointment, appointmentsService } from '../services/appointmentsService';
 import { isRefusedBooking } from '../shared/appointmentRules';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { OPERATIONS, type Operation } from './appointmentActions';
@@ -32,7 +32,7 @@ function forgetRefused(id: string): void {
   void dismissRefusedWrites(own.map(write => write.id));
 }
 
-const keyOf = (operation: Operation, appointment: SentAppointment) => {
+const keyOf = (operation: Operation, appointment: Appointment) => {
   const { kind, oneAtATime } = OPERATIONS[operation];
   return oneAtATime ? kind : `${kind} ${idOf(appointment)}`;
 };
@@ -63,7 +63,7 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     }
   };
 
-  const run = async (operation: Operation, appointment: SentAppointment): Promise<boolean> => {
+  const run = async (operation: Operation, appointment: Appointment): Promise<boolean> => {
     const rule = OPERATIONS[operation];
     if (rule.asks && !(await prompt.confirm(rule.asks(appointment)))) return false;
     const name = resolvePatientName(appointment);
@@ -85,7 +85,7 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     });
   };
 
-  const reschedule = async (appointment: SentAppointment, change: RescheduleRequest): Promise<void> => {
+  const reschedule = async (appointment: Appointment, change: RescheduleRequest): Promise<void> => {
     setDataChangeSource(CHANGE_SOURCE);
     try {
       const times = timesAfter(appointment, change);
@@ -97,7 +97,7 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     void reload();
   };
 
-  const remove = (appointment: SentAppointment): Promise<boolean> => {
+  const remove = (appointment: Appointment): Promise<boolean> => {
     const id = idOf(appointment);
     return once(`delete ${id}`, async () => {
       try {
@@ -121,8 +121,7 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     run,
     reschedule,
     remove,
-    isRunning: (operation: Operation, appointment: SentAppointment) =>
-      running.has(keyOf(operation, appointment)),
+    isRunning: (operation: Operation, appointment: Appointment) => running.has(keyOf(operation, appointment)),
     error,
     setError,
     clearError: useCallback(() => setError(''), []),
@@ -141,12 +140,9 @@ export interface RescheduleRequest {
   bookingType?: 'timed' | 'queue';
 }
 
-export function timesAfter(
-  appointment: SentAppointment,
-  change: RescheduleRequest,
-): Partial<SentAppointment> {
+export function timesAfter(appointment: Appointment, change: RescheduleRequest): Partial<Appointment> {
   const { reason, ...times } = change;
   const minutes = change.durationMinutes ?? appointment.durationMinutes ?? 30;
   const end = new Date(Date.parse(change.scheduledDate) + minutes * 60_000);
-  return { ...times, startTime: change.scheduledDate, endTime: end.toISOString() };
+  return { ...times, endTime: end.toISOString() };
 }

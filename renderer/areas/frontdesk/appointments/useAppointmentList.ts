@@ -1,9 +1,16 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
-import { appointmentsService, type SentAppointment } from '../services/appointmentsService';
+import { appointmentsService } from '../services/appointmentsService';
 import { keepOnDevice, type ListRequest, loadAppointments, rowsOnDevice } from './appointmentList';
-import { addPatch, missedAppointments, type Patches, settlePatches, withPatches } from './listRules';
+import {
+  addPatch,
+  missedAppointments,
+  type Patch,
+  type Patches,
+  settlePatches,
+  withPatches,
+} from './listRules';
 
 /** Colleagues at other desks change the same lists, and no server tells us of it. */
 export const REFRESH_MS = 15_000;
@@ -36,7 +43,7 @@ export function useAppointmentList(request: ListRequest) {
     [data, fallback, patches],
   );
   const applyOptimisticPatch = useCallback(
-    (id: string, fields: Partial<SentAppointment>) => setPatches(before => addPatch(before, id, fields)),
+    (id: string, fields: Patch) => setPatches(before => addPatch(before, id, fields)),
     [],
   );
   // Only until the lists are loaded anew: a removal that the server refuses later must not hide the row.

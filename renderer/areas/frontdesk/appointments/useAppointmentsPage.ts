@@ -5,7 +5,7 @@ import { idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { useKept } from '#ui/data/useKept';
-import type { SentAppointment } from '../services/appointment';
+import type { Appointment } from '../services/appointment';
 import { canCheckInPatients, getAppointmentActions } from '../shared/appointmentRules';
 import { useClinicName, useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
 import type { Choice } from '../shared/LoadedSelect';
@@ -73,7 +73,7 @@ export function useAppointmentsPage(user: StoredSessionUser) {
     if (!appointment || !plan) return;
     if (!plan.start) return actions.setError(plan.refusal);
     const change = { scheduledDate: plan.start.toISOString(), reason: 'Rescheduled via schedule grid' };
-    const { scheduledDate, startTime, endTime } = appointment;
+    const { scheduledDate, endTime } = appointment;
     // The card stays where it was dropped while the server is asked.
     list.applyOptimisticPatch(id, timesAfter(appointment, change));
     try {
@@ -81,7 +81,7 @@ export function useAppointmentsPage(user: StoredSessionUser) {
       actions.clearError();
       actions.setNotice(`${resolvePatientName(appointment)} moved to ${clockText(plan.start)}.`);
     } catch (error) {
-      list.applyOptimisticPatch(id, { scheduledDate, startTime, endTime });
+      list.applyOptimisticPatch(id, { scheduledDate, endTime });
       const message = apiErrorMessage(error, 'Please try again.');
       actions.setError(moveFailure(appointment, plan.start, message, error));
     }
@@ -132,7 +132,7 @@ export function useAppointmentsPage(user: StoredSessionUser) {
     actions,
     reload,
     canAssignBeds,
-    allowedFor: (appointment: SentAppointment) =>
+    allowedFor: (appointment: Appointment) =>
       getAppointmentActions(appointment, { canCheckIn, canAssignBeds }),
   };
 }

@@ -3,9 +3,9 @@ import { expectList } from '#core/kit/answers';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
-import { appointmentsService, type SentAppointment } from '../services/appointmentsService';
+import { type Appointment, appointmentsService } from '../services/appointmentsService';
 import type { DayRange } from './appointmentRange';
-import { type DepartmentBookings, isWalkIn, type Room } from './boards/boardRules';
+import type { DepartmentBookings, Room } from './boards/boardRules';
 import { getRoomsStatus } from './boards/roomsService';
 import { statisticsOf } from './statistics';
 import { REFRESH_MS } from './useAppointmentList';
@@ -15,7 +15,7 @@ interface BoardsRequest {
   label: string;
   providerId: string;
   /** The last loaded list, where the queue itself cannot be had. */
-  loaded: () => readonly SentAppointment[];
+  loaded: () => readonly Appointment[];
 }
 
 type Query = Record<string, string>;
@@ -29,15 +29,12 @@ const loadDepartmentBookings = (query: Query, signal: AbortSignal): Promise<Depa
 const loadRooms = async (signal: AbortSignal) => expectList<Room>(await getRoomsStatus({}, signal), 'rooms');
 
 /** The queue as the server has it, or the walk-ins of the list that is on screen. */
-async function loadWalkInQueue(
-  loaded: BoardsRequest['loaded'],
-  signal: AbortSignal,
-): Promise<SentAppointment[]> {
+async function loadWalkInQueue(loaded: BoardsRequest['loaded'], signal: AbortSignal): Promise<Appointment[]> {
   try {
     const { rows } = await appointmentsService.getWalkInQueue({}, signal);
-    return filterByFacility<SentAppointment>(rows, getFacilityId());
+    return filterByFacility<Appointment>(rows, getFacilityId());
   } catch (error) {
-    const known = loaded().filter(isWalkIn);
+    const known = loaded().filter(({ isWalkIn }) => isWalkIn);
     if (known.length === 0) throw error;
     return known;
   }

@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { appointmentOf } from '../services/appointment';
 import { loadPatientAlerts } from './alerts/patientAlerts';
 import { createPeopleFinder } from './appointments/appointmentPeople';
 import { recentRowOf } from './appointments/recentAppointments';
@@ -41,7 +42,7 @@ test('an appointment never takes on the data of somebody else with its patientâ€
     { _id: 'a2', patientName: 'Ana Twin' },
     { _id: 'a3', patientName: 'Ana Twin', veltoId: 'VEL-2' },
     { _id: 'a4', patientName: 'Ana Twin', veltoId: 'VEL-999' },
-  ];
+  ].map(appointmentOf);
   const find = createPeopleFinder();
   const people = await find(rows);
   const shown = rows.map(row => recentRowOf(row, people));

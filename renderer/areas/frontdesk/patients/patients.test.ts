@@ -44,7 +44,7 @@ describe('a row', () => {
     [{ wardName: 'Ward A', bedNumber: '12' }, 'Ward A · No.12'],
     [{ ward: 'Ward A', bed: 'N/A' }, 'Ward A'],
     [encounter('admitted', { bed: { wardName: 'Ward B', bedNumber: 3 } }), 'Ward B · No.3'],
-    [{ type: 'ED', priority: 'level_2' }, 'Triage: Urgent'],
+    [{ type: 'ED', priority: 'level_2' }, 'Triage: Emergency'],
     [{ type: 'ED', priority: 2 }, 'Triage 2'],
     // The name of a ward tells nothing of how urgent its patients are.
     [{ ward: 'Level 3 Surgery' }, 'Level 3 Surgery'],

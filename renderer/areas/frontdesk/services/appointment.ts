@@ -1,6 +1,6 @@
 import type { LocalItemMarkers } from '#core/cache/localCache';
 import { getUserDisplayName } from '#core/display/names';
-import { asNumber, asText, type Fields, idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
+import { asNumber, asText, type Fields, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { code, flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
@@ -100,7 +100,9 @@ function doctorIdsIn(appointment: Fields): string[] {
   );
   const known = Array.isArray(appointment.doctorIds) ? appointment.doctorIds.map(asText) : [];
   const ids = [...DOCTOR_IDS.map(name => asText(appointment[name])), ...given, ...known];
-  return [...new Set(ids.filter(Boolean))];
+  const isInner = (id: string) => IDENTIFIER.test(id);
+  // Some servers put a name where the identifier belongs.
+  return [...new Set([...ids.filter(isInner), ...ids.filter(Boolean)])];
 }
 
 const patientIn = (appointment: Fields): Fields =>
@@ -160,98 +162,79 @@ function waitIn({ time, waitTime, duration, waitMinutes }: Fields): number | und
 }
 
 /** What screens know of an appointment, and under which names servers send it. */
-export const appointmentOf = recordReader('appointment', {
-  patientId: patientIdIn,
-  patientName: patientNameIn,
-  /** As far as the appointment brings the record along. */
-  patient: patientIn,
-  veltoId: cardNumberIn,
-  mrn: text('patient.mrn', 'mrn'),
-  dateOfBirth: text('patient.dateOfBirth', 'patient.dob', 'dateOfBirth', 'dob', 'callerDob'),
-  /** As somebody stated it, where no day of birth is known. */
-  age: text('patientAge', 'patient.age', 'age'),
-  gender: text('patient.gender', 'gender', 'callerGender'),
-  picture: text(
-    ...['patientAvatar', 'avatar', 'profilePhoto', 'profilePicture', 'picture'],
-    ...['avatar', 'profilePhoto', 'profilePicture', 'photo'].map(name => `patient.${name}`),
-  ),
-  isDeceased: appointment => {
-    const { isDeceased, deceasedDate } = patientIn(appointment);
-    return [isDeceased, appointment.isDeceased].includes(true) || Boolean(deceasedDate);
+export const appointmentOf = recordReader(
+  'appointment',
+  {
+    patientId: patientIdIn,
+    patientName: patientNameIn,
+    /** As far as the appointment brings the record along. */
+    patient: patientIn,
+    veltoId: cardNumberIn,
+    mrn: text('patient.mrn', 'mrn'),
+    dateOfBirth: text('patient.dateOfBirth', 'patient.dob', 'dateOfBirth', 'dob', 'callerDob'),
+    /** As somebody stated it, where no day of birth is known. */
+    age: text('patientAge', 'patient.age', 'age'),
+    gender: text('patient.gender', 'gender', 'callerGender'),
+    picture: text(
+      ...['patientAvatar', 'avatar', 'profilePhoto', 'profilePicture', 'picture'],
+      ...['avatar', 'profilePhoto', 'profilePicture', 'photo'].map(name => `patient.${name}`),
+    ),
+    isDeceased: appointment => {
+      const { isDeceased, deceasedDate } = patientIn(appointment);
+      return [isDeceased, appointment.isDeceased].includes(true) || Boolean(deceasedDate);
+    },
+    /** The doctor's user, which bookings name. */
+    doctorId: appointment => doctorIdsIn(appointment)[0] ?? '',
+    doctorIds: doctorIdsIn,
+    /** Without a title of ours; empty when nobody is named. */
+    doctorName: doctorNameIn,
+    nurseId: reference('nurseId', 'nurse'),
+    /** In small letters and one spelling: "Checked In", "checked-in" and "checkedin" are "checked_in". */
+    status: appointment => {
+      const word = inOneWord(status(appointment));
+      return SPELT[word] ?? word;
+    },
+    type,
+    mode: code('mode', 'appointmentMode'),
+    /** "timed", or "queue" for who waits for their turn. */
+    bookingType: code('bookingType'),
+    isWalkIn: appointment => marked(appointment) || /^walk_?in$/.test(inOneWord(type(appointment))),
+    /** A call-in booking whose caller is not yet a patient. */
+    isProvisional: flag('isProvisional'),
+    callerPhone: text('callerPhone'),
+    callerPhoneCountryCode: text('callerPhoneCountryCode'),
+    callerVillage: text('callerVillage'),
+    /** The start, in UTC. */
+    scheduledDate: moment(
+      ...['startTime', 'scheduledDate', 'scheduledAt', 'scheduled_at', 'appointmentDate'],
+      ...['scheduledTime', 'startDate', 'date'],
+    ),
+    endTime: moment('endTime', 'toTime'),
+    /** The hour in words, of an appointment whose start is no moment. */
+    appointmentTime: text('appointmentTime', 'scheduledTime', 'time', 'startTime'),
+    durationMinutes: number('durationMinutes', 'duration'),
+    waitMinutes: waitIn,
+    department: text('department.name', 'department', 'departmentName'),
+    departmentId: reference('departmentId', 'department._id', 'department.id'),
+    clinic: text('clinic.name', 'clinic'),
+    facilityId: reference('facilityId', 'facility'),
+    room: text('roomNumber', 'room.name', 'room'),
+    assignedBed: ({ assignedBed }) =>
+      isRecord(assignedBed)
+        ? { bedNumber: asText(assignedBed.bedNumber), wardName: asText(assignedBed.wardName) }
+        : undefined,
+    reasonForVisit: text('reasonForVisit', 'reason', 'notes'),
+    patientInstructions: text('patientInstructions'),
+    createdAt: text('createdAt', 'bookedAt'),
+    checkedInAt: text('checkedInAt'),
+    startedAt: text('startedAt'),
+    requeuedAt: text('requeuedAt'),
+    updatedAt: text('updatedAt'),
   },
-  /** The doctor's user, which bookings name. */
-  doctorId: appointment => doctorIdsIn(appointment)[0] ?? '',
-  doctorIds: doctorIdsIn,
-  /** Without a title of ours; empty when nobody is named. */
-  doctorName: doctorNameIn,
-  nurseId: reference('nurseId', 'nurse'),
-  /** In small letters and one spelling: "Checked In", "checked-in" and "checkedin" are "checked_in". */
-  status: appointment => {
-    const word = inOneWord(status(appointment));
-    return SPELT[word] ?? word;
-  },
-  type,
-  mode: code('mode', 'appointmentMode'),
-  /** "timed", or "queue" for who waits for their turn. */
-  bookingType: code('bookingType'),
-  isWalkIn: appointment => marked(appointment) || /^walk_?in$/.test(inOneWord(type(appointment))),
-  /** A call-in booking whose caller is not yet a patient. */
-  isProvisional: flag('isProvisional'),
-  callerPhone: text('callerPhone'),
-  callerPhoneCountryCode: text('callerPhoneCountryCode'),
-  callerVillage: text('callerVillage'),
-  /** The start, in UTC. */
-  scheduledDate: moment(
-    ...['startTime', 'scheduledDate', 'scheduledAt', 'scheduled_at', 'appointmentDate'],
-    ...['scheduledTime', 'startDate', 'date'],
-  ),
-  endTime: moment('endTime', 'toTime'),
-  /** The hour in words, of an appointment whose start is no moment. */
-  appointmentTime: text('appointmentTime', 'scheduledTime', 'time', 'startTime'),
-  durationMinutes: number('durationMinutes', 'duration'),
-  waitMinutes: waitIn,
-  department: text('department.name', 'department', 'departmentName'),
-  departmentId: reference('departmentId', 'department._id', 'department.id'),
-  clinic: text('clinic.name', 'clinic'),
-  facilityId: reference('facilityId', 'facility'),
-  room: text('roomNumber', 'room.name', 'room'),
-  assignedBed: ({ assignedBed }) =>
-    isRecord(assignedBed)
-      ? { bedNumber: asText(assignedBed.bedNumber), wardName: asText(assignedBed.wardName) }
-      : undefined,
-  reasonForVisit: text('reasonForVisit', 'reason', 'notes'),
-  patientInstructions: text('patientInstructions'),
-  createdAt: text('createdAt', 'bookedAt'),
-  checkedInAt: text('checkedInAt'),
-  startedAt: text('startedAt'),
-  requeuedAt: text('requeuedAt'),
-  updatedAt: text('updatedAt'),
-});
+  'queue',
+  'schedule',
+);
 export interface Appointment extends RecordBy<typeof appointmentOf>, Omit<LocalItemMarkers, '_id' | 'id'> {}
-
-/** An appointment as a server sends it: `appointmentOf` reads it. */
-export interface SentAppointment
-  extends Partial<NewAppointment & Omit<CallBooking, 'bookingType'>>,
-    LocalItemMarkers {
-  _id?: string;
-  id?: string;
-  /** Compare it with `normaliseAppointmentStatus`. */
-  status?: string;
-  /** A call-in booking whose caller is not yet a patient. */
-  isProvisional?: boolean;
-  assignedBed?: unknown;
-  patientName?: string;
-  veltoId?: string;
-  patient?: Record<string, unknown>;
-  doctorName?: string;
-  startTime?: string;
-  endTime?: string;
-  appointmentDate?: string;
-  date?: string;
-  checkedInAt?: string;
-  requeuedAt?: string;
-  [more: string]: unknown;
-}
 
 /** A stretch of a doctor's working day, "HH:MM" to "HH:MM". */
 export interface DoctorSession {
@@ -276,18 +259,8 @@ export interface DoctorAvailability {
   [more: string]: unknown;
 }
 
-/** An appointment may outlive its patient: nobody calls them up, or counts them among those who wait. */
-export const isOfDeceased = ({ patient }: { patient?: unknown }): boolean =>
-  isRecord(patient) && (patient.isDeceased === true || Boolean(patient.deceasedDate));
-
-export const sentAppointmentOf = (answer: unknown): SentAppointment | undefined =>
-  recordOf<SentAppointment>(answer, 'appointment');
-
-/** What a write answers: the appointment as it is now, and whether it only waits on this device. */
-export const writtenAppointment = (answer: unknown): SentAppointment => ({
-  ...sentAppointmentOf(answer),
+/** What a write answers: the appointment as far as the server told, and whether it only waits on this device. */
+export const writtenAppointment = (answer: unknown): Appointment => ({
+  ...appointmentOf.written(answer),
   ...(isRecord(answer) && answer._offlineQueued === true && { _offlineQueued: true }),
 });
-
-export const appointmentsOf = (answer: unknown): SentAppointment[] =>
-  listOf<SentAppointment>(answer, 'appointments');

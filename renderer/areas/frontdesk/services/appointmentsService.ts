@@ -4,11 +4,12 @@ import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import type { AppointmentStatus } from '../vocabulary';
 import {
+  type Appointment,
+  appointmentOf,
   type CallBooking,
   type DoctorAvailability,
   type DoctorSession,
   type NewAppointment,
-  type SentAppointment,
   writtenAppointment,
 } from './appointment';
 
@@ -19,12 +20,8 @@ type Body = object;
 
 /** The appointment's next step. Offline, the copy on this device shows the state that the step leads to. */
 const step =
-  (name: string, status?: AppointmentStatus, more: () => Partial<SentAppointment> = () => ({})) =>
-  async (
-    id: string,
-    body: Body = {},
-    options: Pick<PostOptions, 'noOffline'> = {},
-  ): Promise<SentAppointment> => {
+  (name: string, status?: AppointmentStatus, more: () => Fields = () => ({})) =>
+  async (id: string, body: Body = {}, options: Pick<PostOptions, 'noOffline'> = {}): Promise<Appointment> => {
     const answer = await apiClient.patch(`${path`/appointments/${id}`}/${name}`, body, {
       ...options,
       collection,
@@ -34,18 +31,26 @@ const step =
     return writtenAppointment(answer);
   };
 
-const pageOf = async <Row = SentAppointment>(
-  answer: Promise<unknown>,
-  ...names: string[]
-): Promise<Page<Row>> => expectPage<Row>(await answer, 'appointments', ...names);
-
-const facilityList =
-  <Row = SentAppointment>(address: string, ...names: string[]) =>
-  (query?: ReadQuery, signal?: AbortSignal) =>
-    pageOf<Row>(readAsSent(address, query, signal), ...names);
-
 /** By calendar day: the server must know where the day begins here. */
 const ofDays = (query?: ReadQuery): ReadQuery => ({ tz: getBrowserTz(), ...query });
+
+const pageOf = async (answer: Promise<unknown>): Promise<Page<Appointment>> =>
+  appointmentOf.page(await answer);
+
+const list = (address: string) => (query?: ReadQuery, signal?: AbortSignal) =>
+  pageOf(readAsSent(address, query, signal));
+
+/** With what waits on this device, as far as it belongs there. */
+const shownList =
+  (address: string) => (query: ReadQuery, fits: (row: Appointment) => boolean, signal?: AbortSignal) => {
+    const options = { collection, fits: (row: Fields) => fits(appointmentOf(row)), signal };
+    return pageOf(readOfFacility(address, ofDays(query), options));
+  };
+
+const rowsAt =
+  <Row>(address: string, ...names: string[]) =>
+  async (query?: ReadQuery, signal?: AbortSignal) =>
+    expectPage<Row>(await readAsSent(address, query, signal), ...names);
 
 const figures =
   (address: string) =>
@@ -72,9 +77,9 @@ async function getProviderShifts(
 
 /** Appointments: booking, lists, figures, the queue, and each appointment's way from booked to done. */
 export const appointmentsService = {
-  create: async (body: NewAppointment, options: PostOptions = {}): Promise<SentAppointment> =>
+  create: async (body: NewAppointment, options: PostOptions = {}): Promise<Appointment> =>
     writtenAppointment(await apiClient.post('/appointments', body, { collection, ...options })),
-  createCall: async (body: CallBooking, options: PostOptions = {}): Promise<SentAppointment> =>
+  createCall: async (body: CallBooking, options: PostOptions = {}): Promise<Appointment> =>
     writtenAppointment(
       await apiClient.post('/appointments/call', body, { collection, operation: 'create', ...options }),
     ),
@@ -82,27 +87,24 @@ export const appointmentsService = {
   /** With the bookings that wait on this device. */
   getAll: (query?: ReadQuery, signal?: AbortSignal) =>
     pageOf(readOfFacility('/appointments/all', query, { signal })),
-  getById: async (id: string, signal?: AbortSignal): Promise<SentAppointment> =>
-    expectRecord(await apiClient.get(path`/appointments/${id}`, undefined, { signal }), 'appointment'),
+  getById: async (id: string, signal?: AbortSignal): Promise<Appointment> =>
+    appointmentOf.one(await apiClient.get(path`/appointments/${id}`, undefined, { signal })),
   getAllList: (query?: ReadQuery, signal?: AbortSignal) =>
     pageOf(readAsSent('/appointments/all/list', ofDays(query), signal)),
-  /** The same list with what waits on this device, as far as it belongs there. */
-  getShownList: (query: ReadQuery, fits: (row: SentAppointment) => boolean, signal?: AbortSignal) =>
-    pageOf(readOfFacility('/appointments/all/list', ofDays(query), { collection, fits, signal })),
-  /** The signed-in doctor's, with what waits on this device. */
-  getShownDoctorList: (query: ReadQuery, fits: (row: SentAppointment) => boolean, signal?: AbortSignal) =>
-    pageOf(readOfFacility('/appointments/doctor/list', ofDays(query), { collection, fits, signal })),
-  getCalendarSummary: facilityList<DayCount>('/appointments/calendar-summary'),
-  getDoctorList: facilityList('/appointments/doctor/list'),
+  getShownList: shownList('/appointments/all/list'),
+  /** The signed-in doctor's. */
+  getShownDoctorList: shownList('/appointments/doctor/list'),
+  getCalendarSummary: rowsAt<DayCount>('/appointments/calendar-summary'),
+  getDoctorList: list('/appointments/doctor/list'),
   getFacilityStatistics: (query?: ReadQuery, signal?: AbortSignal) =>
     figures('/appointments/facility/statistics')(ofDays(query), signal),
   getDoctorStatistics: figures('/appointments/doctor/statistics'),
-  getWalkInQueue: facilityList('/appointments/walk-in', 'queue'),
-  getDoctorAvailability: facilityList<DoctorAvailability>('/appointments/doctor-availability', 'doctors'),
+  getWalkInQueue: list('/appointments/walk-in'),
+  getDoctorAvailability: rowsAt<DoctorAvailability>('/appointments/doctor-availability', 'doctors'),
   getProviderSchedule: (providerId: string, query?: ReadQuery, signal?: AbortSignal) =>
-    pageOf(readAsSent(path`/appointments/provider/${providerId}/schedule`, query, signal), 'schedule'),
+    pageOf(readAsSent(path`/appointments/provider/${providerId}/schedule`, query, signal)),
   getNurseSchedule: (nurseId: string, query?: ReadQuery, signal?: AbortSignal) =>
-    pageOf(readAsSent(path`/appointments/nurse/${nurseId}/schedule`, query, signal), 'schedule'),
+    pageOf(readAsSent(path`/appointments/nurse/${nurseId}/schedule`, query, signal)),
   getByPatient: (patientId: string, query?: ReadQuery, signal?: AbortSignal) =>
     pageOf(readAsSent(path`/appointments/patient/${patientId}`, query, signal)),
   getProviderShifts,
@@ -117,24 +119,27 @@ export const appointmentsService = {
   requeue: step('requeue', 'scheduled', () => ({ requeuedAt: new Date().toISOString() })),
   suggestFollowUp: step('suggest-follow-up'),
   assignDoctor: step('assign'),
-  update: async (id: string, body: Body): Promise<SentAppointment> =>
+  update: async (id: string, body: Body): Promise<Appointment> =>
     writtenAppointment(await apiClient.patch(path`/appointments/${id}`, body, { collection, itemId: id })),
-  reschedule: async (
+  reschedule: async <Change extends { scheduledDate?: string }>(
     id: string,
-    body: Body,
-    localOnlyFields?: Partial<SentAppointment>,
-  ): Promise<SentAppointment> => {
+    body: Change,
+    shown?: Partial<Appointment>,
+  ): Promise<Appointment> => {
+    // The copy on this device may hold its start under both names.
+    const { scheduledDate } = body;
+    const localOnlyFields = { ...shown, ...(scheduledDate && { scheduledDate, startTime: scheduledDate }) };
     const options = { collection, operation: 'update', itemId: id, localOnlyFields } as const;
     return writtenAppointment(await apiClient.post(path`/appointments/${id}/reschedule`, body, options));
   },
   /** Makes the caller of a call-in booking a patient. */
-  confirmPatient: async (id: string): Promise<SentAppointment> => {
+  confirmPatient: async (id: string): Promise<Appointment> => {
     const options = { collection, operation: 'update', itemId: id } as const;
     const answer = await apiClient.post(path`/appointments/${id}/confirm-patient`, {}, options);
     const appointment = writtenAppointment(answer);
     // Some servers name the new patient beside the appointment only.
-    const patientId = asText(appointment.patientId) || asText(recordOf(answer, 'patient')?.patientId);
-    return { ...appointment, ...(patientId && { patientId }) };
+    const patientId = appointment.patientId || asText(recordOf(answer, 'patient')?.patientId);
+    return { ...appointment, patientId };
   },
   delete: (id: string): Promise<void> =>
     apiClient.delete(path`/appointments/${id}`, { collection, itemId: id }),

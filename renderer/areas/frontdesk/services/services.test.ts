@@ -11,7 +11,7 @@ import { db } from '#core/offline/database';
 import { reseed } from '#core/offline/pendingCounts';
 import { getFacilityId } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
-import { appointmentOf, appointmentsOf, appointmentsService, type CallBooking } from './appointmentsService';
+import { appointmentOf, appointmentsService, type CallBooking } from './appointmentsService';
 import { encountersService } from './encountersService';
 
 let world: TestWorld;
@@ -79,7 +79,7 @@ test('shifts are asked for only when there is a doctor and a day', async () => {
 });
 
 test('a morning without the server: each change shows on its own appointment and arrives once', async () => {
-  const first = appointmentOf(await appointmentsService.create(booking()))!;
+  const { _id: first } = await appointmentsService.create(booking());
   // Bookings of different people go side by side.
   const held = async () =>
     (await world.records('ehr', 'appointments'))
@@ -87,13 +87,13 @@ test('a morning without the server: each change shows on its own appointment and
       .sort();
   await world.fail({ server: 'ehr', mode: 'down' });
 
-  await appointmentsService.checkIn(idOf(first));
-  await appointmentsService.reschedule(idOf(first), { scheduledDate: `${today()}T11:00:00.000Z` });
+  await appointmentsService.checkIn(first);
+  await appointmentsService.reschedule(first, { scheduledDate: `${today()}T11:00:00.000Z` });
   await appointmentsService.createCall(caller('Mary'));
   await appointmentsService.createCall(caller('Ruth'));
 
-  const local = appointmentsOf(localCache.getCollection('appointments'));
-  expect(local.find(each => idOf(each) === idOf(first))).toMatchObject({
+  const local = localCache.getCollection('appointments').map(appointmentOf);
+  expect(local.find(({ _id }) => _id === first)).toMatchObject({
     scheduledDate: `${today()}T11:00:00.000Z`,
     status: 'checked_in',
   });
@@ -119,8 +119,8 @@ test('without the server and without a copy, a list fails, and is not taken for 
 });
 
 test('making a caller a patient changes the booking and adds none', async () => {
-  const id = idOf(appointmentOf(await appointmentsService.createCall(caller('Mary'))));
-  expect(appointmentOf(await appointmentsService.confirmPatient(id))?.patientId).toBeTruthy();
+  const { _id: id } = await appointmentsService.createCall(caller('Mary'));
+  expect((await appointmentsService.confirmPatient(id)).patientId).toBeTruthy();
   expect(localCache.getCollection('appointments').map(each => [idOf(each), each.isProvisional])).toEqual([
     [id, false],
   ]);

@@ -1,24 +1,14 @@
 import { serverNow } from '#core/http/serverTime';
-import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { normalizeRoleName } from '#core/kit/roles';
 import { isLocalId } from '#core/offline/localIds';
-import { isOfDeceased, type SentAppointment } from '../services/appointment';
+import type { Appointment } from '../services/appointment';
 
-/** "Checked In", "checked-in" and "checked_in" are one state. */
-export const normaliseAppointmentStatus = (
-  appointment: Pick<SentAppointment, 'status'> | null | undefined,
-): string =>
-  asText(appointment?.status)
-    .toLowerCase()
-    .replace(/[\s-]+/g, '_');
-
-/** Nothing more can happen to these; "noshow" is how older servers write it. */
+/** Nothing more can happen to these. */
 export const CLOSED_APPOINTMENT_STATUSES: readonly string[] = [
   'completed',
   'cancelled',
   'no_show',
-  'noshow',
   'rescheduled',
 ];
 
@@ -29,13 +19,15 @@ export function canCheckInPatients(user: { role?: unknown; roles?: unknown }): b
   return roles.some(role => CHECK_IN_ROLES.includes(normalizeRoleName(role).replace(/[\s-]+/g, '_')));
 }
 
+type State = Pick<Appointment, 'status' | 'isDeceased'>;
+
 /** Still open, though its patient has died: somebody has to cancel it. */
-export const isLeftByDeath = (appointment: SentAppointment): boolean =>
-  isOfDeceased(appointment) && !CLOSED_APPOINTMENT_STATUSES.includes(normaliseAppointmentStatus(appointment));
+export const isLeftByDeath = ({ isDeceased, status }: State): boolean =>
+  isDeceased && !CLOSED_APPOINTMENT_STATUSES.includes(status);
 
 /** Booked without a connection and refused later: it exists on this device only. */
-export const isRefusedBooking = (appointment: SentAppointment): boolean =>
-  appointment._syncFailed === true && isLocalId(idOf(appointment));
+export const isRefusedBooking = ({ _id, _syncFailed }: Pick<Appointment, '_id' | '_syncFailed'>): boolean =>
+  _syncFailed === true && isLocalId(_id);
 
 /** What may be done with an appointment now. The server has the last word. */
 export interface AppointmentActions {
@@ -57,31 +49,20 @@ interface ActionOptions {
   now?: Date;
 }
 
-/** Where the appointment stands in time, under any of the names that servers use. */
-export const momentOfAppointment = (appointment: SentAppointment): Date | undefined =>
-  parseMoment(
-    firstOf(
-      appointment.appointmentDate,
-      appointment.scheduledDate,
-      appointment.startTime,
-      appointment.date,
-    ) as string | undefined,
-  );
-
-function isOnLaterDay(appointment: SentAppointment, now: Date): boolean {
-  const moment = momentOfAppointment(appointment);
+function isOnLaterDay({ scheduledDate }: Appointment, now: Date): boolean {
+  const moment = parseMoment(scheduledDate);
   return moment !== undefined && toIsoDay(moment) > toIsoDay(now);
 }
 
 export function getAppointmentActions(
-  appointment: SentAppointment,
+  appointment: Appointment,
   { canCheckIn = false, canAssignBeds = false, now = serverNow() }: ActionOptions = {},
 ): AppointmentActions {
-  const status = normaliseAppointmentStatus(appointment);
+  const { status } = appointment;
   const isHeld = !isRefusedBooking(appointment);
   const isOpen = isHeld && !CLOSED_APPOINTMENT_STATUSES.includes(status);
   const isOneOf = (...statuses: string[]) => isHeld && statuses.includes(status);
-  const isAlive = !isOfDeceased(appointment);
+  const isAlive = !appointment.isDeceased;
   const waits = isAlive && isOneOf('scheduled', 'pending', 'checked_in');
   return {
     checkIn:
@@ -95,12 +76,6 @@ export function getAppointmentActions(
     cancel: isOpen,
     delete: true,
   };
-}
-
-/** Whatever names the doctor of an appointment, without a title of our own. */
-export function doctorNameOf(appointment: SentAppointment): string {
-  const doctor = isRecord(appointment.doctor) ? appointment.doctor : {};
-  return asText(firstOf(appointment.doctorName, doctor.name)).trim();
 }
 
 /** "Dr. Mary Kila"; a name that brings its title keeps it. */

@@ -4,6 +4,7 @@ import {
   firstAnswers,
   NO_DEPARTMENT,
 } from '#areas/patients/shared/care-team/assignDepartmentRules';
+import { appointmentOf } from '../services/appointment';
 import { getAppointmentActions } from './appointmentRules';
 import {
   addMinutesToTime,
@@ -19,7 +20,13 @@ import { numbersOfNamesakes } from './namesakes';
 describe('what may be done with an appointment', () => {
   const now = new Date('2026-03-05T10:30:00');
   const allowed = (status: string | undefined, more: object = {}) =>
-    Object.entries(getAppointmentActions({ status, ...more }, { canCheckIn: true, canAssignBeds: true, now }))
+    Object.entries(
+      getAppointmentActions(appointmentOf({ status, ...more }), {
+        canCheckIn: true,
+        canAssignBeds: true,
+        now,
+      }),
+    )
       .filter(([, may]) => may)
       .map(([name]) => name)
       .join(' ');

@@ -1,14 +1,14 @@
 import { Button } from '@mantine/core';
 import type { ReactNode } from 'react';
-import { firstOf, idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
-import { NOT_ASSIGNED, resolveDoctorName, resolvePatientName } from '../appointments/appointmentNames';
-import type { SentAppointment } from '../services/appointment';
+import { resolvePatientName } from '../appointments/appointmentNames';
+import type { Appointment } from '../services/appointment';
+import { withDoctorTitle } from '../shared/appointmentRules';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { appointmentBadgeClass, deskDay, loadToday, titleCase } from './profileRules';
 import { type HomePanel, ROLE_HOME_PANELS } from './roleHome';
@@ -29,36 +29,24 @@ function Skeleton({ rows }: { rows: number }) {
   );
 }
 
-function Rows({
-  of: rows,
-  about,
-}: {
-  of: readonly SentAppointment[];
-  about: (row: SentAppointment) => string;
-}) {
+function Rows({ of: rows, about }: { of: readonly Appointment[]; about: (row: Appointment) => string }) {
   return (
     <ul className="sp-rows">
-      {rows.slice(0, SHOWN).map(row => {
-        const status = String(row.status ?? '').toLowerCase();
-        return (
-          <li key={idOf(row)}>
-            <time>{formatTime(row.scheduledDate, '—')}</time>
-            <span>
-              <b>{resolvePatientName(row)}</b>
-              <small>{about(row)}</small>
-            </span>
-            <span className={appointmentBadgeClass(row.status)}>{APPOINTMENT_STATUSES.label(status)}</span>
-          </li>
-        );
-      })}
+      {rows.slice(0, SHOWN).map(row => (
+        <li key={row._id}>
+          <time>{formatTime(row.scheduledDate, '—')}</time>
+          <span>
+            <b>{resolvePatientName(row)}</b>
+            <small>{about(row)}</small>
+          </span>
+          <span className={appointmentBadgeClass(row.status)}>{APPOINTMENT_STATUSES.label(row.status)}</span>
+        </li>
+      ))}
     </ul>
   );
 }
 
-const doctor = (row: SentAppointment) => {
-  const name = resolveDoctorName(row);
-  return name === NOT_ASSIGNED ? 'No doctor yet' : name;
-};
+const doctor = ({ doctorName }: Appointment) => (doctorName ? withDoctorTitle(doctorName) : 'No doctor yet');
 
 /** The receptionist's morning: who is waiting, and who comes today. */
 export function FrontDeskPanels({ onAppointments }: { onAppointments: () => void }) {
@@ -66,16 +54,15 @@ export function FrontDeskPanels({ onAppointments }: { onAppointments: () => void
   const appointments = useLoaded({ load: loadToday, changes: ['appointments'], every: 30_000 });
   const known = appointments.data && deskDay(appointments.data);
   const counted = (status: string) =>
-    known?.day.filter(row => String(row.status).toLowerCase() === status).length ??
-    (appointments.error ? null : undefined);
+    known?.day.filter(row => row.status === status).length ?? (appointments.error ? null : undefined);
 
   const card = (
     panel: HomePanel,
     tools: ReactNode,
-    choose: (day: ReturnType<typeof deskDay>) => SentAppointment[],
+    choose: (day: ReturnType<typeof deskDay>) => Appointment[],
     empty: string,
     more: string,
-    about: (row: SentAppointment) => string,
+    about: (row: Appointment) => string,
   ) => (
     <PageCard title={`${panel.icon} ${panel.title}`} tools={tools}>
       <p className="sp-note">{panel.note}</p>
@@ -131,10 +118,7 @@ export function FrontDeskPanels({ onAppointments }: { onAppointments: () => void
           ({ day }) => day,
           'No appointments today',
           'more today',
-          row => {
-            const department = firstOf(row.department, row.departmentName);
-            return department ? titleCase(department) : doctor(row);
-          },
+          row => (row.department ? titleCase(row.department) : doctor(row)),
         )}
       </div>
     </>

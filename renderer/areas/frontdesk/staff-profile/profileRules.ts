@@ -1,9 +1,9 @@
 import { readAllPages } from '#core/kit/allPages';
 import { asText, expectList, type Fields, firstOf, isRecord } from '#core/kit/answers';
-import { type DateValue, parseMoment, today } from '#core/kit/dates';
+import { parseMoment, today } from '#core/kit/dates';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
-import { appointmentsService, type SentAppointment } from '../services/appointmentsService';
+import { type Appointment, appointmentsService } from '../services/appointmentsService';
 
 const TONES: Record<string, string> = {
   checked_in: 'active',
@@ -14,8 +14,6 @@ const TONES: Record<string, string> = {
   scheduled: 'pending',
   confirmed: 'pending',
 };
-
-const statusOf = ({ status }: SentAppointment) => asText(status).toLowerCase();
 
 export function appointmentBadgeClass(status: unknown): string {
   const word = asText(status).toLowerCase();
@@ -38,29 +36,29 @@ export function titleCase(value: unknown): string {
     .join(' ');
 }
 
-const startOf = ({ scheduledDate }: SentAppointment) =>
-  parseMoment(scheduledDate as DateValue)?.getTime() ?? Number.NEGATIVE_INFINITY;
+const startOf = ({ scheduledDate }: Appointment) =>
+  parseMoment(scheduledDate)?.getTime() ?? Number.NEGATIVE_INFINITY;
 
-const inOrder = (rows: readonly SentAppointment[]) =>
+const inOrder = (rows: readonly Appointment[]) =>
   [...rows].sort((a, b) => (startOf(a) === startOf(b) ? 0 : startOf(a) - startOf(b)));
 
 /** Who is still to be checked in, and everybody of the day. */
-export function deskDay(appointments: readonly SentAppointment[]): {
-  queue: SentAppointment[];
-  day: SentAppointment[];
+export function deskDay(appointments: readonly Appointment[]): {
+  queue: Appointment[];
+  day: Appointment[];
 } {
   const day = inOrder(appointments);
-  return { day, queue: day.filter(row => ['scheduled', 'confirmed'].includes(statusOf(row))) };
+  return { day, queue: day.filter(row => ['scheduled', 'confirmed'].includes(row.status)) };
 }
 
 /** The whole day, however many pages it has. */
-export async function loadToday(signal?: AbortSignal): Promise<SentAppointment[]> {
+export async function loadToday(signal?: AbortSignal): Promise<Appointment[]> {
   const day = today();
-  const { rows } = await readAllPages<SentAppointment>(
+  const { rows } = await readAllPages<Appointment>(
     (page, limit) => appointmentsService.getAllList({ startDate: day, endDate: day, page, limit }, signal),
     { keys: ['appointments'] },
   );
-  return filterByFacility<SentAppointment>(rows, getFacilityId() ?? undefined);
+  return filterByFacility<Appointment>(rows, getFacilityId() ?? undefined);
 }
 
 /** Whom the navigation means: a staff record, or one of its identifiers. */

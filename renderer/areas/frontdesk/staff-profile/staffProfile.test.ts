@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { appointmentOf } from '../services/appointment';
 import { barWidth } from './PlaceholderPanel';
 import { appointmentBadgeClass, deskDay, memberIdOf, titleCase } from './profileRules';
 import { roleHomeKind } from './roleHome';
@@ -17,7 +18,7 @@ test('the queue holds who is still to come, those without a time first', () => {
     { _id: 'here', status: 'checked_in', scheduledDate: '2026-03-01T08:00:00Z' },
     { _id: 'soon', status: 'scheduled', scheduledDate: '2026-03-01T09:00:00Z' },
     { _id: 'any', status: 'scheduled' },
-  ];
+  ].map(appointmentOf);
   const { queue, day } = deskDay(rows);
   expect([queue, day].map(list => list.map(row => row._id))).toEqual([
     ['any', 'soon', 'late'],

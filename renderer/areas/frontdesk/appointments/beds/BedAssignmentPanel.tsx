@@ -10,8 +10,8 @@ import { Loaded } from '#ui/data/Loaded';
 import { useInSight } from '#ui/data/useInSight';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
-import { appointmentsService, type SentAppointment } from '../../services/appointmentsService';
-import { patientRecordOf, resolvePatientName } from '../appointmentNames';
+import { type Appointment, appointmentsService } from '../../services/appointmentsService';
+import { resolvePatientName } from '../appointmentNames';
 
 export interface BedRequest {
   patientId: string;
@@ -30,7 +30,7 @@ export interface AssignedBed {
 }
 
 interface BedAssignmentPanelProps {
-  appointment: SentAppointment;
+  appointment: Appointment;
   onAssign: (request: BedRequest, bed: AssignedBed) => Promise<unknown>;
   onCancel: () => void;
 }
@@ -43,13 +43,13 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
   const [busy, setBusy] = useState(false);
   const underWay = useRef(false);
 
-  const known = patientRecordOf(appointment);
+  const known = appointment.patientId;
   const full = useLoaded({
     choice: [idOf(appointment)],
     when: !known,
     load: signal => appointmentsService.getById(idOf(appointment), signal),
   });
-  const patientId = known || (full.data ? patientRecordOf(full.data) : '');
+  const patientId = known || (full.data?.patientId ?? '');
   const wards = useLoaded({ load: signal => bedManagementService.getWards({}, signal), changes: ['wards'] });
   const beds = useLoaded({
     choice: [wardId],

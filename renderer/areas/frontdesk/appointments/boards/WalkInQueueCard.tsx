@@ -6,15 +6,15 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { ShortPager } from '#ui/table/ShortPager';
 import { usePageOf } from '#ui/table/usePageOf';
-import type { SentAppointment } from '../../services/appointment';
+import type { Appointment } from '../../services/appointment';
 import { AppointmentStatus } from '../AppointmentStatus';
 import { namesakesIn, shownDoctor } from '../appointmentNames';
 import { type WalkInEntry, walkInEntries } from './boardRules';
 
 interface WalkInQueueCardProps {
-  from: LoadedState<SentAppointment[]>;
+  from: LoadedState<Appointment[]>;
   size: number;
-  onOpen: (appointment: SentAppointment) => void;
+  onOpen: (appointment: Appointment) => void;
 }
 
 /** Who came without a booking and still waits, in their order. */

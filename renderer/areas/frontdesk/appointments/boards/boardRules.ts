@@ -1,38 +1,34 @@
-import { asNumber, asText, firstOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
-import { isOfDeceased, type SentAppointment } from '../../services/appointment';
-import { CLOSED_APPOINTMENT_STATUSES, normaliseAppointmentStatus } from '../../shared/appointmentRules';
+import type { Appointment } from '../../services/appointment';
+import { CLOSED_APPOINTMENT_STATUSES } from '../../shared/appointmentRules';
 import { resolvePatientName } from '../appointmentNames';
 
-const isOpen = (appointment: SentAppointment) =>
-  !isOfDeceased(appointment) &&
-  !CLOSED_APPOINTMENT_STATUSES.includes(normaliseAppointmentStatus(appointment));
+const isOpen = ({ isDeceased, status }: Appointment) =>
+  !isDeceased && !CLOSED_APPOINTMENT_STATUSES.includes(status);
 
-function rankOf(appointment: SentAppointment): number {
-  const status = normaliseAppointmentStatus(appointment);
+function rankOf({ status }: Appointment): number {
   if (status === 'in_progress') return 0;
-  return ['checked_in', 'checkedin'].includes(status) ? 1 : 2;
+  return status === 'checked_in' ? 1 : 2;
 }
 
-const minutesOf = ({ durationMinutes, duration }: SentAppointment): number =>
-  asNumber(durationMinutes) ?? asNumber(duration) ?? 30;
+const minutesOf = ({ durationMinutes = 30 }: Appointment): number => durationMinutes;
 
 /** What is left of a consultation that is under way. */
-function minutesLeft(appointment: SentAppointment, now: number): number {
-  const { startedAt, startTime, updatedAt } = appointment;
-  const since = parseMoment(asText(firstOf(startedAt, startTime, updatedAt)));
+function minutesLeft(appointment: Appointment, now: number): number {
+  const { startedAt, scheduledDate, updatedAt } = appointment;
+  const since = parseMoment(startedAt || scheduledDate || updatedAt);
   const gone = since ? Math.max(0, Math.floor((now - since.getTime()) / 60_000)) : 0;
   return Math.max(0, minutesOf(appointment) - gone);
 }
 
-export interface QueuedAppointment extends SentAppointment {
+export interface QueuedAppointment extends Appointment {
   /** Expected minutes until it is their turn. */
   waitTimeCalculated: number;
 }
 
 /** Who is still to be seen, in their order, and how long each will wait. */
-export function computeQueueWaits(rows: readonly SentAppointment[], now = Date.now()): QueuedAppointment[] {
+export function computeQueueWaits(rows: readonly Appointment[], now = Date.now()): QueuedAppointment[] {
   const queue = rows.filter(isOpen).sort((a, b) => rankOf(a) - rankOf(b));
   let wait = 0;
   return queue.map((appointment, index) => {
@@ -55,23 +51,12 @@ export function waitText(minutes: number): string {
   return minutes % 60 === 0 ? `~${hours} h` : `~${hours} h ${minutes % 60} min`;
 }
 
-export const walkInEntries = (rows: readonly SentAppointment[], now = Date.now()): WalkInEntry[] =>
+export const walkInEntries = (rows: readonly Appointment[], now = Date.now()): WalkInEntry[] =>
   computeQueueWaits(rows, now).map(entry => ({
     ...entry,
     name: resolvePatientName(entry),
     waitTime: waitText(entry.waitTimeCalculated),
   }));
-
-/** Came without a booking, by any of the marks that servers give. */
-export const isWalkIn = ({ isWalkIn: marked, type, appointmentType }: SentAppointment): boolean =>
-  marked === true ||
-  [type, appointmentType].some(word =>
-    /^walk_?in$/.test(
-      asText(word)
-        .toLowerCase()
-        .replace(/[\s-]+/g, '_'),
-    ),
-  );
 
 export const ROOM_STATUSES = vocabulary({
   in_use: ['In use', 'info'],

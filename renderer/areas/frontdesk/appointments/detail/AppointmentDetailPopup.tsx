@@ -4,16 +4,16 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
-import type { SentAppointment } from '../../services/appointment';
+import type { Appointment } from '../../services/appointment';
 import { type AppointmentActions, isRefusedBooking } from '../../shared/appointmentRules';
 import { AppointmentStatus } from '../AppointmentStatus';
 import { type Operation, STEPS } from '../appointmentActions';
-import { personFacts, platformIdOf, resolvePatientName } from '../appointmentNames';
+import { personFacts, resolvePatientName } from '../appointmentNames';
 import type { AppointmentOperations } from '../useAppointmentActions';
 import { appointmentDetails } from './appointmentDetails';
 
 interface AppointmentDetailPopupProps {
-  appointment: SentAppointment;
+  appointment: Appointment;
   allowed: AppointmentActions;
   actions: AppointmentOperations;
   onClose: () => void;
@@ -40,7 +40,7 @@ export function AppointmentDetailPopup(props: AppointmentDetailPopupProps) {
       <ActionError of={actions} />
       <Group gap="sm" mb="md">
         <Text size="sm" c="dimmed">
-          {[platformIdOf(appointment), ...personFacts(appointment)].filter(Boolean).join(' · ')}
+          {[appointment.veltoId || '—', ...personFacts(appointment)].filter(Boolean).join(' · ')}
         </Text>
         {isCaller ? (
           <Tag color="critical">Call-In · Not Registered</Tag>

@@ -4,7 +4,7 @@ import { idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { useJustChanged } from '#ui/data/useJustChanged';
 import { EmptyState } from '#ui/feedback/EmptyState';
-import type { SentAppointment } from '../../services/appointment';
+import type { Appointment } from '../../services/appointment';
 import type { AppointmentActions } from '../../shared/appointmentRules';
 import type { Operation } from '../appointmentActions';
 import { namesakesIn, resolvePatientName } from '../appointmentNames';
@@ -21,13 +21,13 @@ import {
 } from './queueRules';
 
 interface QueueBoardProps {
-  rows: readonly SentAppointment[];
+  rows: readonly Appointment[];
   day: string;
   filter?: QueueFilter;
   onClearFilter: () => void;
-  allowedFor: (appointment: SentAppointment) => AppointmentActions;
+  allowedFor: (appointment: Appointment) => AppointmentActions;
   actions: AppointmentOperations;
-  onOpen: (appointment: SentAppointment) => void;
+  onOpen: (appointment: Appointment) => void;
 }
 
 /** One day's appointments in the order in which they will be seen. */
@@ -42,8 +42,8 @@ export function QueueBoard(props: QueueBoardProps) {
     latest.current = { actions, onOpen };
   });
   const [handlers] = useState(() => ({
-    open: (appointment: SentAppointment) => latest.current.onOpen(appointment),
-    run: (operation: Operation, appointment: SentAppointment) =>
+    open: (appointment: Appointment) => latest.current.onOpen(appointment),
+    run: (operation: Operation, appointment: Appointment) =>
       void latest.current.actions.run(operation, appointment),
   }));
 
@@ -103,8 +103,8 @@ interface QueueRowProps extends QueueEntry {
   /** The operations that can be started here, and those of them that run, each with commas between. */
   offered: string;
   running: string;
-  open: (appointment: SentAppointment) => void;
-  run: (operation: Operation, appointment: SentAppointment) => void;
+  open: (appointment: Appointment) => void;
+  run: (operation: Operation, appointment: Appointment) => void;
 }
 
 const LABELS: Partial<Record<Operation, string>> = {

@@ -1,21 +1,15 @@
-import { asText, firstOf } from '#core/kit/answers';
 import { formatTime, parseMoment } from '#core/kit/dates';
-import type { SentAppointment } from '../../services/appointment';
-import {
-  type AppointmentActions,
-  isLeftByDeath,
-  isRefusedBooking,
-  normaliseAppointmentStatus,
-} from '../../shared/appointmentRules';
+import type { Appointment } from '../../services/appointment';
+import { type AppointmentActions, isLeftByDeath, isRefusedBooking } from '../../shared/appointmentRules';
 import { APPOINTMENT_STATUSES } from '../../vocabulary';
 import type { Operation } from '../appointmentActions';
 import { dayOf, doctorKeyOf, isForWholeDay, shownDoctor, startOf } from '../appointmentNames';
 
 /** On a board everything that has not begun is still to come. */
-export function boardStatusOf(appointment: SentAppointment): { label: string; color: string } {
+export function boardStatusOf(appointment: Appointment): { label: string; color: string } {
   if (isRefusedBooking(appointment)) return { label: 'Not booked', color: 'critical' };
   if (isLeftByDeath(appointment)) return { label: 'Deceased', color: 'neutral' };
-  const status = normaliseAppointmentStatus(appointment).replace('noshow', 'no_show');
+  const { status } = appointment;
   const code = APPOINTMENT_STATUSES.has(status) && status !== 'pending' ? status : 'scheduled';
   return { label: APPOINTMENT_STATUSES.label(code), color: APPOINTMENT_STATUSES.color(code) };
 }
@@ -31,7 +25,7 @@ export interface QueueFilter {
 type Standing = 'open' | 'done' | 'dropped';
 
 export interface QueueEntry {
-  appointment: SentAppointment;
+  appointment: Appointment;
   standing: Standing;
   /** "#1", or "—" for whoever no longer waits. */
   position: string;
@@ -40,28 +34,20 @@ export interface QueueEntry {
 const STANDINGS: Record<string, Standing> = {
   completed: 'done',
   no_show: 'dropped',
-  noshow: 'dropped',
   cancelled: 'dropped',
   rescheduled: 'dropped',
 };
 const ORDER: readonly Standing[] = ['open', 'done', 'dropped'];
 
-export const isBookedFor = (day: string) => (appointment: SentAppointment) => dayOf(appointment) === day;
+export const isBookedFor = (day: string) => (appointment: Appointment) => dayOf(appointment) === day;
 
-const joinedAt = ({ requeuedAt, createdAt, bookedAt, scheduledDate, startTime }: SentAppointment): number =>
-  parseMoment(asText(firstOf(requeuedAt, createdAt, bookedAt, scheduledDate, startTime)))?.getTime() ??
-  Number.POSITIVE_INFINITY;
+const joinedAt = ({ requeuedAt, createdAt, scheduledDate }: Appointment): number =>
+  parseMoment(requeuedAt || createdAt || scheduledDate)?.getTime() ?? Number.POSITIVE_INFINITY;
 
 /** First come, first served: whoever was not there when called waits behind those who booked before that. */
-export function queueEntries(
-  rows: readonly SentAppointment[],
-  day: string,
-  filter?: QueueFilter,
-): QueueEntry[] {
-  const standingOf = (row: SentAppointment) =>
-    isRefusedBooking(row) || isLeftByDeath(row)
-      ? 'dropped'
-      : (STANDINGS[normaliseAppointmentStatus(row)] ?? 'open');
+export function queueEntries(rows: readonly Appointment[], day: string, filter?: QueueFilter): QueueEntry[] {
+  const standingOf = (row: Appointment) =>
+    isRefusedBooking(row) || isLeftByDeath(row) ? 'dropped' : (STANDINGS[row.status] ?? 'open');
   const own = rows.filter(isBookedFor(day)).filter(row => {
     if (filter?.day !== day) return true;
     return doctorKeyOf(row) === filter.doctorKey && startOf(row)?.getHours() === filter.hour;
@@ -86,11 +72,9 @@ const QUICK: readonly Exclude<Operation, 'cancel' | 'createPatient'>[] = [
 ];
 
 /** What can be done on the board itself; who is confirmed is checked in from the details. */
-export const quickOperations = (appointment: SentAppointment, allowed: AppointmentActions): Operation[] =>
+export const quickOperations = (appointment: Appointment, allowed: AppointmentActions): Operation[] =>
   QUICK.filter(
-    operation =>
-      allowed[operation] &&
-      (operation !== 'checkIn' || normaliseAppointmentStatus(appointment) === 'scheduled'),
+    operation => allowed[operation] && (operation !== 'checkIn' || appointment.status === 'scheduled'),
   );
 
 export function ageText(since: string | undefined, now = Date.now()): string {
@@ -103,14 +87,14 @@ export function ageText(since: string | undefined, now = Date.now()): string {
 }
 
 /** The line under the name: the doctor, and since when the appointment stands. */
-export function queueDetail(appointment: SentAppointment, now = Date.now()): string {
-  const booked = ageText(asText(firstOf(appointment.createdAt, appointment.bookedAt)), now);
+export function queueDetail(appointment: Appointment, now = Date.now()): string {
+  const booked = ageText(appointment.createdAt, now);
   return [shownDoctor(appointment), appointment.requeuedAt && 'requeued', booked && `booked ${booked}`]
     .filter(Boolean)
     .join(' · ');
 }
 
-export const expectedAt = (appointment: SentAppointment): string => {
+export const expectedAt = (appointment: Appointment): string => {
   const start = startOf(appointment);
   return start && !isForWholeDay(appointment) ? `Exp. ${formatTime(start)}` : '—';
 };

@@ -7,14 +7,14 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { BookingTimesFields } from '../../booking/BookingTimesFields';
-import type { SentAppointment } from '../../services/appointment';
+import type { Appointment } from '../../services/appointment';
 import { resolvePatientName, shownDoctor } from '../appointmentNames';
 import type { AppointmentOperations } from '../useAppointmentActions';
 import { loadProviderShifts } from './loadProviderShifts';
 import { leadTime, presentTimes, rescheduleRequest } from './rescheduleRules';
 
 interface RescheduleDialogProps {
-  appointment: SentAppointment;
+  appointment: Appointment;
   reschedule: AppointmentOperations['reschedule'];
   onDone: () => void;
   onClose: () => void;

@@ -3,12 +3,12 @@ import { asText, idOf } from '#core/kit/answers';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import {
+  type Appointment,
   appointmentsService,
   type DoctorAvailability,
   type DoctorSession,
-  type SentAppointment,
 } from '../../services/appointmentsService';
-import { shiftBlocks, shiftDoctorId, shiftDoctorName } from './rescheduleRules';
+import { shiftBlocks } from './rescheduleRules';
 
 async function loadDoctorAvailability(date: string, signal?: AbortSignal): Promise<DoctorAvailability[]> {
   const { rows } = await appointmentsService.getDoctorAvailability({ date, tz: getBrowserTz() }, signal);
@@ -23,12 +23,12 @@ async function findDoctor(name: string, date: string, signal?: AbortSignal): Pro
 
 /** When the appointment's doctor works on a day; nothing where nobody knows. */
 export async function loadProviderShifts(
-  appointment: SentAppointment,
+  appointment: Appointment,
   date: string,
   signal?: AbortSignal,
 ): Promise<DoctorSession[]> {
-  const name = shiftDoctorName(appointment);
-  const doctorId = shiftDoctorId(appointment) || (name && (await findDoctor(name, date, signal)));
+  const { doctorId: known, doctorName: name } = appointment;
+  const doctorId = known || (name && (await findDoctor(name, date, signal)));
   if (!doctorId) return [];
   return shiftBlocks(await appointmentsService.getProviderShifts([doctorId], date), doctorId);
 }

@@ -1,9 +1,9 @@
-import { asNumber, asText, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { isRecord, listOf } from '#core/kit/answers';
 import { endOfDay, parseMoment, today, toIsoDay } from '#core/kit/dates';
 import { type BookingTimes, durationOf, localInstant } from '../../booking/bookingRules';
-import type { DoctorSession, SentAppointment } from '../../services/appointment';
+import type { Appointment, DoctorSession } from '../../services/appointment';
 import { addMinutesToTime, clockNow } from '../../shared/doctorDayRules';
-import { isForWholeDay } from '../appointmentNames';
+import { isForWholeDay, startOf } from '../appointmentNames';
 import type { RescheduleRequest } from '../useAppointmentActions';
 
 export const TASK_PAST_DATE_MESSAGE = "You can't add past dates. Choose a date and time later than now.";
@@ -15,12 +15,12 @@ export function isPastDateTime(value: string | Date, now = new Date()): boolean 
 }
 
 /** The dialog begins with the times that the appointment has now. */
-export function presentTimes(appointment: SentAppointment): BookingTimes {
-  const { scheduledDate, scheduledAt, date, bookingType } = appointment;
-  const start = parseMoment(firstOf(...[scheduledDate, scheduledAt, date].map(asText)));
+export function presentTimes(appointment: Appointment): BookingTimes {
+  const { bookingType } = appointment;
+  const start = startOf(appointment);
   if (!start)
     return { scheduledDate: '', bookingType: 'queue', time: '', toTime: '', providerScheduleId: '' };
-  if (isForWholeDay({ bookingType, startTime: start.toISOString() }))
+  if (isForWholeDay(appointment))
     return {
       scheduledDate: toIsoDay(start),
       bookingType: 'queue',
@@ -29,7 +29,7 @@ export function presentTimes(appointment: SentAppointment): BookingTimes {
       providerScheduleId: '',
     };
   const time = clockNow(start);
-  const known = asNumber(appointment.durationMinutes) ?? 0;
+  const { durationMinutes: known = 0 } = appointment;
   const isTimed = bookingType === 'timed';
   const minutes = !isTimed && known > 0 && known <= 720 ? known : 30;
   return {
@@ -63,31 +63,6 @@ export function rescheduleRequest(times: BookingTimes, reason: string, now = new
       bookingType: bookingType || 'queue',
     },
   };
-}
-
-const IDENTIFIER = /^([0-9a-f]{8}-[0-9a-f]{4}-|[0-9a-f]{24}$)/i;
-
-/** The doctor's identifier, from whichever field holds one. */
-export function shiftDoctorId(appointment: SentAppointment): string {
-  const { doctor, provider, assignedDoctor } = appointment;
-  const idsIn = (person: unknown, ...fields: string[]) =>
-    isRecord(person) ? fields.map(field => person[field]) : [];
-  const { doctorId, providerId, assignedDoctorId, doctorID, assignedProviderId } = appointment;
-  return (
-    [
-      ...[doctorId, providerId, assignedDoctorId, doctorID, assignedProviderId],
-      ...[doctor, provider].flatMap(each => idsIn(each, '_id', 'id', 'userId', 'staffId', 'providerId')),
-      ...idsIn(assignedDoctor, '_id', 'id', 'userId', 'staffId'),
-      ...[doctor, provider, assignedDoctor],
-    ]
-      .map(asText)
-      .find(id => IDENTIFIER.test(id)) ?? ''
-  );
-}
-
-export function shiftDoctorName({ doctor, provider }: SentAppointment): string {
-  const names = [doctor, isRecord(doctor) && doctor.name, isRecord(provider) && provider.name];
-  return asText(firstOf(...names.map(name => (typeof name === 'string' ? name.trim() : ''))));
 }
 
 /** One doctor's blocks among the answer's, which is ordered by doctor. */

@@ -13,7 +13,7 @@ import { type CSSProperties, useRef, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
-import type { SentAppointment } from '../../services/appointment';
+import type { Appointment } from '../../services/appointment';
 import { hourText, namesakesIn, resolvePatientName } from '../appointmentNames';
 import { boardStatusOf, type QueueFilter } from '../queue/queueRules';
 import { announcementsFor, HOW_TO_DRAG, hourByHour, hourUnderCard, upAndDown } from './dragRules';
@@ -29,9 +29,9 @@ import { useSidewaysWheel } from './useSidewaysWheel';
 import './schedule-grid.css';
 
 interface ScheduleGridProps {
-  rows: readonly SentAppointment[];
+  rows: readonly Appointment[];
   day: string;
-  onOpen: (appointment: SentAppointment) => void;
+  onOpen: (appointment: Appointment) => void;
   onMove: (id: string, hour: number) => void;
   /** Somebody wants to book on this hour; the doctor's key is empty while nobody is booked. */
   onBook: (hour: number, doctorKey: string) => void;
@@ -150,7 +150,7 @@ interface HourRowProps extends ScheduleGridProps {
   quiet: boolean;
   moving: string;
   /** Of somebody whose name is not theirs alone. */
-  numberOf: (appointment: SentAppointment) => string;
+  numberOf: (appointment: Appointment) => string;
 }
 
 function HourRow(props: HourRowProps) {
@@ -204,7 +204,7 @@ function HourRow(props: HourRowProps) {
   );
 }
 
-type CardProps = { appointment: SentAppointment; number: string } & Pick<ScheduleGridProps, 'onOpen'>;
+type CardProps = { appointment: Appointment; number: string } & Pick<ScheduleGridProps, 'onOpen'>;
 
 function Card({ appointment, number, onOpen }: CardProps) {
   const { attributes, listeners, setNodeRef, transform, isDragging } = useDraggable({

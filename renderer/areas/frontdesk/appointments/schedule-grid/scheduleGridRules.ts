@@ -1,16 +1,8 @@
-import { asNumber, idOf, isRecord } from '#core/kit/answers';
+import { isRecord } from '#core/kit/answers';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
-import { isOfDeceased, type SentAppointment } from '../../services/appointment';
-import { isRefusedBooking, normaliseAppointmentStatus } from '../../shared/appointmentRules';
-import {
-  dayOf,
-  doctorIdOf,
-  doctorKeyOf,
-  knownDoctor,
-  resolvePatientName,
-  shownDoctor,
-  startOf,
-} from '../appointmentNames';
+import type { Appointment } from '../../services/appointment';
+import { isRefusedBooking } from '../../shared/appointmentRules';
+import { dayOf, doctorKeyOf, resolvePatientName, shownDoctor, startOf } from '../appointmentNames';
 
 export type Traffic = 'none' | 'low' | 'moderate' | 'high';
 
@@ -26,12 +18,12 @@ export interface GridColumn {
   name: string;
   count: number;
   /** By hour. */
-  cells: ReadonlyMap<number, readonly SentAppointment[]>;
+  cells: ReadonlyMap<number, readonly Appointment[]>;
 }
 
 /** The day's appointments: a column for each doctor, in the order in which they first appear. */
-export function gridColumns(rows: readonly SentAppointment[], day: string): GridColumn[] {
-  const columns = new Map<string, GridColumn & { cells: Map<number, SentAppointment[]> }>();
+export function gridColumns(rows: readonly Appointment[], day: string): GridColumn[] {
+  const columns = new Map<string, GridColumn & { cells: Map<number, Appointment[]> }>();
   for (const row of rows) {
     const start = startOf(row);
     if (!start || toIsoDay(start) !== day) continue;
@@ -56,15 +48,15 @@ export function inFormerOrder(columns: readonly GridColumn[], former: readonly s
 }
 
 /** "Ada Low | Ben Kila | Cara Wari +2 view more" */
-export function condensedNames(appointments: readonly SentAppointment[]): string {
+export function condensedNames(appointments: readonly Appointment[]): string {
   const names = appointments.slice(0, 3).map(resolvePatientName).join(' | ');
   return appointments.length > 3 ? `${names} +${appointments.length - 3} view more` : names;
 }
 
-export const isMovable = (appointment: SentAppointment): boolean =>
+export const isMovable = (appointment: Appointment): boolean =>
   !isRefusedBooking(appointment) &&
-  !isOfDeceased(appointment) &&
-  ['scheduled', 'confirmed', 'pending', 'checked_in'].includes(normaliseAppointmentStatus(appointment));
+  !appointment.isDeceased &&
+  ['scheduled', 'confirmed', 'pending', 'checked_in'].includes(appointment.status);
 
 export const clockText = (moment: Date): string =>
   moment.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
@@ -74,26 +66,21 @@ interface Span {
   to: number;
 }
 
-function spanOf(appointment: SentAppointment, start = startOf(appointment)): Span | undefined {
+function spanOf(appointment: Appointment, start = startOf(appointment)): Span | undefined {
   if (!start) return undefined;
-  const minutes = Math.min(720, Math.max(1, asNumber(appointment.durationMinutes) ?? 30));
+  const minutes = Math.min(720, Math.max(1, appointment.durationMinutes ?? 30));
   return { from: start.getTime(), to: start.getTime() + minutes * 60_000 };
 }
 
-const NEVER_IN_THE_WAY = ['cancelled', 'rescheduled', 'no_show', 'noshow'];
+const NEVER_IN_THE_WAY = ['cancelled', 'rescheduled', 'no_show'];
 
 /** A timed booking of the same doctor in that span. Whoever queues is in nobody's way. */
-function clashWith(
-  moved: SentAppointment,
-  span: Span,
-  others: readonly SentAppointment[],
-): SentAppointment | undefined {
-  const doctor = doctorIdOf(moved);
+function clashWith(moved: Appointment, span: Span, others: readonly Appointment[]): Appointment | undefined {
+  const { _id, doctorId: doctor } = moved;
   if (!doctor) return undefined;
   return others.find(other => {
-    if (idOf(other) === idOf(moved) || doctorIdOf(other) !== doctor || other.bookingType !== 'timed')
-      return false;
-    if (NEVER_IN_THE_WAY.includes(normaliseAppointmentStatus(other))) return false;
+    if (other._id === _id || other.doctorId !== doctor || other.bookingType !== 'timed') return false;
+    if (NEVER_IN_THE_WAY.includes(other.status)) return false;
     const taken = spanOf(other);
     return taken !== undefined && taken.from < span.to && taken.to > span.from;
   });
@@ -101,17 +88,17 @@ function clashWith(
 
 export type PlannedMove = { start: Date; refusal?: undefined } | { start?: undefined; refusal: string };
 
-const movedName = (appointment: SentAppointment, unnamed: string) => {
+const movedName = (appointment: Appointment, unnamed: string) => {
   const name = resolvePatientName(appointment);
   return name === 'Unknown' ? unnamed : name;
 };
 
 /** What becomes of an appointment that is dropped on an hour; nothing when it stands there already. */
 export function planMove(
-  appointment: SentAppointment,
+  appointment: Appointment,
   day: string,
   hour: number,
-  loaded: readonly SentAppointment[],
+  loaded: readonly Appointment[],
   now = new Date(),
 ): PlannedMove | undefined {
   const before = startOf(appointment);
@@ -131,7 +118,7 @@ export function planMove(
   if (!other) return { start };
   const taken = spanOf(other)!;
   const times = [taken.from, taken.to].map(each => clockText(new Date(each))).join('–');
-  const doctor = knownDoctor(appointment) || 'The doctor';
+  const doctor = appointment.doctorName || 'The doctor';
   const whom = movedName(other, 'a patient');
   return {
     refusal: `Could not move ${patient} to ${time}: ${doctor} already has ${whom} booked ${times}. Drop the card on a free hour.`,
@@ -139,16 +126,11 @@ export function planMove(
 }
 
 /** The sentence for a move that the server refused. */
-export function moveFailure(
-  appointment: SentAppointment,
-  start: Date,
-  message: string,
-  error: unknown,
-): string {
+export function moveFailure(appointment: Appointment, start: Date, message: string, error: unknown): string {
   const isClash = (isRecord(error) && error.status === 409) || /not available/i.test(message);
   // The patient's own other appointment is no fault of the doctor's.
   if (!isClash || /patient already has/i.test(message)) return `Could not reschedule: ${message}`;
   const patient = movedName(appointment, 'this patient');
-  const doctor = knownDoctor(appointment) || 'The doctor';
+  const doctor = appointment.doctorName || 'The doctor';
   return `Could not move ${patient} to ${clockText(start)}: ${doctor} already has a timed booking at that time. Drop the card on a free hour.`;
 }

@@ -12,15 +12,15 @@ import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { AppointmentStatus } from '../../appointments/AppointmentStatus';
-import type { SentAppointment } from '../../services/appointment';
+import type { Appointment } from '../../services/appointment';
 import { ViewAll } from '../ViewAll';
 import { createPeopleFinder, nobody } from './appointmentPeople';
 import { type RecentAppointmentRow, recentRowOf, withFreshPhoto } from './recentAppointments';
 
 const SHOWN = 10;
 
-export const loadRecentAppointments = async (signal?: AbortSignal): Promise<SentAppointment[]> =>
-  filterByFacility<SentAppointment>(
+export const loadRecentAppointments = async (signal?: AbortSignal): Promise<Appointment[]> =>
+  filterByFacility<Appointment>(
     await dashboardAnalyticsService.getRecentAppointments(SHOWN, {}, signal),
     getFacilityId() ?? undefined,
   );
@@ -48,7 +48,7 @@ const columns: Column<RecentAppointmentRow>[] = [
     id: 'status',
     title: 'Status',
     value: row => row.status,
-    cell: ({ status, isDeceased }) => <AppointmentStatus of={{ status, patient: { isDeceased } }} />,
+    cell: ({ id, status, isDeceased }) => <AppointmentStatus of={{ _id: id, status, isDeceased }} />,
   },
 ];
 
