@@ -11,6 +11,8 @@ export interface SaleLine {
   quantity: number;
   unitPrice: number;
   netAmount: number;
+  /** From which batches it was taken. */
+  batchAllocations?: { batchNumber: string; quantity: number }[];
 }
 
 export interface SalePayer {

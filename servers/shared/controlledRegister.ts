@@ -13,7 +13,7 @@ export function enterInRegister(
   more: Fields = {},
 ): void {
   const { medicineId, medicineName, strength, unit, batchNumber } = product;
-  const book = call.table<ControlledLog>('controlled-logs');
+  const book = call.table<ControlledLog>('ehr:controlled-logs');
   const last = book
     .by('medicineId', medicineId)
     .filter(entry => entry.facilityId === pharmacyOf(call))

@@ -102,7 +102,7 @@ export function tellDoctors(call: Call, drugCode: string): void {
   if (drug) drugs.update(drug._id, { quantityOnHand: usableQuantity(call, drugCode) });
 }
 
-interface Allocation {
+export interface Allocation {
   batchNumber: string;
   expiryDate: string;
   quantity: number;
@@ -157,10 +157,14 @@ export function putOnShelf(
     .by('medicineId', medicineId)
     .filter(batch => batch.facilityId === pharmacyOf(call))
     .sort((a, b) => b.expiryDate.localeCompare(a.expiryDate));
-  const batch = batches.find(each => each.batchNumber === batchNumber) ?? batches[0];
+  const batch =
+    batches.find(each => each.batchNumber === batchNumber) ??
+    batches.find(each => each.isActive) ??
+    batches[0];
   if (!batch) return;
   noteMovement(call, batch, quantity, type);
-  stockOfPharmacy(call).update(batch._id, { quantity: batch.quantity + quantity });
+  // One that somebody had removed stands there again.
+  stockOfPharmacy(call).update(batch._id, { quantity: batch.quantity + quantity, isActive: true });
   tellDoctors(call, batch.drugCode);
 }
 

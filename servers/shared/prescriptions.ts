@@ -4,6 +4,7 @@ import { findDrug, warningsOf } from '../ehr/pharmacy/prescribing';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { enterInRegister } from './controlledRegister';
 import { pharmacyOf, usableQuantity } from './pharmacyShelves';
 
 interface Facility {
@@ -58,6 +59,25 @@ export function needOrder(call: Call, id: unknown): Row {
 
 export const changeOrder = (call: Call, order: Row, changes: Fields): Row =>
   ordersOf(call).update(order._id, { ...changes, updatedAt: new Date().toISOString() });
+
+/** A witness signed for what then never left the pharmacy: nobody stands in the register who got nothing. */
+function voidWitnessed(call: Call, order: Row, voidReason: string): void {
+  const entry = witnessedEntry(call, order._id);
+  const product = entry && call.table<StockBatch>('ehr:pharmacy-stock').first('medicineId', entry.medicineId);
+  if (!entry || !product) return;
+  call.table('ehr:controlled-logs').update(entry._id, { isVoided: true, voidReason });
+  const more = { correctsLogId: entry._id, correctionReason: voidReason, orderId: order._id };
+  enterInRegister(call, product, 'adjustment', Number(entry.quantityDispensed), more);
+}
+
+/** Ends an order, whoever does it: nobody can hand out the rest of it, and nothing of it stays under way. */
+export function endOrder(call: Call, order: Row, changes: Fields, why: string): Row {
+  const owings = call.table('ehr:owings');
+  for (const { _id, status } of owings.by('orderId', order._id))
+    if (status === 'open') owings.update(_id, { status: 'written-off', writeOffReason: why });
+  voidWitnessed(call, order, why);
+  return changeOrder(call, order, changes);
+}
 
 const PER_DAY: Readonly<Record<string, number>> = {
   ...{ once_daily: 1, twice_daily: 2, three_times_daily: 3, four_times_daily: 4 },

@@ -5,6 +5,8 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { receiveOrder } from '#servers/shared/laboratory';
+import { needAlive } from '#servers/shared/patientNow';
+import { needRight } from '#servers/shared/rights';
 import { stockOf, warningsOf } from '../pharmacy/prescribing';
 
 const TYPES: Record<string, string> = {
@@ -67,10 +69,15 @@ function list(call: Call) {
   return paged(rows, { ...call.query, limit }, { show: order => shown(call, order) });
 }
 
+/** Whom a new order is for. */
+function orderFor(call: Call, patientId: unknown): Patient & Row {
+  needRight(call, 'order', 'create', 'Only those who treat patients may order for them');
+  return needAlive(call, patientId);
+}
+
 function prescribe(call: Call) {
   const { body, user, facilityId } = call;
-  const patient = call.table<Patient>('patients').get(body.patientId) ?? refuse(404, 'Patient not found');
-  if (patient.isDeceased) refuse(422, 'No medicine can be ordered for somebody who has died');
+  const patient = orderFor(call, body.patientId);
   const missing = ['medicationName', 'dosage', 'frequency', 'route'].filter(name => !body[name]);
   if (missing.length > 0)
     refuse(
@@ -134,7 +141,7 @@ export default routes(ehr => {
   });
   ehr.post('/patients/:patientId/lab-orders', call => {
     const { table, params, body, user, facilityId } = call;
-    const patient = table<Patient>('patients').need(params.patientId);
+    const patient = orderFor(call, params.patientId);
     const { testCodes } = body;
     if (!Array.isArray(testCodes) || testCodes.length === 0) refuse(400, 'Choose at least one test');
     const order = table('orders').add({
@@ -153,8 +160,9 @@ export default routes(ehr => {
     receiveOrder(call, order);
     return answer({ success: true, data: order }, 201);
   });
-  ehr.post('/imaging/requests', ({ table, body, user, facilityId }) => {
-    const patient = table<Patient>('patients').need(body.patientId);
+  ehr.post('/imaging/requests', call => {
+    const { table, body, user, facilityId } = call;
+    const patient = orderFor(call, body.patientId);
     for (const name of ['modality', 'bodyPart', 'clinicalIndication'])
       if (!body[name]) refuse(400, `${name} should not be empty`);
     const now = new Date().toISOString();

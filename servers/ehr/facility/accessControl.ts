@@ -1,48 +1,13 @@
-import { ROLE_SCREENS } from '#core/access/permissionMatrix';
 import { type Grant, SCREEN_ACCESS_RULES } from '#core/access/screenRules';
 import { type AccountRow, accountsOf, isAdmin, isMember, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { personOf } from '#servers/kit/signIn';
+import { ALL_PERMISSIONS, type PermissionOverrides, permission, permissionsOf } from '#servers/shared/rights';
 
-interface Permission extends Grant {
-  id: string;
-}
-interface PermissionOverrides {
-  permissions: { permissionId: string; granted: boolean }[];
-}
 interface OperationOverrides {
   operations: { screenId: string; opId: string; granted: boolean }[];
 }
-
-const permission = (resource: string, action: string): Permission => ({
-  id: `${resource}:${action}`,
-  resource,
-  action,
-});
-
-const grantsOf = (screen: string): Permission[] => {
-  const { view, tasks = [], tabs = {} } = SCREEN_ACCESS_RULES[screen] ?? { label: '' };
-  return [...(view ? [view] : []), ...tasks, ...Object.values(tabs)].map(each =>
-    permission(each.resource, each.action),
-  );
-};
-
-const ROSTER = ['read', 'create', 'update', 'delete', 'execute', 'assign', 'approve'].map(action =>
-  permission('roster', action),
-);
-const ALL = [
-  ...new Map(
-    [...Object.keys(SCREEN_ACCESS_RULES).flatMap(grantsOf), ...ROSTER].map(each => [each.id, each]),
-  ).values(),
-];
-
-/** What a role brings beyond the screens of its dashboard. */
-const EXTRA: Record<string, Permission[]> = {
-  nurse: [permission('roster', 'read')],
-  'registered nurse': [permission('roster', 'read')],
-  'head nurse': ROSTER,
-};
 
 const operation = (opId: string, label: string, more: object = {}) => ({
   opId,
@@ -83,21 +48,6 @@ const OPERATIONS: Record<string, ReturnType<typeof operation>[]> = {
     }),
   ],
 };
-
-function permissionsOf(call: Call, account: AccountRow): Permission[] {
-  const roles = account.roles.map(roleName);
-  const own = isAdmin(account)
-    ? ALL
-    : roles.flatMap(role => [...(ROLE_SCREENS[role] ?? []).flatMap(grantsOf), ...(EXTRA[role] ?? [])]);
-  const held = new Map(own.map(each => [each.id, each]));
-  const overrides = call.table<PermissionOverrides>('access-permissions').get(account._id)?.permissions ?? [];
-  for (const { permissionId, granted } of overrides) {
-    const known = ALL.find(({ id }) => id === permissionId);
-    if (granted && known) held.set(permissionId, known);
-    else held.delete(permissionId);
-  }
-  return [...held.values()];
-}
 
 function operationsOf(call: Call, account: AccountRow): string[] {
   const held = new Set(permissionsOf(call, account).map(({ id }) => id));
@@ -142,7 +92,7 @@ export default routes(ehr => {
     isSuperAdmin: isSuperAdmin(call.user),
     operations: operationsOf(call, call.user),
   }));
-  ehr.get('/access-control/permissions', () => ALL, administrators);
+  ehr.get('/access-control/permissions', () => ALL_PERMISSIONS, administrators);
   ehr.get(
     '/access-control/screens',
     () => ({

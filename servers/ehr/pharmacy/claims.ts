@@ -3,7 +3,7 @@ import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
-import { claimBatches, remittances } from '#servers/sample/pharmacySales';
+import { claimBatches, remittances, type SalePayer } from '#servers/sample/pharmacySales';
 import { sum } from '#servers/shared/billing/money';
 import { pharmacyOf } from '#servers/shared/pharmacyShelves';
 import { salesOf, schemesOf } from './sales';
@@ -11,6 +11,10 @@ import { salesOf, schemesOf } from './sales';
 const batchesOf = (call: Call) => call.table('pharmacy-claim-batches');
 const remittancesOf = (call: Call) => call.table('pharmacy-remittances');
 const newest = (rows: Row[]) => rows.sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
+
+/** What a payer has refused as a whole is claimed again with the next batch. */
+const isClaimed = (call: Call, { claimBatchId }: SalePayer): boolean =>
+  Boolean(claimBatchId) && batchesOf(call).get(claimBatchId)?.status !== 'rejected';
 
 /** Gathers what a payer owes and nobody has claimed yet; drafts of invoices are not owed. */
 function create(call: Call) {
@@ -24,7 +28,7 @@ function create(call: Call) {
     .by('facilityId', pharmacyOf(call))
     .filter(sale => !['draft', 'deleted', 'refunded'].includes(sale.billingStatus))
     .flatMap(sale => {
-      const payer = sale.payers.find(each => each.schemeId === scheme._id && !each.claimBatchId);
+      const payer = sale.payers.find(each => each.schemeId === scheme._id && !isClaimed(call, each));
       if (!payer || payer.coveredAmount <= 0) return [];
       const payers = sale.payers.map(each => (each === payer ? { ...each, claimBatchId: _id } : each));
       salesOf(call).update(sale._id, { payers });

@@ -4,12 +4,19 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { compounded, formulas } from '#servers/sample/pharmacyCare';
 import { enterInRegister } from '#servers/shared/controlledRegister';
-import { pharmacyOf, stockOfPharmacy, takeFromShelf, usableQuantity } from '#servers/shared/pharmacyShelves';
+import {
+  isRecalledBatch,
+  pharmacyOf,
+  stockOfPharmacy,
+  takeFromShelf,
+  usableQuantity,
+} from '#servers/shared/pharmacyShelves';
 import { isVerifier } from './prescriptions';
 
 interface Ingredient {
   medicineId?: string;
   medicineName: string;
+  lotNumber?: string;
   expiryDate: string;
   quantityUsed: number;
 }
@@ -43,6 +50,11 @@ function prepare(call: Call) {
     const product = productOf(call, each.medicineId);
     return product ? { ...each, product } : [];
   });
+  for (const { product, lotNumber = '', medicineName } of stocked)
+    if (isRecalledBatch(call, { drugCode: product.drugCode, batchNumber: lotNumber }))
+      refuse(422, `Lot ${lotNumber} of ${medicineName} is recalled: don't use it`, {
+        code: 'RECALLED_BATCH',
+      });
   const short = stocked.find(({ product, quantityUsed }) => {
     return usableQuantity(call, product.drugCode) < quantityUsed;
   });
@@ -53,9 +65,13 @@ function prepare(call: Call) {
       totalAvailable: usableQuantity(call, short.product.drugCode),
     });
   }
-  for (const { product, quantityUsed } of stocked) {
+  for (const { product, quantityUsed, lotNumber } of stocked) {
     const used = Math.ceil(quantityUsed);
-    takeFromShelf(call, product.drugCode, used, 'compounded');
+    // The books follow the lot that was used, where the shelf knows it.
+    const lot = stockOfPharmacy(call)
+      .by('batchNumber', lotNumber)
+      .find(batch => batch.drugCode === product.drugCode && batch.facilityId === pharmacyOf(call));
+    takeFromShelf(call, product.drugCode, used, 'compounded', {}, lot?.batchNumber);
     const why = { correctionReason: `Used for ${String(formula.name)}` };
     if (product.isControlledDrug) enterInRegister(call, product, 'adjustment', -used, why);
   }

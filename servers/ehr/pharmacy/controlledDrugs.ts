@@ -88,6 +88,11 @@ function enter(call: Call): Log {
   const change = changeBy(movementType, quantity) + (former?.quantityDispensed ?? 0);
   if (!body.orderId && before + change < 0)
     refuse(422, `The register shows only ${before}`, { code: PHARMACY_CODES.notEnoughStock });
+  const onShelf = usableQuantity(call, product.drugCode);
+  if (body.orderId && quantity > onShelf)
+    refuse(422, `There are only ${onShelf} of it`, {
+      ...{ code: PHARMACY_CODES.notEnoughStock, requestedQuantity: quantity, totalAvailable: onShelf },
+    });
   const witness = takeWitness(call);
   if (!body.orderId) moveShelf(call, medicineId, change, body.batchNumber);
   const entry = write(call, {
@@ -140,7 +145,8 @@ function correct(call: Call<'id'>) {
   const before = balanceOf(call, entry.medicineId) ?? 0;
   if (before + difference < 0) refuse(422, `The register shows only ${before}`);
   const witness = takeWitness(call);
-  if (!entry.orderId) moveShelf(call, entry.medicineId, difference, entry.batchNumber);
+  // What was witnessed and not handed out yet is still on the shelf.
+  if (!entry.orderId || entry.dispensingId) moveShelf(call, entry.medicineId, difference, entry.batchNumber);
   const { _id, id, createdAt, updatedAt, ...same } = entry;
   const correction = write(call, {
     ...same,
@@ -205,6 +211,7 @@ function close(call: Call<'id'>) {
     const witness = takeWitness(call);
     const { medicineId, medicineName, units } = investigation;
     const difference = Number(investigation.discrepancy);
+    moveShelf(call, String(medicineId), difference, undefined);
     write(call, {
       ...{ medicineId, medicineName, units, movementType: 'adjustment', quantityDispensed: difference },
       runningBalance: Math.max(0, (balanceOf(call, medicineId) ?? 0) + difference),

@@ -8,7 +8,10 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { dispensings, owings } from '#servers/sample/pharmacyDay';
+import { packName } from '#servers/sample/pharmacyStock';
+import { postCharge } from '#servers/shared/billing/charges';
 import { sendToPatient } from '#servers/shared/patientMessages';
+import { needAlive } from '#servers/shared/patientNow';
 import { pharmacyOf, stockOfPharmacy, takeFromShelf } from '#servers/shared/pharmacyShelves';
 import {
   changeOrder,
@@ -47,8 +50,26 @@ const plain = (value: unknown) =>
     .toLowerCase()
     .replace(/\s+/g, '');
 
-const isWitnessed = (call: Call, order: Row, quantity: number) =>
-  Number(witnessedEntry(call, order._id)?.quantityDispensed) === quantity;
+/** Two people hand out a controlled drug: who signed as the witness can't be the one who does it. */
+function checkWitness(call: Call, order: Row, quantity: number): void {
+  const entry = witnessedEntry(call, order._id);
+  if (Number(entry?.quantityDispensed) !== quantity)
+    refuse(422, 'A witness is required', { code: PHARMACY_CODES.witnessNeeded });
+  if (entry?.witnessId === call.user._id)
+    refuse(422, 'You have witnessed this supply: somebody else has to hand it out', {
+      code: PHARMACY_CODES.witnessIsUser,
+    });
+}
+
+/** Who may decide on a medicine has not, or has decided against it. */
+function checkApproval(call: Call, order: Row): void {
+  if (order.approvalStatus === 'requested')
+    refuse(422, 'This medicine waits for approval', { code: 'APPROVAL_PENDING' });
+  if (order.approvalStatus !== 'rejected') return;
+  const request = call.table('formulary-approvals').by('orderId', order._id).at(-1);
+  const why = request?.decisionNotes ? `: ${String(request.decisionNotes)}` : '';
+  refuse(422, `This medicine was not approved${why}`, { code: 'APPROVAL_REFUSED' });
+}
 
 const NOT_READY: Readonly<Record<string, string>> = {
   'on-hold': 'This prescription is on hold',
@@ -73,6 +94,8 @@ function checkDispense(call: Call, order: Row, quantity: number, drugCode: strin
     refuse(422, 'All of it was handed out already', { code: PHARMACY_CODES.overDispense, prescribed });
   if (order.status !== 'confirmed')
     refuse(422, NOT_READY[String(order.status)] ?? 'This prescription has not been verified');
+  needAlive(call, order.patientId);
+  checkApproval(call, order);
   if ((order.allergyOverrideReason || order.interactionOverrideReason) && !order.overrideAcknowledgedAt)
     refuse(422, 'Acknowledge the override first');
   if (prescribed !== undefined && soFar + quantity > prescribed)
@@ -88,8 +111,7 @@ function checkDispense(call: Call, order: Row, quantity: number, drugCode: strin
     const figures = { prescribed: order.strength, available: product.strength };
     refuse(422, 'The strength differs', { code: PHARMACY_CODES.productDiffers, ...figures });
   }
-  if (product.isControlledDrug && !isWitnessed(call, order, quantity))
-    refuse(422, 'A witness is required', { code: PHARMACY_CODES.witnessNeeded });
+  if (product.isControlledDrug) checkWitness(call, order, quantity);
 }
 
 /** The rest of a part fill is owed until it is handed out. */
@@ -134,7 +156,16 @@ function dispense(call: Call) {
     dispensedByName: `${call.user.firstName} ${call.user.lastName}`,
     ...{ dispensedAt, status: 'dispensed', facilityId: pharmacyOf(call) },
   });
-  if (entry) call.table('controlled-logs').update(entry._id, { dispensingId: row._id });
+  // Only now it is known which batch it came from.
+  const batchNumber = batchAllocations.map(each => each.batchNumber).join(', ');
+  if (entry) call.table('controlled-logs').update(entry._id, { dispensingId: row._id, batchNumber });
+  const product = stockOfPharmacy(call).first('drugCode', drugCode);
+  postCharge(call, {
+    ...{ sourceId: row._id, patientId: order.patientId, encounterId: order.encounterId },
+    ...{ facilityId: String(order.facilityId), category: 'medication', quantity },
+    description: product ? packName(product) : String(row.drugName),
+    unitPrice: product?.sellingPrice,
+  });
   const totalDispensed = Number(order.totalDispensed ?? 0) + quantity;
   const prescribed = quantityOf(call, order) ?? totalDispensed;
   const left = prescribed - totalDispensed;

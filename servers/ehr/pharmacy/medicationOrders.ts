@@ -1,10 +1,15 @@
+import { hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { isEnded, stateOfMedicine } from '#servers/shared/medicines';
+import { needAlive } from '#servers/shared/patientNow';
+import { PHARMACY_STAFF } from '#servers/shared/pharmacyShelves';
+import { changeOrder, endOrder } from '#servers/shared/prescriptions';
+import { needRight } from '#servers/shared/rights';
 
-const ENDED = ['discontinued', 'cancelled', 'stopped', 'completed', 'rejected', 'entered_in_error'];
-
+const PHARMACISTS = ['pharmacist', 'senior pharmacist'];
 const ordersOf = (call: Call) => call.table('orders');
 const newestFirst = (rows: Row[]) =>
   rows.sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
@@ -15,12 +20,16 @@ function need(call: Call<'id'>): Row {
   return isOurs ? order : refuse(404, 'Medication order not found');
 }
 
-/** Changes an order that has not ended. */
-const change = (call: Call<'id'>, fields: Fields) => {
+/** An order that nobody has ended. */
+function running(call: Call<'id'>): Row {
   const order = need(call);
-  if (ENDED.includes(String(order.status))) refuse(422, `This order is ${String(order.status)} already`);
-  return ordersOf(call).update(order._id, { ...fields, updatedAt: new Date().toISOString() });
-};
+  if (isEnded(order))
+    refuse(409, `This order is ${String(order.status).replaceAll('_', ' ')} already`, {
+      code: 'ORDER_ENDED',
+    });
+  return order;
+}
+const change = (call: Call<'id'>, fields: Fields) => changeOrder(call, running(call), fields);
 
 const here = (call: Call) =>
   ordersOf(call)
@@ -48,8 +57,7 @@ export default routes(ehr => {
   ehr.get('/medications/orders/prn-missing-interval', call =>
     here(call)
       .filter(
-        order =>
-          order.frequency === 'prn' && !order.minIntervalMinutes && !ENDED.includes(String(order.status)),
+        order => order.frequency === 'prn' && !order.minIntervalMinutes && stateOfMedicine(order) !== 'past',
       )
       .map(order => ({
         ...order,
@@ -60,11 +68,14 @@ export default routes(ehr => {
   );
   ehr.get('/medications/orders/patient/:patientId/active', call => {
     const rows = ordersOf(call).by('patientId', call.params.patientId);
-    const isActive = (order: Row) => order.kind === 'medication' && !ENDED.includes(String(order.status));
+    const isActive = (order: Row) => order.kind === 'medication' && !isEnded(order);
     return paged(newestFirst(rows.filter(isActive)), call.query);
   });
-  ehr.post('/medications/orders', ({ table, body, user, facilityId }) => {
+  ehr.post('/medications/orders', call => {
+    const { table, body, user, facilityId } = call;
     if (!body.patientId || !body.medicationName) refuse(400, 'An order needs a patient and a medicine');
+    needRight(call, 'order', 'create', 'Only those who treat patients may order for them');
+    needAlive(call, body.patientId);
     const order = {
       status: 'pending',
       ...body,
@@ -76,31 +87,44 @@ export default routes(ehr => {
     return table('orders').add({ ...order, prescribedAt: new Date().toISOString() });
   });
   ehr.get('/medications/orders/:id', need);
-  ehr.patch('/medications/orders/:id', call => change(call, call.body));
+  ehr.patch('/medications/orders/:id', call => {
+    needRight(call, 'order', 'update', 'Only those who prescribe may change a prescription');
+    return change(call, call.body);
+  });
   ehr.patch('/medications/orders/:id/prn-interval', call => {
     const minutes = call.body.minIntervalMinutes;
     if (typeof minutes !== 'number' || !(minutes > 0))
       refuse(400, 'The interval must be more than 0 minutes');
+    if (!hasRole(call.user, PHARMACISTS))
+      needRight(call, 'order', 'update', 'Only those who prescribe or dispense may set the interval');
     return change(call, { minIntervalMinutes: minutes });
   });
   ehr.post('/medications/orders/:id/sign', call => {
     const { signature } = call.body;
+    needRight(call, 'order', 'update', 'Only those who prescribe may sign a prescription');
     if (!signature) refuse(400, 'There is no signature');
     const { _id, firstName, lastName } = call.user;
     const signedBy = `${String(firstName)} ${String(lastName)}`;
     return change(call, { signature, signedById: _id, signedBy, signedAt: new Date().toISOString() });
   });
-  ehr.patch('/medications/orders/:id/approve', call => change(call, { status: 'confirmed' }));
+  ehr.patch('/medications/orders/:id/approve', call => change(call, { status: 'confirmed' }), {
+    roles: PHARMACISTS,
+  });
   ehr.patch('/medications/orders/:id/discontinue', call => {
+    needRight(call, 'order', 'update', 'Only those who prescribe may stop a medicine');
     const order = need(call);
     // Said twice, it is stopped all the same.
     if (order.status === 'discontinued') return order;
-    return change(call, { status: 'discontinued', discontinuedAt: new Date().toISOString() });
+    const stopped = { status: 'discontinued', discontinuedAt: new Date().toISOString() };
+    return endOrder(call, running(call), stopped, 'The prescriber has stopped the medicine');
   });
-  ehr.post('/medications/orders/:id/dispense', call =>
-    change(call, { status: 'dispensed', isDispensed: true, dispensedAt: new Date().toISOString() }),
+  ehr.post(
+    '/medications/orders/:id/dispense',
+    call => change(call, { status: 'dispensed', isDispensed: true, dispensedAt: new Date().toISOString() }),
+    PHARMACY_STAFF,
   );
   ehr.post('/medications/orders/:id/reorder', call => {
+    needRight(call, 'order', 'create', 'Only those who treat patients may order for them');
     const { _id, id, signature, signedAt, signedBy, createdAt, updatedAt, ...order } = need(call);
     return ordersOf(call).add({
       ...order,

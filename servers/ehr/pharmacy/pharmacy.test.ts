@@ -182,3 +182,47 @@ test('what somebody has collected speaks against another medicine until its cour
   expect(await warnedAfter(10)).toContain('interaction');
   expect(await warnedAfter(40)).not.toContain('interaction');
 });
+
+test.each([
+  [{ approvalStatus: 'requested' }, {}, 'APPROVAL_PENDING'],
+  [{ approvalStatus: 'rejected' }, {}, 'APPROVAL_REFUSED'],
+  [{}, { isDeceased: true }, 'PATIENT_DECEASED'],
+])('an order with %j for a patient with %j is not handed out', async (decided, patient, reason) => {
+  const order = (await held('orders', 'o1'))!;
+  await world.put('ehr', 'orders', [{ ...order, ...decided }]);
+  await world.put('ehr', 'patients', [{ _id: String(order.patientId), ...patient }]);
+  expect(pharmacyErrorCode(await dispense('o1', 5).catch((error: unknown) => error))).toBe(reason);
+});
+
+test('what is handed out is charged to the visit', async () => {
+  const order = (await held('orders', 'o1'))!;
+  const [stay] = (await world.records('ehr', 'encounters')).filter(
+    each => each.status === 'active' && each.facilityId === order.facilityId,
+  );
+  const { patientId, _id: encounterId } = stay!;
+  await world.put('ehr', 'orders', [{ ...order, patientId, encounterId }]);
+  await dispense('o1', 5);
+  const charges = (await world.records('ehr', 'charge-items')).filter(each => each.sourceId);
+  expect(charges).toMatchObject([{ encounterId, category: 'medication', quantity: 5, status: 'posted' }]);
+});
+
+test('the register keeps no supply that never happened, and a witness hands nothing out', async () => {
+  const medicineId = batches.find(each => each.drugCode === morphine)!.medicineId;
+  const witnessed = async () => {
+    const { witnessToken } = await service.witnessVerify('seniorpharmacist', SAMPLE_PASSWORD);
+    return service.createControlledLog({ medicineId, orderId: 'o2', quantityDispensed: 5, witnessToken });
+  };
+  const balance = async () => {
+    const book = (await world.records('ehr', 'controlled-logs')).filter(
+      each => each.medicineId === medicineId,
+    );
+    return book.sort((a, b) => Number(a.sequence) - Number(b.sequence)).at(-1)?.runningBalance;
+  };
+  await witnessed();
+  const during = Number(await balance());
+  setAuthToken((await world.signIn('seniorpharmacist')).token);
+  const failure = await dispense('o2', 5, morphine).catch((error: unknown) => error);
+  expect(pharmacyErrorCode(failure)).toBe('WITNESS_SAME_USER');
+  await service.cancelOrder('o2', String((await held('orders', 'o2'))!.patientId));
+  expect(await balance()).toBe(during + 5);
+});

@@ -6,7 +6,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import type { StockBatch } from '#servers/sample/pharmacyStock';
 import { pharmacyOf } from '#servers/shared/pharmacyShelves';
-import { changeOrder, quantityOf } from '#servers/shared/prescriptions';
+import { changeOrder, endOrder, quantityOf } from '#servers/shared/prescriptions';
 import { findDrug, stockOf } from './prescribing';
 
 interface Facility {
@@ -101,7 +101,7 @@ function referOut(call: Call<'id'>) {
       decidedByName: undefined,
     },
   };
-  return orders.update(order._id, {
+  const sent = {
     ...referral,
     statusBefore: order.status,
     status: 'referred_out',
@@ -110,7 +110,8 @@ function referOut(call: Call<'id'>) {
     pharmacyName: target?.name,
     referralReason: reason,
     stockAvailability: { ...stockOf(call, order), pharmacyName: target?.name },
-  });
+  };
+  return endOrder(call, order, sent, 'The prescription was sent to another pharmacy');
 }
 
 function pending(call: Call<'id'>, direction: string): Row {

@@ -9,6 +9,7 @@ import { notify } from '#servers/shared/notifications';
 import { usableQuantity } from '#servers/shared/pharmacyShelves';
 import {
   changeOrder,
+  endOrder,
   inOrderOfWork,
   needOrder,
   ordersHere,
@@ -84,13 +85,6 @@ function approve(call: Call, id: unknown): Row {
   return changeOrder(call, order, { status: 'confirmed', verifiedById: call.user._id, verifiedByName });
 }
 
-/** Nobody can hand out the rest of an order that has ended. */
-function closeOwing(call: Call, order: Row, writeOffReason: string): void {
-  const owings = call.table('owings');
-  for (const { _id, status } of owings.by('orderId', order._id))
-    if (status === 'open') owings.update(_id, { status: 'written-off', writeOffReason });
-}
-
 /** What the patient has can't be taken back by a list that somebody looked at too long. */
 function needOpenOrder(call: Call<'id'>): Row {
   const order = needOrder(call, call.params.id);
@@ -112,13 +106,9 @@ function returned(call: Call<'id'>): Row {
   checkRequired(call.body, ['reason']);
   const order = needOpenOrder(call);
   const reason = String(call.body.reason);
-  closeOwing(call, order, 'The prescription was returned');
   tellPrescriber(call, order, 'Prescription returned', reason);
-  return changeOrder(call, order, {
-    status: 'returned',
-    returnReason: reason,
-    returnedAt: new Date().toISOString(),
-  });
+  const back = { status: 'returned', returnReason: reason, returnedAt: new Date().toISOString() };
+  return endOrder(call, order, back, 'The prescription was returned');
 }
 
 function recheck(call: Call<'id'>) {
@@ -197,16 +187,16 @@ export default routes(ehr => {
     if (status === 'pending' && order.status === 'on-hold')
       return changeOrder(call, order, { status: 'confirmed' });
     if (status === 'confirmed') return approve(call, order._id);
-    if (status === 'cancelled') return changeOrder(call, order, { status, returnReason: reason });
+    if (status === 'cancelled')
+      return endOrder(call, order, { status, returnReason: reason }, 'The prescription was cancelled');
     return refuse(400, `No order can become "${String(status)}"`);
   });
   ehr.post(at.holdOrder, call => changeOrder(call, needOpenOrder(call), { status: 'on-hold' }));
   ehr.post(at.cancelOrder, call => {
     const order = needOpenOrder(call);
     if (order.patientId !== call.body.patientId) refuse(422, 'This order is for another patient');
-    closeOwing(call, order, 'The prescription was cancelled');
     tellPrescriber(call, order, 'Prescription cancelled', 'the pharmacy will not dispense it');
-    return changeOrder(call, order, { status: 'cancelled' });
+    return endOrder(call, order, { status: 'cancelled' }, 'The prescription was cancelled');
   });
   ehr.get(at.overrides, call => {
     const order = needOrder(call, call.params.id);

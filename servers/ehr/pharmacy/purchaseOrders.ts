@@ -87,7 +87,8 @@ function contentOf(call: Call, before?: Order & Row): Fields {
     ...{ lines, supplierId: supplier._id, supplier: supplier.name },
     ...(expectedDeliveryDate !== undefined && { expectedDeliveryDate }),
     ...(notes !== undefined && { notes }),
-    status: isDear ? STATUS.AWAITING_APPROVAL : STATUS.ORDERED,
+    // A lower price typed later does not spare the approval that it waits for.
+    status: isDear || before?.status === STATUS.AWAITING_APPROVAL ? STATUS.AWAITING_APPROVAL : STATUS.ORDERED,
   };
 }
 

@@ -1,7 +1,9 @@
 import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Patient } from '#servers/sample/patients';
-import { PHARMACY_STAFF, tellDoctors } from '#servers/shared/pharmacyShelves';
+import type { Sale } from '#servers/sample/pharmacySales';
+import type { WardBatch } from '#servers/sample/wardSupply';
+import { PHARMACY_STAFF, stockOfPharmacy, tellDoctors } from '#servers/shared/pharmacyShelves';
 
 interface Recall {
   drugCode: string;
@@ -26,7 +28,7 @@ function raise(call: Call) {
   return recall;
 }
 
-/** Everybody who got something of it, with the batch that they got. */
+/** Everybody who got something of it, with the batch that they got: patients, buyers, and wards that still have it. */
 function exposure(call: Call<'id'>) {
   const recall = recallsOf(call).need(call.params.id);
   const batches = recall.batchNumbers.map(plain);
@@ -45,9 +47,41 @@ function exposure(call: Call<'id'>) {
           dispensedAt: row.dispensedAt,
           orderId: row.orderNumber ?? row.orderId,
         })),
-    )
-    .sort((a, b) => String(b.dispensedAt).localeCompare(String(a.dispensedAt)));
-  return { exposedPatients };
+    );
+  const medicineId = stockOfPharmacy(call).first('drugCode', recall.drugCode)?.medicineId;
+  const buyers = call
+    .table<Sale>('pharmacy-sales')
+    .all()
+    .filter(sale => sale.billingStatus !== 'deleted')
+    .flatMap(sale =>
+      sale.lineItems
+        .filter(line => line.medicineId === medicineId)
+        .flatMap(line => line.batchAllocations ?? [])
+        .filter(({ batchNumber }) => isAffected(batchNumber))
+        .map(({ batchNumber, quantity }) => ({
+          patientName: sale.patientName ?? 'Counter sale',
+          patientId: sale.mrn ?? sale.patientId,
+          batchNumber,
+          quantityDispensed: quantity,
+          dispensedAt: sale.createdAt,
+          orderId: sale.invoiceNumber,
+        })),
+    );
+  const onWards = call
+    .table<WardBatch>('ward-stock')
+    .by('drugCode', recall.drugCode)
+    .filter(batch => batch.quantity > 0 && isAffected(batch.batchNumber))
+    .map(({ wardId, batchNumber, quantity, updatedAt }) => ({
+      patientName: `On the ward: ${String(call.table('wards').get(wardId)?.name ?? '')}`,
+      batchNumber,
+      quantityDispensed: quantity,
+      dispensedAt: updatedAt,
+    }));
+  return {
+    exposedPatients: [...exposedPatients, ...buyers, ...onWards].sort((a, b) =>
+      String(b.dispensedAt).localeCompare(String(a.dispensedAt)),
+    ),
+  };
 }
 
 export default routes(ehr => {

@@ -153,8 +153,10 @@ function checkout(call: Call) {
   const items = itemsOf(call, patientId);
   if (items.length === 0) refuse(422, 'The cart is empty');
   for (const { medicineId, quantity } of items) checkStock(call, medicineId, quantity);
-  for (const { medicineId, quantity } of items)
-    takeFromShelf(call, stockOfPharmacy(call).first('medicineId', medicineId)!.drugCode, quantity, 'sold');
+  const sold = items.map(line => {
+    const { drugCode } = stockOfPharmacy(call).first('medicineId', line.medicineId)!;
+    return { ...line, batchAllocations: takeFromShelf(call, drugCode, line.quantity, 'sold') };
+  });
   const usual = call.table<Facility>('facilities').get(pharmacyOf(call))?.settings?.billing?.taxRate ?? 0;
   const tax = Number(call.body.taxPercentage ?? usual);
   const sums = reckon(items as never, Number(discountPercentage) || 0, tax);
@@ -177,7 +179,7 @@ function checkout(call: Call) {
     ...{ patientId, patientName: patient?.fullName, mrn: patient?.mrn, gender: patient?.gender },
     ...(patient && { age: Math.floor(yearsOf(patient)) }),
     ...{
-      lineItems: items,
+      lineItems: sold,
       ...sums,
       payers,
       payments: [],
@@ -226,16 +228,32 @@ function pay(call: Call<'id'>) {
   return shown(changed);
 }
 
+/** Nobody is asked for medicine that came back; what was submitted already is for people to settle. */
+function takeOutOfDraft(call: Call, sale: Sale, payer: SalePayer): SalePayer {
+  const batches = call.table<{ status: string; claims: { invoiceId: string; amount: number }[] }>(
+    'pharmacy-claim-batches',
+  );
+  const batch = batches.get(payer.claimBatchId);
+  if (batch?.status !== 'draft') return payer;
+  const claims = batch.claims.filter(each => each.invoiceId !== sale.invoiceId);
+  const totalAmount = sum(claims.map(({ amount }) => amount));
+  batches.update(batch._id, { claims, claimCount: claims.length, totalAmount });
+  return { ...payer, claimBatchId: undefined };
+}
+
 function refund(call: Call<'id'>) {
   const sale = need(call);
   if (sale.billingStatus === 'refunded')
     refuse(409, 'This invoice has already been refunded', { code: 'ALREADY_REFUNDED' });
-  if (!(sale.paidAmount > 0)) refuse(422, 'Nothing was paid', { code: 'NOT_PAID' });
+  // A payer may have borne all of it.
+  if (!(sale.paidAmount > 0) && sale.billingStatus !== 'paid')
+    refuse(422, 'Nothing was paid', { code: 'NOT_PAID' });
+  const payers = sale.payers.map(payer => takeOutOfDraft(call, sale, payer));
   call.table('credit-notes').add({
     ...{ invoiceId: sale.invoiceId, amount: sale.paidAmount, reason: call.body.reason, status: 'applied' },
     facilityId: sale.facilityId,
   });
-  return shown(salesOf(call).update(sale._id, { billingStatus: 'refunded', balanceAmount: 0 }));
+  return shown(salesOf(call).update(sale._id, { billingStatus: 'refunded', balanceAmount: 0, payers }));
 }
 
 function change(call: Call<'id'>) {
@@ -268,7 +286,12 @@ function remove(call: Call<'id'>) {
     refuse(409, 'This invoice was deleted already', { code: 'ALREADY_DELETED' });
   if (sale.paidAmount > 0) refuse(422, 'Something was paid on this invoice: refund it');
   if (sale.payers.some(each => each.claimBatchId)) refuse(422, 'This invoice was claimed from its payer');
-  for (const { medicineId, quantity } of sale.lineItems) putOnShelf(call, medicineId, quantity, 'returned');
+  // Each goes back to its own batch: in another one it would outlive its date, or its recall.
+  for (const { medicineId, quantity, batchAllocations = [] } of sale.lineItems) {
+    for (const batch of batchAllocations)
+      putOnShelf(call, medicineId, batch.quantity, 'returned', batch.batchNumber);
+    if (batchAllocations.length === 0) putOnShelf(call, medicineId, quantity, 'returned');
+  }
   salesOf(call).update(sale._id, {
     billingStatus: 'deleted',
     deleteReason: call.query.reason,

@@ -1,3 +1,4 @@
+import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
 import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
 import { refuse } from '#servers/kit/answers';
 import { paged, type Query } from '#servers/kit/query';
@@ -122,15 +123,25 @@ function add(call: Call) {
   return batch;
 }
 
+/** Of a controlled drug nothing leaves the books by one person alone. */
+const askForWitness = (batch: Batch): never =>
+  refuse(
+    422,
+    `${batch.medicineName} is a controlled drug: count or write it off in the register, with a witness`,
+    {
+      code: PHARMACY_CODES.witnessNeeded,
+    },
+  );
+
 function change(call: Call<'id'>) {
   const batch = need(call);
   const { _id, id, facilityId, ...changes } = call.body;
   if (changes.quantity !== undefined && !(Number(changes.quantity) >= 0))
     refuse(422, 'The quantity cannot be below zero', { code: 'INVALID_QUANTITY' });
   const difference = changes.quantity === undefined ? 0 : Number(changes.quantity) - batch.quantity;
+  if (difference !== 0 && batch.isControlledDrug) askForWitness(batch);
   if (difference !== 0) noteMovement(call, batch, difference, 'adjusted', { reason: changes.remarks });
   const changed = stockOfPharmacy(call).update(batch._id, { ...changes, ...supplierIn(call) });
-  if (difference !== 0 && changed.isControlledDrug) enterInRegister(call, changed, 'adjustment', difference);
   tellDoctors(call, changed.drugCode);
   return changed;
 }
@@ -183,7 +194,9 @@ export default routes(ehr => {
   ehr.delete(
     at.stockItem,
     call => {
-      const batch = stockOfPharmacy(call).update(need(call)._id, { isActive: false });
+      const own = need(call);
+      if (own.isControlledDrug && own.quantity > 0) askForWitness(own);
+      const batch = stockOfPharmacy(call).update(own._id, { isActive: false });
       tellDoctors(call, batch.drugCode);
       return {};
     },

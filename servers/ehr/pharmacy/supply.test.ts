@@ -77,6 +77,8 @@ test('a ward gets what it asked for from the batch that was chosen, never from a
   await issue(20, 'B');
   expect(await shelf()).toEqual({ A: 40, B: 40 });
   expect(await newest()).toMatchObject({ status: 'partially_issued', items: [{ issued: 20 }] });
+  // A colleague's form still says that all 50 are wanted.
+  await expect(issue(50)).rejects.toMatchObject({ status: 409 });
 
   await procurement.raiseRecall({ ...named, batchNumbers: ['a'], reason: 'Wrong label' });
   await expect(issue(30, 'A')).rejects.toMatchObject({ status: 422 });
@@ -166,4 +168,26 @@ test('a medicine is ordered from the supplier whose name stands on it', async ()
     onHand: 1,
     supplierName: 'Coral Generics',
   });
+});
+
+test('a recall finds buyers and wards, and what comes back stays in its recalled batch', async () => {
+  const [ward] = await service.getSuppliedWards();
+  await service.issueWardStock({ wardId: ward!.id, items: [{ ...named, quantity: 10, batchNumber: 'A' }] });
+  const stock = await world.records<Fields>('ehr', 'pharmacy-stock');
+  const { medicineId } = stock.find(each => each.drugCode === aspirin)!;
+  const [patient] = await world.records('ehr', 'patients');
+  await service.addToCart(String(medicineId), 30, patient!._id);
+  await service.billingCheckout({ patientId: patient!._id, paymentMethod: 'cash' });
+  expect(await shelf()).toEqual({ B: 60 });
+  await procurement.raiseRecall({ ...named, batchNumbers: ['A'], reason: 'Wrong label' });
+  const [recall] = (await world.records('ehr', 'stock-recalls')).filter(each => each.drugCode === aspirin);
+  const { exposedPatients } = await procurement.getRecallExposure(recall!._id);
+  const found = exposedPatients.map(each => [each.patientName, each.quantityDispensed]);
+  expect(found).toEqual(expect.arrayContaining([[patient!.fullName, 30]]));
+  expect(found).toEqual(expect.arrayContaining([[expect.stringContaining(ward!.name), 10]]));
+  const sale = (await world.records('ehr', 'pharmacy-sales')).find(
+    each => each.patientId === patient!._id && each.billingStatus === 'pending',
+  );
+  await service.deleteInvoice(String(sale!._id), 'Recalled');
+  expect(await shelf()).toEqual({ A: 30, B: 60 });
 });

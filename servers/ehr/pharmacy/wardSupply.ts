@@ -109,6 +109,23 @@ function needOpen(call: Call, id: unknown): Requisition & Row {
   return requisition;
 }
 
+const issuedIn = (items: readonly Fields[], line: RequisitionItem) =>
+  items
+    .filter(item => item.requisitionItemId === line.id)
+    .reduce((sum, item) => sum + Number(item.quantity), 0);
+
+/** A colleague may have issued part of it since the form was opened: nobody gets more than is still outstanding. */
+function checkRest({ items, requisitionNumber }: Requisition, issued: readonly Fields[]): void {
+  const over = items.filter(
+    line => issuedIn(issued, line) > Math.max(0, line.quantityRequested - line.quantityIssued),
+  );
+  if (over.length === 0) return;
+  const each = over.map(
+    line => `${line.quantityIssued} of ${line.quantityRequested} ${line.medicineName} were issued already`,
+  );
+  refuse(409, `${requisitionNumber}: ${each.join(', ')}`, { code: 'ISSUED_MEANWHILE' });
+}
+
 /** All of it leaves the shelf, or nothing does. */
 function issue(call: Call) {
   const common = between(call);
@@ -126,13 +143,16 @@ function issue(call: Call) {
       refuse(422, `${String(item.medicineName)} is a controlled drug: supply it through the register`);
     wanted.set(drugCode, (wanted.get(drugCode) ?? 0) + quantity);
   }
-  for (const [drugCode, requestedQuantity] of wanted) {
+  if (requisition) checkRest(requisition, itemsIn(call));
+  const short = [...wanted].flatMap(([drugCode, requestedQuantity]) => {
     const totalAvailable = usableQuantity(call, drugCode);
     const name = itemsIn(call).find(item => item.drugCode === drugCode)?.medicineName;
-    if (totalAvailable < requestedQuantity)
-      refuse(422, `There are only ${totalAvailable} of ${String(name)}`, {
-        ...{ requestedQuantity, totalAvailable },
-      });
+    return totalAvailable < requestedQuantity ? [{ name, requestedQuantity, totalAvailable }] : [];
+  });
+  if (short[0]) {
+    const { requestedQuantity, totalAvailable } = short[0];
+    const each = short.map(({ name, totalAvailable: left }) => `${left} of ${String(name)}`).join(', ');
+    refuse(422, `There are only ${each}`, { requestedQuantity, totalAvailable });
   }
   const taken = itemsIn(call).flatMap(item =>
     takeFromShelf(
@@ -146,12 +166,10 @@ function issue(call: Call) {
   );
   for (const batch of taken) addToWard(call, common, batch);
   if (requisition) {
-    const items = requisition.items.map(line => {
-      const issued = itemsIn(call)
-        .filter(item => item.requisitionItemId === line.id)
-        .reduce((sum, item) => sum + Number(item.quantity), 0);
-      return { ...line, quantityIssued: line.quantityIssued + issued };
-    });
+    const items = requisition.items.map(line => ({
+      ...line,
+      quantityIssued: line.quantityIssued + issuedIn(itemsIn(call), line),
+    }));
     const isWhole = items.every(line => line.quantityIssued >= line.quantityRequested);
     requisitionsOf(call).update(requisition._id, { items, status: isWhole ? 'issued' : 'partially_issued' });
   }
@@ -216,6 +234,8 @@ function takeBack(call: Call) {
   for (const item of itemsIn(call)) {
     const quantity = Number(item.quantity);
     if (!(quantity > 0)) refuse(400, 'The quantity must be above zero');
+    if (stockOfPharmacy(call).first('drugCode', item.drugCode)?.isControlledDrug)
+      refuse(422, `${String(item.medicineName)} is a controlled drug: take it back through the register`);
     const { batches, left } = takeFromWard(call, common.wardId, item, quantity);
     if (item.restockable === false) continue;
     // Each goes back to its own batch: in another one it would outlive its date, or its recall.

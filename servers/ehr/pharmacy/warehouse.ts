@@ -14,6 +14,7 @@ import {
 import { enterInRegister } from '#servers/shared/controlledRegister';
 import {
   deliverToShelf,
+  isRecalledBatch,
   noteMovement,
   PHARMACY_STAFF,
   pharmacyOf,
@@ -73,7 +74,9 @@ function needItem(call: Call, id: unknown): StoreBatch & Row {
 /** Refuses with the figures what is not there. */
 function checkStore(call: Call, lines: readonly Line[]): void {
   for (const { stockId, medicationName, quantity } of lines) {
-    const { quantity: held, expiryDate } = needItem(call, stockId);
+    const { quantity: held, expiryDate, drugCode, batchNumber = '' } = needItem(call, stockId);
+    if (drugCode && isRecalledBatch(call, { drugCode, batchNumber }))
+      refuse(422, `Batch ${batchNumber} of ${medicationName} is recalled`, { code: 'RECALLED_BATCH' });
     if (!(quantity > 0)) refuse(400, `The quantity of ${medicationName} must be above zero`);
     if (held < quantity)
       refuse(422, `The warehouse has only ${held} of ${medicationName}`, {

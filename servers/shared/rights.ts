@@ -1,0 +1,68 @@
+import { ROLE_SCREENS } from '#core/access/permissionMatrix';
+import { type Grant, SCREEN_ACCESS_RULES } from '#core/access/screenRules';
+import { type AccountRow, isAdmin, roleName } from '../kit/accounts';
+import { refuse } from '../kit/answers';
+import type { Call } from '../kit/routes';
+
+export interface Permission extends Grant {
+  id: string;
+}
+export interface PermissionOverrides {
+  permissions: { permissionId: string; granted: boolean }[];
+}
+export const permission = (resource: string, action: string): Permission => ({
+  id: `${resource}:${action}`,
+  resource,
+  action,
+});
+
+const grantsOf = (screen: string): Permission[] => {
+  const { view, tasks = [], tabs = {} } = SCREEN_ACCESS_RULES[screen] ?? { label: '' };
+  return [...(view ? [view] : []), ...tasks, ...Object.values(tabs)].map(each =>
+    permission(each.resource, each.action),
+  );
+};
+
+const ROSTER = ['read', 'create', 'update', 'delete', 'execute', 'assign', 'approve'].map(action =>
+  permission('roster', action),
+);
+export const ALL_PERMISSIONS = [
+  ...new Map(
+    [...Object.keys(SCREEN_ACCESS_RULES).flatMap(grantsOf), ...ROSTER].map(each => [each.id, each]),
+  ).values(),
+];
+
+/** What a role brings beyond the screens of its dashboard. */
+const EXTRA: Record<string, Permission[]> = {
+  nurse: [permission('roster', 'read')],
+  'registered nurse': [permission('roster', 'read')],
+  'head nurse': ROSTER,
+};
+
+/** What somebody may do: the screens of their roles with all that belongs to them, and what was decided for them alone. */
+export function permissionsOf(call: Call, account: AccountRow): Permission[] {
+  const roles = account.roles.map(roleName);
+  const own = isAdmin(account)
+    ? ALL_PERMISSIONS
+    : roles.flatMap(role => [...(ROLE_SCREENS[role] ?? []).flatMap(grantsOf), ...(EXTRA[role] ?? [])]);
+  const held = new Map(own.map(each => [each.id, each]));
+  const overrides = call.table<PermissionOverrides>('access-permissions').get(account._id)?.permissions ?? [];
+  for (const { permissionId, granted } of overrides) {
+    const known = ALL_PERMISSIONS.find(({ id }) => id === permissionId);
+    if (granted && known) held.set(permissionId, known);
+    else held.delete(permissionId);
+  }
+  return [...held.values()];
+}
+
+/** Refuses whoever has not got a right, be it by their role or because somebody took it from them. */
+export function needRight(
+  call: Call,
+  resource: string,
+  actions: string | readonly string[],
+  says: string,
+): void {
+  const held = permissionsOf(call, call.user);
+  if (!held.some(each => each.resource === resource && [actions].flat().includes(each.action)))
+    refuse(403, says, { code: 'NO_RIGHT' });
+}
