@@ -104,7 +104,6 @@ test('blood: two bags are matched and given out, and the one that comes back is 
   const { world } = doctor;
   const patient = await openNextPatient(doctor.page, world);
   const asking = await order(doctor.page, 'Blood transfusion');
-  await choose(doctor.page, asking, 'Blood Group', 'AB+');
   await field(asking, 'Units Requested').fill('2');
   await field(asking, 'Clinical Indication').fill('Haemoglobin 5.1 g/dL');
   await button(asking, 'Submit Request').click();

@@ -1,7 +1,9 @@
+import { goesWith } from '#core/clinical/bloodGroups';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { bloodDonors, bloodUnits, COMPONENTS, type Unit } from '#servers/sample/bloodBank';
+import type { Patient } from '#servers/sample/patients';
 import { transfusionRequests } from '#servers/sample/wardWork';
 import { shownPatient } from '#servers/shared/shownPatient';
 
@@ -61,6 +63,8 @@ function addUnit(call: Call, fields: Fields) {
   checkRequired(fields, ['bloodGroup', 'component', 'volumeMl', 'expiryDate']);
   if (!COMPONENTS[String(fields.component)]) refuse(400, 'component must be a known component');
   if (!(Number(fields.volumeMl) > 0)) refuse(400, 'volumeMl must be a positive number');
+  if (Date.parse(String(fields.expiryDate)) + DAY < Date.now())
+    refuse(422, 'This blood has expired already', { code: 'BLOOD_EXPIRED' });
   return unitsOf(call).add({
     status: 'available',
     ...fields,
@@ -69,18 +73,21 @@ function addUnit(call: Call, fields: Fields) {
   });
 }
 
-const aboOf = (group: string) => group.replace(/_.*/, '').replace('O', '');
-const isPositive = (group: string) => group.endsWith('_POS');
+const groupOnRecord = (call: Call, patientId: unknown) =>
+  call.table<Patient>('patients').get(patientId)?.bloodGroup;
 
-/** Whether somebody of one group may be given this: red cells carry the antigens, plasma the antibodies. */
-function goesWith({ bloodGroup, component }: Unit, needed: string): boolean {
-  const [unit, patient] = [aboOf(bloodGroup), aboOf(needed)];
-  const rhesus = isPositive(needed) || !isPositive(bloodGroup);
-  if (component === 'whole_blood') return unit === patient && rhesus;
-  if (component === 'packed_red_cells')
-    return [...unit].every(antigen => patient.includes(antigen)) && rhesus;
-  return [...patient].every(antigen => unit.includes(antigen));
+/** The group that was asked for may be a slip: the patient's record has to agree. */
+function isFit(call: Call, unit: Unit, { patientId, bloodGroupRequired }: Row): boolean {
+  const goesWithRecord = goesWith(unit, groupOnRecord(call, patientId)) !== false;
+  return goesWith(unit, bloodGroupRequired) === true && goesWithRecord;
 }
+
+/** What a bag has done to somebody, as the bedside tells it. */
+const reactionTo = (call: Call, unitId: string) =>
+  call
+    .table('blood-issue-records')
+    .all()
+    .find(each => (each.bloodUnit as Fields | undefined)?._id === unitId && each.adverseReactionNotes);
 
 /** Units that were tested with this patient's blood and do not go with it, whatever their groups say. */
 const unfitFor = (call: Call, { patientId }: Row): Set<unknown> =>
@@ -101,7 +108,7 @@ function matching(call: Call, request: Row): (Unit & Row)[] {
   const isFree = (unit: Unit) =>
     stateOf(unit) === 'available' &&
     unit.component === request.componentRequired &&
-    goesWith(unit, needed) &&
+    isFit(call, unit, request) &&
     !unfit.has(unit._id);
   const rank = (unit: Unit) => (isTheirs(unit) ? 0 : unit.bloodGroup === needed ? 1 : 2);
   return unitsOf(call)
@@ -122,6 +129,13 @@ function release(call: Call, request: Row): void {
     unitsOf(call).update(unit._id, { status: 'available', requestId: undefined });
 }
 
+const WRONG_GROUP = { code: 'BLOOD_GROUP' };
+function misfit(call: Call, { unitNumber }: Unit, { patientId, bloodGroupRequired }: Row): string {
+  const asked = `${String(bloodGroupRequired).replace('_POS', '+').replace('_NEG', '-')} was asked for`;
+  const onRecord = groupOnRecord(call, patientId);
+  return `Unit ${unitNumber} does not go with this patient's blood group: ${asked}, the record says ${onRecord ?? 'nothing'}`;
+}
+
 const isOpen = ({ status }: Row) => ['pending', 'ready'].includes(String(status));
 
 /** The server alone keeps a unit for somebody: the second one who asks for it is refused. */
@@ -133,8 +147,7 @@ function crossmatch(call: Call<'id'>) {
   if (stateOf(unit) !== 'available')
     refuse(409, `Unit ${unit.unitNumber} is ${stateOf(unit)}. Choose another one.`, { code: 'UNIT_TAKEN' });
   const isCompatible = call.body.result === 'compatible';
-  if (isCompatible && !goesWith(unit, String(request.bloodGroupRequired)))
-    refuse(422, `Unit ${unit.unitNumber} does not go with this patient's blood group`);
+  if (isCompatible && !isFit(call, unit, request)) refuse(422, misfit(call, unit, request), WRONG_GROUP);
   if (isCompatible && unit.component !== request.componentRequired)
     refuse(422, `Unit ${unit.unitNumber} is not what was asked for`);
   if (isCompatible && unfitFor(call, request).has(unit._id))
@@ -155,6 +168,8 @@ function issue(call: Call<'id'>) {
   if (unit.status !== 'reserved' || unit.requestId !== request._id)
     refuse(409, `Unit ${unit.unitNumber} is not reserved for this request`, { code: 'NOT_RESERVED' });
   if (hasExpired(unit)) refuse(422, `Unit ${unit.unitNumber} has expired`);
+  // The record may have been put right since it was reserved.
+  if (!isFit(call, unit, request)) refuse(422, misfit(call, unit, request), WRONG_GROUP);
   unitsOf(call).update(unit._id, { status: 'issued' });
   const hasAll = ofRequest(call, request, 'issued').length >= Number(request.unitsRequested ?? 1);
   if (hasAll) {
@@ -260,6 +275,10 @@ export default routes(ehr => {
       const mayBe = status === 'discarded' ? unit.status !== 'issued' : unit.status === 'quarantined';
       if (!['discarded', 'available'].includes(String(status)) || !mayBe)
         refuse(422, `Unit ${unit.unitNumber} is ${stateOf(unit)} and cannot become ${String(status)}`);
+      if (status === 'available' && reactionTo(call, unit._id))
+        refuse(422, `A patient reacted to unit ${unit.unitNumber}: it is examined, and given to nobody`, {
+          code: 'TRANSFUSION_REACTION',
+        });
       const changed = unitsOf(call).update(unit._id, { status, requestId: undefined });
       const request = requestsOf(call).get(unit.requestId);
       // Whoever waits for this bag needs another one.
@@ -281,7 +300,11 @@ export default routes(ehr => {
       requestedByName: `${user.firstName} ${user.lastName}`,
     }),
     only: ['list', 'read', 'create'],
-    show: (request, call) => ({ ...request, patient: shownPatient(call, request.patientId) }),
+    show: (request, call) => {
+      const patient = shownPatient(call, request.patientId);
+      const bloodGroup = groupOnRecord(call, request.patientId);
+      return { ...request, patient: patient && { ...patient, bloodGroup } };
+    },
     sample: transfusionRequests,
   });
   ehr.get(

@@ -3,10 +3,11 @@ import { COUNTRIES, dialCodeOf, digitsOf } from '#areas/patients/shared/phoneNum
 import { getFacilityCountryCode } from '#core/session/sessionStore';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { bloodBankService } from '../services/bloodBankService';
 import { BLOOD_GROUPS, toBloodGroupCode } from '../vocabulary';
-import { asServerDay } from './bloodRules';
+import { asServerDay, donorInWords, donorName, sameDonor } from './bloodRules';
 
 const EMPTY = {
   ...{ firstName: '', lastName: '', bloodGroup: '', gender: '', dateOfBirth: '', nationalId: '' },
@@ -40,11 +41,26 @@ interface ModalProps {
 
 /** Somebody who wants to give blood. */
 export function AddDonorModal({ onSuccess, onClose }: ModalProps) {
+  const prompt = usePrompt();
   const draft = useDraft<DonorDraft, unknown>({
     first: { ...EMPTY, dialCode: dialCodeOf(getFacilityCountryCode()) },
     check,
-    save: ({ firstName, lastName, bloodGroup, gender, dateOfBirth, nationalId, dialCode, phone }) =>
-      bloodBankService.createDonor({
+    save: async ({ firstName, lastName, bloodGroup, gender, dateOfBirth, nationalId, dialCode, phone }) => {
+      const typed = { firstName, lastName, nationalId, phone, dateOfBirth };
+      const terms = [nationalId, lastName].map(term => term.trim()).filter(Boolean);
+      const lists = await Promise.all(terms.map(term => bloodBankService.searchDonors(term)));
+      const known = sameDonor(lists.flat(), typed);
+      const isAnother = known
+        ? await prompt.confirm({
+            title: `Is this ${donorName(known)}?`,
+            message: `${donorInWords(known)} is registered already. Entered twice, one person has two blood groups and no rest between donations.`,
+            confirmLabel: 'Somebody else: add them',
+            cancelLabel: 'It is the same person',
+            danger: true,
+          })
+        : true;
+      if (!isAnother) throw new Error(`Not added: ${donorInWords(known!)}.`);
+      return bloodBankService.createDonor({
         firstName: firstName.trim(),
         lastName: lastName.trim(),
         bloodGroup: toBloodGroupCode(bloodGroup),
@@ -52,7 +68,8 @@ export function AddDonorModal({ onSuccess, onClose }: ModalProps) {
         ...(digitsOf(phone) && { phone: `${dialCode} ${digitsOf(phone)}` }),
         ...(nationalId.trim() && { nationalId: nationalId.trim() }),
         ...(dateOfBirth && { dateOfBirth: asServerDay(dateOfBirth) }),
-      }),
+      });
+    },
     done: 'Donor registered successfully.',
     failed: 'Failed to register donor.',
     onDone: onSuccess,

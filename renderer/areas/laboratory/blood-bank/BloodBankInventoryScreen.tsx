@@ -12,6 +12,7 @@ import type { StatTile } from '#ui/page/StatTiles';
 import { Register } from '#ui/table/Register';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
 import { type BloodUnit, bloodBankService } from '../services/bloodBankService';
+import { MissingParts } from '../shared/requests/MissingParts';
 import { readPages } from '../shared/requests/readPages';
 import {
   BLOOD_COMPONENTS,
@@ -23,6 +24,7 @@ import {
 import {
   byExpiry,
   freshness,
+  historiesOf,
   isGone,
   LOOK_AGAIN_MS,
   stateFor,
@@ -33,7 +35,7 @@ import {
 import { BLOOD_UNIT_STATUSES } from './bloodWords';
 import { ReceiveBloodUnitModal } from './ReceiveBloodUnitModal';
 import { SplitBloodUnitModal } from './SplitBloodUnitModal';
-import { exportedStock, stockColumns } from './stockColumns';
+import { exportedStock, historyText, type StockUnit, stockColumns } from './stockColumns';
 import './blood-bank.css';
 
 const ANY = { group: '', component: '', status: '', expiry: '' };
@@ -45,7 +47,7 @@ const fits = (unit: BloodUnit, { group, component, status, expiry }: Filters) =>
   (!status || unitStatus(unit) === status) &&
   (!expiry || (!isGone(unit) && freshness(unit, today()) === expiry));
 
-const HERE: FilteredHere<BloodUnit, Filters> = {
+const HERE: FilteredHere<StockUnit, Filters> = {
   textOf: unit => `${unitName(unit)} ${unit.donorName ?? ''}`,
   fits,
 };
@@ -58,8 +60,13 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
   const stock = useRegister({
     name: 'blood units',
     load: async (_, signal) => {
-      const all = await readPages((page, limit) => bloodBankService.getUnits({ page, limit }, signal));
-      return { ...all, rows: all.rows.toSorted(byExpiry) };
+      const [all, records] = await Promise.all([
+        readPages((page, limit) => bloodBankService.getUnits({ page, limit }, signal)),
+        bloodBankService.getIssueRecords(signal).catch(() => undefined),
+      ]);
+      const histories = historiesOf(all.rows, records ?? []);
+      const rows = all.rows.map((unit): StockUnit => ({ ...unit, history: histories.get(unitName(unit)) }));
+      return { ...all, rows: rows.toSorted(byExpiry), isHistoryMissing: !records };
     },
     filters: ANY,
     here: HERE,
@@ -73,13 +80,18 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
   });
 
   const setStatus = useAction(
-    async (unit: BloodUnit, status: 'discarded' | 'available') => {
+    async (unit: StockUnit, status: 'discarded' | 'available') => {
       const isSure = await prompt.confirm({
         title: `Mark unit ${unitName(unit)} as "${status}"?`,
         message:
           status === 'discarded'
             ? `${unitStatus(unit) === 'reserved' ? 'It is kept for a patient, who then needs another unit. ' : ''}Nobody can use it any more, and it does not come back.`
-            : 'It can be given to patients from then on. Its tests have to be negative.',
+            : [
+                historyText(unit.history),
+                'It can be given to patients from then on. Its tests have to be negative.',
+              ]
+                .filter(Boolean)
+                .join(' '),
         confirmLabel: status === 'discarded' ? 'Discard unit' : 'Release unit',
         cancelLabel: 'Leave as it is',
         danger: status === 'discarded',
@@ -91,15 +103,17 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
     { done: text => text, failed: 'Failed to update unit status.', reload: [stock, summary] },
   );
 
-  const actionsOf = (unit: BloodUnit) => {
+  const actionsOf = (unit: StockUnit) => {
     // What has expired can only be thrown away.
     const state = stateFor(unit, today());
     return [
-      state === 'quarantined' && {
-        label: 'Release',
-        onClick: () => void setStatus.run(unit, 'available'),
-        disabled: setStatus.busy,
-      },
+      // Whoever it made ill, nobody else gets it.
+      state === 'quarantined' &&
+        !unit.history?.reaction && {
+          label: 'Release',
+          onClick: () => void setStatus.run(unit, 'available'),
+          disabled: setStatus.busy,
+        },
       state === 'available' &&
         toBloodComponentCode(unit.component) === 'whole_blood' && {
           label: 'Split',
@@ -116,6 +130,8 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
   };
 
   const units = stock.loaded.data?.rows;
+  const isHistoryMissing = (stock.loaded.data as { isHistoryMissing?: boolean } | undefined)
+    ?.isHistoryMissing;
   const figures = summary.data && stockFigures(summary.data, units ?? [], today());
   const unknown = summary.error && !summary.data ? null : undefined;
   const tiles: StatTile[] = [
@@ -144,6 +160,7 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
   return (
     <>
       <ActionError of={setStatus} />
+      <MissingParts of={isHistoryMissing ? ['why units came back, and reactions to them'] : []} />
       <Register
         of={stock}
         label="Blood units"

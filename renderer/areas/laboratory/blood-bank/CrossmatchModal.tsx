@@ -1,4 +1,5 @@
 import { Alert, Select, Textarea } from '@mantine/core';
+import { goesWith } from '#core/clinical/bloodGroups';
 import { idOf } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -9,7 +10,7 @@ import {
   fromBloodGroupCode,
   toCrossmatchMethodCode,
 } from '../vocabulary';
-import { groupAsked, patientInWords, unitName } from './bloodRules';
+import { groupAsked, groupOnRecord, isGroupInDoubt, patientInWords, unitName } from './bloodRules';
 import { CROSSMATCH_RESULTS } from './bloodWords';
 
 const COMPUTER = 'Computer Crossmatch';
@@ -29,11 +30,17 @@ interface CrossmatchModalProps {
 export function CrossmatchModal(props: CrossmatchModalProps) {
   const { request, candidates, unit, reload, onClose } = props;
   const isFree = (id: string) => candidates.some(candidate => idOf(candidate) === id);
+  const misfits = (id: string) => {
+    const candidate = candidates.find(each => idOf(each) === id);
+    return candidate !== undefined && goesWith(candidate, groupOnRecord(request)) === false;
+  };
   const draft = useDraft({
     first: { bloodUnitId: idOf(unit), method: CROSSMATCH_METHODS[0] ?? '', result: '', notes: '' },
     check: ({ bloodUnitId, result }) => ({
       ...(!isFree(bloodUnitId) && { bloodUnitId: 'Please select a candidate blood unit.' }),
       ...(!result && { result: 'Please select a crossmatch result.' }),
+      ...(result === 'compatible' &&
+        misfits(bloodUnitId) && { result: `Not with the record's group, ${groupOnRecord(request)}.` }),
     }),
     async save({ bloodUnitId, method, result, notes }) {
       await bloodBankService.performCrossmatch(idOf(request), {
@@ -79,9 +86,18 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
         data={CROSSMATCH_METHODS}
         value={draft.values.method}
         onChange={method =>
-          draft.change({ method: method ?? '', result: method === COMPUTER ? 'compatible' : '' })
+          draft.change({
+            method: method ?? '',
+            result: method === COMPUTER && !misfits(draft.values.bloodUnitId) ? 'compatible' : '',
+          })
         }
       />
+      {isGroupInDoubt(request) && (
+        <Alert role="alert" color="critical" mb="md" title="Two blood groups">
+          The request says {String(fromBloodGroupCode(groupAsked(request)))}, the patient's record{' '}
+          {groupOnRecord(request)}. Ask the ward, and take a new sample where nobody is sure.
+        </Alert>
+      )}
       {draft.values.method === COMPUTER && (
         <Alert color="yellow" mb="md">
           {PREFILLED}

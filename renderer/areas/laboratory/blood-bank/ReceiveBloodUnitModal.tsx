@@ -3,9 +3,11 @@ import { idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
-import { type BloodDonor, bloodBankService } from '../services/bloodBankService';
+import { type BloodDonor, type BloodUnit, bloodBankService } from '../services/bloodBankService';
+import { isPastUse } from '../services/bloodKeeping';
 import {
   BLOOD_COMPONENTS,
   BLOOD_GROUPS,
@@ -13,7 +15,7 @@ import {
   toBloodComponentCode,
   toBloodGroupCode,
 } from '../vocabulary';
-import { asServerDay, donorName, donorPhone } from './bloodRules';
+import { asServerDay, donorName, donorPhone, keepingQuestion } from './bloodRules';
 
 interface UnitDraft {
   bloodGroup: string;
@@ -32,6 +34,7 @@ const check = ({ bloodGroup, component, volumeMl, expiryDate }: UnitDraft): Prob
     ...(!component && { component: both }),
     ...(!(Number(volumeMl) > 0) && { volumeMl: 'Volume is required.' }),
     ...(!expiryDate && { expiryDate: 'Expiry date is required.' }),
+    ...(isPastUse({ expiryDate }, today()) && { expiryDate: 'Its last day is over already.' }),
   };
 };
 
@@ -49,14 +52,17 @@ interface ModalProps {
 
 /** A bag that came from elsewhere. Nothing is chosen beforehand: a wrong group on a bag kills. */
 export function ReceiveBloodUnitModal({ onSuccess, onClose }: ModalProps) {
-  const draft = useDraft<UnitDraft, unknown>({
+  const prompt = usePrompt();
+  const draft = useDraft<UnitDraft, Partial<BloodUnit>>({
     first: {
       ...{ bloodGroup: '', component: '', volumeMl: '', expiryDate: '', storageLocation: '', donor: null },
       collectionDate: today(),
     },
     check,
-    save: unit =>
-      bloodBankService.receiveUnit({
+    save: async unit => {
+      const question = keepingQuestion(unit, unit.collectionDate);
+      if (question && !(await prompt.confirm(question))) throw new Error('Correct the expiry date.');
+      return bloodBankService.receiveUnit({
         bloodGroup: toBloodGroupCode(unit.bloodGroup),
         component: toBloodComponentCode(unit.component),
         volumeMl: Number(unit.volumeMl),
@@ -64,8 +70,13 @@ export function ReceiveBloodUnitModal({ onSuccess, onClose }: ModalProps) {
         ...(unit.donor && { donorId: idOf(unit.donor) }),
         ...(unit.collectionDate && { collectionDate: asServerDay(unit.collectionDate) }),
         ...(unit.storageLocation.trim() && { storageLocation: unit.storageLocation.trim() }),
-      }),
-    done: 'Blood unit received into inventory.',
+      });
+    },
+    // The bag carries no other name than the one that it gets here.
+    done: received =>
+      received.unitNumber
+        ? `Blood unit received into inventory as ${received.unitNumber}: write it on the bag.`
+        : 'Blood unit received into inventory.',
     failed: 'Failed to receive unit.',
     onDone: onSuccess,
   });

@@ -3,10 +3,12 @@ import { idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { type BloodDonor, bloodBankService } from '../services/bloodBankService';
+import { isPastUse } from '../services/bloodKeeping';
 import { fromBloodGroupCode } from '../vocabulary';
-import { asServerDay, donorName, expiryOf, restDays } from './bloodRules';
+import { asServerDay, donationQuestion, donorName, expiryOf, keepingQuestion, restDays } from './bloodRules';
 
 interface RecordDonationModalProps {
   donor: BloodDonor;
@@ -17,6 +19,7 @@ interface RecordDonationModalProps {
 /** Blood that somebody has just given; it becomes a unit of the stock. */
 export function RecordDonationModal({ donor, onSuccess, onClose }: RecordDonationModalProps) {
   const rest = restDays(donor);
+  const prompt = usePrompt();
   const draft = useDraft<
     { volumeMl: number | ''; collectionDate: string; expiryDate: string; storageLocation: string },
     unknown
@@ -29,15 +32,21 @@ export function RecordDonationModal({ donor, onSuccess, onClose }: RecordDonatio
     },
     check: ({ volumeMl, expiryDate }) => ({
       ...(!expiryDate && { expiryDate: 'Expiry date is required.' }),
+      ...(isPastUse({ expiryDate }, today()) && { expiryDate: 'Its last day is over already.' }),
       ...(!(Number(volumeMl) > 0) && { volumeMl: 'Volume is required.' }),
     }),
-    save: ({ volumeMl, collectionDate, expiryDate, storageLocation }) =>
-      bloodBankService.recordDonation(idOf(donor), {
+    save: async ({ volumeMl, collectionDate, expiryDate, storageLocation }) => {
+      const kept = keepingQuestion({ component: 'Whole Blood', expiryDate }, collectionDate || today());
+      if (kept && !(await prompt.confirm(kept))) throw new Error('Correct the expiry date.');
+      const doubt = donationQuestion(donor, Number(volumeMl));
+      if (doubt && !(await prompt.confirm(doubt))) throw new Error('Nothing was saved.');
+      return bloodBankService.recordDonation(idOf(donor), {
         volumeMl: Number(volumeMl),
         expiryDate: asServerDay(expiryDate),
         ...(collectionDate && { collectionDate: asServerDay(collectionDate) }),
         ...(storageLocation.trim() && { storageLocation: storageLocation.trim() }),
-      }),
+      });
+    },
     done: 'Donation recorded and blood unit added to inventory.',
     failed: 'Failed to record donation.',
     onDone: onSuccess,

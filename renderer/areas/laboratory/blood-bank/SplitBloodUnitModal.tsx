@@ -1,12 +1,21 @@
 import { ActionIcon, Button, NumberInput, Select, Text } from '@mantine/core';
 import { IconPlus, IconTrash } from '@tabler/icons-react';
 import { asNumber, idOf } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { type BloodUnit, bloodBankService } from '../services/bloodBankService';
 import { BLOOD_COMPONENTS, fromBloodGroupCode, toBloodComponentCode } from '../vocabulary';
-import { asServerDay, type OutputDraft, splitProblem, unitName, volumeOf } from './bloodRules';
+import {
+  asServerDay,
+  keepingQuestion,
+  type OutputDraft,
+  splitProblem,
+  unitName,
+  volumeOf,
+} from './bloodRules';
 
 const EMPTY: OutputDraft = { component: '', volumeMl: '', expiryDate: '' };
 /** Whole blood is what is parted. */
@@ -21,11 +30,17 @@ interface SplitBloodUnitModalProps {
 /** Makes several components of one bag of whole blood, which is then gone. */
 export function SplitBloodUnitModal({ unit, onSuccess, onClose }: SplitBloodUnitModalProps) {
   const sourceMl = asNumber(unit.volumeMl) ?? 0;
+  const prompt = usePrompt();
   const draft = useDraft({
     first: { outputs: [EMPTY] as readonly OutputDraft[] },
     async save({ outputs }) {
-      const problem = splitProblem(outputs, sourceMl);
+      const problem = splitProblem(outputs, sourceMl, today());
       if (problem) throw new Error(problem);
+      for (const output of outputs) {
+        const question = keepingQuestion(output, unit.collectionDate);
+        if (question && !(await prompt.confirm(question)))
+          throw new Error(`Correct the expiry date of ${output.component.toLowerCase()}.`);
+      }
       return bloodBankService.splitUnit(
         idOf(unit),
         outputs.map(({ component, volumeMl, expiryDate }) => ({

@@ -21,8 +21,10 @@ import {
   byNeed,
   componentAsked,
   groupAsked,
+  groupOnRecord,
   isCancellable,
   isClosed,
+  isGroupInDoubt,
   patientInWords,
   requestedFor,
   requestPatient,
@@ -45,7 +47,12 @@ const group: Column<TransfusionRequest> = {
   id: 'group',
   title: 'Blood Group',
   value: request => asText(fromBloodGroupCode(groupAsked(request))),
-  cell: request => <BloodGroup of={groupAsked(request)} />,
+  cell: request => (
+    <span className="lab-two">
+      <BloodGroup of={groupAsked(request)} />
+      {isGroupInDoubt(request) && <small className="bb-doubt">Record: {groupOnRecord(request)}</small>}
+    </span>
+  ),
 };
 const status: Column<TransfusionRequest> = {
   id: 'status',
@@ -197,6 +204,17 @@ const RequestPanel = ({ request, reload, onClose }: RequestPanelProps) => (
     <FactList
       facts={[
         ['Patient', isRecord(request.patient) && identityFacts(request.patient).join(' · '), true],
+        [
+          'Blood group',
+          isGroupInDoubt(request) ? (
+            <b key="group" className="bb-doubt">
+              Asked for {asText(fromBloodGroupCode(groupAsked(request)))}, record: {groupOnRecord(request)}
+            </b>
+          ) : (
+            groupOnRecord(request) && `${groupOnRecord(request)}, as on the record`
+          ),
+          true,
+        ],
         ['Indication', request.indication, true],
         ['Urgency', LAB_PRIORITIES.label(priorityOf(request))],
         ['Requested', formatDateTime(askedAt(request))],

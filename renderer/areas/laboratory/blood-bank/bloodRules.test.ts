@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import {
   byNeed,
+  donationQuestion,
   freshness,
+  historiesOf,
   patientInWords,
   restDays,
+  sameDonor,
   splitProblem,
   stateFor,
   stockFigures,
@@ -47,7 +50,7 @@ test.each([
   [[{ component: 'Plasma', volumeMl: 0, expiryDate: '' }], /at least 1 mL/],
   [Array(3).fill({ component: 'Plasma', volumeMl: 160, expiryDate: '' }), /480 mL\) exceed .*450 mL/],
 ])('a bag of 450 mL is split into what it holds: %#', (outputs, problem) => {
-  const found = splitProblem(outputs, 450);
+  const found = splitProblem(outputs, 450, TODAY);
   if (problem) expect(found).toMatch(problem);
   else expect(found).toBeUndefined();
 });
@@ -75,4 +78,39 @@ test('open requests come by need, and name their patient so that nobody is taken
   const patient = { firstName: 'Ruth', lastName: 'Pok', mrn: 'MRN000256' };
   expect(patientInWords({ patient })).toBe('Ruth Pok, MRN000256');
   expect(patientInWords({ patientNameSnapshot: 'Ruth Pok' })).toBe('Ruth Pok');
+});
+
+test('a bag that came back tells why, and the others of a donation that made somebody ill are marked', () => {
+  const bag = (unitNumber: string, donorId?: string) => ({
+    unitNumber,
+    donorId,
+    collectionDate: '2026-03-01',
+  });
+  const histories = historiesOf(
+    [bag('BU-1', 'd'), bag('BU-2', 'd'), bag('BU-3', 'e'), bag('BU-4')],
+    [
+      { bloodUnit: { unitNumber: 'BU-1' }, adverseReactionNotes: 'Hives at once', returnReason: 'Not given' },
+      { bloodUnit: { unitNumber: 'BU-3' }, returnReason: 'Lay on the ward, warm' },
+    ],
+  );
+  expect([...histories]).toEqual([
+    ['BU-1', { returned: 'Not given', reaction: 'Hives at once', sibling: '' }],
+    ['BU-2', { returned: '', reaction: '', sibling: 'BU-1' }],
+    ['BU-3', { returned: 'Lay on the ward, warm', reaction: '', sibling: '' }],
+  ]);
+});
+
+test('one donor is not entered twice', () => {
+  const linda = { firstName: 'Linda', lastName: 'Gande', phone: '+675 7123 4567', dateOfBirth: '1990-02-01' };
+  const typed = { firstName: ' linda', lastName: 'GANDE ' };
+  const isKnown = (more: object) => sameDonor([linda], { ...typed, ...more }) === linda;
+  expect([{ phone: '71234567' }, { dateOfBirth: '1990-02-01' }, {}].map(isKnown)).toEqual([
+    true,
+    true,
+    false,
+  ]);
+  expect(donationQuestion({ ...linda, dateOfBirth: '2020-01-01' }, 4500)?.message).toMatch(
+    /years old.*4500 mL/,
+  );
+  expect(donationQuestion(linda, 450)).toBeUndefined();
 });

@@ -1,14 +1,25 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { addDays, type DateValue, dateOnly, parseMoment } from '#core/kit/dates';
+import {
+  addDays,
+  ageOf,
+  type DateValue,
+  dateOnly,
+  formatDateTime,
+  formatDay,
+  parseMoment,
+} from '#core/kit/dates';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import type {
   BloodDonor,
   BloodInventorySummary,
+  BloodIssueRecord,
   BloodUnit,
   TransfusionRequest,
 } from '../services/bloodBankService';
+import { isPastUse, isTooLate, keepsUntil } from '../services/bloodKeeping';
 import { priorityOf } from '../shared/requests/turnaround';
+import { fromBloodGroupCode, toBloodComponentCode } from '../vocabulary';
 
 /** A calendar day as the server keeps it; `dateOnly` reads it back in every time zone. */
 export const asServerDay = (day: string): string => `${day}T00:00:00.000Z`;
@@ -80,7 +91,13 @@ export interface OutputDraft {
 export const volumeOf = (outputs: readonly OutputDraft[]): number =>
   outputs.reduce((sum, { volumeMl }) => sum + (volumeMl || 0), 0);
 
-export function splitProblem(outputs: readonly OutputDraft[], sourceMl: number): string | undefined {
+export function splitProblem(
+  outputs: readonly OutputDraft[],
+  sourceMl: number,
+  today: string,
+): string | undefined {
+  const expired = outputs.find(output => isPastUse(output, today));
+  if (expired) return `${expired.component}: its last day is over already.`;
   if (outputs.some(({ component, volumeMl }) => !component || !(Number(volumeMl) >= 1)))
     return 'Every output needs a component and a volume of at least 1 mL.';
   const sum = volumeOf(outputs);
@@ -89,11 +106,123 @@ export function splitProblem(outputs: readonly OutputDraft[], sourceMl: number):
     : undefined;
 }
 
+/** Asked before a bag is kept longer than its component keeps; nothing where its last day is as usual. */
+export function keepingQuestion(
+  unit: { component: string; expiryDate: string },
+  collectionDate: unknown,
+): { title: string; message: string; confirmLabel: string; cancelLabel: string; danger: true } | undefined {
+  const known = {
+    component: toBloodComponentCode(unit.component),
+    collectionDate,
+    expiryDate: unit.expiryDate,
+  };
+  if (!isTooLate(known)) return undefined;
+  return {
+    title: `${unit.component} until ${formatDay(unit.expiryDate)}?`,
+    message: `Taken on ${formatDay(dateOnly(collectionDate as DateValue))}, it usually keeps until ${formatDay(keepsUntil(known))}. After that it can harm whoever gets it.`,
+    confirmLabel: 'Keep it that long',
+    cancelLabel: 'Correct the date',
+    danger: true,
+  };
+}
+
+/** What happened to a bag that is in the blood bank: why it came back, and whom it or its donation has made ill. */
+export interface UnitHistory {
+  returned: string;
+  reaction: string;
+  /** Another bag of the same donation. */
+  sibling: string;
+}
+
+export function historiesOf(
+  units: readonly BloodUnit[],
+  records: readonly BloodIssueRecord[],
+): ReadonlyMap<string, UnitHistory> {
+  const reactionOf = new Map<string, string>();
+  const returnOf = new Map<string, string>();
+  for (const record of [...records].sort((a, b) => asText(a.issuedAt).localeCompare(asText(b.issuedAt)))) {
+    const number = asText(record.bloodUnit?.unitNumber);
+    const reaction = asText(record.adverseReactionNotes).trim();
+    const reason = asText(record.returnReason).trim();
+    const at = formatDateTime(asText(firstOf(record.returnedAt, record.updatedAt)), 'short', '');
+    if (reaction) reactionOf.set(number, reaction);
+    if (reason) returnOf.set(number, [reason, at].filter(Boolean).join(', '));
+  }
+  const donationOf = ({ donorId, collectionDate }: BloodUnit) =>
+    donorId && collectionDate ? `${donorId} ${dateOnly(collectionDate)}` : '';
+  const ill = new Map(
+    units
+      .filter(unit => reactionOf.has(unitName(unit)) && donationOf(unit))
+      .map(unit => [donationOf(unit), unit]),
+  );
+  return new Map(
+    units.flatMap(unit => {
+      const number = unitName(unit);
+      const other = ill.get(donationOf(unit));
+      const found = {
+        returned: returnOf.get(number) ?? '',
+        reaction: reactionOf.get(number) ?? '',
+        sibling: other && other !== unit ? unitName(other) : '',
+      };
+      return Object.values(found).some(Boolean) ? [[number, found] as const] : [];
+    }),
+  );
+}
+
 export const donorName = (donor: BloodDonor): string =>
   asText(donor.name) || [donor.firstName, donor.lastName].map(asText).filter(Boolean).join(' ');
 export const donorPhone = (donor: BloodDonor): string => asText(firstOf(donor.phone, donor.phoneNumber));
+/** "D-1034 Linda Gande, B+, gave on 27 Nov 2026" */
+export function donorInWords(donor: BloodDonor): string {
+  const last = lastDonation(donor);
+  return [
+    `${donor.donorNumber ?? ''} ${donorName(donor)}`.trim(),
+    asText(fromBloodGroupCode(donor.bloodGroup)),
+    last && `gave on ${formatDay(dateOnly(last))}`,
+  ]
+    .filter(Boolean)
+    .join(', ');
+}
 export const lastDonation = (donor: BloodDonor): string | undefined =>
   firstOf(donor.lastDonationDate, donor.lastDonation);
+
+const MOST_ML = 500;
+const YOUNGEST = 18;
+
+/** Asked before blood is taken that nobody usually gives: too young, or too much at once. */
+export function donationQuestion(donor: BloodDonor, volumeMl: number, now = new Date()) {
+  const age = ageOf(donor.dateOfBirth, now);
+  const doubts = [
+    age !== undefined && age < YOUNGEST && `${donorName(donor)} is ${age} years old.`,
+    volumeMl > MOST_ML && `${volumeMl} mL is more than anybody gives at once, usually 450.`,
+  ].filter(Boolean);
+  if (doubts.length === 0) return undefined;
+  return {
+    title: 'Record this donation all the same?',
+    message: doubts.join(' '),
+    confirmLabel: 'Record it',
+    cancelLabel: 'Go back',
+    danger: true as const,
+  };
+}
+
+const plainText = (value: unknown) => asText(value).trim().toLowerCase().replace(/\s+/g, ' ');
+const lastDigits = (value: unknown) => asText(value).replace(/\D/g, '').slice(-7);
+
+/** Who among these donors may be the one who is being added: the same document, or name with telephone or birth date. */
+export const sameDonor = (donors: readonly BloodDonor[], typed: BloodDonor): BloodDonor | undefined =>
+  donors.find(donor => {
+    if (plainText(typed.nationalId) && plainText(donor.nationalId) === plainText(typed.nationalId))
+      return true;
+    const hasName = plainText(donorName(donor)) === plainText(donorName(typed));
+    const phone = lastDigits(donorPhone(typed));
+    const born = dateOnly(typed.dateOfBirth);
+    return (
+      hasName &&
+      ((phone !== '' && phone === lastDigits(donorPhone(donor))) ||
+        (born !== '' && born === dateOnly(donor.dateOfBirth)))
+    );
+  });
 
 /** Days that a body needs to make up for a donation. */
 const REST = 90;
@@ -118,6 +247,14 @@ export const requestStatus = ({ status }: TransfusionRequest): string =>
 
 export const groupAsked = ({ bloodGroup, bloodGroupRequired }: TransfusionRequest): unknown =>
   firstOf(bloodGroup, bloodGroupRequired);
+
+/** The group that the patient's record holds, where the server tells it. */
+export const groupOnRecord = ({ patient }: TransfusionRequest): string =>
+  asText(fromBloodGroupCode(isRecord(patient) ? patient.bloodGroup : ''));
+
+/** Asked for is another group than the record's: one of the two is wrong, and nobody here knows which. */
+export const isGroupInDoubt = (request: TransfusionRequest): boolean =>
+  groupOnRecord(request) !== '' && groupOnRecord(request) !== fromBloodGroupCode(groupAsked(request));
 
 export const componentAsked = ({ component, componentRequired }: TransfusionRequest): unknown =>
   firstOf(component, componentRequired);

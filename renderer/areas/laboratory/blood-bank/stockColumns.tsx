@@ -3,7 +3,7 @@ import { dateOnly, formatDay, today } from '#core/kit/dates';
 import type { Column } from '#ui/table/tableRules';
 import type { BloodUnit } from '../services/bloodBankService';
 import { fromBloodComponentCode, fromBloodGroupCode } from '../vocabulary';
-import { freshness, unitName, unitStatus } from './bloodRules';
+import { freshness, type UnitHistory, unitName, unitStatus } from './bloodRules';
 import { BLOOD_UNIT_STATUSES } from './bloodWords';
 import '../shared/requests/requests.css';
 import './blood-bank.css';
@@ -30,6 +30,21 @@ export function Expiry({ unit }: { unit: BloodUnit }) {
   );
 }
 
+/** A bag with what has happened to it. */
+export interface StockUnit extends BloodUnit {
+  history?: UnitHistory;
+}
+
+/** What whoever gives it out has to know. */
+export const historyText = ({ returned, reaction, sibling }: Partial<UnitHistory> = {}): string =>
+  [
+    reaction && `A patient reacted to it: ${reaction}.`,
+    sibling && `A patient reacted to ${sibling} of the same donation.`,
+    returned && `Returned: ${returned}.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+
 const volume = ({ volumeMl }: BloodUnit) => {
   const amount = asNumber(volumeMl);
   return amount === undefined ? '—' : `${amount} mL`;
@@ -54,11 +69,16 @@ const expiry: Column<BloodUnit> = {
   value: unit => dayValue(unit.expiryDate),
   cell: unit => <Expiry unit={unit} />,
 };
-const status: Column<BloodUnit> = {
+const status: Column<StockUnit> = {
   id: 'status',
   title: 'Status',
   value: unitStatus,
-  cell: unit => <BLOOD_UNIT_STATUSES.Badge of={unitStatus(unit)} />,
+  cell: unit => (
+    <span className="lab-two">
+      <BLOOD_UNIT_STATUSES.Badge of={unitStatus(unit)} />
+      {unit.history && <small className="bb-doubt">{historyText(unit.history)}</small>}
+    </span>
+  ),
 };
 
 const collected: Column<BloodUnit> = {
@@ -69,7 +89,7 @@ const collected: Column<BloodUnit> = {
 };
 const place: Column<BloodUnit> = { id: 'place', title: 'Place', value: unit => unit.storageLocation || '—' };
 
-export const stockColumns: Column<BloodUnit>[] = [
+export const stockColumns: Column<StockUnit>[] = [
   number,
   group,
   {
@@ -87,7 +107,7 @@ export const stockColumns: Column<BloodUnit>[] = [
   status,
 ];
 /** A file has each in a column of its own. */
-export const exportedStock: Column<BloodUnit>[] = [
+export const exportedStock: Column<StockUnit>[] = [
   number,
   group,
   component,

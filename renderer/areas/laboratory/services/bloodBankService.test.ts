@@ -37,6 +37,13 @@ async function twoOfOneGroup(): Promise<string[]> {
       ...{ patientId, patientNameSnapshot, unitsRequested: 1 },
       ...{ bloodGroupRequired: 'AB_POS', componentRequired: 'packed_red_cells' },
     });
+  const two = [first!, rows[1]!].map(({ patientId }) => patientId);
+  const patients = (await world.records('ehr', 'patients')).filter(({ _id }) => two.includes(_id));
+  await world.put(
+    'ehr',
+    'patients',
+    patients.map(patient => ({ ...patient, bloodGroup: 'AB+' })),
+  );
   const before = new Set(rows.map(idOf));
   for (const row of [first!, rows[1]!]) await ask(row);
   return (await bloodBankService.getRequests({ limit: 100 })).rows.map(idOf).filter(id => !before.has(id));
@@ -94,4 +101,38 @@ test('without its server nothing is matched or given out, now or later', async (
   await expect(performCrossmatch(one, compatible(idOf(unit)))).rejects.toThrow();
   await expect(issueUnit(one, idOf(unit))).rejects.toThrow();
   expect(await db.syncQueue.count()).toBe(0);
+});
+
+test('no blood is kept for somebody whose record speaks against it, nor after it made a patient ill', async () => {
+  const [, { patientId }] = (await bloodBankService.getRequests({ limit: 2 })).rows as [
+    unknown,
+    TransfusionRequest,
+  ];
+  const patient = (await world.records('ehr', 'patients')).find(({ _id }) => _id === patientId)!;
+  await world.put('ehr', 'patients', [{ ...patient, bloodGroup: 'O-' }]);
+  // Asked for by a slip: AB+ may get any red cells.
+  await bloodBankService.createRequest({
+    ...{ patientId, unitsRequested: 1, bloodGroupRequired: 'AB_POS', componentRequired: 'packed_red_cells' },
+  });
+  const wrong = (await world.records('ehr', 'blood-bank/transfusion-requests')).find(
+    each => each.patientId === patientId && each.bloodGroupRequired === 'AB_POS',
+  )!;
+  const units = await world.records('ehr', 'blood-bank/units');
+  const fits = (group: string) => (each: { [field: string]: unknown }) =>
+    each.bloodGroup === group && each.component === 'packed_red_cells' && each.status === 'available';
+  const positive = units
+    .filter(each => String(each.expiryDate) > new Date().toISOString())
+    .find(fits('O_POS'))!;
+  await expect(performCrossmatch(wrong._id, compatible(positive._id))).rejects.toThrow('the record says O-');
+  expect((await getMatchingUnits(wrong._id)).map(idOf)).not.toContain(positive._id);
+
+  const bloodUnit = { _id: positive._id, unitNumber: positive.unitNumber };
+  const { facilityId } = positive;
+  await world.put('ehr', 'blood-issue-records', [
+    { _id: 'i', bloodUnit, adverseReactionNotes: 'Hives', facilityId },
+  ]);
+  await world.put('ehr', 'blood-bank/units', [{ ...positive, status: 'quarantined' }]);
+  await expect(bloodBankService.updateUnitStatus(positive._id, 'available')).rejects.toThrow(
+    'given to nobody',
+  );
 });

@@ -1,6 +1,13 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
-import { expectList, expectPage, expectRecord, type Fields, type Page } from '#core/kit/answers';
+import {
+  expectList,
+  expectPage,
+  expectRecord,
+  type Fields,
+  type Page,
+  writtenRecord,
+} from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 
@@ -117,6 +124,8 @@ export interface BloodIssueRecord extends Fields {
   /** What the patient did not tolerate. */
   adverseReactionNotes?: string;
   adverseReactionAt?: string;
+  /** Why the ward did not give it. */
+  returnReason?: string;
   transfusionRequest?: { patientId?: string; patientNameSnapshot?: string };
   bloodUnit?: { unitNumber?: string; bloodGroup?: string; component?: string };
 }
@@ -168,8 +177,8 @@ export const bloodBankService = {
       await readOfFacility('/blood-bank/units', query, { collection: UNITS, signal }),
       'units',
     ),
-  receiveUnit: (unit: Fields): Promise<unknown> =>
-    apiClient.post('/blood-bank/units', unit, { collection: UNITS }),
+  receiveUnit: async (unit: Fields): Promise<Partial<BloodUnit>> =>
+    writtenRecord<BloodUnit>(await apiClient.post('/blood-bank/units', unit, { collection: UNITS }), 'unit'),
   /** Two people must not use one bag, so its server decides at once. */
   splitUnit: (unitId: string, outputs: readonly SplitOutput[]): Promise<unknown> =>
     changing(
