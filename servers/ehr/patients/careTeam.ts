@@ -4,19 +4,9 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { isDoctor, type StaffMember } from '#servers/sample/staff';
+import { type CareAssignment, changeDoctor, presentTeam } from '#servers/shared/careTeam';
 import { receivePatient } from '#servers/shared/outpatients';
-
-interface Assignment {
-  patientId: string;
-  doctorId: string;
-  facilityId: string;
-  role: string;
-  assignedAt: string;
-  unassignedAt?: string;
-  reason?: string;
-  encounterType?: string;
-  departmentId?: string;
-}
+import { presentEncounter } from '#servers/shared/patientNow';
 
 type OfPatient = Call<'id'>;
 
@@ -29,7 +19,7 @@ function clinician(call: Call, userId: string): Fields | undefined {
 
 const departmentName = (call: Call, id: unknown) => call.table<{ name: string }>('departments').get(id)?.name;
 
-const shown = (call: Call, row: Assignment & Row): Fields => ({
+const shown = (call: Call, row: CareAssignment & Row): Fields => ({
   ...row,
   id: row._id,
   doctor: clinician(call, row.doctorId),
@@ -39,14 +29,11 @@ const shown = (call: Call, row: Assignment & Row): Fields => ({
 function team(call: OfPatient) {
   const facilityId = call.query.facilityId || call.facilityId;
   const own = call
-    .table<Assignment>('care-assignments')
+    .table<CareAssignment>('care-assignments')
     .by('patientId', call.params.id)
     .filter(each => each.facilityId === facilityId);
   const active = own.filter(each => !each.unassignedAt);
-  const stay = call
-    .table<Encounter>('encounters')
-    .by('patientId', call.params.id)
-    .find(each => each.status === 'active' && each.facilityId === facilityId);
+  const stay = presentEncounter(call, call.params.id, facilityId);
   const fromStay =
     stay?.doctorId && !active.some(each => each.doctorId === stay.doctorId)
       ? [
@@ -75,20 +62,22 @@ function assign(call: OfPatient) {
   checkRequired(body, ['doctorId']);
   const patient = call.table<Patient>('patients').need(call.params.id);
   const doctor = clinician(call, String(body.doctorId)) ?? refuse(404, 'This clinician is not known here');
-  const table = call.table<Assignment>('care-assignments');
+  const table = call.table<CareAssignment>('care-assignments');
   const role = String(body.role || 'primary');
   const facilityId = call.facilityId;
-  const active = table
-    .by('patientId', patient._id)
-    .filter(each => !each.unassignedAt && each.facilityId === facilityId);
+  const active = presentTeam(call, patient._id);
   if (active.some(each => each.doctorId === doctor.id && each.role === role))
     refuse(409, 'This clinician already looks after the patient');
   const now = new Date().toISOString();
+  const { startOpdVisit, ...given } = body;
+  const departmentId = given.departmentId ? String(given.departmentId) : undefined;
+  const stay = role === 'primary' ? presentEncounter(call, patient._id) : undefined;
+  // Another department's doctor looks after somebody beside the one of the stay.
+  const isOfStay = stay && (!departmentId || departmentId === stay.departmentId);
   // One primary doctor at a time.
   if (role === 'primary')
     for (const each of active.filter(other => other.role === 'primary'))
       table.update(each._id, { unassignedAt: now, reason: 'Replaced' });
-  const { startOpdVisit, ...given } = body;
   const added = table.add({
     ...given,
     role,
@@ -97,7 +86,11 @@ function assign(call: OfPatient) {
     facilityId,
     assignedAt: now,
   });
-  const departmentId = given.departmentId ? String(given.departmentId) : undefined;
+  if (isOfStay)
+    changeDoctor(call, stay, {
+      userId: String(doctor.id),
+      name: `${doctor.firstName} ${doctor.lastName}`,
+    });
   if (startOpdVisit || (role === 'primary' && departmentId))
     receivePatient(call, {
       patientId: patient._id,
@@ -114,7 +107,7 @@ export default routes(ehr => {
     const { staffId, facilityId = call.facilityId, roles } = call.query;
     const wanted = roles?.split(',');
     const rows = call
-      .table<Assignment>('care-assignments')
+      .table<CareAssignment>('care-assignments')
       .by('doctorId', staffId)
       .filter(
         each =>
@@ -131,7 +124,7 @@ export default routes(ehr => {
   ehr.get('/patients/:id/care-team', team);
   ehr.post('/patients/:id/care-team', assign);
   ehr.delete('/patients/:id/care-team/:assignmentId', call => {
-    const table = call.table<Assignment>('care-assignments');
+    const table = call.table<CareAssignment>('care-assignments');
     const row = table.need(call.params.assignmentId);
     if (row.patientId !== call.params.id || row.facilityId !== call.facilityId) refuse(404, 'Not found');
     return table.update(row._id, { unassignedAt: new Date().toISOString(), reason: 'Removed' });
@@ -140,14 +133,14 @@ export default routes(ehr => {
     const { toDepartmentId, clinicianId } = call.body;
     const department = call.table('departments').need(toDepartmentId);
     const stays = call.table<Encounter>('encounters');
-    const stay = stays.by('patientId', call.params.id).find(each => each.status === 'active');
+    const stay = presentEncounter(call, call.params.id);
     if (!stay) refuse(422, 'The patient has no visit or stay to transfer');
     const doctor = call.table<StaffMember>('staff').by('userId', clinicianId).find(isDoctor);
-    return stays.update(stay._id, {
+    const moved = stays.update(stay._id, {
       departmentId: department._id,
       department: String(department.name),
-      ...(doctor && { doctorId: doctor.userId, doctorName: doctor.name }),
     });
+    return doctor ? changeDoctor(call, moved, doctor) : moved;
   });
   ehr.post('/patients/:id/clear-department-enrolments', call => {
     const enrolments = call.table('enrolments');

@@ -7,6 +7,7 @@ import { beds } from '#servers/sample/beds';
 import { withClinicVisits } from '#servers/sample/doctorDay';
 import { type Encounter, encounters } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import { changeDoctor } from '#servers/shared/careTeam';
 import { recordConsultation } from '../doctor/consultationRecords';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
@@ -41,9 +42,13 @@ function facilityPatients(call: Call, doctorId?: string): Encounter[] {
     .filter(stay =>
       isWithin ? isWithin(stay.startedAt) : stay.status === 'active' || Date.parse(stay.startedAt) > recent,
     );
+  // Whoever lies in a ward is an inpatient, also while they see a clinic.
+  const rank = ({ status, type }: Encounter) =>
+    status === 'active' ? ['IPD', 'ED', 'OPD'].indexOf(type) : 3;
   for (const stay of stays) {
     const other = latest.get(stay.patientId);
-    if (!other || other.startedAt < stay.startedAt) latest.set(stay.patientId, stay);
+    const isNearer = other && (rank(stay) - rank(other) || other.startedAt.localeCompare(stay.startedAt)) < 0;
+    if (!other || isNearer) latest.set(stay.patientId, stay);
   }
   return [...latest.values()].sort((a, b) => b.startedAt.localeCompare(a.startedAt));
 }
@@ -121,7 +126,7 @@ export default routes(ehr => {
     if (stay.type !== call.body.entityType) refuse(400, `This is no ${call.body.entityType} encounter`);
     const staff = call.table<{ userId: string; name: string }>('staff');
     const doctor = staff.first('userId', call.body.doctorId) ?? staff.need(call.body.doctorId);
-    return staysOf(call).update(stay._id, { doctorId: doctor.userId, doctorName: doctor.name });
+    return changeDoctor(call, stay, doctor);
   });
 
   /** A visit as an outpatient, opened at the desk or because something is to be recorded. */

@@ -2,11 +2,13 @@ import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
-import { labResults, type Reading } from '#servers/sample/care';
+import { labResults } from '#servers/sample/care';
 import { recordedCriticals } from '#servers/sample/criticalResults';
 import type { Encounter } from '#servers/sample/encounters';
 import { patientNotes } from '#servers/sample/notes';
-import { latestOf } from './patientVitals';
+import type { Patient } from '#servers/sample/patients';
+import { allergiesOf, presentEncounter } from '#servers/shared/patientNow';
+import { latestOf, readingsOf } from '#servers/shared/readings';
 
 type OfPatient = Call<'patientId'>;
 
@@ -66,9 +68,8 @@ function timeline(call: OfPatient): Fields[] {
 function summary(call: OfPatient): Fields {
   const patient = call.table('patients').need(call.params.patientId);
   const stays = staysOf(call);
-  const stay = stays.find(each => each.status === 'active');
+  const stay = presentEncounter(call, call.params.patientId);
   const last = stay ?? stays[0];
-  const readings = rowsOf<Reading>(call, 'patient-vitals');
   const medicines = rowsOf(call, 'orders').filter(
     order => order.kind === 'medication' && order.status === 'active',
   );
@@ -85,7 +86,7 @@ function summary(call: OfPatient): Fields {
       diagnosis: last?.diagnosis,
       medications,
       pastClinic: stays.find(each => each !== stay)?.department,
-      latestVitals: latestOf(readings),
+      latestVitals: latestOf(readingsOf(call, call.params.patientId)),
     },
     activeMedications: medicines,
   };
@@ -94,7 +95,8 @@ function summary(call: OfPatient): Fields {
 /** The same with all that a doctor's chart begins with. */
 function wholeSummary(call: OfPatient): Fields {
   const { clinicalSummary, activeMedications } = summary(call);
-  const { allergies, chronicConditions, condition } = call.table('patients').need(call.params.patientId);
+  const patient = call.table<Patient>('patients').need(call.params.patientId);
+  const { chronicConditions, condition } = patient;
   const operations = rowsOf(call, 'theatre-bookings').filter(each => each.status === 'completed');
   return {
     clinicalSummary: {
@@ -102,7 +104,7 @@ function wholeSummary(call: OfPatient): Fields {
       recentProcedures: newestFirst(operations, 'scheduledStart').map(each => each.procedureNameSnapshot),
     },
     currentMedications: activeMedications,
-    allergies,
+    allergies: allergiesOf(call, patient),
     chronicConditions,
     condition,
   };

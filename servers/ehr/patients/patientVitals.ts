@@ -1,48 +1,18 @@
 import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
-import type { Fields } from '#servers/kit/table';
 import { type Reading, readings } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
+import { latestOf, READING_KINDS, readingsOf } from '#servers/shared/readings';
 
-/** What a client sends of each kind, and the unit when it names none. */
-const KINDS: Record<string, { field: string; unit: string; list: string }> = {
-  glucose: { field: 'level', unit: 'mg/dL', list: 'glucose' },
-  'heart-rate': { field: 'rate', unit: 'bpm', list: 'heartRate' },
-  'blood-pressure': { field: 'systolic', unit: 'mmHg', list: 'bloodPressure' },
-  temperature: { field: 'temperature', unit: 'C', list: 'temperature' },
-  'oxygen-saturation': { field: 'saturation', unit: '%', list: 'oxygenSaturation' },
-  'respiratory-rate': { field: 'rate', unit: 'breaths/min', list: 'respiratoryRate' },
-  'pain-score': { field: 'score', unit: '/10', list: 'painScore' },
-  weight: { field: 'weight', unit: 'kg', list: 'weight' },
-  height: { field: 'height', unit: 'cm', list: 'height' },
-};
+export { latestOf };
 
-/** Oldest first. */
-function readingsOf(call: Call, patientId: string, kind?: string): Reading[] {
-  return call
-    .table<Reading>('patient-vitals')
-    .by('patientId', patientId)
-    .filter(each => !kind || each.kind === kind)
-    .sort((a, b) => a.recordedAt.localeCompare(b.recordedAt));
-}
-
-/** The newest reading of each kind. */
-export function latestOf(readings: readonly Reading[]): Fields {
-  const latest: Fields = {};
-  for (const each of readings.toSorted((a, b) => a.recordedAt.localeCompare(b.recordedAt))) {
-    const kind = KINDS[each.kind];
-    if (kind) latest[kind.list] = each;
-    if (each.kind === 'blood-pressure')
-      Object.assign(latest, { systolicBP: each.systolic, diastolicBP: each.diastolic });
-    latest.recordedAt = each.recordedAt;
-  }
-  return latest;
-}
+const ofKind = (call: Call, patientId: string, kind: string): Reading[] =>
+  readingsOf(call, patientId).filter(each => each.kind === kind);
 
 function record(call: Call<'patientId' | 'kind'>): Reading {
   const { patientId, kind } = call.params;
-  const { field, unit } = KINDS[kind] ?? refuse(400, `Unknown kind of reading: ${kind}`);
+  const { field, unit } = READING_KINDS[kind] ?? refuse(400, `Unknown kind of reading: ${kind}`);
   call.table('patients').need(patientId);
   const stays = call.table<Encounter>('encounters').by('patientId', patientId);
   const stay = stays.find(each => each._id === call.body.encounterId || each.status === 'active');
@@ -69,10 +39,10 @@ export default routes(ehr => {
   ehr.sample('patient-vitals', readings);
   ehr.get('/patient-vitals/:patientId/latest', call => latestOf(readingsOf(call, call.params.patientId)));
   ehr.get('/patient-vitals/:patientId/history', call => {
-    const lists = Object.values(KINDS).map(({ list }) => [list, [] as Reading[]] as const);
+    const lists = Object.values(READING_KINDS).map(({ list }) => [list, [] as Reading[]] as const);
     const history = Object.fromEntries(lists);
     for (const each of readingsOf(call, call.params.patientId))
-      history[KINDS[each.kind]?.list ?? '']?.push(each);
+      history[READING_KINDS[each.kind]?.list ?? '']?.push(each);
     return history;
   });
   ehr.get('/patient-vitals/:patientId', call =>
@@ -80,7 +50,7 @@ export default routes(ehr => {
   );
   // `limit` takes the newest ones; they still come oldest first, as a line is drawn.
   ehr.get('/patient-vitals/:patientId/:kind', call =>
-    readingsOf(call, call.params.patientId, call.params.kind).slice(-(Number(call.query.limit) || 100)),
+    ofKind(call, call.params.patientId, call.params.kind).slice(-(Number(call.query.limit) || 100)),
   );
   ehr.post('/patient-vitals/:patientId/:kind', record);
   ehr.patch('/patient-vitals/:patientId/:kind', record);
