@@ -204,8 +204,9 @@ function fits(condition: string, medicine: DosedMedicine, { ageDays, weightKg }:
     case 'from': {
       const [limit, unit] = [Number(rest[0]), rest[1]];
       const has = unit === 'kg' ? weightKg : ageDays === undefined ? undefined : ageDays / MONTH;
-      // Who nobody has weighed may be the lightest: the stricter row holds.
-      return has === undefined ? word === 'under' : has < limit === (word === 'under');
+      // A child whom nobody has weighed may be the lightest: the stricter row holds.
+      if (has === undefined) return (word === 'under') === isDosedByWeight({ ageDays, weightKg });
+      return has < limit === (word === 'under');
     }
     default:
       return condition.split('/').includes(route);

@@ -1,6 +1,7 @@
+import { askAboutGrowth, type FormerMeasure, type GrowingPerson } from './growth';
 import type { MeasureField, MeasureRange, MeasureTexts } from './measureRules';
 import { typedMeasure } from './measureRules';
-import { judgeVital, type VitalKind, vitalLimits } from './vitalLimits';
+import { judgeVital, type VitalJudgement, type VitalKind, vitalLimits } from './vitalLimits';
 
 interface VitalMeasure {
   label: string;
@@ -26,6 +27,19 @@ const MEASURES = {
 
 export type VitalMeasureKey = keyof typeof MEASURES;
 
+/** What tells a likely weight or height from a slip, beside the age. */
+export interface GrowthContext extends Omit<GrowingPerson, 'ageDays'> {
+  lastWeight?: FormerMeasure | null;
+}
+
+const judgeGrowth =
+  (what: 'weight' | 'height', ageDays?: number, { lastWeight, ...person }: GrowthContext = {}) =>
+  (value: number): VitalJudgement | undefined => {
+    const last = what === 'weight' ? lastWeight : undefined;
+    const text = askAboutGrowth(what, value, { ...person, ageDays }, last);
+    return text ? { level: 'high', word: 'High', tone: 'warning', arrow: '', text } : undefined;
+  };
+
 /**
  * The fields of the usual vital signs, judged by the patient's age, under the names that the form uses:
  * `vitalMeasures({ systolicBP: 'bloodPressureSystolic', heartRate: 'heartRate' }, ageDays)`
@@ -33,12 +47,15 @@ export type VitalMeasureKey = keyof typeof MEASURES;
 export function vitalMeasures(
   keys: readonly VitalMeasureKey[] | Partial<Record<VitalMeasureKey, string>>,
   ageDays?: number,
+  growth?: GrowthContext,
 ): MeasureField[] {
   const names = Array.isArray(keys)
     ? (keys as VitalMeasureKey[]).map(key => [key, key] as const)
     : (Object.entries(keys) as [VitalMeasureKey, string][]);
   return names.map(([measure, key]) => {
     const { kind, ...field }: VitalMeasure = MEASURES[measure];
+    if (measure === 'weight' || measure === 'height')
+      return { ...field, key, judge: judgeGrowth(measure, ageDays, growth) };
     if (!kind) return { ...field, key };
     const [, low, high] = vitalLimits(kind, { ageDays });
     return {

@@ -1,20 +1,22 @@
 import { Select, Switch, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { COMMON_TYPES } from '#areas/frontdesk/vocabulary';
 import { getUserDisplayName } from '#core/display/names';
-import { asText, firstOf, idOf, listOf } from '#core/kit/answers';
+import { asText, firstOf, idOf } from '#core/kit/answers';
+import { formatTime, parseMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { type DoctorRecord, doctorsService } from '../services/doctorsService';
-import { type BookingForm, bookingRequest, checkBooking, isDuplicate } from './bookingRules';
+import { type BookingForm, bookedThen, bookingRequest, checkBooking, isDuplicate } from './bookingRules';
 import './appointments.css';
 
 interface AppointmentSchedulingFormProps {
@@ -42,8 +44,14 @@ function isHere(doctor: DoctorRecord): boolean {
 
 /** Not knowing of a clash stops no booking; the server decides. */
 async function isBooked({ patientId, doctor }: BookingForm, scheduledDate: string): Promise<boolean> {
-  const known = await appointmentsService.getByPatient(patientId, { limit: 100 }).catch(() => []);
-  return listOf<Appointment>(known, 'appointments').some(each => isDuplicate(each, doctor, scheduledDate));
+  const known = await appointmentsService.getByPatient(patientId, { limit: 100 }).catch(() => undefined);
+  return known?.rows.some(each => isDuplicate(each, doctor, scheduledDate)) ?? false;
+}
+
+/** Who has this time of the doctor's day already, as far as anybody can tell. */
+async function findClash({ doctor, date }: BookingForm, scheduledDate: string) {
+  const day = await appointmentsService.getProviderSchedule(doctor, { date }).catch(() => undefined);
+  return day && bookedThen(day.rows, doctor, scheduledDate);
 }
 
 /** A doctor books an appointment, or lets somebody in without one. */
@@ -57,6 +65,7 @@ export function AppointmentSchedulingForm(props: AppointmentSchedulingFormProps)
         label: asText(doctor.name) || getUserDisplayName(doctor, 'Unknown'),
       })),
   });
+  const { confirm } = usePrompt();
   const draft = useDraft({
     first: {
       patientId: idOf(first),
@@ -74,6 +83,17 @@ export function AppointmentSchedulingForm(props: AppointmentSchedulingFormProps)
       const request = bookingRequest(form, getFacilityId() ?? undefined);
       if (await isBooked(form, request.scheduledDate))
         throw new Error('An appointment for this patient with the same doctor and time already exists.');
+      const clash = form.isWalkIn ? undefined : await findClash(form, request.scheduledDate);
+      if (clash) {
+        const at = formatTime(parseMoment(clash.scheduledDate));
+        const isMeant = await confirm({
+          title: `Book over the appointment of ${clash.patientName || 'somebody else'}?`,
+          message: `The doctor sees ${clash.patientName || 'somebody else'} at ${at}.`,
+          confirmLabel: 'Book all the same',
+          cancelLabel: 'Choose another time',
+        });
+        if (!isMeant) throw new Error(`${at} is taken: choose another time.`);
+      }
       try {
         return await appointmentsService.create(request);
       } catch (error) {

@@ -55,24 +55,18 @@ const STEPS: Record<AppointmentStep, { label: string; call: (id: string) => Prom
   complete: { label: 'Done', call: id => appointmentsService.complete(id) },
 };
 
-const matches = (row: Appointment, search: string) => {
-  const { mrn, veltoId } = patientOf(row);
-  const text = [patientNameOf(row), row.doctorName, row.patientId, mrn, veltoId].map(asText).join(' ');
-  return holdsTyped(text, search);
-};
+const matches = (row: Appointment, search: string) =>
+  holdsTyped([patientNameOf(row), row.doctorName, row.patientId, row.mrn, row.veltoId].join(' '), search);
 
 /** The patient's record. Some bookings only know the number on the patient's card. */
 async function findPatient(row: Appointment): Promise<Fields> {
-  const patient = patientOf(row);
-  const id = asText(patient._id);
-  if (id && !/^vel-/i.test(id)) return patient;
-  const key = asText(firstOf(id, patient.veltoId));
-  const found = key
-    ? (await patientService.search({ search: key, limit: 5 })).rows.find(each =>
-        [each.veltoId, each.mrn].includes(key),
+  if (row.patientId) return patientOf(row);
+  const found = row.veltoId
+    ? (await patientService.search({ search: row.veltoId, limit: 5 })).rows.find(each =>
+        [each.veltoId, each.mrn].includes(row.veltoId),
       )
     : undefined;
-  if (!found) throw new Error(`no patient record found for ${key || 'this appointment'}.`);
+  if (!found) throw new Error(`no patient record found for ${row.veltoId || 'this appointment'}.`);
   return { ...found, _id: idOf(found) };
 }
 
@@ -104,7 +98,7 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
   const step = useAction(
     async (row: Appointment, name: AppointmentStep) => {
       try {
-        await STEPS[name].call(idOf(row));
+        await STEPS[name].call(row._id);
       } catch (error) {
         const reason = apiErrorMessage(error, 'Please try again.');
         throw new Error(`Could not ${name} appointment: ${reason}`);
@@ -114,7 +108,7 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
     // A colleague may have been quicker: the list must show what the appointment is by now.
     { reload: state, onFailed: () => void state.reload() },
   );
-  const cancel = useAction((row: Appointment) => appointmentsService.cancel(idOf(row)), {
+  const cancel = useAction((row: Appointment) => appointmentsService.cancel(row._id), {
     reload: state,
     done: 'Appointment cancelled',
     failed: 'The appointment could not be cancelled.',
@@ -249,7 +243,7 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
                 <Rows label="Walk-in queue" rows={rows} pageSize={8}>
                   {({ appointment, name, wait }) => (
                     <Row
-                      key={idOf(appointment)}
+                      key={appointment._id}
                       title={name}
                       detail={<AppointmentState of={appointment} />}
                       onOpen={() => void open.run(appointment, false)}
@@ -325,13 +319,7 @@ function Reschedule(props: { appointment: Appointment; onDone: () => void; onClo
       !at ? { at: 'Enter the new day and time.' } : isPastDateTime(at) ? { at: TASK_PAST_DATE_MESSAGE } : {},
     save: ({ at, reason }) => {
       const scheduledDate = new Date(at).toISOString();
-      // All fields from which lists read the time, or the copy on this device would show the old one.
-      const shown = { scheduledDate, scheduledAt: scheduledDate, appointmentDate: scheduledDate };
-      return appointmentsService.reschedule(
-        idOf(appointment),
-        { scheduledDate, reason },
-        { ...shown, startTime: scheduledDate, appointmentTime: undefined, time: undefined },
-      );
+      return appointmentsService.reschedule(appointment._id, { scheduledDate, reason });
     },
     done: `The appointment of ${patientNameOf(appointment)} was moved`,
     failed: 'Failed to reschedule',

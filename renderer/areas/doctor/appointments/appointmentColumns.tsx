@@ -1,5 +1,5 @@
 import type { Appointment } from '#areas/frontdesk/services/appointment';
-import { asText, type Fields } from '#core/kit/answers';
+import type { Fields } from '#core/kit/answers';
 import { formatDay, formatTime, isToday, weekdayName } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
@@ -13,8 +13,6 @@ import {
   momentOf,
   patientNameOf,
   patientOf,
-  pictureOf,
-  statusOf,
   waitColor,
   waitOf,
   waitText,
@@ -22,32 +20,27 @@ import {
 
 const COLORS: Record<string, string> = {
   in_progress: 'info',
-  inprogress: 'info',
   checked_in: 'good',
-  checkedin: 'good',
   completed: 'neutral',
   cancelled: 'critical',
   no_show: 'neutral',
-  noshow: 'neutral',
   paused: 'warning',
 };
 
 export const statusLabel = (row: Appointment): string =>
-  isLeftByDeath(row)
-    ? 'Deceased'
-    : (APPOINTMENT_STATUS_LABELS[statusOf(row)] ?? (asText(row.status) || '--'));
+  isLeftByDeath(row) ? 'Deceased' : (APPOINTMENT_STATUS_LABELS[row.status] ?? (row.status || '--'));
 
 export function AppointmentState({ of: row }: { of: Appointment }) {
   return (
     <>
-      <Tag color={isLeftByDeath(row) ? 'neutral' : COLORS[statusOf(row)]}>{statusLabel(row)}</Tag>
+      <Tag color={isLeftByDeath(row) ? 'neutral' : COLORS[row.status]}>{statusLabel(row)}</Tag>
       <SyncPendingBadge item={row} />
     </>
   );
 }
 
 const Patient = ({ of: row }: { of: Appointment }) => (
-  <PatientCell patient={patientOf(row)} picture={useStoredPicture(pictureOf(row)).address} />
+  <PatientCell patient={patientOf(row)} picture={useStoredPicture(row.picture || undefined).address} />
 );
 
 function Wait({ of: row }: { of: Appointment }) {
@@ -57,7 +50,7 @@ function Wait({ of: row }: { of: Appointment }) {
 
 function When({ of: row }: { of: Appointment }) {
   const moment = momentOf(row);
-  if (!moment) return asText(row.appointmentTime) || '--';
+  if (!moment) return row.appointmentTime || '--';
   return (
     <span className="da-when">
       <b>{formatTime(moment)}</b>

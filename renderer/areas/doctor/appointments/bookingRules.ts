@@ -1,5 +1,4 @@
 import type { Appointment, NewAppointment, Reminder } from '#areas/frontdesk/services/appointment';
-import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 
@@ -31,22 +30,30 @@ export function checkBooking(form: BookingForm, now = new Date()): Problems<Book
   };
 }
 
-const OVER = ['cancelled', 'completed', 'no_show', 'noshow'];
+const OVER = ['cancelled', 'completed', 'no_show'];
 
 /** The same patient with the same doctor at the same moment. */
-export const isDuplicate = (existing: Appointment, doctor: string, scheduledDate: string): boolean => {
-  const provider = asText(
-    firstOf(existing.providerId, existing.doctorId, idOf(existing.provider as Fields | string)),
-  );
-  const at = parseMoment(
-    firstOf(existing.scheduledDate, existing.scheduledAt, existing.scheduled_at) as string | undefined,
-  );
-  return (
-    provider === doctor &&
-    at?.getTime() === Date.parse(scheduledDate) &&
-    !OVER.includes(asText(existing.status).toLowerCase())
-  );
-};
+export const isDuplicate = (
+  { doctorIds, scheduledDate, status }: Pick<Appointment, 'doctorIds' | 'scheduledDate' | 'status'>,
+  doctor: string,
+  at: string,
+): boolean =>
+  doctorIds.includes(doctor) &&
+  parseMoment(scheduledDate)?.getTime() === Date.parse(at) &&
+  !OVER.includes(status);
+
+const MINUTES = 30;
+
+/** Whoever stands in the doctor's day at this time. */
+export function bookedThen(day: readonly Appointment[], doctor: string, at: string): Appointment | undefined {
+  const from = Date.parse(at);
+  return day.find(({ doctorIds, scheduledDate, durationMinutes, status, isDeceased }) => {
+    const begins = parseMoment(scheduledDate)?.getTime();
+    if (begins === undefined || !doctorIds.includes(doctor) || OVER.includes(status) || isDeceased)
+      return false;
+    return begins < from + MINUTES * 60_000 && from < begins + (durationMinutes || MINUTES) * 60_000;
+  });
+}
 
 const REMINDERS: Record<string, Reminder[]> = { email: ['EMAIL'], sms: ['SMS'], both: ['EMAIL', 'SMS'] };
 
@@ -58,7 +65,7 @@ export function bookingRequest(form: BookingForm, facilityId?: string): NewAppoi
     type: form.appointmentType,
     isWalkIn: form.isWalkIn,
     scheduledDate: new Date(`${form.date}T${form.time}:00`).toISOString(),
-    durationMinutes: 30,
+    durationMinutes: MINUTES,
     department: 'General',
     reasonForVisit: form.reasonForVisit,
     ...(form.clinic && { clinic: form.clinic }),

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { appointmentOf } from '#areas/frontdesk/services/appointment';
 import {
   doctorNameOf,
   identityOf,
@@ -18,7 +19,7 @@ test('each in the queue waits for those before, whoever is being seen first', ()
     { _id: 'x', status: 'cancelled' },
     { _id: 'b', status: 'checked in', duration: 20 },
     { _id: 'a', status: 'in progress', startedAt: '2026-03-10T09:50:00Z' },
-  ] as never[];
+  ].map(appointmentOf);
   expect(queueOf(rows, now).map(({ appointment, wait }) => [appointment._id, waitText(wait)])).toEqual([
     ['a', '0 min'],
     ['b', '20 min'],
@@ -37,7 +38,7 @@ test.each([
   [{ doctorName: 'Ann Lee', providerId: 'd2' }, false],
   [{}, false],
 ])('%j is this doctor’s: %s', (row, mine) => {
-  expect(isMine(row, identityOf(user))).toBe(mine);
+  expect(isMine(appointmentOf(row), identityOf(user))).toBe(mine);
 });
 
 test('of two doctors with one name each has only what is known to be theirs', () => {
@@ -46,27 +47,28 @@ test('of two doctors with one name each has only what is known to be theirs', ()
     { name: 'Ann Lee' },
   ]);
   const rows = [{ doctorName: 'Ann Lee' }, { doctorId: 'd1' }, { doctor: { _id: 's1' } }];
-  expect(rows.map(row => isMine(row, me))).toEqual([false, true, true]);
+  expect(rows.map(row => isMine(appointmentOf(row), me))).toEqual([false, true, true]);
 });
 
 test('a doctor who is only an identifier is called by the name at hand, never by the identifier', () => {
-  expect(doctorNameOf({ provider: '5f43a1b2c3d4e5f60718293a' }, user)).toBe('Dr. Ann Lee');
-  expect(doctorNameOf({ doctor: 'Dr. Moi' }, user)).toBe('Dr. Moi');
+  expect(doctorNameOf(appointmentOf({ provider: '5f43a1b2c3d4e5f60718293a' }), user)).toBe('Dr. Ann Lee');
+  expect(doctorNameOf(appointmentOf({ doctor: 'Dr. Moi' }), user)).toBe('Dr. Moi');
 });
 
 test('the patient is opened by their record, not by the number on their card', () => {
   const row = { patientId: 'VEL-9', patient: { _id: 'p1', firstName: 'Mary', lastName: 'Kila' } };
-  expect(patientOf(row)).toMatchObject({ _id: 'p1', name: 'Mary Kila' });
+  expect(patientOf(appointmentOf(row))).toMatchObject({ _id: 'p1', name: 'Mary Kila' });
 });
 
 test('each state offers its own next step', () => {
   expect(
-    ['', 'Confirmed', 'checked in', 'in progress', 'paused', 'completed'].map(status => nextStep({ status })),
+    ['', 'Confirmed', 'checked in', 'in progress', 'paused', 'completed'].map(status =>
+      nextStep(appointmentOf({ status })),
+    ),
   ).toEqual(['checkIn', 'checkIn', 'start', 'complete', undefined, undefined]);
   // Nobody calls the dead up; a visit under way can still be closed.
   const patient = { isDeceased: true };
-  expect(['', 'checked in', 'in progress'].map(status => nextStep({ status, patient }))).toEqual([
-    ...[undefined, undefined],
-    'complete',
-  ]);
+  expect(
+    ['', 'checked in', 'in progress'].map(status => nextStep(appointmentOf({ status, patient }))),
+  ).toEqual([...[undefined, undefined], 'complete']);
 });

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
-import { asNumber, asText, expectList, expectRecord, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { asNumber, asText, expectList, expectRecord, type Fields, firstOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useKept } from '#ui/data/useKept';
@@ -75,18 +75,14 @@ export function useDoctorAppointments(user: DoctorIdentity) {
         ...(status !== 'all' && { status }),
       };
       const fits = (row: Appointment) => isMine(row, me) && fitsList(row, filter, status);
-      const answer = await appointmentsService.getShownDoctorList(query, fits, signal);
-      const rows = expectList<Appointment>(answer, 'appointments');
-      return [...new Map(rows.filter(row => idOf(row)).map(row => [idOf(row), row])).values()];
+      const { rows } = await appointmentsService.getShownDoctorList(query, fits, signal);
+      return [...new Map(rows.filter(row => row._id).map(row => [row._id, row])).values()];
     },
     changes: CHANGES,
   });
   const queue = useLoaded({
     choice: [who],
-    load: async signal => {
-      const answer = await appointmentsService.getWalkInQueue({ date: today() }, signal);
-      return expectList<Appointment>(answer, 'appointments', 'queue');
-    },
+    load: async signal => (await appointmentsService.getWalkInQueue({ date: today() }, signal)).rows,
     changes: CHANGES,
   });
   const waiting = queue.data;

@@ -86,11 +86,7 @@ export function CalendarEventDetailsModal(props: CalendarEventDetailsModalProps)
       <div className="dc-event" style={{ borderColor: event.colorHex }}>
         {event.patientId && (
           <div className="dc-patient">
-            <StoredAvatar
-              name={name || '?'}
-              src={asText(firstOf(known?.profilePhoto, known?.avatar))}
-              size={44}
-            />
+            <StoredAvatar name={name || '?'} src={known?.profilePhoto} size={44} />
             <div>
               <b>{name || '--'}</b>
               <span>{known ? [...identityFacts(known), place].filter(Boolean).join(' · ') : ''}</span>

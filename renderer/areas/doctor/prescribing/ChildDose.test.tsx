@@ -9,11 +9,12 @@ import { useChildWeight } from './childWeight';
 import { emptyDraft } from './prescriptionDraft';
 
 const child = { _id: 'child-1', firstName: 'Ana', lastName: 'Kila', dateOfBirth: addDays(today(), -3 * 366) };
-const draft = { ...emptyDraft(), drug: 'Paracetamol (120 mg/5 mL)', dose: '180' };
+const draft = { ...emptyDraft(), drug: 'Paracetamol (120 mg/5 mL)', dose: '180', doseUnit: 'mg' };
 
 function Dose() {
   const weight = useChildWeight(child);
-  return weight && <ChildDose patientId="child-1" draft={draft} weight={weight} />;
+  const person = { ageDays: 3 * 366 };
+  return weight && <ChildDose patientId="child-1" draft={draft} weight={weight} person={person} />;
 }
 
 test.each([

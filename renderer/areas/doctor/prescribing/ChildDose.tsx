@@ -1,10 +1,12 @@
-import { Button, Group, Text, TextInput } from '@mantine/core';
+import { Button, Group, Text } from '@mantine/core';
 import { useState } from 'react';
 import { patientVitals } from '#areas/patients/services/patientVitals';
+import { askAboutGrowth, type GrowingPerson } from '#core/clinical/growth';
 import { statusOf } from '#core/http/ApiError';
-import { asNumber } from '#core/kit/answers';
+import { typedNumber } from '#core/kit/typedNumber';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
+import { NumberText } from '#ui/inputs/NumberText';
 import { type ChildWeight, doseByWeight, usableWeight } from './childWeight';
 import type { PrescriptionDraft } from './prescriptionDraft';
 
@@ -22,12 +24,15 @@ interface ChildDoseProps {
   patientId: string;
   draft: PrescriptionDraft;
   weight: ChildWeight;
+  person: GrowingPerson;
+  /** The highest usual dose, as it is reckoned. */
+  limit?: string;
 }
 
 /** What a child's dose is per kg. Without a weight of these days it asks for one. */
-export function ChildDose({ patientId, draft, weight }: ChildDoseProps) {
+export function ChildDose({ patientId, draft, weight, person, limit }: ChildDoseProps) {
   const [typed, setTyped] = useState('');
-  const kg = asNumber(typed.replace(',', '.'));
+  const kg = typedNumber(typed);
   const isPossible = kg !== undefined && kg >= 0.3 && kg <= 200;
   const recording = useAction(
     async () => {
@@ -38,20 +43,21 @@ export function ChildDose({ patientId, draft, weight }: ChildDoseProps) {
     { done: () => 'Weight recorded' },
   );
   const isKnown = usableWeight(weight) !== undefined;
+  const question = isPossible ? askAboutGrowth('weight', kg, person, weight.last) : '';
   return (
     <div>
       <Text role="status" size="sm" mt={-6} {...(!isKnown && { c: 'yellow.9', fw: 600 })}>
         {doseByWeight(draft, weight)}
+        {limit && ` · usually ${limit} at most`}
       </Text>
       {!isKnown && weight.state !== 'loading' && (
         <Group gap="xs" mt={6} align="flex-end">
-          <TextInput
+          <NumberText
             label="Weight now"
-            inputMode="decimal"
             w={120}
-            rightSection="kg"
+            unit="kg"
             value={typed}
-            onChange={event => setTyped(event.currentTarget.value)}
+            onChange={setTyped}
             onKeyDown={event => {
               if (event.key !== 'Enter') return;
               // Enter belongs to the weight, not to the medicine around it.
@@ -65,9 +71,14 @@ export function ChildDose({ patientId, draft, weight }: ChildDoseProps) {
             disabled={!typed.trim()}
             onClick={() => recording.run()}
           >
-            Record weight
+            {question ? 'Record it all the same' : 'Record weight'}
           </Button>
         </Group>
+      )}
+      {question && (
+        <Text role="alert" size="sm" c="yellow.9" fw={600}>
+          {question}
+        </Text>
       )}
       <ActionError of={recording} />
     </div>

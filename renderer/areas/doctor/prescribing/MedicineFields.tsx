@@ -2,12 +2,14 @@ import { Button, Input, Select, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { ORDER_PRIORITY_OPTIONS } from '#areas/pharmacy/vocabulary';
-import { wordedDose } from '#core/clinical/medicineFacts';
+import { wordedDose, wordedUnit } from '#core/clinical/medicineFacts';
 import { formatDay } from '#core/kit/dates';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
+import { NumberText } from '#ui/inputs/NumberText';
 import { ChildDose } from './ChildDose';
-import { doseInStrength, routesOf } from './prescriptionDraft';
+import { doseCheckOf, isUnitPossible, rhythmOf, unitsFor } from './doseWarnings';
+import { doseInStrength, routesOf, withFrequency } from './prescriptionDraft';
 import type { Prescriptions } from './usePrescriptions';
 
 const UNITS = ['mg', 'g', 'mcg', 'mL', 'units', 'tablets', 'capsules', 'puffs', 'drops', 'sachets'];
@@ -18,7 +20,9 @@ export function MedicineFields({ of }: { of: Prescriptions }) {
   const possible = routesOf(draft.dosageForm);
   const fitting = routes.filter(({ value }) => possible.includes(value));
   const usual = doseInStrength(splitDrugStrength(draft.drug).strength);
-  const units = [...new Set([draft.doseUnit, usual.doseUnit, ...UNITS])].filter(Boolean);
+  const rhythm = draft.drug ? rhythmOf(draft) : undefined;
+  const isPossible = (unit: string) => isUnitPossible(draft, unit);
+  const units = [...new Set([draft.doseUnit, ...unitsFor(draft), ...UNITS.filter(isPossible)])];
   const text = (name: 'duration' | 'quantityToDispense' | 'instructions' | 'customFrequency') => ({
     value: draft[name],
     onChange: (event: { currentTarget: HTMLInputElement }) => change({ [name]: event.currentTarget.value }),
@@ -36,26 +40,34 @@ export function MedicineFields({ of }: { of: Prescriptions }) {
           onChange={route => change({ route: route ?? '', ...(route !== draft.route && { dose: '' }) })}
           error={problems.route}
         />
-        <TextInput
+        <NumberText
           label="Dose"
           withAsterisk
-          inputMode="decimal"
-          autoComplete="off"
           value={draft.dose}
-          onChange={event => change({ dose: event.currentTarget.value.replace(',', '.') })}
+          onChange={dose => change({ dose })}
           error={problems.dose}
         />
         <Select
           label="Unit"
-          data={units}
-          value={draft.doseUnit}
+          withAsterisk
+          data={units.filter(Boolean).map(value => ({ value, label: wordedUnit(value) }))}
+          value={draft.doseUnit || null}
           allowDeselect={false}
           // A number keeps its meaning only with its unit.
-          onChange={unit => change({ doseUnit: unit ?? 'mg', dose: '' })}
+          onChange={unit => change({ doseUnit: unit ?? '', ...(draft.doseUnit && { dose: '' }) })}
+          error={problems.doseUnit}
         />
       </div>
-      {of.weight && draft.drug && <ChildDose patientId={of.patientId} draft={draft} weight={of.weight} />}
-      {usual.dose && !draft.dose && (
+      {of.weight && draft.drug && (
+        <ChildDose
+          patientId={of.patientId}
+          draft={draft}
+          weight={of.weight}
+          person={of.person}
+          limit={doseCheckOf(draft, of.dosed)?.limit}
+        />
+      )}
+      {usual && !draft.dose && isPossible(usual.doseUnit) && (
         <Text size="xs" c="dimmed" mt={-6}>
           Usual:{' '}
           <Button variant="default" size="compact-xs" onClick={() => change(usual)}>
@@ -69,9 +81,26 @@ export function MedicineFields({ of }: { of: Prescriptions }) {
           variant="light"
           options={frequencies}
           value={draft.frequency}
-          onChange={frequency => change({ frequency })}
+          onChange={frequency => change(withFrequency(draft, frequency))}
         />
       </Input.Wrapper>
+      {rhythm && draft.frequency !== 'custom' && (
+        <Text size="sm" fw={600} c="yellow.9" mt={-6}>
+          Usually {rhythm}.{' '}
+          <Button
+            variant="default"
+            size="compact-xs"
+            onClick={() =>
+              change({
+                ...withFrequency(draft, 'custom'),
+                customFrequency: rhythm.startsWith('once a week') ? 'once a week, on ' : '',
+              })
+            }
+          >
+            Not every day
+          </Button>
+        </Text>
+      )}
       {draft.frequency === 'custom' && (
         <TextInput
           label="How often"
@@ -96,7 +125,11 @@ export function MedicineFields({ of }: { of: Prescriptions }) {
           rightSectionWidth={24 + 7 * draft.quantityUnit.length}
           {...text('quantityToDispense')}
         />
-        <TextInput label="Instructions" placeholder="with food" {...text('instructions')} />
+        <TextInput
+          label="Instructions"
+          placeholder={draft.frequency === 'prn' ? 'for what, at most every … hours' : 'with food'}
+          {...text('instructions')}
+        />
       </div>
       <Later of={of} />
     </>
@@ -133,7 +166,7 @@ function Later({ of }: { of: Prescriptions }) {
         data={ORDER_PRIORITY_OPTIONS.map(({ value, label }) => ({ value, label }))}
         value={draft.fhirPriority}
         allowDeselect={false}
-        onChange={fhirPriority => change({ fhirPriority: fhirPriority ?? 'routine' })}
+        onChange={fhirPriority => change({ fhirPriority: fhirPriority ?? 'routine', isPriorityChosen: true })}
       />
       <TextInput
         label="Repeats"

@@ -5,7 +5,9 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { searchPrescribableDrugs } from '#areas/pharmacy/services/facilityFormularyCache';
 import { getUserDisplayName } from '#core/display/names';
 import { idOf } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
+import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
@@ -30,6 +32,7 @@ import {
   stockNotice,
   takeSignature,
 } from './prescribeAndSign';
+import { draftFacts, type PrescriptionLine } from './prescriptionDraft';
 import { usePrescriptions } from './usePrescriptions';
 import './prescribing.css';
 
@@ -39,6 +42,11 @@ export interface PrescriptionComposerProps {
   /** Called as it closes, when at least one medicine was ordered and signed. */
   onPrescribed?: () => void;
   onClose: () => void;
+}
+
+interface SignedLine extends PrescriptionLine {
+  /** The time, as it is read. */
+  at: string;
 }
 
 /** Medicines for one patient: found, written as the nurse will read them, checked and signed. */
@@ -52,6 +60,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
   const { patient: checked } = useMedicineSuggestions([], patientId);
   const [text, setText] = useState('');
   const [notices, setNotices] = useState<readonly string[]>([]);
+  const [signedLines, setSignedLines] = useState<readonly SignedLine[]>([]);
   const [isSigned, setIsSigned] = useState(false);
   const pad = useRef<SignatureHandle>(null);
   const isWritten = rx.isStarted || rx.queue.length > 0;
@@ -95,6 +104,8 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
       rx.drop(done.map(({ line }) => line.id));
       const found = outcomes.map(stockNotice).filter(notice => notice !== undefined);
       setNotices(found);
+      const at = formatTime(new Date());
+      setSignedLines(before => [...before, ...signed.map(({ line }) => ({ ...line, at }))]);
       wasPrescribed.current ||= signed.length > 0;
       if (failed.length > 0)
         throw new Error(
@@ -111,6 +122,8 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
   );
 
   const count = rx.queue.length;
+  /** All of it is signed, and nothing else was begun. */
+  const isDone = signedLines.length > 0 && count === 0 && !rx.isStarted;
   return (
     <div className="rx-page">
       <PatientBar patient={patient} {...known} onBack={leave} backLabel="Close prescription" />
@@ -144,37 +157,48 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
               No medicine added yet.
             </Text>
           )}
+          {signedLines.length > 0 && (
+            <ul className="rx-signed" aria-label="Signed">
+              {signedLines.map(({ id, at, data }) => (
+                <li key={id + at}>
+                  <b>Signed {at}:</b> <MedicineLine of={draftFacts(data)} />
+                </li>
+              ))}
+            </ul>
+          )}
           <PrescriptionQueue of={rx} busy={sending.busy} />
           <PrescriptionEstimatedTotal items={rx.queue} />
-          <SignaturePad
-            ref={pad}
-            label={getUserDisplayName(getCurrentUser() ?? {})}
-            showESignature
-            encounterId={visitLink?.encounterId}
-            onSignedChange={setIsSigned}
-            disabled={sending.busy || isDead}
-          />
-          <Button
-            fullWidth
-            mt="sm"
-            // As long as a medicine is being written, adding it is the next step.
-            variant={count > 0 && !rx.isStarted ? 'filled' : 'default'}
-            loading={sending.busy || rx.checking}
-            disabled={isDead}
-            onClick={() => sending.run()}
-          >
-            Continue
-          </Button>
-          <Text size="xs" c="gray.7" mt={6} ta="center">
-            {count > 0 && rx.isStarted
-              ? `${rx.draft.drug || 'A medicine'} is still in the form.`
-              : `Signs for ${name}`}
-          </Text>
-          {notices.length > 0 && count === 0 && (
-            <Button variant="default" fullWidth mt="sm" onClick={leave}>
+          {isDone && (
+            <Button fullWidth mt="sm" onClick={leave}>
               Close
             </Button>
           )}
+          <div hidden={isDone}>
+            <SignaturePad
+              ref={pad}
+              label={getUserDisplayName(getCurrentUser() ?? {})}
+              showESignature
+              encounterId={visitLink?.encounterId}
+              onSignedChange={setIsSigned}
+              disabled={sending.busy || isDead}
+            />
+            <Button
+              fullWidth
+              mt="sm"
+              // As long as a medicine is being written, adding it is the next step.
+              variant={count > 0 && !rx.isStarted ? 'filled' : 'default'}
+              loading={sending.busy || rx.checking}
+              disabled={isDead}
+              onClick={() => sending.run()}
+            >
+              Continue
+            </Button>
+            <Text size="xs" c="gray.7" mt={6} ta="center">
+              {count > 0 && rx.isStarted
+                ? `${rx.draft.drug || 'A medicine'} is still in the form.`
+                : `Signs for ${name}`}
+            </Text>
+          </div>
         </PageCard>
       </div>
     </div>

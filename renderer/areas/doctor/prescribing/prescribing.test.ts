@@ -6,6 +6,7 @@ import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { medicineText } from '#core/clinical/medicineFacts';
 import { addDays, today } from '#core/kit/dates';
 import { type ChildWeight, doseByWeight, isOutgrown } from './childWeight';
+import { doseWarnings, unitsFor } from './doseWarnings';
 import { toFavorite } from './favoriteValues';
 import { leaveUnsigned, PrescribingMemory, prescribeAndSign, stockNotice } from './prescribeAndSign';
 import {
@@ -18,6 +19,7 @@ import {
   type PrescriptionDraft,
   routesOf,
   toMedicationOrderBody,
+  withFrequency,
 } from './prescriptionDraft';
 
 const amoxicillin: PrescriptionDraft = {
@@ -26,6 +28,7 @@ const amoxicillin: PrescriptionDraft = {
   dosageForm: 'capsule',
   route: 'oral',
   dose: '500',
+  doseUnit: 'mg',
   frequency: 'three_times_daily',
   duration: '7',
   startDate: '2026-03-02',
@@ -149,7 +152,7 @@ test.each([
   ['Paracetamol (1 g)', 'tablet', '500', 'mg', /^$/],
   ['Paracetamol (120 mg/5 mL)', 'suspension', '50', 'g', /^50 g is 2080 mL at once/],
   ['Paracetamol (120 mg/5 mL)', 'suspension', '180', 'mg', /^$/],
-  ['Levothyroxine (100 mcg)', 'tablet', '100', 'mg', /^100 mg is 1000 tablets at once/],
+  ['Levothyroxine (100 mcg)', 'tablet', '100', 'mg', /^Levothyroxine is written in micrograms/],
   ['Metformin (500 mg)', 'tablet', '500', 'mcg', /^500 micrograms is less than a twentieth of one tablet/],
   ['Benzylpenicillin (3 g)', 'injection', '60', 'mg', /^$/],
   ['Methotrexate (2.5 mg)', 'tablet', '25', 'mg', /^$/],
@@ -208,12 +211,44 @@ test.each([
 test('routes and doses come from what exists', () => {
   expect(['IV', '', 'nasal', 'oral'].map(normaliseRoute)).toEqual(['intravenous', 'oral', 'other', 'oral']);
   expect(routesOf('inhaler')).toEqual(['inhalation']);
-  expect(['500mg', '1 g/5 ml', '5 ml', ''].map(doseInStrength)).toEqual([
+  expect(['500mg', '1 g/5 ml', '50%', ''].map(doseInStrength)).toEqual([
     { dose: '500', doseUnit: 'mg' },
-    { dose: '', doseUnit: 'mg' },
-    { dose: '5', doseUnit: 'ml' },
-    { dose: '', doseUnit: 'mg' },
+    ...[undefined, undefined, undefined],
   ]);
+});
+
+test.each([
+  ['insulin soluble (100 units/mL)', 'units'],
+  ['digoxin (250 mcg/mL)', 'mcg'],
+  ['Zorbamil (250 micrograms per mL)', 'mcg'],
+  ['Zorbamil (5000 IU/mL)', 'units'],
+  ['Zorbamil (0.9%)', undefined],
+])('%s is ordered in %s', (drug, unit) => {
+  expect(unitsFor({ drug })[0]).toBe(unit);
+});
+
+const NEWBORN = { ageDays: 1, weightKg: 3.2 };
+
+test.each<[string, Partial<PrescriptionDraft>, { ageDays: number; weightKg?: number }, RegExp]>([
+  ['a usual dose', {}, { ageDays: 15_000 }, /^$/],
+  ['a tablet for a newborn', { drug: 'paracetamol (500 mg)' }, NEWBORN, /10 mg per kg × 3.2 kg = 32 mg/],
+  [
+    'a weekly medicine each day',
+    { drug: 'Methotrexate (2.5 mg)', dose: '10', frequency: 'once_daily' },
+    { ageDays: 15_000 },
+    /Every day it kills\. Usually once a week/,
+  ],
+])('%s asks for a reason only where it has to', (_, change, patient, text) => {
+  const found = doseWarnings({ ...amoxicillin, ...change }, patient);
+  const asked = found.filter(({ severity }) => severity === 'critical').map(({ message }) => message);
+  expect(asked.join(' ').replaceAll('\u00A0', ' ')).toMatch(text);
+});
+
+test('a dose at once goes out at once, unless somebody chose otherwise', () => {
+  expect(withFrequency(emptyDraft(), 'stat').fhirPriority).toBe('stat');
+  expect(withFrequency({ ...emptyDraft(), fhirPriority: 'stat' }, 'once_daily').fhirPriority).toBe('routine');
+  const chosen = { fhirPriority: 'urgent', isPriorityChosen: true };
+  expect(withFrequency(chosen, 'stat').fhirPriority).toBe('urgent');
 });
 
 test.each([

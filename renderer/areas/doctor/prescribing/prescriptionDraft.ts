@@ -9,6 +9,7 @@ import { MEDICATION_ROUTES } from '#areas/pharmacy/vocabulary';
 import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
 import { asNumber } from '#core/kit/answers';
 import { formatDay, today } from '#core/kit/dates';
+import { typedNumber } from '#core/kit/typedNumber';
 import type { VisitLink } from '../shared/orderTypes';
 import { impossibleDose } from './singleDose';
 
@@ -33,6 +34,8 @@ export interface PrescriptionDraft {
   quantityToDispense: string;
   quantityUnit: string;
   fhirPriority: string;
+  /** Somebody chose the priority; until then it follows the frequency. */
+  isPriorityChosen?: boolean;
   numberOfRepeatsAllowed: string;
   unitPrice: number | null;
   rxFormulary: FormularyStanding | null;
@@ -59,7 +62,7 @@ export const emptyDraft = (): PrescriptionDraft => ({
   medicineId: null,
   route: '',
   dose: '',
-  doseUnit: 'mg',
+  doseUnit: '',
   frequency: '',
   customFrequency: '',
   duration: '',
@@ -113,10 +116,19 @@ const ROUTES_OF_FORM: [form: RegExp, routes: string[]][] = [
 export const routesOf = (dosageForm: string): string[] =>
   ROUTES_OF_FORM.find(([form]) => form.test(dosageForm.toLowerCase()))?.[1] ?? [...ROUTES];
 
-/** A strength that is one amount, such as "500 mg", as the usual dose that can be chosen. */
-export function doseInStrength(strength: string): { dose: string; doseUnit: string } {
-  const [, dose = '', doseUnit = ''] = /^\s*(\d+(?:\.\d+)?)\s*([a-z%]*)\s*$/i.exec(strength) ?? [];
-  return { dose, doseUnit: doseUnit || 'mg' };
+/** A strength that is one amount, such as "500 mg", as the usual dose that can be chosen. A percentage is none. */
+export function doseInStrength(strength: string): { dose: string; doseUnit: string } | undefined {
+  const [, dose = '', doseUnit = ''] = /^\s*(\d+(?:\.\d+)?)\s*([a-z]+)\s*$/i.exec(strength) ?? [];
+  return dose && doseUnit ? { dose, doseUnit } : undefined;
+}
+
+/** The frequency, and the priority that goes with it while nobody has chosen one: a dose at once can't wait a day. */
+export function withFrequency(
+  { isPriorityChosen, fhirPriority }: Pick<PrescriptionDraft, 'isPriorityChosen' | 'fhirPriority'>,
+  frequency: string,
+): Partial<PrescriptionDraft> {
+  const priority = frequency === 'stat' ? 'stat' : 'routine';
+  return { frequency, fhirPriority: isPriorityChosen ? fhirPriority : priority };
 }
 
 /** What a picked medicine is counted in at the pharmacy. */
@@ -142,7 +154,8 @@ export function checkDraft(draft: PrescriptionDraft, gate: FormularyGate | null)
   const problems: DraftProblems = {
     drug: draft.drug.trim() ? '' : 'Choose a medicine',
     route: draft.route ? '' : 'Choose a route',
-    dose: (asNumber(draft.dose) ?? 0) > 0 ? impossibleDose(draft) : 'Enter the dose as a number',
+    dose: (typedNumber(draft.dose) ?? 0) > 0 ? impossibleDose(draft) : 'Enter the dose as a number',
+    doseUnit: draft.doseUnit ? '' : 'Choose a unit',
     frequency: draft.frequency ? '' : 'Choose how often',
     customFrequency: !isCustom
       ? ''
@@ -173,6 +186,9 @@ export const isStarted = (draft: PrescriptionDraft): boolean =>
     text => text.trim() !== '',
   );
 
+/** "1,5" is 1.5 for everybody who reads it. */
+const doseText = ({ dose }: PrescriptionDraft) => String(typedNumber(dose) ?? dose.trim());
+
 /** The line as the nurse will read it. */
 export function draftFacts(draft: PrescriptionDraft): MedicineFacts {
   const { name, strength } = splitDrugStrength(draft.drug);
@@ -182,7 +198,7 @@ export function draftFacts(draft: PrescriptionDraft): MedicineFacts {
     strength,
     form: draft.dosageForm,
     brandName: draft.brand,
-    dosage: draft.dose,
+    dosage: doseText(draft),
     dosageUnit: draft.doseUnit,
     duration: draft.duration,
   });
@@ -226,7 +242,7 @@ export function toMedicationOrderBody(
     patientId,
     medicationName: withoutBrackets(draft.drug),
     medicineId: draft.medicineId || undefined,
-    dosage: draft.dose.trim(),
+    dosage: doseText(draft),
     dosageUnit: draft.doseUnit,
     route: normaliseRoute(draft.route),
     frequency: draft.frequency,

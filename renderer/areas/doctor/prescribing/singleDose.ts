@@ -1,5 +1,6 @@
+import { checkDose } from '#core/clinical/doseLimits';
 import { wordedDose, wordedNumber } from '#core/clinical/medicineFacts';
-import { asNumber } from '#core/kit/answers';
+import { typedNumber } from '#core/kit/typedNumber';
 import type { PrescriptionDraft } from './prescriptionDraft';
 
 /** Amounts of substance in micrograms. Units of a hormone or a toxin are an amount of their own. */
@@ -38,11 +39,12 @@ function strengthOf(drug: string): (Amount & { perMl: boolean }) | undefined {
 
 const COUNTED = /^(tab(let)?s?|cap(sule)?s?|puffs?|sachets?|suppositor(y|ies)|vials?|ampoules?)$/i;
 const SOLID = /tablet|capsule|suppository|pessary/;
-const POURED = /injection|infusion/;
+const INFUSED = /infusion/;
+const INJECTED = /injection/;
 
 /** Beyond these nobody is given a medicine at once; the largest rare doses stay possible. */
 const MOST_PIECES = 30;
-const MOST_ML = { drunk: 200, infused: 3_000 };
+const MOST_ML = { drunk: 200, infused: 3_000, injected: 50 };
 const MOST_OF_UNKNOWN: Amount = { amount: 100 * 1_000_000, kind: 'mass' };
 /** Tablets are dissolved for small children, but not into more parts than this. */
 const SMALLEST_PART = 1 / 20;
@@ -54,17 +56,28 @@ export function impossibleDose(
   draft: Pick<PrescriptionDraft, 'drug' | 'dosageForm' | 'dose' | 'doseUnit'>,
 ): string {
   const { drug, doseUnit } = draft;
-  const dose = asNumber(draft.dose) ?? 0;
+  const dose = typedNumber(draft.dose) ?? 0;
   if (dose <= 0) return '';
   const form = draft.dosageForm.toLowerCase() || (SOLID.exec(drug.toLowerCase())?.[0] ?? '');
   const written = wordedDose(draft.dose, doseUnit);
-  const mostMl = POURED.test(form) ? MOST_ML.infused : MOST_ML.drunk;
+  const { refused } = checkDose({ drug }, dose, doseUnit);
+  if (refused) return refused;
+  if (doseUnit === '%') return 'A percentage is no dose: enter what is given, such as mL or drops';
+  const mostMl = INFUSED.test(form)
+    ? MOST_ML.infused
+    : INJECTED.test(form)
+      ? MOST_ML.injected
+      : MOST_ML.drunk;
   if (COUNTED.test(doseUnit)) return dose > MOST_PIECES ? `${written} at once? ${CHECK}` : '';
   if (/^ml$/i.test(doseUnit)) return dose > mostMl ? `${written} at once? ${CHECK}` : '';
   const wanted = amountOf(dose, doseUnit);
   if (!wanted) return '';
   const held = strengthOf(drug);
-  if (!held || held.kind !== wanted.kind)
+  if (held && held.kind !== wanted.kind)
+    return held.kind === 'units'
+      ? `Its strength is in units: enter the dose in units`
+      : `Its strength is a weight: enter the dose in mg or micrograms`;
+  if (!held)
     return wanted.kind === 'mass' && wanted.amount > MOST_OF_UNKNOWN.amount
       ? `${written} at once? ${CHECK}`
       : '';

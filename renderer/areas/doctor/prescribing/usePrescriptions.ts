@@ -10,6 +10,7 @@ import type { MedicineSuggestion, SimilarMedicine } from '#areas/pharmacy/servic
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { lookupLinkedMedicinePrice } from '#areas/pharmacy/services/prescriptionPricing';
 import type { AllergyState } from '#core/clinical/allergyState';
+import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { listen } from '#core/events/windowEvents';
 import { asText, idOf } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
@@ -20,12 +21,12 @@ import type { OrderPatient } from '../shared/orderTypes';
 import { suggestionToDraft } from './assist/medicineSuggestions';
 import { alternativeToDraft } from './assist/stockStatus';
 import { usableWeight, useChildWeight } from './childWeight';
+import { doseWarnings, unitsFor } from './doseWarnings';
 import type { KeptPrescription } from './keptPrescription';
 import { lacksReason, leaveUnsigned, PrescribingMemory, withdrawUnsigned } from './prescribeAndSign';
 import {
   checkDraft,
   collectPrescriptions,
-  doseInStrength,
   emptyDraft,
   isStarted,
   type PrescriptionDraft,
@@ -102,7 +103,9 @@ export function usePrescriptions(
   const picks = useRef(0);
   const beside = queue.filter(({ id }) => id !== editing).map(({ data }) => data);
   const checks = useMedicineChecks(patientId, draft, allergies, beside);
-  const { warnings, isChecked } = checks;
+  const { isChecked } = checks;
+  const dosed = { ageDays: ageDaysOf(patient), weightKg: usableWeight(weight) };
+  const warnings = [...checks.warnings, ...doseWarnings(draft, dosed, weight?.question)];
   const whole: PrescriptionDraft = { ...draft, warnings, isChecked };
   const gate = getFormularyGate(draft.rxFormulary, draft.hasFormulary, getFormularyContext());
   const problems = checkDraft(whole, gate);
@@ -123,13 +126,14 @@ export function usePrescriptions(
   const choose = (medicine: Medicine) => {
     const pick = ++picks.current;
     const isLatest = () => pick === picks.current;
-    const { startDate, fhirPriority } = draft;
+    const { startDate, fhirPriority, isPriorityChosen } = draft;
     setWasTried(false);
     setDraft({
       ...emptyDraft(),
       startDate,
-      fhirPriority,
+      ...(isPriorityChosen && { fhirPriority, isPriorityChosen }),
       ...medicine,
+      ...(medicine.frequency === 'stat' && !isPriorityChosen && { fhirPriority: 'stat' }),
       medicineId: realId(medicine.medicineId),
     });
     if (medicine.rxFormulary === undefined) {
@@ -146,15 +150,15 @@ export function usePrescriptions(
 
   const pick = (entry: FormularyEntry) => {
     const dosageForm = entry.dosageForm ?? '';
-    const strength = entry.strength ?? '';
+    const drug = entry.strength ? `${entry.name} (${entry.strength})` : entry.name;
     choose({
-      drug: strength ? `${entry.name} (${strength})` : entry.name,
+      drug,
       brand: entry.brandName ?? '',
       dosageForm,
       drugClass: entry.drugClass ?? '',
       medicineId: entry.id,
       route: onlyRoute(dosageForm),
-      doseUnit: entry.dosageUnit ?? doseInStrength(strength).doseUnit,
+      doseUnit: entry.dosageUnit ?? unitsFor({ drug, brand: entry.brandName ?? '', dosageForm })[0] ?? '',
       quantityUnit: quantityUnitOf(dosageForm),
       unitPrice: entry.unitPrice,
       hasFormulary: true,
@@ -217,6 +221,9 @@ export function usePrescriptions(
     allergies,
     /** Only of children. */
     weight,
+    /** Whom doses are compared for. */
+    dosed,
+    person: { ageDays: dosed.ageDays, sex: patient.gender },
     draft: whole,
     checking: checks.checking,
     gate,
@@ -244,7 +251,7 @@ export function usePrescriptions(
           drug: medicationName,
           medicineId: medicineId ?? null,
           dose: usual.dosage ?? '',
-          doseUnit: usual.dosageUnit ?? 'mg',
+          doseUnit: usual.dosageUnit ?? '',
           frequency: usual.frequency ?? '',
           route: usual.route ?? '',
           duration: asText(usual.duration),
@@ -252,8 +259,12 @@ export function usePrescriptions(
         }),
       ),
     swap: (other: SimilarMedicine) => {
-      const { dose, ...medicine } = alternativeToDraft(other);
-      choose({ ...medicine, dosageForm: draft.dosageForm, route: draft.route, frequency: draft.frequency });
+      choose({
+        ...alternativeToDraft(other),
+        dosageForm: draft.dosageForm,
+        route: draft.route,
+        frequency: draft.frequency,
+      });
     },
     add: () => void adding.run(),
     adding: adding.busy,
@@ -279,6 +290,8 @@ export function usePrescriptions(
     },
     /** Those that have been signed leave the screen. */
     drop: (ids: readonly string[]) => {
+      // What is done leaves an empty form, which is no mistake.
+      setWasTried(false);
       setQueue(lines => lines.filter(({ id }) => !ids.includes(id)));
       if (ids.includes('form')) clear();
     },

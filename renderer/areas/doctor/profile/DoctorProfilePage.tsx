@@ -19,7 +19,7 @@ import { Row, Rows } from '#ui/page/Rows';
 import { StoredAvatar } from '#ui/people/StoredAvatar';
 import type { ScreenProps } from '#ui/shell/screen';
 import { AppointmentState } from '../appointments/appointmentColumns';
-import { momentOf, patientNameOf, pictureOf } from '../appointments/doctorAppointments';
+import { momentOf, patientNameOf } from '../appointments/doctorAppointments';
 import { doctorsService } from '../services/doctorsService';
 import { AvailabilitySlotDialog } from './AvailabilitySlotDialog';
 import {
@@ -163,17 +163,10 @@ export function DoctorProfilePage({ user, onNavigate, onUserUpdate }: DoctorProf
                 <Rows label="Today's appointments" rows={rows} pageSize={6}>
                   {row => (
                     <Row
-                      key={idOf(row)}
-                      icon={<StoredAvatar name={patientNameOf(row)} src={pictureOf(row)} />}
+                      key={row._id}
+                      icon={<StoredAvatar name={patientNameOf(row)} src={row.picture} />}
                       title={patientNameOf(row)}
-                      detail={[
-                        formatTime(momentOf(row)),
-                        asText(row.appointmentNumber),
-                        asText(row.condition),
-                        asText(row.treatmentAdvised),
-                      ]
-                        .filter(Boolean)
-                        .join(' · ')}
+                      detail={[formatTime(momentOf(row)), row.reasonForVisit].filter(Boolean).join(' · ')}
                     >
                       <AppointmentState of={row} />
                       <Button variant="default" size="compact-sm" onClick={() => onNavigate('appointments')}>

@@ -1,5 +1,5 @@
 import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
-import { asNumber, asText, expectList, type Fields } from '#core/kit/answers';
+import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { type DoctorPerformance, type DoctorProfile, doctorsService } from '../services/doctorsService';
 
 const MISSING = '--';
@@ -80,10 +80,7 @@ export const loadProfile = async (doctorId: string, signal?: AbortSignal): Promi
   profileOf(await doctorsService.getById(doctorId, signal));
 
 export const loadTodaysAppointments = async (signal?: AbortSignal): Promise<Appointment[]> =>
-  expectList<Appointment>(
-    await appointmentsService.getDoctorList({ dateFilter: 'today' }, signal),
-    'appointments',
-  );
+  (await appointmentsService.getDoctorList({ dateFilter: 'today' }, signal)).rows;
 
 /** Figures with names that people can read: "activePatients" is "Active patients". */
 export const figuresOf = (stats: Fields): [label: string, value: string][] =>

@@ -73,7 +73,10 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
   /** What the server has is no longer open to change: another save would not bring it there. */
   const [isRecorded, setIsRecorded] = useState(progress.current.isVisitSaved === true);
 
-  const fields = vitalMeasures(MEASURES, ageDaysOf(patient));
+  const fields = vitalMeasures(MEASURES, ageDaysOf(patient), {
+    sex: patient.gender,
+    lastWeight: rx.weight?.last,
+  });
   const between = checkPressure()(vitals);
   const refusedVitals = countMeasures(fields, vitals).refused + Object.keys(between).length;
   const current = { notes, vitals, medicines: rx.queue, reported: begun.reported };

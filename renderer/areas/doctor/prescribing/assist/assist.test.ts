@@ -106,7 +106,6 @@ test('what the pharmacy is asked for, and what it offers instead', () => {
   expect(alternativeToDraft({ drugName: 'Ibuprofen', strength: '400 mg', stockId: 's1' })).toEqual({
     drug: 'Ibuprofen (400 mg)',
     medicineId: 's1',
-    dose: '400',
     doseUnit: 'mg',
   });
 });

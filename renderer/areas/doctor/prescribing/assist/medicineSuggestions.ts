@@ -141,7 +141,7 @@ export function suggestionToDraft(
     medicineId: asText(suggestion.medicineId) || null,
     // A number without its unit is no dose: the doctor enters it.
     dose: unit && asText(suggestion.dosage),
-    doseUnit: unit || 'mg',
+    doseUnit: unit,
     frequency: frequencies.includes(frequency) ? frequency : '',
     route: ROUTES.has(route) ? route : '',
     duration: DURATIONS.has(duration) ? duration : '',

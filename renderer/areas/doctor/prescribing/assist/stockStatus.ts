@@ -7,7 +7,8 @@ import type {
 } from '#areas/pharmacy/services/medicationOrdersService';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { asNumber } from '#core/kit/answers';
-import { doseInStrength, type PrescriptionDraft } from '../prescriptionDraft';
+import { unitsFor } from '../doseWarnings';
+import type { PrescriptionDraft } from '../prescriptionDraft';
 
 const REASONS = new Map([
   ['same_medicine', 'Same medicine'],
@@ -82,12 +83,9 @@ export function alternativeToDraft({
   drugName = '',
   strength = '',
   stockId,
-}: SimilarMedicine): Pick<PrescriptionDraft, 'drug' | 'medicineId' | 'dose' | 'doseUnit'> {
-  return {
-    drug: strength ? `${drugName} (${strength})` : drugName,
-    medicineId: stockId ?? null,
-    ...doseInStrength(strength),
-  };
+}: SimilarMedicine): Pick<PrescriptionDraft, 'drug' | 'medicineId' | 'doseUnit'> {
+  const drug = strength ? `${drugName} (${strength})` : drugName;
+  return { drug, medicineId: stockId ?? null, doseUnit: unitsFor({ drug })[0] ?? '' };
 }
 
 export const stockPlaceName = ({ name = '', partOf }: StockPlace): string =>

@@ -1,0 +1,98 @@
+import type { PrescribingWarning } from '#areas/pharmacy/services/medicationOrdersService';
+import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
+import {
+  checkDose,
+  type DoseCheck,
+  type DosedMedicine,
+  type DosedPatient,
+  doseUnitsOf,
+} from '#core/clinical/doseLimits';
+import { dailyDanger, notDaily } from '#core/clinical/notDaily';
+import { typedNumber } from '#core/kit/typedNumber';
+import type { PrescriptionDraft } from './prescriptionDraft';
+
+type Medicine = Pick<PrescriptionDraft, 'drug'> &
+  Partial<
+    Pick<
+      PrescriptionDraft,
+      'brand' | 'dosageForm' | 'route' | 'frequency' | 'customFrequency' | 'instructions'
+    >
+  >;
+
+/** Orders write micrograms as "mcg", which every server knows. */
+export const unitCode = (unit: string): string => (unit === 'micrograms' ? 'mcg' : unit);
+
+const medicineOf = (draft: Medicine): DosedMedicine => ({
+  drug: draft.drug,
+  strength: splitDrugStrength(draft.drug).strength,
+  brand: draft.brand,
+  form: draft.dosageForm,
+  route: draft.route,
+  frequency: draft.frequency,
+  instructions: [draft.customFrequency, draft.instructions].join(' '),
+});
+
+const FIRST_UNIT = /\d\s*(mg|g|mcg|µg|micrograms?|units?|iu|mmol|ml)\b/i;
+
+/**
+ * The units in which a medicine can be ordered, the usual one first. Where nobody here knows it, the first amount of
+ * its strength tells: "100 units per mL" are units. A percentage is no dose.
+ */
+export function unitsFor(draft: Medicine): string[] {
+  const known = doseUnitsOf(medicineOf(draft)).map(unitCode);
+  if (known.length > 0) return known;
+  const written = FIRST_UNIT.exec(splitDrugStrength(draft.drug).strength)?.[1]?.toLowerCase();
+  if (!written) return [];
+  const codes: Record<string, string> = { iu: 'units', unit: 'units', ml: 'mL', µg: 'mcg' };
+  return [/^microgram/.test(written) ? 'mcg' : (codes[written] ?? written)];
+}
+
+/** Whether a medicine can be written in a unit: another one would often be a thousandfold dose. */
+export const isUnitPossible = (draft: Medicine, unit: string): boolean =>
+  checkDose(medicineOf(draft), 1, unit).refused === '';
+
+export function doseCheckOf(draft: PrescriptionDraft, patient: DosedPatient): DoseCheck | undefined {
+  const dose = typedNumber(draft.dose);
+  if (!draft.drug || !dose || !draft.doseUnit) return undefined;
+  return checkDose(medicineOf(draft), dose, draft.doseUnit, patient);
+}
+
+/** How often a medicine is given that is not taken every day. */
+export const rhythmOf = (draft: PrescriptionDraft): string | undefined =>
+  notDaily({ ...medicineOf(draft) })?.howOften;
+
+const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+
+/** More than usual at once, a day or a week, and a daily dose of what is taken weekly: each needs a reason. */
+export function doseWarnings(
+  draft: PrescriptionDraft,
+  patient: DosedPatient,
+  /** What has to be asked of the weight that the dose is reckoned by. */
+  weightQuestion = '',
+): PrescribingWarning[] {
+  const { beyond = [], unchecked = '', note = '' } = doseCheckOf(draft, patient) ?? {};
+  const danger = draft.drug ? dailyDanger(medicineOf(draft)) : undefined;
+  const isChildUnweighed = patient.weightKg === undefined && unchecked !== '';
+  const isReckoned = draft.drug !== '' && draft.dose !== '' && weightQuestion !== '';
+  return [
+    ...(isReckoned
+      ? [
+          {
+            severity: 'critical' as const,
+            message: weightQuestion,
+            advice: 'Weigh again before a dose is chosen.',
+          },
+        ]
+      : []),
+    ...(danger
+      ? [{ severity: 'critical' as const, message: danger.text, advice: 'Choose another rhythm.' }]
+      : []),
+    ...beyond.map((message, at) => ({
+      severity: 'critical' as const,
+      message,
+      advice: at === 0 && note ? `${capital(note)}.` : 'Check number and unit.',
+    })),
+    // Without a weight the line below the dose asks for one.
+    ...(unchecked && !isChildUnweighed ? [{ severity: 'warning' as const, message: `${unchecked}.` }] : []),
+  ].map(warning => ({ kind: 'dose' as const, ...warning }));
+}
