@@ -21,6 +21,7 @@ import {
   writeInvoice,
 } from '#servers/shared/billing/invoices';
 import { cents, type Line, money, sum } from '#servers/shared/billing/money';
+import { followTotal } from '#servers/shared/billing/payers';
 import { activePlanOf } from '#servers/shared/billing/plans';
 
 interface Adjustment {
@@ -84,15 +85,7 @@ function applyCredit(call: Call<'id'>) {
   const lines = corrected(invoice.lineItems, note.lineItems as Credit[]);
   const next = writeInvoice(call, { ...same, status: 'pending', correctionOf: _id }, lines);
   invoicesOf(call).update(_id, { status: 'superseded', balanceAmount: 0, supersededBy: next._id });
-  // Insurers go on paying their part; what is not claimed yet follows the new total.
-  const payers = call.table<{ invoiceId: string; coveragePercentage?: number; claimStatus?: string }>(
-    'invoice-payers',
-  );
-  for (const payer of payers.by('invoiceId', _id)) {
-    const { coveragePercentage: share = 0, claimStatus } = payer;
-    const coverageAmount = money(Math.round((cents(next.totalAmount) * share) / 100));
-    payers.update(payer._id, { invoiceId: next._id, ...(share > 0 && !claimStatus && { coverageAmount }) });
-  }
+  followTotal(call, invoice, next);
   const applied = { status: 'applied', appliedAt: new Date().toISOString(), correctedInvoiceId: next._id };
   return call.table<Adjustment>('credit-notes').update(note._id, applied);
 }

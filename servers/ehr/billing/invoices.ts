@@ -4,6 +4,7 @@ import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { invoices, payments } from '#servers/sample/billing';
+import { chargeAccountsOf, chargesOf } from '#servers/shared/billing/charges';
 import {
   AT_THE_COUNTER,
   amountIn,
@@ -16,12 +17,14 @@ import {
   isLate,
   linesIn,
   nextNumber,
+  paymentsOf,
   shownInvoice,
   textIn,
   todayOf,
   writeInvoice,
 } from '#servers/shared/billing/invoices';
-import { cents, reckon, sum } from '#servers/shared/billing/money';
+import { cents, money, reckon, sum } from '#servers/shared/billing/money';
+import { followTotal, isClaimed } from '#servers/shared/billing/payers';
 import { activePlanOf, payPlan } from '#servers/shared/billing/plans';
 
 const SEARCHED = ['invoiceNumber', 'sourceInvoiceNumber', 'patientName', 'mrn', 'veltoId'];
@@ -86,7 +89,25 @@ function change(call: Call<'id'>) {
   const discount = Number(fields.discountPercentage ?? invoice.discountPercentage ?? 0);
   const tax = Number(fields.taxPercentage ?? invoice.taxPercentage ?? 0);
   const changes = { ...fields, ...reckon(lines, discount, tax), lineItems: lines };
-  return shownInvoice(call, changeInvoice(call, invoice, changes));
+  const changed = changeInvoice(call, invoice, changes);
+  followTotal(call, invoice, changed);
+  return shownInvoice(call, changed);
+}
+
+/** Its charges go back to the visit's account: else nobody could ever ask for them again. */
+function remove(call: Call<'id'>): void {
+  const invoice = invoiceHere(call, call.params.id);
+  if (invoice.status === 'on_plan') refuse(422, 'Cancel the payment plan of this invoice first');
+  if (isClaimed(call, invoice._id)) refuse(422, 'An insurer is still deciding on this invoice');
+  if (invoice.paidAmount > 0)
+    refuse(422, 'Something was paid on this invoice: it can be refunded once it is paid in full');
+  invoicesOf(call).update(invoice._id, { deletedAt: new Date().toISOString() });
+  for (const charge of chargesOf(call).by('invoiceId', invoice._id)) {
+    if (charge.status !== 'billed') continue;
+    chargesOf(call).update(charge._id, { status: 'posted', invoiceId: undefined });
+    const account = chargeAccountsOf(call).get(charge.encounterId);
+    if (account?.status === 'closed') chargeAccountsOf(call).remove(account._id);
+  }
 }
 
 function pay(call: Call<'id'>) {
@@ -96,11 +117,32 @@ function pay(call: Call<'id'>) {
   if (NO_MONEY.includes(invoice.status) || invoice.deletedAt || invoice.balanceAmount <= 0)
     refuse(422, `Nothing is owed on invoice ${invoice.invoiceNumber}`);
   const { _id: invoiceId, patientId } = invoice;
-  bookPayment(call, { invoiceId, patientId, amount, method, kind: 'payment' });
+  const payer = method === 'insurance' ? 'Insurance' : 'Patient';
+  bookPayment(call, { invoiceId, patientId, amount, method, payer, kind: 'payment' });
   const plan = activePlanOf(call, invoiceId);
   if (plan) payPlan(call, plan, invoice, amount);
   else changeInvoice(call, invoice, { paidAmount: sum([invoice.paidAmount, amount]), paymentMethod: method });
   return answer({ success: true, data: shownInvoice(call, invoicesOf(call).need(invoiceId)) }, 201);
+}
+
+/** The ways in which an amount goes back: those in which it came, the newest first. */
+function waysBack(call: Call, invoice: HeldInvoice, amount: number): [method: string, cents: number][] {
+  const deposits = call.table<{ paymentMethod: string }>('advance-deposits');
+  const ways = new Map<string, number>();
+  const rows = paymentsOf(call)
+    .by('invoiceId', invoice._id)
+    .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
+  for (const { method, amount: paid, depositId } of rows) {
+    const real = method === 'deposit' ? (deposits.get(depositId)?.paymentMethod ?? 'cash') : method;
+    ways.set(real, (ways.get(real) ?? 0) + cents(paid));
+  }
+  let left = cents(amount);
+  const back = [...ways].flatMap(([method, came]): [string, number][] => {
+    const part = Math.min(left, Math.max(0, came));
+    left -= part;
+    return part > 0 ? [[method, part]] : [];
+  });
+  return left > 0 ? [...back, [invoice.paymentMethod || 'cash', left]] : back;
 }
 
 /** Gives back what was paid too much; beyond that the service itself is given up, and not owed again. */
@@ -108,10 +150,15 @@ function refund(call: Call<'id'>) {
   const invoice = invoiceHere(call, call.params.id);
   const amount = amountIn(call.body);
   const reason = textIn(call.body, 'reason', 'A reason is required for a refund');
+  if (['superseded', 'cancelled'].includes(invoice.status) || invoice.deletedAt) {
+    const next = invoicesOf(call).get(invoice.supersededBy)?.invoiceNumber;
+    const word = invoice.deletedAt ? 'was deleted' : next ? `was replaced by ${next}` : 'is void';
+    refuse(409, `Invoice ${invoice.invoiceNumber} ${word}`, { code: 'INVOICE_REPLACED' });
+  }
   if (cents(amount) > cents(invoice.paidAmount)) refuse(422, 'This is more than was paid');
-  const { _id: invoiceId, patientId, paymentMethod } = invoice;
-  const given = { invoiceId, patientId, amount: -amount, method: paymentMethod || 'cash' };
-  bookPayment(call, { ...given, kind: 'refund', reason });
+  const { _id: invoiceId, patientId } = invoice;
+  for (const [method, part] of waysBack(call, invoice, amount))
+    bookPayment(call, { invoiceId, patientId, amount: -money(part), method, kind: 'refund', reason });
   const tooMuch = Math.max(0, -cents(invoice.balanceAmount)) / 100;
   const forgiven = Math.max(0, cents(amount) - cents(tooMuch)) / 100;
   const changed = changeInvoice(call, invoice, {
@@ -150,15 +197,7 @@ export default routes(ehr => {
     AT_THE_COUNTER,
   );
   ehr.patch(at.invoice, change, AT_THE_COUNTER);
-  ehr.delete(
-    at.invoice,
-    call => {
-      const invoice = invoiceHere(call, call.params.id);
-      if (invoice.paidAmount > 0) refuse(422, 'Something was paid on this invoice: refund it first');
-      invoicesOf(call).update(invoice._id, { deletedAt: new Date().toISOString() });
-    },
-    AT_THE_COUNTER,
-  );
+  ehr.delete(at.invoice, remove, AT_THE_COUNTER);
   ehr.post(at.invoicePayments, pay, AT_THE_COUNTER);
   ehr.post(at.refundInvoice, refund, AT_THE_COUNTER);
   ehr.post(

@@ -1,0 +1,68 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+type Answer = { status: number; code?: string; data: Record<string, unknown> };
+
+let world: TestWorld;
+let ask: (method: string, path: string, body?: object) => Promise<Answer>;
+let stay: Record<string, unknown>;
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const { token, facilityId } = await world.signIn('billing');
+  ask = async (method, path, body) => {
+    const response = await fetch(`${world.settings.apiBaseUrl}/invoicing${path}`, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    const text = await response.text();
+    return { ...(text ? (JSON.parse(text) as Answer) : { data: {} }), status: response.status };
+  };
+  const encounters = await world.records('ehr', 'encounters');
+  stay = encounters.find(each => each.status === 'active' && each.facilityId === facilityId)!;
+});
+
+const invoiced = async (unitPrice: number) => {
+  const lineItems = [{ description: 'Consultation', quantity: 1, unitPrice }];
+  return (await ask('POST', '/invoices', { patientId: stay.patientId, lineItems })).data;
+};
+const paymentsOf = async (id: unknown) =>
+  (await world.records('ehr', 'payments')).filter(each => each.invoiceId === id);
+
+test('the charges of a deleted invoice can be billed again', async () => {
+  await ask('POST', '/charge-items', { encounterId: stay._id, description: 'Splint', unitPrice: 40 });
+  const total = async () => (await ask('GET', `/encounters/${stay._id}/charge-summary`)).data.totalAmount;
+  const before = await total();
+  const { data: invoice } = await ask('POST', `/encounters/${stay._id}/consolidate`);
+  expect(await total()).toBe(0);
+  await ask('DELETE', `/invoices/${invoice._id}`);
+  expect(await total()).toBe(before);
+});
+
+test('money goes back the way it came, and never for an invoice that another one has replaced', async () => {
+  const { _id: id } = await invoiced(100);
+  await ask('POST', `/invoices/${id}/payments`, { amount: 30, method: 'cash' });
+  await ask('POST', `/invoices/${id}/payments`, { amount: 70, method: 'credit_card' });
+  expect(await ask('DELETE', `/invoices/${id}`)).toMatchObject({ status: 422 });
+  expect(await ask('POST', `/invoices/${id}/refund`, { amount: 90, reason: 'Not done' })).toMatchObject({
+    status: 200,
+  });
+  const left = new Map<unknown, number>();
+  for (const { method, amount } of await paymentsOf(id))
+    left.set(method, (left.get(method) ?? 0) + Number(amount));
+  expect([...left]).toEqual(
+    expect.arrayContaining([
+      ['cash', 10],
+      ['credit_card', 0],
+    ]),
+  );
+  await world.put('ehr', 'invoices', [{ _id: String(id), status: 'superseded' }]);
+  expect(await ask('POST', `/invoices/${id}/refund`, { amount: 10, reason: 'Not done' })).toMatchObject({
+    status: 409,
+    code: 'INVOICE_REPLACED',
+  });
+});

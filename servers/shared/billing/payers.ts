@@ -1,0 +1,35 @@
+import type { Call } from '../../kit/routes';
+import type { HeldInvoice } from './invoices';
+import { cents, money } from './money';
+
+interface Payer {
+  invoiceId: string;
+  coverageAmount: number;
+  coveragePercentage?: number;
+  claimStatus?: string;
+}
+
+const shareOf = (total: number, share: number): number => money(Math.round((cents(total) * share) / 100));
+
+/** Insurers go on paying their part: what is not claimed yet follows the new total; a fixed sum stays. */
+export function followTotal(call: Call, before: HeldInvoice, after: HeldInvoice): void {
+  const payers = call.table<Payer>('invoice-payers');
+  for (const payer of payers.by('invoiceId', before._id)) {
+    const { coveragePercentage: share = 0, coverageAmount, claimStatus } = payer;
+    const isPart = share > 0 && cents(coverageAmount) === cents(shareOf(before.totalAmount, share));
+    const follows = isPart && (claimStatus ?? 'none') === 'none';
+    payers.update(payer._id, {
+      invoiceId: after._id,
+      ...(follows && { coverageAmount: shareOf(after.totalAmount, share) }),
+    });
+  }
+}
+
+const UNDER_WAY = ['submitted', 'delayed', 'appealed'];
+
+/** Whether an insurer still decides about an invoice. */
+export const isClaimed = (call: Call, invoiceId: string): boolean =>
+  call
+    .table<Payer>('invoice-payers')
+    .by('invoiceId', invoiceId)
+    .some(({ claimStatus = '' }) => UNDER_WAY.includes(claimStatus));
