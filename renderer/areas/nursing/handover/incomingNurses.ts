@@ -1,6 +1,7 @@
-import { type StaffRecord, staffService, userIdOfStaff } from '#areas/staff/services/staffService';
+import { accountOf, staffMemberOf } from '#areas/staff/services/staffMember';
+import { type StaffRecord, staffService } from '#areas/staff/services/staffService';
 import { getUserDisplayName } from '#core/display/names';
-import { asText, firstOf, idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { normalizeRoleName } from '#core/kit/roles';
 import type { ActiveShift } from '../services/activeShift';
 import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
@@ -76,16 +77,17 @@ async function directoryNurses(): Promise<StaffRecord[]> {
 
 const fromDirectory =
   ({ availability, nextShifts }: StaffAvailability) =>
-  (person: StaffRecord): IncomingNurseCandidate => {
-    const id = idOf(person);
-    const userId = userIdOfStaff(person) || id;
+  (record: StaffRecord): IncomingNurseCandidate => {
+    const person = staffMemberOf(record);
+    const { _id: id } = person;
+    const userId = accountOf(person);
     // Rosters name people by either of their identifiers.
     const known = availability?.has(id) || nextShifts.has(id) ? id : userId;
     return {
       id,
       userId,
-      name: getUserDisplayName(person, 'Nurse'),
-      role: asText(firstOf(person.role, person.title)) || 'Nurse',
+      name: person.name || 'Nurse',
+      role: person.role || person.title || 'Nurse',
       _rostered: false,
       _group: normalizeRoleName(person.role).includes('head') ? 'head' : 'other',
       _avail: staffAvailabilityBadge(known, availability, nextShifts),

@@ -2,12 +2,12 @@ import { Alert, Button, Checkbox, SegmentedControl, Select, Text, TextInput } fr
 import { IconAlertTriangleFilled } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
+import { hasRole, staffMemberOf } from '#areas/staff/services/staffMember';
 import { staffService } from '#areas/staff/services/staffService';
 import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
-import { getUserDisplayName } from '#core/display/names';
 import type { ApiError } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
-import { asText, idOf, isRecord } from '#core/kit/answers';
+import { idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getCurrentUser } from '#core/session/sessionStore';
@@ -55,11 +55,10 @@ interface DoseFormProps {
 async function loadSecondNurses(signal: AbortSignal) {
   const user = getCurrentUser();
   const staff = await staffService.getAllPaginatedForNurseDashboard({}, signal);
-  return staff.flatMap(person => {
-    const role = asText(isRecord(person.role) ? person.role.name : person.role).toLowerCase();
-    const isSelf = [idOf(person), asText(person.id), asText(person.userId)].includes(idOf(user));
-    const name = getUserDisplayName(person);
-    return role.includes('nurse') && !isSelf && name ? { id: idOf(person), name } : [];
+  return staff.map(staffMemberOf).flatMap(person => {
+    const { _id: id, userId, name } = person;
+    const isSelf = [id, userId].includes(idOf(user));
+    return hasRole(person, 'nurse') && !isSelf && name ? { id, name } : [];
   });
 }
 

@@ -76,7 +76,6 @@ export function overviewRow(row: Fields) {
     assignedDoctors: Array.isArray(row.assignedDoctors) ? row.assignedDoctors : null,
     encounterId: asText(row.encounterId) || null,
     activityDate: asText(firstOf(row.activity_date, row.activityDate)) || null,
-    raw: row,
   };
 }
 export type OverviewRow = ReturnType<typeof overviewRow>;

@@ -16,7 +16,7 @@ test.each([
   [{ activeEncounter: { type: 'emergency' } }, 'ED', 'Emergency'],
   [{ patientType: 'infant', emergencyVisitId: 'e1' }, 'ED', 'Emergency'],
   [{ status: 'waiting_room' }, 'OPD', 'Waiting Room'],
-  [{ type: 'IPD', raw: { isDeceased: true } }, 'IPD', 'Deceased'],
+  [{ type: 'IPD', patient: { isDeceased: true } }, 'IPD', 'Deceased'],
 ])('%o', (row, type, status) => {
   const shown = toPatientTableRow(row);
   expect([shown.type, statusText(shown)]).toEqual([type, status]);

@@ -25,7 +25,7 @@ export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewPr
   const allergies = usePatientAllergies(patient);
   const vitals = vitalsOfRow(row);
   const measured = asText(vitals?.recordedAt);
-  const owner = { dateOfBirth: row.dateOfBirth, age: row.source.age, stayBegan: row.startedAt };
+  const owner = { dateOfBirth: row.dateOfBirth, age: row.age, stayBegan: row.startedAt };
   return (
     <Dialog
       title="Quick view"
@@ -49,7 +49,7 @@ export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewPr
         <FactList
           facts={[
             ['Last measured', measured && formatDateTime(measured)],
-            ['Diagnosis', asText(row.clinical.diagnosis).replace(/^--$/, '')],
+            ['Diagnosis', row.diagnosis.replace(/^--$/, '')],
             ['Doctor', row.doctorName],
             ['Condition', row.condition],
           ]}

@@ -1,16 +1,8 @@
+import { type Appointment, appointmentOf } from '#areas/frontdesk/services/appointment';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
-import {
-  asNumber,
-  asText,
-  expectList,
-  type Fields,
-  firstOf,
-  idOf,
-  isRecord,
-  recordOf,
-} from '#core/kit/answers';
-import { type DateValue, formatTime, today } from '#core/kit/dates';
+import { asNumber, expectList, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { formatTime, today } from '#core/kit/dates';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -29,10 +21,8 @@ const KINDS = [
   ['ed', 'Emergency'],
 ] as const;
 
-const isHere = (row: Fields) => {
-  const own = firstOf(row.facilityId, idOf(row.facility));
-  return !own || !getFacilityId() || own === getFacilityId();
-};
+const isHere = ({ facilityId }: Appointment) =>
+  !facilityId || !getFacilityId() || facilityId === getFacilityId();
 
 /** What else the day holds: her appointments, and how full the hospital is. */
 export function TodayCards({ user }: { user: StoredSessionUser }) {
@@ -44,7 +34,8 @@ export function TodayCards({ user }: { user: StoredSessionUser }) {
     changes: ['appointments'],
     load: async signal => {
       const query = { startDate: day, endDate: day, nurseId };
-      return expectList(await appointmentsService.getAllList(query, signal), 'appointments').filter(isHere);
+      const rows = expectList(await appointmentsService.getAllList(query, signal), 'appointments');
+      return rows.map(appointmentOf).filter(isHere);
     },
   });
   const census = useLoaded({
@@ -66,13 +57,10 @@ export function TodayCards({ user }: { user: StoredSessionUser }) {
               {row => (
                 <Row
                   key={idOf(row)}
-                  title={
-                    asText(firstOf(row.patientName, isRecord(row.patient) ? row.patient.name : '')) ||
-                    'Patient'
-                  }
+                  title={row.patientName || 'Patient'}
                   detail={[
-                    formatTime(asText(firstOf(row.startTime, row.scheduledDate)) as DateValue),
-                    asText(firstOf(row.reasonForVisit, row.type)).replace(/_/g, ' '),
+                    formatTime(row.scheduledDate),
+                    (row.reasonForVisit || row.type).replace(/_/g, ' '),
                   ].join(' · ')}
                 />
               )}

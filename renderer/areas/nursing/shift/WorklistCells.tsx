@@ -45,14 +45,14 @@ export function PatientOfRow({ row }: { row: NurseRow }) {
   const weight = acuity ? ACUITY_WEIGHTS[acuity] : 0;
   const born = {
     dateOfBirth: row.dateOfBirth,
-    isDobEstimated: row.isDobEstimated,
+    isDobEstimated: row.dateOfBirthEstimated,
     deceasedDate: row.deceasedDate,
   };
-  const age = patientAge(row.dateOfBirth ? born : { age: row.source.age });
+  const age = patientAge(row.dateOfBirth ? born : { age: row.age });
   return (
     <PersonCell
       name={row.name}
-      picture={row.avatar ?? undefined}
+      picture={row.profilePhoto || undefined}
       detail={
         <>
           {isLinked ? [row.mrn, age || 'Age not recorded'].join(' · ') : 'No record linked to this bed'}
@@ -104,7 +104,7 @@ export function vitalsOfRow({ latestVitals, waitingReadings = [] }: NurseRow): V
 /** The most worrying readings with their time; a reading of another day names it. */
 export function VitalsOfRow({ row }: { row: NurseRow }) {
   const snapshot = vitalsOfRow(row);
-  const owner = { dateOfBirth: row.dateOfBirth, age: row.source.age, stayBegan: row.startedAt };
+  const owner = { dateOfBirth: row.dateOfBirth, age: row.age, stayBegan: row.startedAt };
   const tiles = urgentTilesOf(snapshot, owner);
   if (tiles.length === 0) return <span className="ns-quiet">Not measured</span>;
   const abnormal = tiles.filter(tile => tile.severity > 0).slice(0, 2);

@@ -1,4 +1,4 @@
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import type { Fields } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
 import type { ShiftBed } from '../services/activeShift';
 import { ACUITY_WEIGHTS, keyOfRow, type NurseRow, normalizeNurseRow, rowOfBed } from './worklistRow';
@@ -16,7 +16,7 @@ const RANK: Record<string, number> = { IPD: 3, ED: 2, OPD: 1 };
 const rankOf = ({ type }: NurseRow) => RANK[type] ?? 0;
 
 const personOf = (row: NurseRow): string => {
-  const key = asText(firstOf(keyOfRow(row), row.patientId, row.mrn)).toLowerCase();
+  const key = (keyOfRow(row) || row.mrn).toLowerCase();
   return key === 'n/a' ? '' : key;
 };
 
@@ -55,7 +55,7 @@ export function joinWorklist({ active, listed = [], beds, careTeam }: WorklistSo
   const unlinked = beds.filter(bed => !bed.patientId && bed.patientName);
   for (const source of careTeam) {
     const row = normalizeNurseRow(source);
-    addMissing({ ...row, state: asText(source.condition) || 'Registered', isCareAssignedOnly: true });
+    addMissing({ ...row, isCareAssignedOnly: true });
   }
   const bedOf = new Map(taken.map(bed => [bed.patientId.toLowerCase(), bed]));
   return [
@@ -120,8 +120,8 @@ export const needsTriage = (row: NurseRow): boolean =>
 
 const OVER = /^(discharged|completed|cancelled|left|transferred_out)$/i;
 
-const isFound = ({ name, mrn, patientId, bedNumber, ward, source }: NurseRow, search: string) =>
-  holdsTyped([name, mrn, patientId, bedNumber, ward, source.veltoId].map(asText).join(' '), search);
+const isFound = ({ name, mrn, bedNumber, ward, veltoId }: NurseRow, search: string) =>
+  holdsTyped([name, mrn, bedNumber, ward, veltoId].join(' '), search);
 
 export interface WorklistChoice {
   /** Who belongs to the view; null for everybody. */
@@ -137,7 +137,7 @@ export const hasRecord = (row: NurseRow): boolean => keyOfRow(row) !== '';
 /** Those whom a view shows at all, before tabs and search. Whoever lies in her bed is hers, record or not. */
 export const inView = (rows: readonly NurseRow[], only: WorklistChoice['only']): NurseRow[] =>
   rows.filter(row => {
-    if (!only) return !OVER.test(row.encounterStatus);
+    if (!only) return !OVER.test(row.status);
     return hasRecord(row) ? only.has(keyOfRow(row)) : row.shiftBed !== undefined;
   });
 
