@@ -3,7 +3,6 @@ import { IconAlertTriangle, IconDownload } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { useLatestBodyMaps } from '#areas/patients/shared/body-maps/useLatestBodyMaps';
 import { getUserDisplayName } from '#core/display/names';
-import type { DateValue } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -267,7 +266,7 @@ function Editor({
           <DischargeSummarySheet
             report={report}
             bodyMaps={bodyMaps}
-            dateOfBirth={loaded.patient.dateOfBirth as DateValue}
+            dateOfBirth={loaded.patient.dateOfBirth}
           />
         </div>
       )}

@@ -1,4 +1,5 @@
-import { patientOf, patientService } from '#areas/patients/services/patientService';
+import { type Patient, patientOf } from '#areas/patients/services/patient';
+import { patientService } from '#areas/patients/services/patientService';
 import {
   type MedicationOrder,
   medicationOrdersService,
@@ -9,7 +10,7 @@ import {
 } from '#areas/theatre/services/operatingTheatresService';
 import { getUserDisplayName } from '#core/display/names';
 import { statusOf } from '#core/http/ApiError';
-import { asText, expectList, type Fields, recordOf } from '#core/kit/answers';
+import { asText, expectList, recordOf } from '#core/kit/answers';
 import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
 import { inpatientAdmissionsService, type PublishedSummary } from '../services/inpatientAdmissionsService';
 import { type Stay, stayOf } from '../services/stay';
@@ -23,7 +24,7 @@ export interface LoadedSummary {
   isUnsure: boolean;
   /** What could not be loaded and is for the doctor to write. */
   missing: string[];
-  patient: Fields;
+  patient: Patient;
   patientId: string;
 }
 
@@ -51,7 +52,7 @@ export async function loadSummary({
   if (stored?.published && stored.fields) {
     const { publishedAt, publishedByName } = stored;
     const report = reportOf(stored.fields);
-    const patient = { name: report.patientName, mrn: report.mrn, ...rowPatient };
+    const patient = patientOf({ name: report.patientName, mrn: report.mrn, ...rowPatient });
     const published = { publishedAt, publishedByName };
     return { report, published, isUnsure: false, missing: [], patient, patientId };
   }
@@ -65,15 +66,10 @@ export async function loadSummary({
     };
   const [admission, patient, medications, bookings, vitals] = await Promise.all([
     inpatientAdmissionsService.getById(admissionId).catch(orElse(row ?? stayOf({}), 'the admission')),
-    patientId
-      ? patientService
-          .getById(patientId)
-          .then(answer => patientOf(answer) as Fields, orElse({}, 'the patient'))
-      : {},
+    patientId ? patientService.getById(patientId).catch(orElse(undefined, 'the patient')) : undefined,
     patientId
       ? medicationOrdersService
           .getByPatient(patientId, { _noMerge: true })
-          .then(answer => expectList<MedicationOrder>(answer, 'orders'))
           .catch(orElse<MedicationOrder[]>([], 'the medicines'))
       : [],
     patientId
@@ -86,7 +82,7 @@ export async function loadSummary({
       ? patientService.getLatestVitals(patientId).catch(orElse(undefined, 'the vital signs'))
       : undefined,
   ]);
-  const known = { ...rowPatient, ...admission.patient, ...patient };
+  const known = patient ?? patientOf({ ...rowPatient, ...admission.patient });
   const clinical = recordOf(vitals, 'clinicalSummary') ?? {};
   const report = buildSummary({
     admission: withDischarger(admission),

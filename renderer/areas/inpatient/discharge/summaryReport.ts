@@ -1,10 +1,10 @@
+import type { Patient } from '#areas/patients/services/patient';
 import { type LatestVitals, latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { medicineState } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
 import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import { pressureText, readingDay } from '#core/clinical/vitalLimits';
-import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { ageOf, type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
 import { patientAge } from '#ui/people/patientFacts';
@@ -142,16 +142,15 @@ function daysBetween(from: DateValue, to: DateValue): number | undefined {
 }
 
 /** Whole years; of small children what says more. */
-function ageText(patient: Fields): string {
-  const born = firstOf(patient.dateOfBirth, patient.dob) as DateValue;
-  const years = ageOf(born);
+function ageText({ dateOfBirth }: Patient): string {
+  const years = ageOf(dateOfBirth);
   if (years === undefined || years < 0) return '';
-  return years < 2 ? patientAge(patient) : String(years);
+  return years < 2 ? patientAge({ dateOfBirth }) : String(years);
 }
 
 export interface SummarySources {
   admission: Stay;
-  patient: Fields;
+  patient: Patient;
   patientId: string;
   hospital: string;
   medications: readonly MedicationOrder[];
@@ -172,16 +171,15 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     vitals,
     now = new Date(),
   } = sources;
-  const ofPatient = (...names: string[]) => asText(firstOf(...names.map(name => patient[name])));
   const hasDied = normalizeDischargeOutcome(admission.dischargeOutcome) === 'died';
   const discharging = admission.dischargingDoctor;
   const attending = admission.attendingDoctor || discharging;
   return {
     ...EMPTY_REPORT,
-    patientName: ofPatient('name') || getUserDisplayName(patient) || admission.patientName,
-    mrn: ofPatient('mrn', 'veltoId', 'patientId') || patientId,
+    patientName: patient.name || admission.patientName,
+    mrn: patient.mrn || patient.veltoId || patientId,
     age: ageText(patient),
-    gender: ofPatient('gender', 'sex'),
+    gender: patient.gender,
     admissionDate: momentText(admission.admissionDate),
     dischargeDate: momentText(admission.dischargeDate || now),
     ward: admission.ward,

@@ -1,12 +1,12 @@
 import { apiClient } from '#core/http/apiClient';
 import type { DecidedOn } from '#core/http/decisions';
-import { asText, type Fields, idOf, isRecord, listOf, recordOf, recordOrNone } from '#core/kit/answers';
+import { asText, type Fields, isRecord, recordOf, recordOrNone } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 import { moving } from './placeChanges';
 import { type Stay, stayOf } from './stay';
 
-export { isActiveStay as isActiveAdmission, type Stay, type Stay as Admission } from './stay';
+export type { Stay } from './stay';
 
 /** What an admission begins with. */
 export interface NewAdmission extends Fields {
@@ -196,14 +196,9 @@ export const inpatientAdmissionsService = {
       'transfers',
     ),
   getPresentStay,
-  /** For the patient's record, until it asks for `getPresentStay`. */
-  getAdmissionSummary: getPresentStay,
   getDischargeSummary,
   publishDischargeSummary: (id: string, body: { report: Fields; publishedByName?: string }) =>
     apiClient
       .patch<unknown>(path`/inpatient/admissions/${id}/discharge-summary`, body, one(id))
       .then(answer => publishedSummaryOf(recordOf(answer) ?? {})),
 };
-
-export const admissionsOf = (answer: unknown): Stay[] => listOf<Stay>(answer);
-export const admissionIdOf = (stay: unknown): string => idOf(stay);
