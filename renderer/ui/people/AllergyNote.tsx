@@ -1,5 +1,5 @@
-import { Button, UnstyledButton } from '@mantine/core';
-import { IconAlertTriangle, IconCloudOff } from '@tabler/icons-react';
+import { ActionIcon, Button, UnstyledButton } from '@mantine/core';
+import { IconAlertTriangle, IconCloudOff, IconPencil } from '@tabler/icons-react';
 import { useState } from 'react';
 import { type AllergyState, allergiesInWords, allergyText } from '#core/clinical/allergyState';
 import { formatDay } from '#core/kit/dates';
@@ -11,10 +11,12 @@ interface AllergyNoteProps {
   most?: number;
   /** Offered where they could not be loaded. */
   onRetry?: () => void;
+  /** Opens the dialog in which they are written. */
+  onEdit?: () => void;
 }
 
 /** What is known of a patient's allergies; the four states look and read differently. */
-export function AllergyNote({ state, most = 4, onRetry }: AllergyNoteProps) {
+export function AllergyNote({ state, most = 4, onRetry, onEdit }: AllergyNoteProps) {
   const [isOpen, setIsOpen] = useState(false);
   const old = 'oldness' in state ? state.oldness : undefined;
   const isUnsafe = state.kind === 'failed' || state.kind === 'notAsked';
@@ -38,6 +40,11 @@ export function AllergyNote({ state, most = 4, onRetry }: AllergyNoteProps) {
             Try again
           </Button>
         )}
+        {onEdit && (
+          <Button size="compact-xs" variant="white" color={isUnsafe ? 'warning' : 'gray'} onClick={onEdit}>
+            {isUnsafe ? 'Record allergies' : 'Change'}
+          </Button>
+        )}
       </section>
     );
   const shown = isOpen ? state.allergies : state.allergies.slice(0, most);
@@ -47,6 +54,11 @@ export function AllergyNote({ state, most = 4, onRetry }: AllergyNoteProps) {
       <h2>
         <IconAlertTriangle size={16} aria-hidden="true" />
         Allergies
+        {onEdit && (
+          <ActionIcon aria-label="Change allergies" size="sm" variant="subtle" color="red" onClick={onEdit}>
+            <IconPencil size={14} />
+          </ActionIcon>
+        )}
       </h2>
       <ul>
         {shown.map(each => (

@@ -1,8 +1,10 @@
 import { ActionIcon } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
+import { idOf } from '#core/kit/answers';
 import { AllergyNote } from './AllergyNote';
+import { allergyEditorFor } from './allergyEditor';
 import { PersonAvatar } from './PersonAvatar';
 import { patientName } from './patientFacts';
 import { type IdentifiedPatient, identityFacts, patientDeath } from './patientIdentity';
@@ -47,6 +49,9 @@ export function PatientBar(props: PatientBarProps) {
   } = props;
   const name = patientName(patient);
   const death = patientDeath(patient);
+  const Editor = death || !idOf(patient) ? undefined : allergyEditorFor(allergies);
+  // Kept as it was opened: what is typed must not go when the allergies are loaded anew.
+  const [Opened, setOpened] = useState<typeof Editor>();
   return (
     <header className="pt-bar" data-deceased={death ? true : undefined}>
       <div className="pt-row">
@@ -65,7 +70,8 @@ export function PatientBar(props: PatientBarProps) {
             {place && <> · {place}</>} {badge}
           </p>
         </div>
-        <AllergyNote state={allergies} onRetry={onRetry} />
+        <AllergyNote state={allergies} onRetry={onRetry} onEdit={Editor && (() => setOpened(() => Editor))} />
+        {Opened && <Opened patient={patient} allergies={allergies} onClose={() => setOpened(undefined)} />}
         {actions && <div className="pt-actions">{actions}</div>}
       </div>
       {children}

@@ -1,0 +1,71 @@
+import { Button, Text } from '@mantine/core';
+import { patientService } from '#areas/patients/services/patientService';
+import { AllergiesInput } from '#areas/patients/shared/CommonAllergensDatalist';
+import { allergyState } from '#core/clinical/allergyState';
+import { isOfflineError } from '#core/http/ApiError';
+import { idOf } from '#core/kit/answers';
+import { getFacilityId } from '#core/session/sessionStore';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import type { AllergyEditorProps } from '#ui/people/allergyEditor';
+import { PatientTitle } from '#ui/people/PatientBar';
+import { changedNames, listedNames } from './allergyList';
+
+const NONE = 'No known allergies';
+
+/** What the record holds by now; without a connection the list is put together when it is sent. */
+async function namesOfNow(patientId: string, known: readonly string[]): Promise<readonly string[]> {
+  try {
+    return listedNames(
+      allergyState({ entries: await patientService.getAllergies(patientId), listed: known }),
+    );
+  } catch (error) {
+    if (isOfflineError(error)) return known;
+    throw error;
+  }
+}
+
+/** Writes down what somebody is allergic to, or that they were asked and know of none. */
+export function AllergiesDialog({ patient, allergies, onClose }: AllergyEditorProps) {
+  const before = listedNames(allergies);
+  const patientId = idOf(patient);
+  const draft = useDraft({
+    first: { names: before },
+    check: ({ names }) => (names.length === 0 ? { names: `Name them, or choose “${NONE}”` } : {}),
+    save: async ({ names }) => {
+      const facilityId = getFacilityId();
+      const list = changedNames(await namesOfNow(patientId, before), before, names);
+      const changes = { allergies: list, ...(facilityId && { facilityId }) };
+      return patientService.update(patientId, changes, { allergies: before });
+    },
+    done: 'Allergies recorded',
+    onDone: onClose,
+  });
+  const { names } = draft.values;
+  const field = draft.field('names');
+  return (
+    <FormDialog
+      title={<PatientTitle title="Allergies" patient={patient} allergies={allergies} />}
+      draft={draft}
+      submit="Save"
+      size={520}
+      onClose={onClose}
+    >
+      <AllergiesInput
+        label="Allergic to"
+        description="One entry for each substance, as the patient names it"
+        value={names}
+        onChange={next => draft.change({ names: next })}
+        error={field.error}
+      />
+      {names.length === 0 && (
+        <Text size="sm" mt="sm">
+          Asked, and there is none:{' '}
+          <Button variant="default" size="compact-sm" onClick={() => draft.change({ names: [NONE] })}>
+            {NONE}
+          </Button>
+        </Text>
+      )}
+    </FormDialog>
+  );
+}
