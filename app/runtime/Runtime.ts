@@ -112,6 +112,8 @@ export class Runtime {
       BrowserWindow: this.BrowserWindow,
       dialog: this.dialogs,
       ipcMain: this.ipcMain,
+      // The browser's windows have no menu of ours.
+      Menu: { buildFromTemplate: () => ({}), setApplicationMenu: () => {} },
       net: this.net,
       protocol: {
         registerSchemesAsPrivileged: () => {},

@@ -1,5 +1,10 @@
 import { readFile } from 'node:fs/promises';
-import { type ClientRequest, request as httpRequest, type RequestOptions } from 'node:http';
+import {
+  type ClientRequest,
+  request as httpRequest,
+  type IncomingMessage,
+  type RequestOptions,
+} from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { extname } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -31,9 +36,24 @@ export class Net {
     return this.online;
   }
 
-  /** The updater's own way, which Node.js has alike. */
-  request(options: RequestOptions): ClientRequest {
-    return options.protocol === 'http:' ? httpRequest(options) : httpsRequest(options);
+  /** Node.js has it alike, but for redirects, which Electron tells as an event of their own. */
+  request({
+    url,
+    redirect,
+    ...options
+  }: RequestOptions & { url?: string; redirect?: string }): ClientRequest {
+    if (url && !this.online && !isOwnMachine(url)) throw new Error('net::ERR_INTERNET_DISCONNECTED');
+    const send = (url ? new URL(url).protocol : options.protocol) === 'http:' ? httpRequest : httpsRequest;
+    const request = url ? send(url, options) : send(options);
+    if (redirect !== 'manual') return request;
+    const emit = request.emit.bind(request) as (name: string | symbol, ...values: unknown[]) => boolean;
+    request.emit = (name: string | symbol, ...values: unknown[]) => {
+      const { statusCode = 0, headers } = (name === 'response' ? values[0] : {}) as Partial<IncomingMessage>;
+      const { location } = headers ?? {};
+      if (statusCode < 300 || statusCode > 399 || !location) return emit(name, ...values);
+      return emit('redirect', statusCode, 'GET', new URL(location, url).href, headers);
+    };
+    return request;
   }
 
   async fetch(address: string, options?: RequestInit): Promise<Response> {

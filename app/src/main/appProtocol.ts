@@ -52,10 +52,18 @@ function takeDocument(path: string): Response {
   const id = path.slice(1);
   const html = documents.get(id);
   documents.delete(id);
-  return html === undefined ? notFound() : new Response(html, { headers: HTML });
+  return html === undefined ? notFound() : new Response(html, { headers: { ...HTML, ...SELF_CONTAINED } });
 }
 
 const HTML = { 'content-type': 'text/html; charset=utf-8' };
+/**
+ * Printed papers bring all that they show; anything else would tell somebody what is printed. The sandbox also ends
+ * pages that lead elsewhere by themselves.
+ */
+const SELF_CONTAINED = {
+  'content-security-policy':
+    "default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'; sandbox",
+};
 const notFound = () => new Response('Not Found', { status: 404 });
 
 /** What the window shows in place of a page that can't be had: without a way back a person would be stuck. */

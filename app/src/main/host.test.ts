@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readFile, symlink } from 'node:fs/promises';
+import { readFile, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DialogRequest, PrintJob, RunningHost } from '#app/runtime/start';
@@ -267,6 +267,7 @@ describe('documents', () => {
     storage = await serve((request, response) => {
       const path = request.url ?? '';
       if (path === '/moved') return response.writeHead(302, { location: '/photo' }).end();
+      if (path === '/inside') return response.writeHead(302, { location: 'http://127.0.0.2/admin' }).end();
       if (path === '/large') return response.end(Buffer.alloc(31_457_281));
       const type = types[path];
       response.writeHead(type ? 200 : 410, { 'content-type': type ?? 'text/plain' }).end(path);
@@ -287,6 +288,10 @@ describe('documents', () => {
       reason: 'Document exceeds size limit',
     });
     expect(await fetched('file:///etc/passwd')).toEqual({ ok: false, reason: 'protocol' });
+    // The settings name 127.0.0.1 and nothing else of this computer.
+    const own = ['http://localhost:1', 'http://[::1]:1', 'http://127.0.0.2', 'http://169.254.169.254/x'];
+    for (const address of [...own, `${storage.address}/inside`])
+      expect(await fetched(address), address).toEqual({ ok: false, reason: 'address-not-allowed' });
     expect(await fetched('')).toEqual({ ok: false, reason: 'empty' });
   });
 
@@ -368,6 +373,20 @@ describe('PDF and exports', () => {
     expect(await render(' '.repeat(2_097_153))).toEqual({ success: false, error: 'Invalid document HTML' });
   });
 
+  test('a document that is printed asks nobody for anything', async () => {
+    const asked: string[] = [];
+    const outside = await serve((request, response) => {
+      asked.push(String(request.url));
+      response.end();
+    });
+    const { address } = outside;
+    const html = `<meta http-equiv="refresh" content="0;url=${address}/moved"><link rel="stylesheet" href="${address}/css">
+      <style>p { background: url(${address}/background) }</style><img src="${address}/img"><iframe src="${address}/frame"></iframe><p>1</p>`;
+    expect(await call(({ invoice }, text) => invoice.htmlToPDF(text), html)).toMatchObject({ success: true });
+    outside.close();
+    expect(asked).toEqual([]);
+  });
+
   test('what the window shows is saved as a PDF', async () => {
     choose('invoice.pdf');
     await call(({ invoice }) => invoice.printToPDF());
@@ -404,6 +423,12 @@ test.runIf(existsSync('/dev/full'))('a full disk is told, and leaves no half of 
     error: 'Failed to save file',
   });
   expect(await filesIn(downloads)).toEqual({});
+
+  // The file that was to be replaced stays.
+  await writeFile(join(downloads, 'rows.csv'), 'old');
+  await symlink('/dev/full', join(downloads, `rows.csv.${process.pid}.part`));
+  expect(await call(({ invoice }) => invoice.saveFile({ buffer: [1, 2] }))).toMatchObject({ success: false });
+  expect(await filesIn(downloads)).toEqual({ 'rows.csv': 'old' });
 
   await symlink('/dev/full', join(application.folder, `profile/settings.store.${process.pid}.new`));
   expect(await call(({ data }) => data.save('ui.size', 'large'))).toEqual({

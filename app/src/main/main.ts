@@ -1,5 +1,6 @@
 import { resolve } from 'node:path';
 import { app, BrowserWindow, session } from 'electron';
+import { setAppMenu } from './appMenu';
 import { registerAppProtocol, registerAppScheme } from './appProtocol';
 import { buildSettings } from './buildSettings';
 import { findLink, PROTOCOL, SETUP_PAGE, SetupLinks } from './deepLink';
@@ -58,7 +59,8 @@ app.whenReady().then(start);
 
 async function start(): Promise<void> {
   registerAppProtocol();
-  if (!app.isPackaged) await clearCaches();
+  if (app.isPackaged) setAppMenu();
+  else await clearCaches();
   session.defaultSession.setPermissionRequestHandler((_contents, permission, decide, details) => {
     decide(permission === 'media' && mayUseMedia(details));
   });

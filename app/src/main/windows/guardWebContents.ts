@@ -12,6 +12,7 @@ const viewerWindow: BrowserWindowConstructorOptions = {
     sandbox: true,
     contextIsolation: true,
     nodeIntegration: false,
+    devTools: !app.isPackaged,
     plugins: true,
     preload: undefined,
   },

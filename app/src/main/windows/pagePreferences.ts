@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { WebPreferences } from 'electron';
+import { app, type WebPreferences } from 'electron';
 
 /** Settings that no window of the application may loosen. */
 export const enforced = {
@@ -11,5 +11,5 @@ export const enforced = {
 
 /** A page with the bridge to the host. */
 export function pagePreferences(): WebPreferences {
-  return { preload: join(__dirname, 'bridge.cjs'), ...enforced };
+  return { preload: join(__dirname, 'bridge.cjs'), devTools: !app.isPackaged, ...enforced };
 }
