@@ -94,6 +94,27 @@ test('a file outlasts the troubles of a server; one that is refused for good is 
   ]);
 });
 
+test('a gateway’s error stores a photo once, though nobody knows whether it arrived', async () => {
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
+    await fetch(...call);
+    vi.stubGlobal('fetch', fetch);
+    return new Response('Bad gateway', { status: 500 });
+  });
+  expect(await sendOrKeep(photo())).toBeUndefined();
+  await sendWaitingFiles({ force: true });
+  expect(await stored()).toHaveLength(1);
+  expect(await listWaitingFiles()).toEqual([]);
+});
+
+test('a photo of somebody whose number the server never told is shown to its author', async () => {
+  await sendOrKeep(photo('local_2'));
+  const mapping = { localId: 'local_2', collection: 'patients', source: 'ehr' as const, mappedAt: 0 };
+  await db.idMappings.put({ ...mapping, serverId: '', lost: 'exists' });
+  await sendWaitingFiles({ force: true });
+  expect(getRefusedWrites()).toMatchObject([{ message: expect.stringContaining('under which number') }]);
+});
+
 test('one that is too large for the line holds up no others', async () => {
   await world.fail({ mode: 'down' });
   const large = new File(['x'.repeat(200_000)], 'large.png', { type: 'image/png' });

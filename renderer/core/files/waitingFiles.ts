@@ -1,7 +1,7 @@
 import Dexie, { type EntityTable } from 'dexie';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { listen, raise } from '#core/events/windowEvents';
-import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
+import { ApiError, isOfflineError } from '#core/http/ApiError';
 import { idempotencyHeaders } from '#core/http/pipeline';
 import { ensureToken, getApiFacilityId, getAuthToken, request } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
@@ -15,6 +15,8 @@ import {
   type Failure,
   isBackingOff,
   messageOf,
+  PARENT_REFUSED,
+  PARENT_UNKNOWN,
   refusalDetail,
   TOLD_AFTER,
   verdictOf,
@@ -57,7 +59,6 @@ const MOST_PATIENCE = 6;
 const EVERY_MS = 60_000;
 const NO_ROOM =
   'This device has no room left for files that wait for the connection. Please add this one again once you are back online.';
-const RECORD_REFUSED = 'This file could not be sent, because the record it belongs to was not accepted.';
 
 /** Tells whose files they are; asked before anything is waited for, since the session may end meanwhile. */
 function ownFiles(): (row: WaitingFile) => boolean {
@@ -88,8 +89,11 @@ async function send(row: NewFile, patience: number): Promise<Fields | undefined>
   const named = namedLocalIds(row);
   const { ids, lost } = readMappings(named.size > 0 ? await db.idMappings.toArray() : []);
   const unknown = [...named].filter(id => !ids.has(id));
-  if (unknown.some(id => lost.get(id) === 'refused'))
-    throw new ApiError(RECORD_REFUSED, { status: 422, data: { message: RECORD_REFUSED } });
+  const why = unknown.map(id => lost.get(id)).find(Boolean);
+  if (why) {
+    const message = why === 'exists' ? PARENT_UNKNOWN : PARENT_REFUSED;
+    throw new ApiError(message, { status: 422, data: { message } });
+  }
   if (unknown.length > 0 || (row.userId && row.userId !== getSyncUser('ehr'))) return undefined;
   const file = new File([row.file], row.fileName, { type: row.file.type });
   const fields = bodyWithServerIds(row.data, ids) as Record<string, string>;
@@ -128,8 +132,8 @@ export async function sendOrKeep(file: NewFile, { now = true } = {}): Promise<Fi
       return answer;
     }
   } catch (error) {
-    // A session that ended just now is no reason to lose the file: its author comes back.
-    if (!isOfflineError(error) && statusOf(error) !== 401) throw error;
+    // It may have arrived all the same, or its author's session ended just now: under its key it goes again by itself.
+    if (['refused', 'exists already'].includes(verdictOf(file, error as Failure))) throw error;
   }
   await keep(file);
   emitDataChanged(file.collection, 'create');

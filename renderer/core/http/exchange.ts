@@ -62,13 +62,20 @@ async function withinTime<T>(
   }
 }
 
+/** What servers send that only mean their status. */
+const SAYS_YES = /^"?(ok|created|accepted|success|done|true)\W*$/i;
+
 async function readBody(response: Response, isForWrite: boolean): Promise<unknown> {
   if (response.status === 204) return { success: true };
   const isJson = response.headers.get('Content-Type')?.includes('application/json');
   if (response.ok && !isJson) {
-    if (isForWrite) await response.body?.cancel();
-    // Something else than an answer is no "there is none".
-    else if ((await response.text()).trim()) throw otherServer();
+    const isText = response.headers.get('Content-Type')?.startsWith('text/');
+    if (isForWrite && !isText) await response.body?.cancel();
+    else {
+      const text = (await response.text()).trim();
+      // Something else than an answer is no "there is none", and no "saved" either.
+      if (text && !(isForWrite && SAYS_YES.test(text))) throw otherServer();
+    }
     return undefined;
   }
   const text = await response.text();

@@ -1,8 +1,14 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { listen, raise } from '#core/events/windowEvents';
 import { isRecord } from '#core/kit/answers';
-import { promptly } from '#core/offline/database';
-import { bodyWithServerIds, looksLikeId, segmentsOf, textToSend } from '#core/offline/localIds';
+import { isFull, promptly } from '#core/offline/database';
+import {
+  bodyWithServerIds,
+  looksLikeId,
+  segmentsOf,
+  textToSend,
+  withServerIds,
+} from '#core/offline/localIds';
 import {
   createUuid,
   isNetworkError,
@@ -32,6 +38,8 @@ const STORE_SILENT =
   'Earlier changes to this record wait on this device, but its store cannot be read at the moment. Please restart the application and try again.';
 const NAMES_NOBODY =
   'This belongs to an entry that the server does not have. Look for it under "Not saved" first.';
+const NO_ROOM =
+  'This was not saved: the server cannot be reached, and this computer has no room left for unsent work. Please write it down, and free some space.';
 const WAITS_BEHIND_OTHERS =
   'Earlier changes to this record are still waiting to be sent. Please try again when they have been synced.';
 
@@ -218,7 +226,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       };
       const options = { ...target, ...author, ...when, ...content };
       // The queue takes undefined for an empty body, which is another request than none.
-      const queued = await queueOfflineWrite(path, method, row.data ?? null, options);
+      const queued = await queueOfflineWrite(row.endpoint, method, row.data ?? null, options);
       settle();
       noteQueued(row);
       await prepareIndex();
@@ -230,8 +238,9 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const findPlace = async () => {
       const ahead = isAuth ? NOTHING_AHEAD : await lookAhead(row);
       if (ahead.mustWait || ahead.lost) return { ahead };
-      // From here on the body names records as their server does, at this attempt and in the queue.
+      // From here on address and body name records as their server does, at this attempt and in the queue.
       row.data = bodyWithServerIds(row.data, ahead.ids);
+      row.endpoint = withServerIds(path, ahead.ids);
       const passing = { ...row, unchanged: ahead.passed.length > 0 ? ofCopy()?.unchanged : [] };
       const passage = overtake(passing, ahead.passed);
       const passed = await promptly(passage).catch(() => {
@@ -288,8 +297,11 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
         }
         throw failure;
       }
+      let isDeviceFull = false;
       if (!isAuth && !noOffline) {
-        const queued = await queue().catch(() => undefined);
+        const queued = await queue().catch(error => {
+          isDeviceFull = isFull(error);
+        });
         if (queued) return { queued };
       }
       if (isLeftBehind) throw failure;
@@ -298,6 +310,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
         throw new ApiError(NEEDS_CONNECTION, { isOffline: true });
       }
       if (!isAuth) await leaveOpen();
+      if (isDeviceFull) throw new ApiError(NO_ROOM, { isOffline: true });
       throw isAuth || noOffline ? refusal(failure, isAuth) : failure;
     }
   }

@@ -29,7 +29,9 @@ import {
   isOutOfReach,
   messageOf,
   NOT_PREPARED,
+  PARENT_REFUSED,
   PARENT_UNDECIDED,
+  PARENT_UNKNOWN,
   TOLD_AFTER,
   timeFor,
   verdictOf,
@@ -57,9 +59,6 @@ export interface SyncClient {
 const SIDE_BY_SIDE = 4;
 /** Larger bodies go one by one, in a pass of their own that nothing else has to wait for. */
 const LARGE = 50_000;
-const PARENT_REFUSED = 'This could not be sent, because the record it belongs to was not accepted.';
-const PARENT_UNKNOWN =
-  'This could not be sent, because the server did not say under which number it has the record that it belongs to.';
 
 const notSent = (changed: string) => `${changed} So it was not sent. Try it again if it still holds.`;
 const mayBeSaved = (changed: string) =>

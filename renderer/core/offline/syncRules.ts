@@ -16,6 +16,9 @@ export const TOLD_AFTER = 5;
 export const NOT_PREPARED = 'This computer could not prepare it for sending.';
 export const PARENT_UNDECIDED =
   'This waits for an entry that it belongs to: the server says that it has such a one already, and whoever made it has to decide.';
+export const PARENT_REFUSED = 'This could not be sent, because the record it belongs to was not accepted.';
+export const PARENT_UNKNOWN =
+  'This could not be sent, because the server did not say under which number it has the record that it belongs to.';
 const LONGEST_WAIT_MS = 4 * 3_600_000;
 /** Somebody who asks for it, or a connection that is back, does not wait for hours. */
 const LONGEST_FORCED_WAIT_MS = 300_000;
@@ -70,7 +73,7 @@ const saysItExists = (failure: Failure) => {
 export type Verdict = 'silent' | 'under way' | 'gone already' | 'exists already' | 'refused' | 'failed';
 
 /** What a failed attempt means for its write; "failed" may also be the session's or the whole server's fault. */
-export function verdictOf({ operation }: SyncQueueRow, failure: Failure): Verdict {
+export function verdictOf({ operation }: Pick<SyncQueueRow, 'operation'>, failure: Failure): Verdict {
   const { status = 0 } = failure;
   if (isOutOfReach(failure)) return 'silent';
   if (status >= 500 || status === 401) return 'failed';
