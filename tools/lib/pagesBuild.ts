@@ -129,7 +129,11 @@ function pagesConfig(
     mode: 'production',
     logLevel: 'warn',
     base: '/',
-    resolve: { tsconfigPaths: true },
+    resolve: {
+      tsconfigPaths: true,
+      // For what nobody calls here (pages as markup, drawings) jsPDF would bring 360 KB along.
+      alias: [{ find: /^(html2canvas|canvg)$/, replacement: resolve('tools/lib/leftOut.ts') }],
+    },
     plugins: [react(), documents(pages, settings, startFiles), unfinished && tolerateMissing()],
     build: {
       outDir: resolve(outDir),
