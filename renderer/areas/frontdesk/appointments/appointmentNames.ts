@@ -8,10 +8,15 @@ import {
 } from '#core/kit/dates';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import type { Appointment } from '../services/appointment';
+import { withDoctorTitle } from '../shared/appointmentRules';
 import { numbersOfNamesakes } from '../shared/namesakes';
 import { formatGenderLabel } from '../shared/quick-view/quickViewTexts';
 
 export const NOT_ASSIGNED = 'Not Assigned';
+
+/** Whoever sees the patient, with their title. */
+export const resolveDoctorName = ({ doctorName }: Pick<Appointment, 'doctorName'>): string =>
+  doctorName ? withDoctorTitle(doctorName) : NOT_ASSIGNED;
 
 /** As the server names them; "Not Assigned" where it names nobody. */
 export const shownDoctor = ({ doctorName }: Pick<Appointment, 'doctorName'>): string =>

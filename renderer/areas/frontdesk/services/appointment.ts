@@ -155,6 +155,12 @@ const type = code('type', 'appointmentType');
 const marked = flag('isWalkIn');
 const inOneWord = (words: string) => words.trim().replace(/[\s-]+/g, '_');
 
+/** In small letters and one spelling: "Checked In", "checked-in" and "checkedin" are "checked_in". */
+export function normaliseAppointmentStatus(appointment: Fields): string {
+  const word = inOneWord(status(appointment));
+  return SPELT[word] ?? word;
+}
+
 /** What is said of the wait in words, as "20 min". */
 function waitIn({ time, waitTime, duration, waitMinutes }: Fields): number | undefined {
   const told = [time, waitTime, duration].map(asText).find(each => /^\s*\d+\s*min/i.test(each));
@@ -189,11 +195,7 @@ export const appointmentOf = recordReader(
     /** Without a title of ours; empty when nobody is named. */
     doctorName: doctorNameIn,
     nurseId: reference('nurseId', 'nurse'),
-    /** In small letters and one spelling: "Checked In", "checked-in" and "checkedin" are "checked_in". */
-    status: appointment => {
-      const word = inOneWord(status(appointment));
-      return SPELT[word] ?? word;
-    },
+    status: normaliseAppointmentStatus,
     type,
     mode: code('mode', 'appointmentMode'),
     /** "timed", or "queue" for who waits for their turn. */

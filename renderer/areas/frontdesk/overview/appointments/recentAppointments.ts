@@ -4,9 +4,8 @@ import { patientNumber } from '#core/display/names';
 import { idOf } from '#core/kit/answers';
 import { formatDay, weekdayName } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
-import { hourText, NOT_ASSIGNED, startOf } from '../../appointments/appointmentNames';
+import { hourText, resolveDoctorName, startOf } from '../../appointments/appointmentNames';
 import type { Appointment } from '../../services/appointment';
-import { withDoctorTitle } from '../../shared/appointmentRules';
 import type { AppointmentPeople } from './appointmentPeople';
 
 export interface RecentAppointmentRow {
@@ -33,14 +32,13 @@ export function recentRowOf(appointment: Appointment, people: AppointmentPeople)
   const found = people.patientOf(appointment);
   const start = startOf(appointment);
   const time = start ? hourText(appointment) : appointment.appointmentTime || 'N/A';
-  const doctor = people.doctorOf(appointment);
   return {
     id: appointment._id,
     name: appointment.patientName || found?.name || 'Unknown',
     patientId: patientNumber(found ?? appointment),
     age: ageText(appointment.dateOfBirth || found?.dateOfBirth) || statedAge(appointment.age) || 'N/A',
     time,
-    doctor: doctor ? withDoctorTitle(doctor) : NOT_ASSIGNED,
+    doctor: resolveDoctorName({ doctorName: people.doctorOf(appointment) }),
     appointmentTime: start ? `${weekdayName(start).slice(0, 3)}, ${formatDay(start)}, ${time}` : time,
     avatar: appointment.picture || found?.profilePhoto || PLACEHOLDER_AVATAR,
     status: appointment.status || 'scheduled',

@@ -1,11 +1,14 @@
 import { Button, Skeleton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { PatientPicture } from '#areas/patients/shared/PatientPicture';
+import { type PresentVisit, placeOf } from '#areas/patients/shared/presentVisit';
+import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
+import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import { vitalTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
-import { asText, type Fields } from '#core/kit/answers';
+import type { Fields } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -13,10 +16,10 @@ import { SideDrawer } from '#ui/dialogs/SideDrawer';
 import { FactList } from '#ui/page/FactList';
 import { AllergyNote } from '#ui/people/AllergyNote';
 import { patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
-import { type IdentifiedPatient, patientDeath } from '#ui/people/patientIdentity';
+import { patientDeath } from '#ui/people/patientIdentity';
 import { loadPatientQuickView, patientIdOfRow, type QuickViewList } from './loadPatientQuickView';
 import type { PatientQuickViewRecord, QuickViewSource } from './quickViewRecord';
-import { firstGiven, formatDisplayText, formatGenderLabel } from './quickViewTexts';
+import { formatGenderLabel } from './quickViewTexts';
 import './quick-view.css';
 
 interface PatientQuickViewProps {
@@ -32,32 +35,31 @@ interface PatientQuickViewProps {
 
 const SOURCES: Record<QuickViewSource, string> = {
   patient: 'the patient’s record',
-  latest: 'the clinical summary',
+  summary: 'the clinical summary',
   history: 'the latest vital signs',
   orders: 'the prescribed medicines',
-  admissions: 'the ward',
-  allocations: 'the bed',
 };
 
 /** Who a patient is, where they lie, what they have and take, without leaving the list. Mount it to open it. */
 export function PatientQuickView({ row, list, onClose, onOpenProfile, actions }: PatientQuickViewProps) {
   const id = patientIdOfRow(row, list);
+  const opened = useMemo(() => ({ ...row, _id: id }), [row, id]);
+  const patient = useWholePatient(opened);
+  const visit = usePresentVisit(id, row);
   const loaded = useLoaded({
     choice: [id],
-    load: signal => loadPatientQuickView(row, list, signal),
-    changes: ['patients', 'patient-vitals', 'admissions'],
+    load: signal => loadPatientQuickView(id, signal),
+    changes: ['patients', 'patient-vitals', 'medications'],
   });
   const record = loaded.data;
-  const { allergies, onRetry } = usePatientAllergies({ _id: id, allergies: record?.allergyList });
-  const name = record?.name ?? patientName(row);
-  const person: IdentifiedPatient = { ...row, ...record };
-  const facts = [patientNumber(person), patientAge(person)];
-  const gender = record?.gender ?? formatGenderLabel(row.gender);
+  const { allergies, onRetry } = usePatientAllergies(patient);
+  const name = patientName(patient);
+  const facts = [patientNumber(patient), patientAge(patient), formatGenderLabel(patient.gender)];
 
   return (
     <SideDrawer
       title={name}
-      sub={[...facts, gender, patientDeath(person)].filter(Boolean).join(' · ')}
+      sub={[...facts, patientDeath(patient)].filter(Boolean).join(' · ')}
       onClose={onClose}
       foot={
         <>
@@ -94,22 +96,31 @@ export function PatientQuickView({ row, list, onClose, onOpenProfile, actions }:
         </div>
       )}
       <div className="qv-who">
-        <PatientPicture name={name} photo={record?.avatar} size={48} />
+        <PatientPicture name={name} photo={patient.profilePhoto} size={48} />
         <div>
-          <b>{placeText(record?.wardDisplay ?? formatDisplayText(firstGiven(row.ward, row.wardName)))}</b>
-          <span>{record?.stayType ?? formatDisplayText(firstGiven(row.type), '')}</span>
+          {/* An outpatient lies nowhere: that is no gap in the record. */}
+          <b>{(visit && placeOf(visit)) || 'Not in a ward'}</b>
+          <span>{visit && VISITS[visit.type]}</span>
         </div>
       </div>
       <div className="qv-allergies">
         <AllergyNote state={allergies} onRetry={onRetry} />
       </div>
-      <Facts record={record} loading={loaded.loading} />
+      {record ? (
+        <>
+          <section className="qv-vitals" aria-label="Last vital signs">
+            <Signs of={record} owner={{ ...patient, stayBegan: visit?.began }} />
+          </section>
+          <FactList facts={FACTS.map(fact => [fact.label, worded(record, fact), fact.wide])} />
+        </>
+      ) : (
+        loaded.loading && <Skeleton height={280} radius="md" />
+      )}
     </SideDrawer>
   );
 }
 
-/** An outpatient lies nowhere: that is no gap in the record. */
-const placeText = (place: string) => (place === 'N/A' ? 'Not in a ward' : place);
+const VISITS: Record<PresentVisit['type'], string> = { inpatient: 'IPD', emergency: 'ED', outpatient: 'OPD' };
 
 interface Fact {
   label: string;
@@ -121,57 +132,48 @@ interface Fact {
 }
 
 const FACTS: readonly Fact[] = [
-  { label: 'Diagnosis', value: record => record.diagnosis, from: ['patient', 'latest'], wide: true },
+  { label: 'Diagnosis', value: record => record.diagnosis, from: ['patient', 'summary'], wide: true },
   {
     label: 'Current medicines',
     value: record => record.medications,
     none: 'None recorded',
-    from: ['orders', 'patient', 'latest'],
+    from: ['orders'],
     wide: true,
   },
   {
     label: 'Chronic conditions',
     value: record => record.chronicConditions,
     none: 'None recorded',
-    from: ['patient', 'latest'],
+    from: ['patient', 'summary'],
     wide: true,
   },
-  { label: 'Recent procedure', value: record => record.procedure, from: ['patient', 'latest'] },
-  { label: 'Past clinic', value: record => record.pastClinic, from: ['patient', 'latest'] },
+  { label: 'Recent procedure', value: record => record.procedure, from: ['patient', 'summary'] },
+  { label: 'Past clinic', value: record => record.pastClinic, from: ['patient', 'summary'] },
   {
     label: 'Past medicines',
     value: record => record.pastMedications,
     none: 'None',
-    from: ['patient', 'latest'],
+    from: ['patient', 'summary'],
   },
-  { label: 'Phone', value: record => record.phoneNumber, from: ['patient', 'latest'] },
-  { label: 'Lives in', value: record => record.location, from: ['patient', 'latest'] },
+  { label: 'Phone', value: record => record.phoneNumber, from: ['patient', 'summary'] },
+  { label: 'Lives in', value: record => record.location, from: ['patient', 'summary'] },
 ];
 
 /** What a fact says; a field that is empty because its source failed never reads "none". */
 function worded(record: PatientQuickViewRecord, { value, none = '—', from }: Omit<Fact, 'label'>): string {
   const text = value(record);
-  if (text && !['N/A', 'None'].includes(text)) return text;
+  if (text) return text;
   return from.some(source => record.notLoaded.includes(source)) ? 'Could not be loaded' : none;
 }
 
-function Facts({ record, loading }: { record?: PatientQuickViewRecord; loading: boolean }) {
-  if (!record) return loading ? <Skeleton height={280} radius="md" /> : null;
-  return (
-    <>
-      <section className="qv-vitals" aria-label="Last vital signs">
-        <Signs of={record} />
-      </section>
-      <FactList facts={FACTS.map(fact => [fact.label, worded(record, fact), fact.wide])} />
-    </>
-  );
+interface SignsProps {
+  of: PatientQuickViewRecord;
+  owner: Parameters<typeof vitalTilesOf>[1];
 }
 
 /** Judged by the age, so that what is dangerous doesn't look like the rest. */
-function Signs({ of: record }: { of: PatientQuickViewRecord }) {
-  const { signs, vitals, admissionDate, startedAt } = record;
+function Signs({ of: { signs, vitals }, owner }: SignsProps) {
   if (!signs) return vitals.split(' · ').map(sign => <Tag key={sign}>{sign}</Tag>);
-  const owner = { ...record, stayBegan: asText(admissionDate) || asText(startedAt) };
   return vitalTilesOf(signs, owner).map(tile =>
     tile.shown === undefined ? (
       <Tag key={tile.key}>{`${tile.chip} —`}</Tag>
