@@ -2,6 +2,7 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Reading } from '../sample/care';
 import type { Encounter } from '../sample/encounters';
+import { readable } from './recordRows';
 
 /** Each kind of reading: the field of its value, its usual unit, and how answers name it. */
 export const READING_KINDS: Readonly<Record<string, { field: string; unit: string; list: string }>> = {
@@ -62,7 +63,7 @@ function readingsIn(row: Row, names: Names, values: Fields, about: Fields): Read
     ...{ _id: `${_id} ${kind}`, id: `${_id} ${kind}`, kind, value, unit: READING_KINDS[kind]?.unit },
     patientId: String(about.patientId),
     recordedAt: String(recordedAt),
-    facilityId: String(facilityId),
+    facilityId: String(facilityId ?? ''),
   });
   const [systolic, diastolic] = [numberOf('systolic'), numberOf('diastolic')];
   const hasPressure = systolic !== undefined || diastolic !== undefined;
@@ -119,9 +120,8 @@ export function readingsOf(call: Call, patientId: unknown): Reading[] {
       .by('nicuAdmissionId', stay._id)
       .flatMap(row => readingsIn(row, NEWBORN_UNIT, row, { patientId: id, encounterId: stay.encounterId })),
   );
-  return [...ofWards, ...ofGrowth, ...ofTriage, ...ofIntensiveCare, ...ofNewbornUnit].sort((a, b) =>
-    a.recordedAt.localeCompare(b.recordedAt),
-  );
+  const all = [...ofWards, ...ofGrowth, ...ofTriage, ...ofIntensiveCare, ...ofNewbornUnit];
+  return readable(call, 'patient-vitals', id, all).sort((a, b) => a.recordedAt.localeCompare(b.recordedAt));
 }
 
 /** The newest reading of each kind, by the time at which it was taken. */

@@ -78,6 +78,20 @@ export const settingsAnswer = (call: Call): Fields => {
   };
 };
 
+/** From when to when a scope reaches. */
+export function spanOf({ preset, window }: Scope): { since: string; until: string } {
+  const days = DAYS[preset];
+  const since = window?.from ?? (days === undefined ? '' : new Date(Date.now() - days * DAY).toISOString());
+  return { since, until: window?.to ? `${window.to}~` : '~' };
+}
+
+/** The sections of a record that a scope holds, beside the summary that everybody needs for safety. */
+export function sectionsOf({ preset, sections: asked = [] }: Scope): string[] {
+  if (preset === 'custom') return asked;
+  const usual = preset === 'minimum' ? [] : Object.keys(SECTIONS);
+  return [...usual, ...asked.filter(each => each === 'body_maps')];
+}
+
 /** A custom choice counts as what it could hold. */
 const rankOf = ({ preset, window }: Scope) => RANK[preset] ?? (window?.from ? 2 : 3);
 
@@ -112,10 +126,8 @@ function rounds(readings: readonly Reading[]): Fields[] {
  */
 export function snapshotOf(call: Call, patientId: string, scope: Scope, facilityId: string) {
   const patient = call.table<Patient>('patients').need(patientId);
-  const { preset, window, includeSensitive = [] } = scope;
-  const days = DAYS[preset];
-  const since = window?.from ?? (days === undefined ? '' : new Date(Date.now() - days * DAY).toISOString());
-  const until = window?.to ? `${window.to}~` : '~';
+  const { includeSensitive = [] } = scope;
+  const { since, until } = spanOf(scope);
   let withheldCount = 0;
   const isShared = (code: unknown): boolean => {
     const kind = sensitiveKind(code);
@@ -219,9 +231,6 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
     },
   };
 
-  const usual = preset === 'minimum' ? [] : Object.keys(SECTIONS);
-  const asked = scope.sections ?? [];
-  const wanted = preset === 'custom' ? asked : [...usual, ...asked.filter(each => each === 'body_maps')];
   const medicines = call.table('orders').by('patientId', patientId);
   const safety = {
     bloodGroup: patient.bloodGroup,
@@ -239,7 +248,9 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
       .filter(each => each.kind === 'medication' && each.status === 'active')
       .map(({ name, dose, frequency }) => ({ name, dosage: dose, frequency })),
   };
-  const sections = Object.fromEntries(wanted.flatMap(key => (make[key] ? [[key, make[key]()]] : [])));
+  const sections = Object.fromEntries(
+    sectionsOf(scope).flatMap(key => (make[key] ? [[key, make[key]()]] : [])),
+  );
   const snapshot = {
     patient: { id: patientId, name: patient.fullName },
     sections: { safety_summary: safety, ...sections },
