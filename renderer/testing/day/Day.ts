@@ -33,6 +33,8 @@ function notOnce(deeds: readonly Deed[], marks: readonly unknown[]): string[] {
 
 const wait = (ms: number) => new Promise<void>(done => setTimeout(done, ms));
 
+const PATIENCE_MS = 30_000;
+
 /** One day of a small hospital. The seed and the steps say what happens: each step has chance of its own. */
 export class Day {
   readonly #desks = new Map<string, Desk>();
@@ -74,6 +76,12 @@ export class Day {
 
   #tell(step: number, text: string): void {
     this.story.push(`${step}. ${text}`);
+  }
+
+  /** Whatever hangs is a fault like any other. */
+  async #inTime(work: Promise<unknown>, what: string): Promise<void> {
+    const isDone = await Promise.race([work.then(() => true), wait(PATIENCE_MS)]);
+    if (!isDone) throw new BrokenPromise('nothing hangs', [what], this.story);
   }
 
   async #press<Answer>(
@@ -169,7 +177,10 @@ export class Day {
     if (event < 93) {
       const desk = dice.pick(people);
       this.#tell(number, `${desk.role}: what waits is sent`);
-      return void (await desk.sync().catch(() => {}));
+      return this.#inTime(
+        desk.sync().catch(() => {}),
+        `${desk.role} sends what waits`,
+      );
     }
     if (event < 96) return void (await this.#world.heal());
     const fault: Fault = {
@@ -189,7 +200,7 @@ export class Day {
     for (let round = 0; round < 20 && this.#underWay.size > 0; round++)
       for (const name of [...this.#underWay.keys()]) await this.#work(-1, name, diceOf(round));
     for (const desk of this.#desks.values()) {
-      await desk.sendAll();
+      await this.#inTime(desk.sendAll(), `${desk.role} sends everything in the evening`);
       const notSaved = desk.notSaved();
       for (const deed of this.#deeds)
         if (deed.by === desk.role && deed.told === 'waits')

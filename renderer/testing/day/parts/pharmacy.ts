@@ -16,6 +16,7 @@ interface Entry {
   orderId?: string;
   dispensingId?: string;
   isVoided?: boolean;
+  witnessVerified?: boolean;
 }
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, each) => total + each, 0);
@@ -170,7 +171,8 @@ export default {
           if (!last) return [];
           const held = sum(stock.filter(each => each.drugCode === drugCode).map(({ quantity }) => quantity));
           // Witnessed and not handed out yet: it has left the book, and still lies in the safe.
-          const isOut = ({ orderId, dispensingId, isVoided }: Entry) => orderId && !dispensingId && !isVoided;
+          const isOut = ({ orderId, dispensingId, isVoided, witnessVerified }: Entry) =>
+            orderId && witnessVerified && !dispensingId && !isVoided;
           const onItsWay = sum(own.filter(isOut).map(({ quantityDispensed }) => quantityDispensed));
           return last.runningBalance + onItsWay === held
             ? []
