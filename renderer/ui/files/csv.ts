@@ -9,11 +9,14 @@ import type { CellValue, Column } from '#ui/table/tableRules';
 const formula = /^(?=\s*[=+\-@\t\r])(?!\s*[+-]?\d+([.,]\d+)?\s*$)/;
 const guarded = /^'(?=\s*[=+\-@\t\r])/;
 
+/** For files with a layout of their own; tables go through `toCsv`. */
+export const withoutFormula = (text: string): string => text.replace(formula, "'");
+
 const written = (value: CellValue): string | number => {
   if (value === null || value === undefined) return '';
   if (value instanceof Date) return formatDay(value, 'numeric');
   if (typeof value === 'number') return value;
-  return String(value).replace(formula, "'");
+  return withoutFormula(String(value));
 };
 
 /** The text of a CSV file, for tables whose columns are those of `DataTable`. */

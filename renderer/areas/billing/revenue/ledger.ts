@@ -1,4 +1,5 @@
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
+import { withoutFormula } from '#ui/files/csv';
 import type { Adjustment } from '../services/adjustments';
 import { roundMoney, sumMoney } from '../services/cents';
 import type { AdvanceDeposit } from '../services/depositsService';
@@ -15,9 +16,8 @@ export interface LedgerRows {
 
 type Cell = string | number | undefined;
 
-/** A spreadsheet runs a text that begins like a formula, and names come from outside. */
 function written(cell: Cell): string {
-  const text = typeof cell === 'number' ? String(cell) : (cell ?? '').replace(/^(?=\s*[=+\-@\t\r])/, "'");
+  const text = typeof cell === 'number' ? String(cell) : withoutFormula(cell ?? '');
   return `"${text.replaceAll('"', '""')}"`;
 }
 

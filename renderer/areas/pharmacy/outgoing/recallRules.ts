@@ -1,5 +1,6 @@
 import { asText, isRecord } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { withoutFormula } from '#ui/files/csv';
 import type { ExposedPatient, StockRecall } from '../services/stockProcurementApi';
 
 /** The batches of a recall; none means the whole medicine. */
@@ -23,8 +24,7 @@ const COLUMNS: readonly [title: string, value: (patient: ExposedPatient) => stri
   ['Order', orderOf],
 ];
 
-/** Names come from outside: a spreadsheet would run one that begins like a formula. */
-const cell = (text: string) => `"${text.replace(/^(?=[=+\-@\t\r])/, "'").replaceAll('"', '""')}"`;
+const cell = (text: string) => `"${withoutFormula(text).replaceAll('"', '""')}"`;
 
 /** Who got something of recalled stock, for whoever calls them. */
 export const exposureCsv = (patients: readonly ExposedPatient[]): string =>
