@@ -1,17 +1,18 @@
-import { type ReactNode, Suspense } from 'react';
+import type { ReactNode } from 'react';
 import { idOf } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { PageCard } from '#ui/page/PageCard';
 import { patientNumber } from '#ui/people/patientFacts';
 import { CareTeamPanel } from '../care-team/CareTeamPanel';
 import { ClinicalPhotoGallery } from '../photos/ClinicalPhotoGallery';
-import { ExternalOrders } from '../profile/laboratoryPanels';
-import { ImmunizationForms, PatientForms } from '../profile/PatientForms';
+import { ImmunizationForms } from '../profile/ImmunizationForms';
 import { ImagingSection, ReferralsSection } from '../profile/sections/RequestSections';
 import { TreatmentLog } from '../profile/sections/TreatmentLog';
+import type { OpenRecord } from '../services/patientParts';
 import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
 import { LabOrdersList } from '../shared/orders/LabOrdersList';
-import { encounterTypeOf, visitLink } from '../shared/presentVisit';
+import { Observations, withAreaSections } from '../shared/patientParts';
+import { encounterOfVisit, visitLink } from '../shared/presentVisit';
 import type { VitalCard } from '../shared/trends/vitalChart';
 import { PatientSummaryCard } from '../summary/PatientSummaryCard';
 import { PatientVisitHistory } from '../timeline/PatientVisitHistory';
@@ -53,8 +54,8 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
   const { patientId, patient, name, visit } = chart;
   const who = { patientId, patientName: name };
   const user = getCurrentUser();
-  return [
-    [
+  const own = {
+    record: [
       {
         id: 'overview',
         label: 'Overview',
@@ -70,23 +71,6 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
         id: 'notes',
         label: 'Notes',
         draw: () => <NotesTab chart={chart} readOnly={readOnly} onUnsaved={onUnsaved('notes')} />,
-      },
-      {
-        id: 'forms',
-        label: 'Forms',
-        draw: () => (
-          <Suspense>
-            <PatientForms
-              patientId={patientId}
-              patient={patient}
-              patientGender={patient.gender}
-              encounterId={visit?.id}
-              encounterType={encounterTypeOf(visit?.type)}
-              admissionId={visit?.type === 'inpatient' ? visit.id : undefined}
-              readOnly={readOnly}
-            />
-          </Suspense>
-        ),
       },
       {
         id: 'treatments',
@@ -125,7 +109,7 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
         ),
       },
     ],
-    [
+    orders: [
       { id: 'orders', label: 'All orders', draw: () => <OrdersTab chart={chart} /> },
       {
         id: 'labs',
@@ -137,15 +121,10 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
         ),
       },
       { id: 'imaging', label: 'Imaging', draw: () => <ImagingSection {...who} /> },
-      {
-        id: 'external',
-        label: 'External',
-        draw: () => <ExternalOrders patient={{ ...patient, _id: patientId }} />,
-      },
       { id: 'medicines', label: 'Medicines', draw: () => <MedicinesTab chart={chart} /> },
       { id: 'blood', label: 'Blood', draw: () => <BloodTab {...who} readOnly={readOnly} /> },
     ],
-    [
+    care: [
       {
         id: 'care-team',
         label: 'Care team',
@@ -178,5 +157,14 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
         draw: () => <PatientAdmissionsTab patientId={patientId} canPublish={canPublish} />,
       },
     ],
-  ];
+  } satisfies Record<string, ChartSection[]>;
+  return withAreaSections<ChartSection>(own, {
+    patientId,
+    name,
+    patient: patient as OpenRecord['patient'],
+    encounter: encounterOfVisit(visit),
+    visit,
+    readOnly,
+    Observations,
+  });
 }

@@ -14,12 +14,12 @@ import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
 import { CareTeamPanel } from '../care-team/CareTeamPanel';
 import { useBarHeight } from '../chart/useBarHeight';
+import type { PatientAction } from '../services/patientParts';
 import { RecordDialog } from '../shared/cards/RecordDialog';
 import { AssignStaffModal } from '../shared/care-team/AssignStaffModal';
+import { offeredActions, PatientView } from '../shared/patientParts';
 import { isPatientDeceased } from '../shared/patientState';
-import { ReferralComposer } from '../shared/referralViews';
 import { assignmentSteps, confirmAssignStaff } from './assignStaff';
-import { DischargeDialog, NicuHistoryCard, stayToEnd, TriageAssessmentModal } from './dischargeFromProfile';
 import { EditPatientDialog } from './edit/EditPatientDialog';
 import type { EncounterContext } from './encounterId';
 import { HealthIdDialog } from './header/HealthIdDialog';
@@ -49,7 +49,8 @@ export function FullPatientProfile(props: FullPatientProfileProps) {
   return <PatientProfile key={candidateIdsOf(patient).join() || 'nobody'} {...props} patient={patient} />;
 }
 
-type Opened = 'triage' | 'discharge' | 'summary' | 'card' | 'refer' | 'staff' | 'edit';
+/** Of its own dialogs; actions of other areas have theirs. */
+type Opened = 'summary' | 'card' | 'staff' | 'edit';
 
 const stayFacts = (stay: Stay): Fact[] => [
   ['Admission', stay.admissionNumber],
@@ -77,6 +78,8 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
   const [row] = useState(patient);
   const profile = useProfile(row);
   const [open, setOpen] = useState<Opened>();
+  // Kept as it was offered: a discharge takes itself off the list while its dialog is still open.
+  const [opened, setOpened] = useState<PatientAction>();
   // After a discharge the stay that has just ended, which the list may still call present.
   const [endedStay, setEndedStay] = useState<string>();
   const [isEditing, setIsEditing] = useState(false);
@@ -86,6 +89,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
   const { onNavigate } = props;
   const body = useBarHeight();
   const close = () => setOpen(undefined);
+  const endAction = () => setOpened(undefined);
   const assignStaff = () => {
     steps.current = assignmentSteps();
     setOpen('staff');
@@ -93,6 +97,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
   const { view, encounter, patientId, identity, loading } = profile;
 
   const isDeceased = isPatientDeceased(view);
+  const actions = offeredActions(profile.who);
   const lastStay = profile.admissions.data?.find(
     stay => !isActiveStay(stay) && (!endedStay || stay._id === endedStay),
   );
@@ -119,17 +124,13 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
       <ProfileHeader profile={profile} onBack={() => onNavigate(backPage)}>
         <ProfileHeaderActions
           loading={loading}
-          isEdPatient={encounter.type === 'ED'}
-          canDischarge={encounter.type !== undefined && !isDeceased}
+          actions={actions}
           hasDischargeSummary={lastStay !== undefined && encounter.type !== 'IPD'}
-          canRefer={patientId !== '' && !isDeceased}
           patientId={patientId}
           patientGender={view.gender}
-          onTriage={() => setOpen('triage')}
-          onDischarge={() => setOpen('discharge')}
+          onAction={id => setOpened(actions.find(each => each.id === id))}
           onDischargeSummary={() => setOpen('summary')}
           onMedicalCard={() => setOpen('card')}
-          onRefer={() => setOpen('refer')}
           onUpdateDoctor={assignStaff}
           onEdit={() => (profile.record.data ? setOpen('edit') : Toast.error(NOT_LOADED))}
         />
@@ -176,7 +177,9 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
             owner={{ ...view, stayBegan: profile.visit?.began }}
             note={vitalsNote(profile)}
           />
-          {patientId && (ageOf(view.dateOfBirth) ?? 99) < 18 && <NicuHistoryCard patientId={patientId} />}
+          {patientId && (ageOf(view.dateOfBirth) ?? 99) < 18 && (
+            <PatientView view="newbornHistory" patientId={patientId} />
+          )}
           {patientId && (
             <ProfileTabs profile={profile} user={user} readOnly={isDeceased} onEditing={setIsEditing} />
           )}
@@ -193,17 +196,16 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
           onSaved={afterChange}
         />
       )}
-      {open === 'discharge' && (
-        <DischargeDialog
-          stay={stayToEnd(view, context, profile.visit?.doctorId)}
-          onClose={() => setOpen(still => (still === 'discharge' ? undefined : still))}
-          onDischarged={({ admissionId }) => {
-            void profile.reload();
-            setEndedStay(admissionId);
-            setOpen(admissionId ? 'summary' : undefined);
-          }}
-        />
-      )}
+      {opened?.draw(profile.who, {
+        onClose: endAction,
+        onDone: stayId => {
+          void profile.reload();
+          if (!stayId) return;
+          setEndedStay(stayId);
+          endAction();
+          setOpen('summary');
+        },
+      })}
       <AssignStaffModal
         isOpen={open === 'staff'}
         patientId={patientId}
@@ -219,17 +221,6 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
       />
       {open === 'summary' && lastStay && (
         <RecordDialog title="Discharge summary" sub={view.name} facts={stayFacts(lastStay)} onClose={close} />
-      )}
-      {open === 'triage' && (
-        <TriageAssessmentModal
-          patient={{ ...view, _id: patientId }}
-          emergencyVisitId={encounter.emergencyVisitId ?? ''}
-          onSuccess={() => void profile.reload()}
-          onClose={close}
-        />
-      )}
-      {open === 'refer' && (
-        <ReferralComposer patient={{ id: patientId, name: view.name, mrn: view.mrn }} onClose={close} />
       )}
     </AdminDashboardShell>
   );

@@ -1,5 +1,5 @@
 import { Tabs } from '@mantine/core';
-import { type ReactNode, Suspense, useState } from 'react';
+import { useState } from 'react';
 import { asText } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
@@ -9,14 +9,14 @@ import { DataTable } from '#ui/table/DataTable';
 import { ClinicalPhotoGallery } from '../photos/ClinicalPhotoGallery';
 import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
 import { LabOrdersList } from '../shared/orders/LabOrdersList';
+import { withAreaSections } from '../shared/patientParts';
 import { visitLink } from '../shared/presentVisit';
 import { VitalTrends } from '../shared/trends/VitalTrends';
 import { AddVitalsModal, type AddVitalsModalProps } from '../shared/vitals/AddVitalsModal';
 import { PatientSummaryCard } from '../summary/PatientSummaryCard';
 import { PatientVisitHistory } from '../timeline/PatientVisitHistory';
 import { PreviousUploadsPanel } from '../uploads/PreviousUploadsPanel';
-import { ExternalOrders } from './laboratoryPanels';
-import { ImmunizationForms, PatientForms } from './PatientForms';
+import { ImmunizationForms } from './ImmunizationForms';
 import { ImmunizationsSection } from './sections/ImmunizationsSection';
 import { OverviewTab } from './sections/OverviewTab';
 import { Procedures } from './sections/Procedures';
@@ -68,29 +68,29 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
   };
   const { patientId, view, visit, visits, medicines, results, admissions } = profile;
   const patient = { patientId, patientName: view.name };
-  const tabs: [id: string, label: string, draw: () => ReactNode][] = [
-    ['overview', 'Overview', () => <OverviewTab profile={profile} onTab={open} />],
-    [
-      'history',
-      'History',
-      () => <PatientVisitHistory patientId={patientId} patient={{ ...view, _id: patientId }} />,
-    ],
-    [
-      'visits',
-      'Visits',
-      () => (
+  const own = [
+    { id: 'overview', label: 'Overview', draw: () => <OverviewTab profile={profile} onTab={open} /> },
+    {
+      id: 'history',
+      label: 'History',
+      draw: () => <PatientVisitHistory patientId={patientId} patient={{ ...view, _id: patientId }} />,
+    },
+    {
+      id: 'visits',
+      label: 'Visits',
+      draw: () => (
         <PageCard title="Visits" count={visits.data?.length} flush>
           <Loaded from={visits} failed="The visits could not be loaded." empty="No visits yet">
             {rows => <DataTable label="Visits" rows={rows} columns={visitColumns} />}
           </Loaded>
         </PageCard>
       ),
-    ],
-    ['vitals', 'Vitals', () => <VitalsTab profile={profile} readOnly={readOnly} />],
-    [
-      'labs',
-      'Labs',
-      () => (
+    },
+    { id: 'vitals', label: 'Vitals', draw: () => <VitalsTab profile={profile} readOnly={readOnly} /> },
+    {
+      id: 'labs',
+      label: 'Labs',
+      draw: () => (
         <>
           <PageCard title="Laboratory orders" flush>
             <LabOrdersList {...patient} patientNumber={patientNumber(view)} />
@@ -110,13 +110,12 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
           </PageCard>
         </>
       ),
-    ],
-    ['imaging', 'Imaging', () => <ImagingSection {...patient} />],
-    ['external', 'External', () => <ExternalOrders patient={{ ...view, _id: patientId }} />],
-    [
-      'medicines',
-      'Medicines',
-      () => (
+    },
+    { id: 'imaging', label: 'Imaging', draw: () => <ImagingSection {...patient} /> },
+    {
+      id: 'medicines',
+      label: 'Medicines',
+      draw: () => (
         <PageCard title="Medicines" count={medicines.data?.length} flush>
           <Loaded
             from={medicines}
@@ -127,54 +126,41 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
           </Loaded>
         </PageCard>
       ),
-    ],
-    [
-      'stays',
-      'Stays',
-      () => (
+    },
+    {
+      id: 'stays',
+      label: 'Stays',
+      draw: () => (
         <>
           <StayHistory patientId={patientId} admissions={admissions} />
           <Procedures patientId={patientId} />
         </>
       ),
-    ],
-    ['referrals', 'Referrals', () => <ReferralsSection {...patient} readOnly={readOnly} />],
-    [
-      'immunizations',
-      'Immunizations',
-      () => (
+    },
+    {
+      id: 'referrals',
+      label: 'Referrals',
+      draw: () => <ReferralsSection {...patient} readOnly={readOnly} />,
+    },
+    {
+      id: 'immunizations',
+      label: 'Immunizations',
+      draw: () => (
         <>
           {!readOnly && <ImmunizationForms patientId={patientId} patient={view} />}
           <ImmunizationsSection patientId={patientId} view={view} />
         </>
       ),
-    ],
-    [
-      'forms',
-      'Forms',
-      () => (
-        <Suspense>
-          <PatientForms
-            patientId={patientId}
-            patient={view}
-            patientGender={view.gender}
-            encounterId={visit?.id}
-            encounterType={profile.encounter.type}
-            admissionId={profile.encounter.admissionId}
-            readOnly={readOnly}
-          />
-        </Suspense>
-      ),
-    ],
-    [
-      'treatments',
-      'Treatments',
-      () => <TreatmentLog patientId={patientId} user={user} visit={visit} readOnly={readOnly} />,
-    ],
-    [
-      'body-maps',
-      'Body maps',
-      () => (
+    },
+    {
+      id: 'treatments',
+      label: 'Treatments',
+      draw: () => <TreatmentLog patientId={patientId} user={user} visit={visit} readOnly={readOnly} />,
+    },
+    {
+      id: 'body-maps',
+      label: 'Body maps',
+      draw: () => (
         <PageCard title="Body maps">
           <BodyMapsPanel
             patientId={patientId}
@@ -185,33 +171,34 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
           />
         </PageCard>
       ),
-    ],
-    [
-      'photos',
-      'Photos',
-      () => <ClinicalPhotoGallery {...patient} readOnly={readOnly} encounter={visitLink(visit)} />,
-    ],
-    [
-      'documents',
-      'Documents',
-      () => (
+    },
+    {
+      id: 'photos',
+      label: 'Photos',
+      draw: () => <ClinicalPhotoGallery {...patient} readOnly={readOnly} encounter={visitLink(visit)} />,
+    },
+    {
+      id: 'documents',
+      label: 'Documents',
+      draw: () => (
         <>
           <PreviousUploadsPanel {...patient} user={user} />
           <PatientSummaryCard {...patient} />
         </>
       ),
-    ],
+    },
   ];
+  const tabs = withAreaSections({ record: own, orders: [], care: [] }, profile.who).flat();
   return (
     <Tabs value={tab} onChange={value => open(asText(value))}>
       <Tabs.List className="pfp-tabs" aria-label="Sections of the record">
-        {tabs.map(([id, label]) => (
+        {tabs.map(({ id, label }) => (
           <Tabs.Tab key={id} value={id}>
             {label}
           </Tabs.Tab>
         ))}
       </Tabs.List>
-      {tabs.map(([id, , draw]) => (
+      {tabs.map(({ id, draw }) => (
         <Tabs.Panel key={id} value={id} className="pfp-panel">
           {(tab === id || (KEPT.has(id) && opened.has(id))) && draw()}
         </Tabs.Panel>

@@ -4,9 +4,12 @@ import type { Fields } from '#core/kit/answers';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { newestFirst } from '../chart/chartDates';
 import { latestWeight } from '../services/latestWeight';
+import type { OpenRecord } from '../services/patientParts';
 import { patientService } from '../services/patientService';
 import { useAllergyRecords, useAllergyState } from '../services/usePatientAllergies';
 import { useMedicineSafety } from '../shared/medicines/useMedicineSafety';
+import { Observations } from '../shared/patientParts';
+import { isPatientDeceased } from '../shared/patientState';
 import { presentEncounter, presentVisit } from '../shared/presentVisit';
 import { useCriticalResults } from '../shared/results/useCriticalResults';
 import { loadAdmissions, loadEmergencyVisits } from '../shared/usePresentVisit';
@@ -107,6 +110,17 @@ export function useProfile(row: Fields) {
   const safety = useMedicineSafety(patientId, allergyState);
   const criticals = useCriticalResults(patientId);
 
+  const openId = isSettled ? patientId : '';
+  const who: OpenRecord = {
+    patientId: openId,
+    name: view.name,
+    patient: { ...view },
+    encounter,
+    visit,
+    readOnly: openId === '' || isPatientDeceased(view),
+    Observations,
+  };
+
   const loads = [record, summary, visits, allergies, conditions, medicines, admissions, emergencies];
   const reload = async () => {
     await Promise.all(loads.map(each => each.reload()));
@@ -115,7 +129,9 @@ export function useProfile(row: Fields) {
     row,
     candidates,
     identity,
-    patientId: isSettled ? patientId : '',
+    patientId: openId,
+    /** The same as other areas' parts of the record are given it. */
+    who,
     /** Until the first load has ended. */
     loading: !isSettled || (patientId !== '' && record.loading),
     view,

@@ -4,8 +4,9 @@ import { encounterOf } from '#areas/frontdesk/services/encounter';
 import { isActiveStay, type Stay } from '#areas/inpatient/services/stay';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import type { NamedVisit } from '../services/patient';
+import type { EncounterType, PresentEncounter, PresentVisit } from '../services/patientParts';
 
-export type EncounterType = 'IPD' | 'OPD' | 'ED';
+export type { EncounterType, PresentEncounter, PresentVisit };
 
 const PATIENT_TYPES: Record<string, EncounterType> = {
   IPD: 'IPD',
@@ -20,13 +21,6 @@ const PATIENT_TYPES: Record<string, EncounterType> = {
 
 export const encounterTypeOf = (value: unknown): EncounterType | undefined =>
   PATIENT_TYPES[asText(value).trim().toUpperCase()];
-
-/** Where the patient is now. */
-export interface PresentEncounter {
-  type?: EncounterType;
-  admissionId?: string;
-  emergencyVisitId?: string;
-}
 
 interface EncounterSources {
   /** What the patient's record, or the row that was opened, says of it. */
@@ -72,19 +66,6 @@ export function outpatientVisitOf(
     own.find(({ status }) => !CLOSED.includes(status)) ??
     own[0];
   return firstOf(visit?._id);
-}
-
-/** The visit or stay of now: what is recorded belongs to it. */
-export interface PresentVisit {
-  type: 'inpatient' | 'emergency' | 'outpatient';
-  id: string;
-  /** When a stay began: what was measured during it still speaks of now. */
-  began?: string;
-  ward: string;
-  bed: string;
-  /** Who is responsible for the patient now. */
-  doctor: string;
-  doctorId: string;
 }
 
 interface VisitSources extends EncounterSources {
@@ -140,6 +121,13 @@ export function presentVisit(sources: VisitSources): PresentVisit | undefined {
     ...nobody,
     ...(open && { ward: open.department, doctor: open.doctorName, doctorId: open.doctorId }),
   };
+}
+
+/** The same as others name it. */
+export function encounterOfVisit(visit: PresentVisit | undefined): PresentEncounter {
+  if (visit?.type === 'inpatient') return { type: 'IPD', admissionId: visit.id };
+  if (visit?.type === 'emergency') return { type: 'ED', emergencyVisitId: visit.id };
+  return visit ? { type: 'OPD' } : {};
 }
 
 /** "Medical Ward, Bed 12"; empty for who is at home. */

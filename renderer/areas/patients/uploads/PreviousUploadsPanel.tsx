@@ -13,8 +13,8 @@ import { DocumentViewerModal } from '#ui/documents/viewer/DocumentViewerModal';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { PageCard } from '#ui/page/PageCard';
 import { type PreviousUpload, previousUploadsService } from '../services/previousUploadsService';
+import { PatientView } from '../shared/patientParts';
 import { previousUploadCategory } from '../shared/previousUploadCategories';
-import { OverseasSummaryImportDialog } from '../shared/referralViews';
 import { PreviousUploadForm } from './PreviousUploadForm';
 import {
   EditPreviousUploadDialog,
@@ -152,7 +152,8 @@ function Uploads({ patientId = '', patientName, user = getCurrentUser() }: Previ
       </Loaded>
       {open?.deed === 'view' && <DocumentViewerModal attachment={upload} onClose={close} />}
       {open?.deed === 'review' && (
-        <OverseasSummaryImportDialog
+        <PatientView
+          view="overseasSummary"
           patientId={patientId}
           documentId={upload?.id}
           onClose={close}

@@ -9,9 +9,9 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { PageCard } from '#ui/page/PageCard';
-import { TransfusionReactions } from '../../profile/laboratoryPanels';
 import { keyOf } from '../../shared/cards/cardVocabulary';
 import { VisitCard } from '../../shared/cards/VisitCard';
+import { PatientView } from '../../shared/patientParts';
 import { newestFirst } from '../chartDates';
 import { idsOf, isOfPatient } from '../chartReads';
 
@@ -94,7 +94,7 @@ export function BloodTab({ patientId, patientName, readOnly }: BloodTabProps) {
   });
   return (
     <>
-      {patientId && <TransfusionReactions patientId={patientId} />}
+      {patientId && <PatientView view="transfusionReactions" patientId={patientId} />}
       <PageCard title="Blood requests" count={requests.data?.length} flush>
         <Loaded from={requests} failed="The blood requests could not be loaded." empty="No blood requests">
           {rows => (

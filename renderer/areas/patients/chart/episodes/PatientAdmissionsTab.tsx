@@ -4,10 +4,10 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
+import { PatientView } from '../../shared/patientParts';
 import { loadAdmissions } from '../../shared/usePresentVisit';
 import { newestFirst } from '../chartDates';
 import { idsOf } from '../chartReads';
-import { DischargeSummaryModal } from '../laterViews';
 import { EpisodeCard, EpisodesLoading } from './EpisodeCard';
 import { admissionDetail, admissionStatus, summaryLabel } from './episodeRules';
 import type { EpisodesTabProps } from './PatientSurgeriesTab';
@@ -58,7 +58,8 @@ export function PatientAdmissionsTab({ patientId, canPublish = true }: EpisodesT
         )}
       </Loaded>
       {open && (
-        <DischargeSummaryModal
+        <PatientView
+          view="dischargeSummary"
           admissionId={open._id}
           admission={open}
           patientId={patientId}

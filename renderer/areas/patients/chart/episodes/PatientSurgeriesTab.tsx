@@ -11,8 +11,8 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { keyOf } from '../../shared/cards/cardVocabulary';
+import { OperativeReport } from '../../shared/OperativeReport';
 import { idsOf, isOfPatient } from '../chartReads';
-import { OperativeReportModal } from '../laterViews';
 import { EpisodeCard, EpisodesLoading } from './EpisodeCard';
 import { caseDetail, reportLabel, theatreCases, theatreStatus } from './episodeRules';
 
@@ -79,7 +79,7 @@ export function PatientSurgeriesTab({ patientId, canPublish = true }: EpisodesTa
         )}
       </Loaded>
       {open && (
-        <OperativeReportModal
+        <OperativeReport
           bookingId={idOf(open)}
           booking={open}
           canPublish={canPublish}

@@ -5,7 +5,7 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PatientBar } from '#ui/people/PatientBar';
 import { inWords } from '../../shared/cards/cardVocabulary';
 import { isPatientDeceased } from '../../shared/patientState';
-import type { EncounterType } from '../../shared/presentVisit';
+import { type EncounterType, placeOf } from '../../shared/presentVisit';
 import { CriticalResultTags } from '../../shared/results/CriticalResults';
 import type { Profile } from '../useProfile';
 
@@ -21,7 +21,7 @@ const CONDITION_COLORS: Record<string, string> = { critical: 'critical', warning
 
 /** Whom all of this is about, which stays in sight, and what can be done. */
 export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps) {
-  const { view, encounter, allergyState, allergies, criticals } = profile;
+  const { view, encounter, visit, allergyState, allergies, criticals } = profile;
   const { type } = encounter;
   const { condition } = view;
   const picture = useStoredPicture(view.profilePhoto).address;
@@ -34,6 +34,7 @@ export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps)
         onRetry={allergies.reload}
         picture={picture}
         onBack={onBack}
+        place={!isDead && visit && placeOf(visit)}
         badge={
           <>
             {!isDead && type && <Tag color={TYPE_COLORS[type]}>{type}</Tag>}{' '}

@@ -1,57 +1,27 @@
 import { Button, type ButtonProps } from '@mantine/core';
-import {
-  IconAmbulance,
-  IconFileCheck,
-  IconId,
-  IconLogout2,
-  IconPencil,
-  IconPrinter,
-  IconSend,
-  IconUserPlus,
-} from '@tabler/icons-react';
-import { useLayoutEffect, useRef, useState } from 'react';
+import { IconFileCheck, IconId, IconPencil, IconUserPlus } from '@tabler/icons-react';
+import { type ComponentType, useLayoutEffect, useRef, useState } from 'react';
 import { PrintFormsMenu } from '#areas/forms/shared/PrintFormsMenu';
+import type { PatientAction } from '../../services/patientParts';
 
-type ActionKey =
-  | 'triage'
-  | 'discharge'
-  | 'dischargeSummary'
-  | 'medicalCard'
-  | 'printForms'
-  | 'refer'
-  | 'updateDoctor'
-  | 'edit';
-
-interface ActionKind {
+interface HeadButton {
+  id: string;
   label: string;
-  Icon: typeof IconId;
+  Icon: ComponentType<{ size?: number }>;
   tone?: Pick<ButtonProps, 'variant' | 'color'>;
+  onClick: () => void;
 }
-
-const KINDS: Record<ActionKey, ActionKind> = {
-  triage: { label: 'Triage', Icon: IconAmbulance, tone: { variant: 'light', color: 'urgent' } },
-  discharge: { label: 'Discharge', Icon: IconLogout2, tone: { variant: 'light', color: 'blue' } },
-  dischargeSummary: { label: 'Discharge summary', Icon: IconFileCheck, tone: { variant: 'light' } },
-  medicalCard: { label: 'Health ID card', Icon: IconId },
-  printForms: { label: 'Print forms', Icon: IconPrinter },
-  refer: { label: 'Refer', Icon: IconSend },
-  updateDoctor: { label: 'Assign staff', Icon: IconUserPlus },
-  edit: { label: 'Edit', Icon: IconPencil, tone: { variant: 'filled' } },
-};
 
 export interface ProfileHeaderActionsProps {
   loading?: boolean;
-  isEdPatient?: boolean;
-  canDischarge?: boolean;
+  /** Those of other areas that the patient's situation allows. */
+  actions?: readonly PatientAction[];
   hasDischargeSummary?: boolean;
-  canRefer?: boolean;
   patientId?: string;
   patientGender?: string;
-  onTriage: () => void;
-  onDischarge: () => void;
+  onAction: (id: string) => void;
   onDischargeSummary: () => void;
   onMedicalCard: () => void;
-  onRefer: () => void;
   onUpdateDoctor: () => void;
   onEdit: () => void;
 }
@@ -95,55 +65,54 @@ function useStacked(shown: string) {
 
 /** What desk and ward staff do from here: first what the patient's situation asks for, then the everyday. */
 export function ProfileHeaderActions(props: ProfileHeaderActionsProps) {
-  const { loading = false, isEdPatient = false, canDischarge = false, canRefer = false, patientId } = props;
-  const { hasDischargeSummary = false } = props;
-  const handlers: Record<Exclude<ActionKey, 'printForms'>, () => void> = {
-    triage: props.onTriage,
-    discharge: props.onDischarge,
-    dischargeSummary: props.onDischargeSummary,
-    medicalCard: props.onMedicalCard,
-    refer: props.onRefer,
-    updateDoctor: props.onUpdateDoctor,
-    edit: props.onEdit,
+  const { loading = false, actions = [], patientId, onAction } = props;
+  const ofAreas = (isPressing: boolean): HeadButton[] =>
+    actions
+      .filter(each => Boolean(each.isPressing) === isPressing)
+      .map(({ id, label, Icon, color }) => ({
+        ...{ id, label, Icon, onClick: () => onAction(id) },
+        tone: color ? { variant: 'light', color } : undefined,
+      }));
+  const summary: HeadButton = {
+    ...{
+      id: 'dischargeSummary',
+      label: 'Discharge summary',
+      Icon: IconFileCheck,
+      tone: { variant: 'light' },
+    },
+    onClick: props.onDischargeSummary,
   };
-  const chosen = (keys: [ActionKey, boolean][]) => keys.filter(([, isShown]) => isShown).map(([key]) => key);
-  const situational = chosen([
-    ['triage', !loading && isEdPatient],
-    ['discharge', !loading && canDischarge],
-    ['dischargeSummary', !loading && hasDischargeSummary],
-  ]);
-  const everyday = chosen([
-    ['medicalCard', true],
-    ['printForms', Boolean(patientId)],
-    ['refer', canRefer],
-    ['updateDoctor', true],
-    ['edit', true],
-  ]);
-  const { bar, stacked } = useStacked([...situational, ...everyday, loading].join());
+  const pressing = loading ? [] : [...ofAreas(true), ...(props.hasDischargeSummary ? [summary] : [])];
+  const card = { id: 'medicalCard', label: 'Health ID card', Icon: IconId, onClick: props.onMedicalCard };
+  const everyday: HeadButton[] = [
+    ...ofAreas(false),
+    { id: 'updateDoctor', label: 'Assign staff', Icon: IconUserPlus, onClick: props.onUpdateDoctor },
+    { id: 'edit', label: 'Edit', Icon: IconPencil, tone: { variant: 'filled' }, onClick: props.onEdit },
+  ];
+  const hasForms = Boolean(patientId) && !loading;
+  const shown = [...pressing, ...everyday].map(({ id }) => id);
+  const { bar, stacked } = useStacked([...shown, hasForms].join());
 
-  const button = (key: ActionKey) => {
-    const { label, Icon, tone } = KINDS[key];
-    if (key === 'printForms' && patientId && !loading)
-      return <PrintFormsMenu key={key} patientId={patientId} patientGender={props.patientGender} />;
-    return (
-      <Button
-        key={key}
-        data-action={key}
-        variant="default"
-        {...tone}
-        leftSection={<Icon size={16} />}
-        disabled={loading}
-        title={loading ? 'Loading the patient record…' : undefined}
-        onClick={key === 'printForms' ? undefined : handlers[key]}
-      >
-        {label}
-      </Button>
-    );
-  };
+  const button = ({ id, label, Icon, tone, onClick }: HeadButton) => (
+    <Button
+      key={id}
+      data-action={id}
+      variant="default"
+      {...tone}
+      leftSection={<Icon size={16} />}
+      disabled={loading}
+      title={loading ? 'Loading the patient record…' : undefined}
+      onClick={onClick}
+    >
+      {label}
+    </Button>
+  );
   return (
     <div ref={bar} className="pfp-actions" data-stacked={stacked || undefined} aria-busy={loading}>
-      {situational.map(button)}
-      {situational.length > 0 && <span data-divider className="pfp-divider" />}
+      {pressing.map(button)}
+      {pressing.length > 0 && <span data-divider className="pfp-divider" />}
+      {button(card)}
+      {hasForms && <PrintFormsMenu patientId={patientId!} patientGender={props.patientGender} />}
       {everyday.map(button)}
     </div>
   );

@@ -11,7 +11,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
-import { LaterDialog } from '../LaterDialog';
+import { OperativeReport } from '../../shared/OperativeReport';
 
 const COLORS: Record<string, string> = {
   completed: 'green',
@@ -85,7 +85,7 @@ export function ProcedureCard({ booking, onReport }: { booking: TheatreBooking; 
 
 /** The operations of a patient, those to come included. */
 export function Procedures({ patientId }: { patientId: string }) {
-  const [isAsked, setIsAsked] = useState(false);
+  const [opened, setOpened] = useState<TheatreBooking>();
   const bookings = useLoaded({
     choice: [patientId],
     load: async signal =>
@@ -100,11 +100,19 @@ export function Procedures({ patientId }: { patientId: string }) {
       <Loaded from={bookings} failed="The procedures could not be loaded." empty="No procedures">
         {rows =>
           rows.map(booking => (
-            <ProcedureCard key={idOf(booking)} booking={booking} onReport={() => setIsAsked(true)} />
+            <ProcedureCard key={idOf(booking)} booking={booking} onReport={() => setOpened(booking)} />
           ))
         }
       </Loaded>
-      {isAsked && <LaterDialog what="The operative report" onClose={() => setIsAsked(false)} />}
+      {opened && (
+        <OperativeReport
+          bookingId={idOf(opened)}
+          booking={opened}
+          canPublish={false}
+          onPublished={() => void bookings.reload()}
+          onClose={() => setOpened(undefined)}
+        />
+      )}
     </PageCard>
   );
 }

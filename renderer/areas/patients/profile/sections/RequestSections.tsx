@@ -23,8 +23,7 @@ import { RecordDialog } from '../../shared/cards/RecordDialog';
 import { ReferralCard } from '../../shared/cards/ReferralCard';
 import { consultationFacts, imagingFacts } from '../../shared/cards/recordFacts';
 import { VisitCard } from '../../shared/cards/VisitCard';
-import { ReferralCaseDetail, ReferralComposer } from '../../shared/referralViews';
-import { ImagingReport } from '../laboratoryPanels';
+import { PatientView } from '../../shared/patientParts';
 
 interface OfPatient {
   patientId: string;
@@ -62,7 +61,7 @@ export function ImagingSection({ patientId, patientName }: OfPatient) {
           sub={patientName}
           onClose={() => setOpen(undefined)}
         >
-          <ImagingReport request={open} />
+          <PatientView view="imagingReport" request={open} />
         </RecordDialog>
       )}
     </PageCard>
@@ -155,7 +154,8 @@ export function ReferralsSection({
       </PageCard>
       {open && <RecordDialog {...open} sub={patientName} onClose={() => setOpen(undefined)} />}
       {caseId && user && (
-        <ReferralCaseDetail
+        <PatientView
+          view="referral"
           referralId={caseId}
           user={user}
           onClose={() => setCaseId(undefined)}
@@ -163,7 +163,8 @@ export function ReferralsSection({
         />
       )}
       {isReferring && (
-        <ReferralComposer
+        <PatientView
+          view="newReferral"
           patient={{ id: patientId, name: patientName }}
           onClose={() => setIsReferring(false)}
           onReferralCreated={referrals.reload}

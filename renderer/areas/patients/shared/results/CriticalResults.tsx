@@ -1,0 +1,65 @@
+import { Text } from '@mantine/core';
+import type { CriticalResult, CriticalResults } from '#areas/laboratory/services/criticalResults';
+import { formatDateTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import type { LoadedState } from '#ui/data/useLoaded';
+import './critical-results.css';
+
+const SHORT = 40;
+
+/** A picture's findings may be long: then its name alone is the alarm. */
+const inShort = ({ name, value, isPreliminary }: CriticalResult) =>
+  [value.length > SHORT ? name : `${name} ${value}`.trim(), isPreliminary && 'preliminary']
+    .filter(Boolean)
+    .join(' · ');
+
+const missingText = ({ missing }: CriticalResults) =>
+  missing.length > 0
+    ? `Critical results: ${new Intl.ListFormat('en').format(missing)} could not be asked`
+    : '';
+
+/** In the patient's bar: what somebody has to act on now. */
+export function CriticalResultTags({ from }: { from: LoadedState<CriticalResults> }) {
+  const { data, error } = from;
+  const trouble = data ? missingText(data) : error ? 'Critical results could not be loaded' : '';
+  if (!data?.open.length && !trouble) return null;
+  return (
+    <div className="pt-criticals">
+      {data && data.open.length > 0 && (
+        <ul aria-label="Critical results">
+          {data.open.map((result, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: one result may hold several values
+            <li key={at}>
+              <Tag color="critical">{inShort(result)}</Tag>
+            </li>
+          ))}
+        </ul>
+      )}
+      {trouble && (
+        <Text span size="xs" c="dimmed">
+          {trouble}
+        </Text>
+      )}
+    </div>
+  );
+}
+
+/** The same in full, above the results that were reported. */
+export const CriticalResultList = ({ results }: { results: readonly CriticalResult[] }) => (
+  <ul className="pt-critical-list" aria-label="Critical, nobody has taken note">
+    {results.map(({ name, value, referenceRange, resultedAt, isPreliminary }, at) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the same
+      <li key={at}>
+        <span>
+          {name} <b>{value}</b>
+        </span>
+        <Tag color="critical">{isPreliminary ? 'Critical · preliminary' : 'Critical'}</Tag>
+        <small>
+          {[referenceRange && `Range ${referenceRange}`, formatDateTime(resultedAt, 'short', '')]
+            .filter(Boolean)
+            .join(' · ')}
+        </small>
+      </li>
+    ))}
+  </ul>
+);

@@ -1,0 +1,27 @@
+import type { LabFlag, LabResult } from '#areas/laboratory/services/labResult';
+import { formatDateTime } from '#core/kit/dates';
+import { vocabulary } from '#ui/badges/vocabulary';
+
+/** How a result is to be taken; what nobody has judged has no word. */
+export const resultFlag = vocabulary({
+  critical: ['Critical', 'critical'],
+  'critical high': ['Critical high', 'critical'],
+  'critical low': ['Critical low', 'critical'],
+  high: ['High', 'urgent'],
+  low: ['Low', 'info'],
+  abnormal: ['Abnormal', 'urgent'],
+  normal: ['Normal', 'neutral'],
+});
+
+export const isAbnormalFlag = (flag: LabFlag): boolean => flag !== '' && flag !== 'normal';
+
+/** "7.4 mmol/L", kept on one line. */
+export const resultValue = ({ value, unit }: Pick<LabResult, 'value' | 'unit'>): string =>
+  [value, value && !value.endsWith(unit) && unit].filter(Boolean).join('\u00a0');
+
+/** Who was told of a critical result, as far as the record says it: nobody may take a call for made that was not. */
+export function criticalCallText({ notifiedTo, notifiedAt, readBackBy }: LabResult): string {
+  if (!notifiedTo && !notifiedAt) return 'No record that the ordering clinician was told.';
+  const told = [notifiedTo || 'the ordering clinician', notifiedAt && formatDateTime(notifiedAt, 'short')];
+  return `Told to ${told.filter(Boolean).join(', ')}${readBackBy && `, read back by ${readBackBy}`}.`;
+}
