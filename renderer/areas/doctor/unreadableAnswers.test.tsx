@@ -15,7 +15,7 @@ const PAGES: [name: string, Page: ComponentType<ScreenProps>, failures: string[]
     'home',
     DoctorHomePage,
     ['Your worklist could not be loaded.', 'Critical results of the laboratory could not be loaded.'],
-    /No patients are in your care|None of your patients is critical|No critical results/,
+    /No patients are in your care|Nobody is marked as critical|No critical results/,
   ],
   ['patients', DoctorPatientsPage, ['Your patients could not be loaded.'], /No Patients Yet/],
   [

@@ -86,7 +86,11 @@ export function DepartmentConsultationRequestModal(props: DepartmentConsultation
       return request;
     },
     {
-      done: 'Consultation request submitted',
+      // No server calls anybody: an urgent request would lie there unseen.
+      done: () =>
+        form.urgency === 'routine'
+          ? 'Consultation request submitted'
+          : `Consultation request submitted. It waits until somebody opens it: phone ${asText(chosen?.name) || 'the department'} as well.`,
       failed: 'Failed to submit consultation request',
       onDone: onSuccess,
     },

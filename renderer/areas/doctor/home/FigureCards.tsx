@@ -60,7 +60,7 @@ export function CriticalPatientsCard({ criticalPatients, onOpen }: CriticalPatie
       <Loaded
         from={criticalPatients}
         failed="Critical patients could not be loaded."
-        empty={<p className="dr-none">None of your patients is critical</p>}
+        empty={<p className="dr-none">Nobody is marked as critical</p>}
       >
         {rows => (
           <>

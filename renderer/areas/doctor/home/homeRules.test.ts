@@ -63,7 +63,7 @@ test.each([
   ['Critical', 'critical'],
   ['high risk', 'high'],
   ['Guarded', 'moderate'],
-  ['', 'stable'],
+  ['', 'notAssessed'],
 ])('the condition "%s" is %s', (condition, level) => {
   expect(conditionClass(condition)).toBe(level);
 });

@@ -1,3 +1,4 @@
+import { appointmentOf } from '#areas/frontdesk/services/appointment';
 import { mayTake, type Referral } from '#areas/referrals/services/referralsService';
 import type { AnalyticsChartSeries } from '#areas/reports/services/analyticsCharts';
 import { getUserDisplayName, type NamedPerson } from '#core/display/names';
@@ -64,7 +65,7 @@ export function filterWorklist(rows: readonly DoctorPatient[], filters: Worklist
   );
 }
 
-type ConditionClass = 'critical' | 'high' | 'moderate' | 'stable';
+type ConditionClass = 'critical' | 'high' | 'moderate' | 'stable' | 'notAssessed';
 
 const CLASSES: [ConditionClass, RegExp][] = [
   ['critical', /crit|emerg|resus/],
@@ -74,7 +75,11 @@ const CLASSES: [ConditionClass, RegExp][] = [
 
 /** How worrying a condition is, in whichever words the server put it. */
 export const conditionClass = (condition: unknown): ConditionClass =>
-  CLASSES.find(([, words]) => words.test(asText(condition).toLowerCase()))?.[0] ?? 'stable';
+  asText(condition) === ''
+    ? 'notAssessed'
+    : (CLASSES.find(([, words]) => words.test(asText(condition).toLowerCase()))?.[0] ?? 'stable');
+
+export const NOT_ASSESSED = 'Not assessed';
 
 const STATUS_LABELS: Record<string, string> = {
   active: 'Active',
@@ -103,7 +108,7 @@ export const wordsOf = (code: string): string =>
 export function statusText({ state, condition }: Pick<DoctorPatient, 'state' | 'condition'>): string {
   const status = state && state !== 'N/A' ? state : condition;
   const known = STATUS_LABELS[status.toLowerCase()];
-  return known ?? (status.includes('_') ? wordsOf(status) : status || '—');
+  return known ?? (status.includes('_') ? wordsOf(status) : status || NOT_ASSESSED);
 }
 
 export const pendingText = ({ pendingItems, nextAction }: DoctorPatient): string =>
@@ -181,7 +186,7 @@ export interface ScheduleItem {
   patient: Fields;
 }
 
-const OVER = ['completed', 'cancelled', 'no_show', 'noshow', 'no-show'];
+const OVER = ['completed', 'cancelled', 'no_show'];
 
 /** What is still to come today: the doctor's own, and whatever their patients have with others. */
 export function scheduleOf(
@@ -193,26 +198,20 @@ export function scheduleOf(
   }: { doctorId: string; facilityId?: string; patientIds: ReadonlySet<string> },
 ): ScheduleItem[] {
   return rows
-    .filter(row => {
-      const facility = idOf(firstOf(row.facilityId, row.facility));
-      if (facilityId && facility && facility !== facilityId) return false;
-      if (OVER.includes(asText(row.status).toLowerCase())) return false;
-      const doctors = [row.providerId, row.doctorId, row.doctor, row.assignedTo, row.assignedToId];
-      const isOwn = doctors.some(each => idOf(each) === doctorId);
-      return isOwn || patientIds.has(idOf(firstOf(row.patientId, row.patient)));
+    .map(row => ({ row, found: appointmentOf(row), assigned: [row.assignedTo, row.assignedToId].map(idOf) }))
+    .filter(({ found, assigned }) => {
+      if (facilityId && found.facilityId && found.facilityId !== facilityId) return false;
+      if (OVER.includes(found.status)) return false;
+      return [...found.doctorIds, ...assigned].includes(doctorId) || patientIds.has(found.patientId);
     })
-    .map((row, index) => {
-      const patient: Fields = isRecord(row.patient) ? row.patient : {};
-      const named = asText(firstOf(row.patientName, patient.fullName, patient.name));
-      return {
-        id: idOf(row) || `schedule ${index}`,
-        time: asText(firstOf(row.startTime, row.scheduledDate, row.scheduledAt, row.appointmentDate)),
-        title: named || asText(row.title) || 'Unknown patient',
-        detail: [wordsOf(asText(row.type)), asText(row.reasonForVisit)].filter(Boolean).join(' · '),
-        status: asText(row.status),
-        patient: { ...patient, _id: idOf(firstOf(row.patientId, row.patient)), name: named },
-      };
-    });
+    .map(({ row, found }, index) => ({
+      id: found._id || `schedule ${index}`,
+      time: found.scheduledDate,
+      title: found.patientName || asText(row.title) || 'Unknown patient',
+      detail: [wordsOf(found.type), found.reasonForVisit].filter(Boolean).join(' · '),
+      status: found.status,
+      patient: { ...found.patient, _id: found.patientId, name: found.patientName },
+    }));
 }
 
 export const MOST_REFERRALS = 15;

@@ -13,7 +13,13 @@ import { conditionClass, pendingText, statusText } from './homeRules';
 
 export const encounterType = vocabulary({ IPD: ['IPD', 'violet'], OPD: ['OPD', 'blue'], ED: ['ED', 'red'] });
 
-const COLORS = { critical: 'critical', high: 'warning', moderate: 'warning', stable: 'good' } as const;
+const COLORS = {
+  critical: 'critical',
+  high: 'warning',
+  moderate: 'warning',
+  stable: 'good',
+  notAssessed: 'neutral',
+} as const;
 export const conditionColor = (condition: unknown) => COLORS[conditionClass(condition)];
 export const isCriticalRow = (row: DoctorPatient) => conditionClass(row.condition) === 'critical';
 

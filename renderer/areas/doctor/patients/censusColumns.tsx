@@ -6,6 +6,7 @@ import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { PersonCell } from '#ui/people/PersonCell';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import type { Column } from '#ui/table/tableRules';
+import { NOT_ASSESSED } from '../home/homeRules';
 import { conditionColor, encounterType, placeOf } from '../home/worklistColumns';
 import type { DoctorPatient } from '../services/worklistRow';
 import { ED_STATUS_BADGES, stateText } from './census';
@@ -18,7 +19,7 @@ function Condition({ of: row }: { of: DoctorPatient }) {
   if (isDead(row)) return <Tag color="neutral">Deceased</Tag>;
   return (
     <Tag color={conditionColor(row.condition)} dot>
-      {stateText(row.condition || 'Stable')}
+      {row.condition ? stateText(row.condition) : NOT_ASSESSED}
     </Tag>
   );
 }

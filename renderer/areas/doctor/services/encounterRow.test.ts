@@ -23,7 +23,7 @@ test.each([
   ],
   [{ patient: { deceasedDate: '2026-01-02' } }, { isDeceased: true, deceasedDate: '2026-01-02' }],
   [{ pendingItems: 'labs' }, { pendingItems: ['labs'] }],
-  [{}, { name: 'Unknown', patientId: 'N/A', age: 'N/A', condition: 'Stable', pendingItems: [] }],
+  [{}, { name: 'Unknown', patientId: 'N/A', age: 'N/A', condition: '', pendingItems: [] }],
 ])('%j is read as %j', (source, expected) => {
   expect(normalizeDashboardPatient(source)).toMatchObject(expected);
 });

@@ -1,3 +1,4 @@
+import { hasDied } from '#areas/patients/services/patient';
 import { asText, type Fields, firstOf, inside } from '#core/kit/answers';
 import { ageOf, type DateValue } from '#core/kit/dates';
 import { daysOfPeriod } from '#core/kit/periods';
@@ -13,6 +14,7 @@ export interface EncounterRow {
   patientId: string;
   age: string;
   type: 'IPD' | 'OPD' | 'ED';
+  /** As somebody judged it; empty where nobody has, which is not "stable". */
   condition: string;
   encounterDate: string | null;
   isDeceased: boolean;
@@ -98,6 +100,12 @@ function pendingOf(items: unknown): string[] {
   return items ? [asText(items)] : [];
 }
 
+const JUDGED = /stable|warn|crit|serious|guard|fair|good|moder|deterior|high|urgent|concern|resus/i;
+
+/** Some rows have the patient's condition as their status; the state of a visit says nothing of it. */
+const judgedCondition = ({ condition, status }: Fields): string =>
+  text(condition) || (JUDGED.test(text(status)) ? text(status) : '');
+
 /** Census rows, worklist entries, stays, visits and patients as one kind of row. It never fails. */
 export function normalizeDashboardPatient(source: Fields): EncounterRow {
   const patient = inside(source.patient);
@@ -119,12 +127,9 @@ export function normalizeDashboardPatient(source: Fields): EncounterRow {
     patientId: text(source.mrn, source.veltoId, source.patientId, source.id) || 'N/A',
     age: ageText(source),
     type: kind === 'IPD' ? 'IPD' : isEmergency ? 'ED' : 'OPD',
-    condition: text(source.condition, source.status) || 'Stable',
+    condition: judgedCondition(source),
     encounterDate: textOrNull(source.date),
-    isDeceased:
-      source.isDeceased === true ||
-      patient.isDeceased === true ||
-      Boolean(source.deceasedDate || patient.deceasedDate),
+    isDeceased: hasDied(source) || Boolean(patient.deceasedDate),
     deceasedDate: textOrNull(source.deceasedDate, patient.deceasedDate),
     state: text(source.state, source.admissionStatus, source.status) || 'N/A',
     avatar: textOrNull(source.profilePhoto, source.profilePicture, source.avatar, source.photo),

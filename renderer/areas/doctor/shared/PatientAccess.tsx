@@ -3,6 +3,7 @@ import { activityLogService } from '#areas/facility/services/activityLogService'
 import { patientService } from '#areas/patients/services/patientService';
 import { statusOf } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type PatientLike, patientName } from '#ui/people/patientFacts';
 import { EmergencyAccessDialog } from './orderDialogs';
@@ -24,6 +25,8 @@ export function PatientAccess({ patient, onBack, children }: PatientAccessProps)
     when: patientId !== '',
     load: signal => patientService.getById(patientId, signal),
   });
+  // A record that is kept from this person must not stand open until its server has said so.
+  if (record.loading) return <SkeletonRows rows={6} />;
   if (statusOf(record.error) !== 403) return children;
   const open = async (reason: string) => {
     await activityLogService.create({

@@ -12,7 +12,7 @@ import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { Steps } from '#ui/page/Steps';
 import { patientName } from '#ui/people/patientFacts';
 import type { OrderDialogProps } from '../../shared/orderTypes';
-import { EMPTY_IMAGING, MODALITIES, SIDES, toImagingRequest } from './imagingRequest';
+import { EMPTY_IMAGING, lacksSide, MODALITIES, SIDES, toImagingRequest } from './imagingRequest';
 import { OrderTitle } from './OrderTitle';
 import './order-dialogs.css';
 
@@ -126,7 +126,11 @@ export function ImagingOrderModal({ patient, visitLink, onSuccess, onClose }: Or
             id: 'region',
             label: 'Body region',
             content: region,
-            problem: values.bodyPart.trim() ? undefined : 'Please enter a body region.',
+            problem: !values.bodyPart.trim()
+              ? 'Please enter a body region.'
+              : lacksSide(values)
+                ? 'Choose the side, or “No side”.'
+                : undefined,
           },
           {
             id: 'reason',

@@ -1,6 +1,7 @@
 import { Checkbox, Select, Text, Textarea } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { ORDER_PRIORITIES } from '#areas/laboratory/vocabulary';
+import { loadLabOrders } from '#areas/patients/shared/orders/labOrders';
 import { statusOf } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { idOf } from '#core/kit/answers';
@@ -9,12 +10,14 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { SearchBox } from '#ui/page/Toolbar';
 import { patientName } from '#ui/people/patientFacts';
 import type { OrderDialogProps } from '../../shared/orderTypes';
 import { type LabTest, loadTests } from './labTests';
 import { OrderTitle } from './OrderTitle';
+import { orderedBefore } from './orderedBefore';
 import './order-dialogs.css';
 
 const EMPTY = { tests: [] as LabTest[], priority: 'routine', clinicalIndication: '' };
@@ -33,14 +36,31 @@ async function sendOrder(patientId: string, order: object): Promise<unknown> {
 export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderDialogProps) {
   const [search, setSearch] = useState('');
   const tests = useLoaded({ load: loadTests });
+  const patientId = idOf(patient);
+  const earlier = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: async signal => orderedBefore((await loadLabOrders(patientId, signal)).orders),
+  });
+  const { confirm } = usePrompt();
   const draft = useDraft({
     first: EMPTY,
     save: async ({ tests: chosen, priority, clinicalIndication }) => {
-      const patientId = idOf(patient);
       if (chosen.length === 0) throw new Error('Please select at least one test.');
       if (!patientId) throw new Error('Patient ID is required to place a lab order.');
       const testCodes = [...new Set(chosen.map(({ code }) => code).filter(Boolean))];
       if (testCodes.length === 0) throw new Error('Selected tests have no codes. Please contact support.');
+      const again = chosen.filter(({ code }) => earlier.data?.has(code));
+      const isMeant =
+        again.length === 0 ||
+        (await confirm({
+          title: `Order ${again.map(({ name }) => name).join(', ')} a second time?`,
+          message: again.map(({ name, code }) => `${name}: ${earlier.data?.get(code)}`).join('. '),
+          confirmLabel: 'Order again',
+          cancelLabel: 'Go back',
+        }));
+      if (!isMeant)
+        throw new Error(`Not ordered: ${again.map(({ name }) => name).join(', ')} was ordered before.`);
       return sendOrder(patientId, {
         testCodes,
         priority,
@@ -80,7 +100,9 @@ export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderD
               <Checkbox
                 key={test.id}
                 label={test.name}
-                description={[test.code, test.department].filter(Boolean).join(' · ')}
+                description={[test.code, test.department, earlier.data?.get(test.code)]
+                  .filter(Boolean)
+                  .join(' · ')}
                 checked={isChosen(test)}
                 onChange={() =>
                   draft.change({

@@ -52,6 +52,13 @@ export const SIDES = [
   { value: 'none', label: 'No side' },
 ] as const;
 
+const IN_PAIRS =
+  /\b(arm|forearm|elbow|wrist|hand|finger|thumb|shoulder|clavicle|scapula|humerus|radius|ulna|hip|femur|thigh|knee|patella|leg|tibia|fibula|ankle|foot|feet|heel|toe|eye|orbit|ear|mastoid|breast|kidney|rib|limb)s?\b/i;
+
+/** Whether the side has to be said: an arm without one may be the wrong arm. */
+export const lacksSide = ({ bodyPart, laterality }: Pick<ImagingDraft, 'bodyPart' | 'laterality'>): boolean =>
+  laterality === '' && IN_PAIRS.test(bodyPart);
+
 export function toImagingRequest(draft: ImagingDraft, patient: OrderPatient, visit?: VisitLink): Fields {
   const { modality, views } = draft;
   const region = draft.bodyPart.trim();

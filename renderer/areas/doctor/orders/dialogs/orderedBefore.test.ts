@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { orderedBefore } from './orderedBefore';
+
+test('a test that is awaited, or a day old, is not ordered again by a slip', () => {
+  const now = Date.parse('2026-12-31T12:00:00Z');
+  const orders = [
+    { _id: '1', tests: ['FBC'], status: 'pending', createdAt: '2026-12-20T10:00:00Z' },
+    { _id: '2', tests: [{ testCode: 'GLU' }], status: 'completed', createdAt: '2026-12-31T10:00:00Z' },
+    { _id: '3', tests: ['CRP'], status: 'completed', createdAt: '2026-12-20T10:00:00Z' },
+    { _id: '4', tests: ['UE'], status: 'cancelled', createdAt: '2026-12-31T10:00:00Z' },
+  ];
+  const found = orderedBefore(orders, now);
+  expect([...found.keys()]).toEqual(['FBC', 'GLU']);
+  expect(found.get('FBC')).toMatch(/result awaited$/);
+});
