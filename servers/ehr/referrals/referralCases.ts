@@ -17,6 +17,7 @@ import {
   now,
   sidesOf,
   tell,
+  tellReferrer,
 } from '#servers/shared/referrals/cases';
 import {
   checkSensitive,
@@ -111,7 +112,11 @@ function changeTransfer(call: Call<'id'>) {
     casesOf(call).update(row._id, { status: 'arrived', arrivedAt });
     tell(call, row._id, 'arrive', { toStatus: 'arrived', metadata: { source: 'transfer' } });
   }
-  return shownTransfer(call, saved);
+  if (conditionOnArrival === 'died') {
+    letBedGo(call, row);
+    tellReferrer(call, row, 'died');
+  }
+  return shownTransfer(call, transfersOf(call).get(saved._id));
 }
 
 /** Everybody who is on the way here and has not arrived. */

@@ -136,6 +136,7 @@ function mayTake(call: Call, action: string): boolean {
 export function actionsFor(call: Call, row: StoredReferral): string[] {
   const { sends, receives } = sidesOf(call, row);
   const { status } = row;
+  const hasDied = call.table('referral-transfers').get(row._id)?.conditionOnArrival === 'died';
   const abroad = call.table<Row & { stage: string }>('overseas-cases').get(row._id)?.stage;
   // Treatment abroad has no outcome before the patient is back home.
   const decided = abroad && abroad !== 'returned' ? ['cancel'] : ['record_outcome', 'mark_lost', 'cancel'];
@@ -151,7 +152,9 @@ export function actionsFor(call: Call, row: StoredReferral): string[] {
         ? (SENDING[status] ?? [])
         : []),
   ];
-  return [...new Set(offered)].filter(action => mayTake(call, action));
+  return [...new Set(offered)].filter(
+    action => mayTake(call, action) && !(hasDied && action === 'start_care'),
+  );
 }
 
 const tierOf = (call: Call, id: string) => call.table<NetworkPlace>('referral-network').get(id)?.tier;
@@ -220,6 +223,7 @@ const NEWS: Record<string, string> = {
   complete: 'A reply to your referral',
   give_advice: 'Advice on your referral',
   no_show: 'A referred patient did not come',
+  died: 'A referred patient died on the way',
 };
 
 /** Tells whoever referred the patient. */

@@ -305,6 +305,14 @@ export function shareWithReferral(call: Call, row: StoredReferral, scope: Scope)
   });
 }
 
+/** Who does not look after the patient after all keeps nothing of their record; other shares go on. */
+export function endShare(call: Call, referralId: string): void {
+  const shares = call.table<StoredSharing>('data-sharing');
+  for (const { _id, route, status } of shares.by('referralId', referralId))
+    if (route === 'referral' && status === 'approved')
+      shares.update(_id, { status: 'revoked', decisionReason: 'The referral has ended' });
+}
+
 /** The sending facility has taken the shared history back. */
 export const isTakenBack = (call: Call, referralId: string): boolean =>
   call

@@ -14,9 +14,9 @@ import {
   tell,
   tellReferrer,
 } from './cases';
-import { type Scope, shareWithReferral } from './history';
+import { endShare, type Scope, shareWithReferral } from './history';
 import { saveReply } from './reply';
-import { letBedGo, mayTravel } from './transfers';
+import { letBedGo, mayTravel, moveTransfer } from './transfers';
 
 type Step = (call: Call, row: Case, body: Fields) => Partial<StoredReferral>;
 
@@ -159,6 +159,7 @@ const STEPS: Record<string, Step> = {
       notes: [text(row.notes), text(notes)].filter(Boolean).join('\n') || undefined,
     });
     if (next.requestedScope && next.pathway !== 'internal') shareWithReferral(call, next, scope!);
+    moveTransfer(call, row, next);
     return { status: 'redirected' };
   },
   convert_to_referral: (call, row) => {
@@ -194,6 +195,7 @@ export function takeStep(call: Call<'id'>, row: Case): Fields {
     });
   const changes = step(call, row, body);
   const changed = casesOf(call).update(row._id, changes);
+  if (['decline', 'cancel', 'redirect'].includes(name)) endShare(call, row._id);
   // Nobody comes any more for whom a bed was kept.
   if (!mayTravel(changed.status) && !['arrived', 'in_care', 'completed'].includes(changed.status))
     letBedGo(call, changed);

@@ -1,0 +1,54 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { openWorld } from '#servers/kit/testWorld';
+
+type Row = { _id: string } & Record<string, unknown>;
+
+test('an emergency that goes to another department keeps its journey and its bed; one that is declined keeps no record', async () => {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const { token, facilityId } = await world.signIn('admin');
+  const ask = async (path: string, body: object, method = 'POST') => {
+    const response = await fetch(`${world.settings.apiBaseUrl}${path}`, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+    return ((await response.json()) as { data: Row }).data;
+  };
+  const records = (table: string) => world.records<Row>('ehr', table);
+  const [coming] = (await records('referrals')).filter(
+    each =>
+      each.referredToFacility === facilityId &&
+      each.referredFromFacility !== facilityId &&
+      each.status === 'sent',
+  );
+  const etaAt = new Date(Date.now() + 20 * 3_600_000).toISOString();
+  const given = { onTheWay: 'morphine 10 mg', etaAt };
+  await world.put('ehr', 'referral-transfers', [{ _id: coming!._id, ...given }]);
+  const { patientId, referredFromFacility: sourceFacilityId } = coming!;
+  const share = { patientId, sourceFacilityId, requestingFacilityId: facilityId, status: 'approved' };
+  await world.put('ehr', 'data-sharing', [
+    { _id: 'with it', ...share, route: 'referral', referralId: coming!._id },
+    { _id: 'apart', ...share, route: 'direct' },
+  ]);
+  const [free] = (await records('beds')).filter(each => each.status === 'available');
+  await ask(`/referrals/${coming!._id}/transfer/bed`, { bedId: free!._id });
+  const bed = async () => (await records('beds')).find(each => each._id === free!._id);
+  expect(String((await bed())?.reservedUntil) > etaAt).toBe(true);
+
+  const [department] = await records('departments');
+  const step = { toFacilityId: facilityId, toDepartmentId: department!._id };
+  await ask(`/referrals/${coming!._id}/actions`, { action: 'redirect', ...step });
+  const next = (await records('referrals')).find(each => each.parentReferralId === coming!._id)!;
+  expect(await bed()).toMatchObject({ status: 'reserved', reservedForReferralId: next._id });
+  const travel = (await records('referral-transfers')).find(each => each._id === next._id);
+  expect(travel).toMatchObject({ ...given, reservedBedId: free!._id });
+
+  await ask(`/referrals/${next._id}/actions`, { action: 'decline', reasonCode: 'no_capacity' });
+  expect((await bed())?.status).toBe('available');
+  const shares = (await records('data-sharing')).filter(each => each.patientId === patientId);
+  const open = shares.filter(each => each.requestingFacilityId === facilityId && each.status === 'approved');
+  expect(open.map(each => each._id)).toEqual(['apart']);
+});
