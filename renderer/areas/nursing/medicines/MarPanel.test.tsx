@@ -21,6 +21,42 @@ afterEach(async () => {
   await NetworkAvailabilityMonitor.forceCheck();
 });
 
+async function patientWithDose(order: object) {
+  const { beds } = await loadActiveShift(user.id);
+  const { patient } = stopsOf(beds)[0]!;
+  const record = (await world.records('ehr', 'patients')).find(each => each._id === patient._id)!;
+  const dose = {
+    ...{ _id: 'dose', kind: 'medication', medicationName: 'furosemide', dosage: '40', dosageUnit: 'mg' },
+    ...{ route: 'oral', frequency: 'once_daily', doseTimes: [new Date().toISOString()], status: 'dispensed' },
+    ...{ patientId: patient._id, facilityId: record.facilityId, createdAt: new Date().toISOString() },
+    ...order,
+  };
+  await world.put('ehr', 'orders', [dose]);
+  return { patient, dose };
+}
+
+test('a stop that comes while the form is open is told, and what was given already is recorded', async () => {
+  const { patient, dose } = await patientWithDose({});
+  const screen = await render(
+    <VeltoProvider>
+      <MarPanel patient={patient} />
+    </VeltoProvider>,
+  );
+  await screen.getByRole('button', { name: 'Administer furosemide 40 mg, oral' }).click();
+  const stop = { status: 'discontinued', discontinuedAt: new Date().toISOString() };
+  await world.put('ehr', 'orders', [{ ...dose, ...stop }]);
+  await screen.getByRole('button', { name: 'Record 40 mg given' }).click();
+  await expect.element(screen.getByText(/^furosemide was stopped/)).toBeVisible();
+  expect(await world.records('ehr', 'medication-administrations')).not.toContainEqual(
+    expect.objectContaining({ medicationOrderId: 'dose' }),
+  );
+
+  await screen.getByLabelText('How it came that it was given').fill('He had swallowed it');
+  await screen.getByRole('button', { name: 'It was given already' }).click();
+  const recorded = screen.getByRole('region', { name: 'Recorded this shift' });
+  await expect.element(recorded.getByText(/Given already: He had swallowed it/)).toBeVisible();
+});
+
 test('without a server, a known allergy stops a dose before it waits on this device', async () => {
   const { beds } = await loadActiveShift(user.id);
   const { patient } = stopsOf(beds)[0]!;

@@ -12,7 +12,12 @@ import { printElement } from '#ui/files/print';
 import { PageCard } from '#ui/page/PageCard';
 import { PatientBar } from '#ui/people/PatientBar';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
-import type { MarDose, PatientDoses } from '../services/medicationAdministrationRules';
+import {
+  type MarDose,
+  type OpenDose,
+  type PatientDoses,
+  withOpenDose,
+} from '../services/medicationAdministrationRules';
 import { DoseRow, RecordedDose } from './DoseRow';
 import { momentText } from './doseTexts';
 import { useIsOnline, usePatientMedicines } from './usePatientMedicines';
@@ -27,6 +32,8 @@ export interface MarPanelProps {
   actions?: ReactNode;
   /** After each dose that was recorded. */
   onRecorded?: () => void;
+  /** When a dose is about to be recorded. */
+  onForm?: () => void;
 }
 
 const OLDEST_PLAN_MS = 12 * 3_600_000;
@@ -51,9 +58,10 @@ const Group = ({ title, note, children }: { title: string; note?: string; childr
 /** One patient's medicines of this shift: what is to be given, and what was recorded. */
 export const MarPanel = (props: MarPanelProps) => <Panel key={props.patient._id} {...props} />;
 
-function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
-  const [open, setOpen] = useState<MarDose>();
-  const { loaded, doses, now } = usePatientMedicines(patient._id, open);
+function Panel({ patient, place, actions, onRecorded, onForm }: MarPanelProps) {
+  const [open, setOpen] = useState<OpenDose>();
+  const { loaded, doses: found, now } = usePatientMedicines(patient._id, open?.dose);
+  const doses = found && withOpenDose(found, open);
   const allergies = usePatientAllergies(patient);
   const isOnline = useIsOnline();
   // By yesterday's plan nobody gives medicines: most of it was given meanwhile.
@@ -71,7 +79,7 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
     },
     { done: false, failed: 'Printing failed. Check that a printer is available.' },
   );
-  const rowOf = (dose: MarDose) => (
+  const rowOf = (place: OpenDose['place']) => (dose: MarDose) => (
     <DoseRow
       key={dose.key}
       dose={dose}
@@ -80,9 +88,13 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
       isOnline={isOnline}
       allergies={allergies.allergies}
       stopped={stopped}
-      isOpen={open?.key === dose.key}
+      isOpen={open?.dose.key === dose.key}
       // Something typed for one dose must not vanish because another one is opened.
-      onOpen={async () => (await mayLeave()) && setOpen(dose)}
+      onOpen={async () => {
+        if (!(await mayLeave())) return;
+        setOpen({ dose, place });
+        onForm?.();
+      }}
       onClose={() => setOpen(undefined)}
       onLookAgain={loaded.reload}
       onRecorded={() => {
@@ -118,10 +130,14 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
                   </p>
                 )}
                 <Group title="To give now" note={headOf(doses)}>
-                  {doses.toGive.map(rowOf)}
+                  {doses.toGive.map(rowOf('toGive'))}
                 </Group>
-                {doses.asNeeded.length > 0 && <Group title="As needed">{doses.asNeeded.map(rowOf)}</Group>}
-                {doses.later.length > 0 && <Group title="Later this shift">{doses.later.map(rowOf)}</Group>}
+                {doses.asNeeded.length > 0 && (
+                  <Group title="As needed">{doses.asNeeded.map(rowOf('asNeeded'))}</Group>
+                )}
+                {doses.later.length > 0 && (
+                  <Group title="Later this shift">{doses.later.map(rowOf('later'))}</Group>
+                )}
                 {doses.recorded.length > 0 && (
                   <Group
                     title="Recorded this shift"

@@ -62,6 +62,8 @@ export function MedicineRound({ user, patientId, onAll }: MedicineRoundProps) {
       key={openId}
       id={openId}
       stop={stops[at]}
+      // Her beds may change, or the shift: whose dose she is recording does not.
+      onForm={() => setChosen(openId)}
       actions={
         at >= 0 &&
         next && (
@@ -76,50 +78,49 @@ export function MedicineRound({ user, patientId, onAll }: MedicineRoundProps) {
       }
     />
   );
-  if (openId && stops.length === 0) return panel;
-  const round = (
-    <div className="mr-columns">
-      <RoundList stops={stops} openId={openId} onOpen={open} />
-      {panel}
-    </div>
-  );
-  if (isUnknown && former.data && stops.length > 0)
-    return (
-      <>
-        <Alert role="status" color="warning" mb="md" p="xs">
-          Who is in your beds now could not be looked up. These are your patients of the{' '}
-          {former.data.shiftType} shift.{' '}
-          <Button variant="subtle" size="compact-xs" onClick={mine.reload} loading={mine.refreshing}>
-            Try again
-          </Button>
-        </Alert>
-        {round}
-      </>
+  const notice =
+    isUnknown && former.data && stops.length > 0 ? (
+      <Alert role="status" color="warning" mb="md" p="xs">
+        Who is in your beds now could not be looked up. These are your patients of the {former.data.shiftType}{' '}
+        shift.{' '}
+        <Button variant="subtle" size="compact-xs" onClick={mine.reload} loading={mine.refreshing}>
+          Try again
+        </Button>
+      </Alert>
+    ) : (
+      (!openId || stops.length > 0) && (
+        <Loaded
+          from={mine}
+          failed="Your patients of this shift could not be loaded."
+          isEmpty={({ roster }) => roster !== null && stops.length === 0}
+          empty={
+            <EmptyState
+              title="You have no patients in this shift"
+              action={{ label: 'Show all patients with medicines', onClick: onAll }}
+            />
+          }
+        >
+          {({ active }) =>
+            stops.length === 0 && (
+              <LoadFailed
+                error={active?.failed}
+                what="Your patients of this shift could not be loaded."
+                onRetry={mine.reload}
+              />
+            )
+          }
+        </Loaded>
+      )
     );
+  // One tree, whatever becomes of her beds: a form that is open in it keeps what was typed.
   return (
-    <Loaded
-      from={mine}
-      failed="Your patients of this shift could not be loaded."
-      isEmpty={({ roster }) => roster !== null && stops.length === 0}
-      empty={
-        <EmptyState
-          title="You have no patients in this shift"
-          action={{ label: 'Show all patients with medicines', onClick: onAll }}
-        />
-      }
-    >
-      {({ active }) =>
-        stops.length === 0 ? (
-          <LoadFailed
-            error={active?.failed}
-            what="Your patients of this shift could not be loaded."
-            onRetry={mine.reload}
-          />
-        ) : (
-          round
-        )
-      }
-    </Loaded>
+    <>
+      {notice}
+      <div className="mr-columns" data-alone={stops.length === 0 || undefined}>
+        {stops.length > 0 && <RoundList stops={stops} openId={openId} onOpen={open} />}
+        {panel}
+      </div>
+    </>
   );
 }
 
@@ -127,9 +128,10 @@ interface OpenPatientProps {
   id: string;
   stop: RoundStop | undefined;
   actions: ReactNode;
+  onForm: () => void;
 }
 
-function OpenPatient({ id, stop, actions }: OpenPatientProps) {
+function OpenPatient({ id, stop, actions, onForm }: OpenPatientProps) {
   const record = useLoaded({
     choice: [id],
     load: signal => loadStopPatient(id, stop?.patient, signal),
@@ -137,5 +139,6 @@ function OpenPatient({ id, stop, actions }: OpenPatientProps) {
   });
   const patient = record.data ?? (stop && isIdentified(stop.patient) ? stop.patient : undefined);
   if (!patient) return <SkeletonRows />;
-  return <MarPanel patient={patient} place={stop && `${stop.wardName}, ${stop.bed}`} actions={actions} />;
+  const place = stop && `${stop.wardName}, ${stop.bed}`;
+  return <MarPanel patient={patient} place={place} actions={actions} onForm={onForm} />;
 }

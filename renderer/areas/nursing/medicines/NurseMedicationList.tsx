@@ -1,6 +1,7 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle, IconDownload } from '@tabler/icons-react';
 import { useMemo } from 'react';
+import { patientCondition } from '#areas/inpatient/vocabulary';
 import { encounterBadgeColors } from '#core/display/encounters';
 import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
@@ -62,8 +63,8 @@ const columns: Column<MedicationListRow>[] = [
     title: 'Condition',
     value: row => row.condition,
     cell: row => (
-      <Tag color={isCritical(row) ? 'critical' : 'good'} dot>
-        {row.condition}
+      <Tag color={patientCondition.color(row.condition)} dot>
+        {patientCondition.label(row.condition)}
       </Tag>
     ),
   },

@@ -14,6 +14,7 @@ import {
   recordOfDose,
   settledNotes,
   toMarDoseRow,
+  withOpenDose,
 } from './medicationAdministrationRules';
 
 const NOW = Date.parse('2026-03-05T10:06:00Z');
@@ -118,6 +119,20 @@ test('a dose that waits here stands in the round and in the count, also when its
   const { recorded, toGive } = arrangeDoses([stopped], { ...NOTHING, view, queued: [queued] }, 'p1', NOW);
   expect(recorded).toMatchObject([{ record: { state: 'waits' }, givenIn24Hours: 3 }]);
   expect(toGive).toEqual([]);
+});
+
+test('a dose that is being recorded stays in its place, also when its order is stopped', () => {
+  const later = { ...open, slotId: 'later', scheduledTime: at(70) };
+  const view = { medications: [{ medicationOrderId: 'o1', doseSlots: [open, later] }] };
+  const arranged = (status: string, now: number) =>
+    arrangeDoses([medicationOrderOf({ ...order, status })], { ...NOTHING, view }, 'p1', now);
+  const before = arranged('dispensed', NOW);
+  const opened = { dose: before.later[0]!, place: 'later' } as const;
+  const places = ({ toGive, later: rest }: typeof before) =>
+    [toGive, rest].map(list => list.map(dose => dose.slotId).join());
+  expect(places(withOpenDose(before, opened))).toEqual(['s1', 'later']);
+  expect(places(withOpenDose(arranged('dispensed', NOW + 30 * 60_000), opened))).toEqual(['s1', 'later']);
+  expect(places(withOpenDose(arranged('discontinued', NOW), opened))).toEqual(['', 'later']);
 });
 
 test('each dose stands in one place, late ones first', () => {

@@ -423,6 +423,29 @@ export function arrangeDoses(
   return found;
 }
 
+/** A dose whose form is open, and where it stood then. */
+export interface OpenDose {
+  dose: MarDose;
+  place: 'toGive' | 'later' | 'asNeeded';
+}
+
+/**
+ * The dose that is being recorded stays where it is: its order may be stopped meanwhile, or its hour come, and what was
+ * typed must not go with it.
+ */
+export function withOpenDose(doses: PatientDoses, open: OpenDose | undefined): PatientDoses {
+  if (!open) return doses;
+  const { dose, place } = open;
+  const isOther = (each: MarDose) => each.key !== dose.key;
+  const { toGive, later, asNeeded } = doses;
+  const now = [...toGive, ...later, ...asNeeded].find(each => !isOther(each)) ?? dose;
+  const at = doses[place].findIndex(each => !isOther(each));
+  const others = { toGive, later, asNeeded };
+  for (const name of ['toGive', 'later', 'asNeeded'] as const) others[name] = others[name].filter(isOther);
+  others[place].splice(at < 0 ? others[place].length : at, 0, now);
+  return { ...doses, ...others };
+}
+
 /** Why a dose cannot be recorded now; nothing when it can. */
 export function hindrance(dose: MarDose, isOnline: boolean): string | undefined {
   if (!dose.orderId) return 'The order has no number';

@@ -45,6 +45,14 @@ test.each([
   expect(summarizeFlag(results)).toEqual({ level, message });
 });
 
+test('whoever got no alert has to be called', () => {
+  const results = [{ name: 'Dr 0', ok: true, isUnalerted: true }];
+  expect(summarizeFlag(results)).toEqual({
+    level: 'partial',
+    message: 'Only a message was sent to Dr 0: call them.',
+  });
+});
+
 test.each([
   ['101.3 F', undefined, 38.5],
   ['38,2', undefined, 38.2],

@@ -18,6 +18,8 @@ export interface FlagSubject {
 export interface FlagResult {
   name: string;
   ok: boolean;
+  /** The message is there, but no urgent alert. */
+  isUnalerted?: boolean;
 }
 
 export interface FlagSendSummary {
@@ -33,6 +35,9 @@ export function summarizeFlag(results: readonly FlagResult[]): FlagSendSummary {
     .join(', ');
   const [first] = results;
   if (!first) return { level: 'error', message: 'Nobody was selected, so nothing was sent.' };
+  const unalerted = reached.filter(({ isUnalerted }) => isUnalerted).map(({ name }) => name);
+  if (missed === '' && unalerted.length > 0)
+    return { level: 'partial', message: `Only a message was sent to ${unalerted.join(', ')}: call them.` };
   if (missed === '') {
     const whom = results.length === 1 ? first.name : `${results.length} doctors`;
     return { level: 'success', message: `Flag sent to ${whom}.` };
@@ -53,7 +58,8 @@ const roleOf = (user: ReturnType<typeof getCurrentUser>) => {
 
 const isQueued = (answer: unknown) => isRecord(answer) && Boolean(answer._offlineQueued);
 
-async function flagOne(doctor: FlagContact, subject: FlagSubject, message: string): Promise<void> {
+/** Answers whether the alert was sent too. */
+async function flagOne(doctor: FlagContact, subject: FlagSubject, message: string): Promise<boolean> {
   const name = subject.patientName || 'Patient';
   const answer = await chatService.createRoom({
     type: 'direct',
@@ -73,7 +79,7 @@ async function flagOne(doctor: FlagContact, subject: FlagSubject, message: strin
   // A worry that waits on this device has reached nobody.
   if (isQueued(sent)) throw new ApiError('There is no connection.', { isOffline: true });
   const user = getCurrentUser();
-  void notificationsService
+  return notificationsService
     .create(
       buildPatientFlagNotification({
         doctorUserId: doctor.id,
@@ -84,7 +90,10 @@ async function flagOne(doctor: FlagContact, subject: FlagSubject, message: strin
         flaggedAt: serverNow().toISOString(),
       }),
     )
-    .catch(() => {});
+    .then(
+      alert => !isQueued(alert),
+      () => false,
+    );
 }
 
 /** Sends each doctor a message of their own and an urgent alert. */
@@ -96,7 +105,7 @@ export async function flagForDoctors(
   return Promise.all(
     doctors.map(doctor =>
       flagOne(doctor, subject, message).then(
-        () => ({ name: doctor.name, ok: true }),
+        isAlerted => ({ name: doctor.name, ok: true, isUnalerted: !isAlerted }),
         () => ({ name: doctor.name, ok: false }),
       ),
     ),

@@ -12,6 +12,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { patientIdOf } from '../services/clinicalTask';
 import { type ClinicalTask, clinicalTasksService, type TaskStats } from '../services/clinicalTasksService';
 import { TASK_ASSIGNEE_ACTION_ORDER } from '../services/taskActions';
+import { overdueFirst } from '../services/taskDue';
 import { GroupBySelect } from '../shared/GroupBySelect';
 import { GroupedTaskList, type TaskGrouping } from '../shared/GroupedTaskList';
 import {
@@ -194,6 +195,7 @@ function OwnTasks({ user, doctorId, onOpenPatient, onNavigate, targets }: MyTask
           bulkActions={['reschedule', 'complete']}
           openId={idOf(panel.open)}
           onOpenTask={panel.show}
+          inOrder={overdueFirst}
         />
       </WithSidePanel>
     </>

@@ -1,6 +1,7 @@
 import { serverNow } from '#core/http/serverTime';
 import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
 import { type ClinicalTask, dueTimeOf, taskStatusOf } from './clinicalTask';
+import { isOpenTaskStatus } from './taskStatuses';
 
 export interface DueText {
   label: string;
@@ -30,6 +31,13 @@ export function dueRelativeText(due: DateValue, now = serverNow().getTime()): Du
   return time < now
     ? { label: `${spanText(now - time)} overdue`, overdue: true }
     : { label: `in ${spanText(time - now)}`, overdue: false };
+}
+
+/** What is late stands on top, the latest first, and what has ended below; the others keep their order. */
+export function overdueFirst(tasks: readonly ClinicalTask[], now = serverNow().getTime()): ClinicalTask[] {
+  const late = (task: ClinicalTask) => now - (parseMoment(dueTimeOf(task))?.getTime() ?? now);
+  const rank = (task: ClinicalTask) => (!isOpenTaskStatus(task.status) ? 2 : late(task) > 0 ? 0 : 1);
+  return tasks.toSorted((a, b) => rank(a) - rank(b) || (rank(a) === 0 ? late(b) - late(a) : 0));
 }
 
 /** When a task is due, or how it ended. */

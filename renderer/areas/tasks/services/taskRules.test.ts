@@ -9,7 +9,7 @@ import {
   taskErrorMessage,
 } from './taskActions';
 import { BOARD_COLUMNS, readTaskBoard } from './taskBoard';
-import { dueRelativeText, taskStatusOrDueText } from './taskDue';
+import { dueRelativeText, overdueFirst, taskStatusOrDueText } from './taskDue';
 import { fitsTaskQuery, isNurseTask } from './taskFilters';
 import { taskShiftLabel } from './taskShift';
 
@@ -126,4 +126,23 @@ test('a board is read from a list, from columns, and from both without anybody s
   ]);
   expect(() => readTaskBoard({ success: true })).toThrow();
   expect(() => readTaskBoard({ data: [], _offlineCache: true, _notCached: true })).toThrow(/no copy/);
+});
+
+test('what is late stands on top, what has ended below', () => {
+  const task = (title: string, minutes: number, status = 'pending') => ({
+    title,
+    dueAt: after(minutes),
+    status,
+  });
+  const tasks = [
+    task('tomorrow', 1440),
+    task('done', -300, 'completed'),
+    task('late', -20),
+    task('soon', 30),
+    task('later still', -60),
+    task('declined', -500, 'declined'),
+  ];
+  expect(overdueFirst(tasks, NOW).map(({ title }) => title)).toEqual([
+    ...['later still', 'late', 'tomorrow', 'soon', 'done', 'declined'],
+  ]);
 });

@@ -34,7 +34,7 @@ export function taskGroupFilter(groupBy: TaskGrouping, key: string): TaskQuery |
   return field && { [field]: key };
 }
 
-interface GroupedTaskListProps extends Pick<TaskRowsContext, 'onOpenTask' | 'openId'> {
+interface GroupedTaskListProps extends Pick<TaskRowsContext, 'onOpenTask' | 'openId' | 'inOrder'> {
   groupBy?: TaskGrouping;
   filters: TaskQuery;
   bulkActions?: readonly BulkTaskAction[];
@@ -46,10 +46,10 @@ export function GroupedTaskList(props: GroupedTaskListProps) {
   return <TaskList key={JSON.stringify([props.groupBy, props.filters])} {...props} />;
 }
 
-function TaskList({ groupBy = 'none', filters, bulkActions, onOpenTask, openId }: GroupedTaskListProps) {
+function TaskList({ groupBy = 'none', filters, bulkActions, ...shown }: GroupedTaskListProps) {
   const ticks = useTickedTasks();
   const isNew = useNewTasks();
-  const context = { onOpenTask, openId, ticks, isNew };
+  const context = { ...shown, ticks, isNew };
   return (
     <>
       {groupBy === 'none' ? (

@@ -15,6 +15,8 @@ export interface TaskRowsContext {
   onOpenTask: (task: ClinicalTask) => void;
   ticks?: ReturnType<typeof useTickedTasks>;
   isNew?: (task: ClinicalTask) => boolean;
+  /** In which order what was loaded is shown; the server's when left out. */
+  inOrder?: (tasks: readonly ClinicalTask[]) => ClinicalTask[];
 }
 
 interface TaskRowsProps extends TaskRowsContext {
@@ -25,7 +27,8 @@ interface TaskRowsProps extends TaskRowsContext {
 }
 
 /** Tasks one below the other, with more on request. */
-export function TaskRows({ of, empty, skeletons = 3, openId, onOpenTask, ticks, isNew }: TaskRowsProps) {
+export function TaskRows(props: TaskRowsProps) {
+  const { of, empty, skeletons = 3, openId, onOpenTask, ticks, isNew, inOrder } = props;
   const { loaded, rows, total = rows.length, growing, more } = of;
   const left = total - rows.length;
   return (
@@ -39,7 +42,7 @@ export function TaskRows({ of, empty, skeletons = 3, openId, onOpenTask, ticks, 
       {() => (
         <>
           <ul className="tk-rows">
-            {rows.map(task => (
+            {(inOrder?.(rows) ?? rows).map(task => (
               <TaskListRow
                 key={idOf(task)}
                 task={task}

@@ -2,9 +2,10 @@ import { getUserDisplayName } from '#core/display/names';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { ApiError, statusOf } from '#core/http/ApiError';
 import { asText, idOf } from '#core/kit/answers';
+import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
-import { type ClinicalTask, taskStatusOf, taskTitle } from '../services/clinicalTask';
+import { type ClinicalTask, patientIdOf, taskStatusOf, taskTitle } from '../services/clinicalTask';
 import {
   allowedTaskActions,
   CLINICAL_TASK_ACTIONS,
@@ -20,6 +21,8 @@ import {
 } from '../services/taskActions';
 
 import { TellInPerson } from './TellInPerson';
+
+const OpenDoses = lazyDialog(() => import('./OpenDoses').then(module => module.OpenDoses));
 
 /** The usual next step of each state: its button stands out. */
 const NEXT: Readonly<Record<string, TaskActionKey>> = {
@@ -71,6 +74,9 @@ function failureText(error: unknown, label: string): string {
     : taskErrorMessage(error, `Failed to ${label}`);
 }
 
+/** "Give the medicines of the round" without a list of orders: nothing but its patient's doses tells what is done. */
+const isAboutMedicines = (task: ClinicalTask) => /medic/i.test(asText(task.type)) && patientIdOf(task) !== '';
+
 const OUTDATED = [404, 409, 422];
 const step = statusActionOf<ClinicalTask>();
 
@@ -115,6 +121,7 @@ function stepOf(key: TaskActionKey, isNext: boolean, onSent: (task: ClinicalTask
     case 'completionNotes':
       return step({
         ...common,
+        show: task => isAboutMedicines(task) && <OpenDoses patientId={patientIdOf(task)} />,
         ask: { completionNotes: { kind: 'note', label: 'Completion Notes' } },
         send,
       });

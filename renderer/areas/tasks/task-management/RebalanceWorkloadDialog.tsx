@@ -1,5 +1,7 @@
 import { Button, NumberInput, Select, Text } from '@mantine/core';
 import { useState } from 'react';
+import { staffMemberOf } from '#areas/staff/services/staffMember';
+import { staffService } from '#areas/staff/services/staffService';
 import { asNumber, idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -9,14 +11,34 @@ import { waitingText } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { clinicalTasksService, type Workload } from '../services/clinicalTasksService';
 import { summarizeBulkTaskResult } from '../services/taskActions';
-import { byOverdue, mostToMove, proposeRebalance, type Rebalance, rebalanceSummary } from './rebalanceRules';
+import {
+  byOverdue,
+  isNotBegun,
+  mostToMove,
+  moveQuestion,
+  proposeRebalance,
+  type Rebalance,
+  rebalanceSummary,
+} from './rebalanceRules';
 import { WorkloadList } from './WorkloadList';
 
 const SHOWN = 6;
 const READING_TIME = 8000;
+const MOST_BEGUN = 25;
+
+/** What each of two people is; nothing where the directory does not answer. */
+async function rolesOf(from: string, to: string): Promise<[giver: string, taker: string] | undefined> {
+  const staff = await staffService.getByIds([from, to]).catch(() => []);
+  const people = staff.map(staffMemberOf);
+  const [giver, taker] = [from, to].map(
+    id => people.find(each => [each._id, each.userId].includes(id))?.role,
+  );
+  return giver && taker ? [giver, taker] : undefined;
+}
 
 /** Gives overdue tasks of the busiest person to a lighter one. */
 export function RebalanceWorkloadDialog({ onClose }: { onClose: () => void }) {
@@ -27,19 +49,33 @@ export function RebalanceWorkloadDialog({ onClose }: { onClose: () => void }) {
   const summary = rebalanceSummary(rows, plan);
   const isEnough = rows.length >= 2;
 
+  const prompt = usePrompt();
+
   const move = useAction(
     async ({ from, to, count }: Rebalance) => {
-      const query = { assigneeId: from, overdue: true, page: 1, limit: count };
+      // Nobody takes what a colleague has begun with: a few more are read, since those are left out.
+      const query = { assigneeId: from, overdue: true, page: 1, limit: count + MOST_BEGUN };
       const { rows: late } = await clinicalTasksService.getAll(query);
-      const taskIds = late.slice(0, count).map(idOf);
-      if (taskIds.length === 0) throw new Error('No overdue tasks found to move.');
-      const known = { assigneeName: rows.find(load => load.assigneeId === to)?.assigneeName };
-      return clinicalTasksService.bulkReassign({ taskIds, newAssigneeId: to }, known);
+      const tasks = late.filter(isNotBegun).slice(0, count);
+      if (tasks.length === 0) throw new Error('No overdue tasks found to move that nobody has begun.');
+      const assigneeName = rows.find(load => load.assigneeId === to)?.assigneeName;
+      const question = moveQuestion(tasks, assigneeName ?? 'them', await rolesOf(from, to));
+      const isSure = await prompt.confirm({
+        ...question,
+        confirmLabel: 'Move them',
+        cancelLabel: 'Leave them',
+      });
+      if (!isSure) return undefined;
+      return clinicalTasksService.bulkReassign(
+        { taskIds: tasks.map(idOf), newAssigneeId: to },
+        { assigneeName },
+      );
     },
     {
       done: false,
       failed: 'Could not rebalance — try again.',
       onDone: (reply, waits) => {
+        if (reply === undefined) return;
         const { ok, message } = summarizeBulkTaskResult(reply, 'Reassigned');
         if (waits) Toast.warning(waitingText(message), READING_TIME);
         else if (ok) Toast.success(message.replace(/(tasks?)\.$/, 'overdue $1.'));

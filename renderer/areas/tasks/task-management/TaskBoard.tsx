@@ -15,7 +15,7 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { SearchBox } from '#ui/page/Toolbar';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import { type OpenMenu, RowMenu } from '#ui/table/RowMenu';
-import { type ClinicalTask, dueTimeOf, taskStatusOf, taskTitle } from '../services/clinicalTask';
+import { type ClinicalTask, dueTimeOf, patientIdOf, taskStatusOf, taskTitle } from '../services/clinicalTask';
 import { clinicalTasksService } from '../services/clinicalTasksService';
 import { TASK_MANAGER_ACTION_ORDER } from '../services/taskActions';
 import { BOARD_COLUMNS, type BoardColumn, type ColumnData } from '../services/taskBoard';
@@ -104,6 +104,12 @@ function TaskBoardColumn({ column, data, loading, onMore, card }: TaskBoardColum
   );
 }
 
+/** Where the patient lies; of a task without one, whose work it is. */
+const placeOf = (task: ClinicalTask): string =>
+  patientIdOf(task)
+    ? [asText(task.patientWard), asText(task.patientBed)].filter(Boolean).join(' ') || 'Not in the hospital'
+    : asText(task.department) || 'General';
+
 interface TaskCardProps {
   task: ClinicalTask;
   open: boolean;
@@ -136,9 +142,7 @@ function TaskCard({ task, open, onOpen, onMenu }: TaskCardProps) {
       <UnstyledButton className="tm-card-title" onClick={onOpen}>
         {title}
       </UnstyledButton>
-      <small>
-        {[asText(task.patientName), asText(task.department) || 'General'].filter(Boolean).join(' • ')}
-      </small>
+      <small>{[asText(task.patientName), placeOf(task)].filter(Boolean).join(' • ')}</small>
       {task.tags?.map(tag => (
         <Tag key={tag}>{tag}</Tag>
       ))}

@@ -1,3 +1,5 @@
+import { asText } from '#core/kit/answers';
+import { type ClinicalTask, taskStatusOf, taskTitle } from '../services/clinicalTask';
 import type { Workload } from '../services/clinicalTasksService';
 
 /** As many as one step moves. */
@@ -38,4 +40,22 @@ export function rebalanceSummary(loads: readonly Workload[], { from, to, count }
   const tasks = count === 1 ? 'task' : 'tasks';
   const text = `Move the ${count} oldest overdue ${tasks} from ${giver.assigneeName} to ${taker.assigneeName}.`;
   return { ready: true, text };
+}
+
+export const isNotBegun = (task: ClinicalTask): boolean =>
+  ['pending', 'acknowledged', 'missed'].includes(taskStatusOf(task));
+
+/** Whoever moves work reads what it is: "Sione Faleolo is an obstetrician. Move these 2 tasks to him?" */
+export function moveQuestion(
+  tasks: readonly ClinicalTask[],
+  taker: string,
+  roles: readonly [giver: string, taker: string] | undefined,
+): { title: string; message: string } {
+  const what = tasks.length === 1 ? 'this task' : `these ${tasks.length} tasks`;
+  const isOther = roles && roles[0].toLowerCase() !== roles[1].toLowerCase();
+  const list = tasks.map(task => [taskTitle(task), asText(task.patientWard)].filter(Boolean).join(', '));
+  return {
+    title: `Move ${what} to ${taker}?`,
+    message: `${isOther ? `${taker}: ${roles[1]}; until now: ${roles[0]}. ` : ''}${list.join(' · ')}`,
+  };
 }
