@@ -35,6 +35,7 @@ function entered(write: RefusedWrite): Fact[] {
   return fields.flatMap(([name, value]): Fact[] => {
     const text = Array.isArray(value) ? value.map(asText).filter(Boolean).join(', ') : asText(value);
     if (!text || /(^_|id$|key$)/i.test(name)) return [];
+    if (/^\d{4}-\d\d-\d\dT/.test(text)) return [[inWords(name), formatDateTime(text, 'short')]];
     return [[inWords(name), text.startsWith('data:') ? 'Kept with this entry' : text]];
   });
 }
