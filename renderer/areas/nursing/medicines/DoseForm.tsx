@@ -1,11 +1,12 @@
 import { Alert, Button, Checkbox, SegmentedControl, Select, Text, TextInput } from '@mantine/core';
 import { IconAlertTriangleFilled } from '@tabler/icons-react';
-import { useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
 import { hasRole, staffMemberOf } from '#areas/staff/services/staffMember';
 import { staffService } from '#areas/staff/services/staffService';
 import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
 import type { ApiError } from '#core/http/ApiError';
+import { isChangedMeanwhile } from '#core/http/decisions';
 import { serverNow } from '#core/http/serverTime';
 import { idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
@@ -71,6 +72,8 @@ export function DoseForm(props: DoseFormProps) {
   /** What others did since the list was read. */
   const [meanwhile, setMeanwhile] = useState('');
   const sent = useRef<DoseEntry>(undefined);
+  const form = useRef<HTMLFormElement>(null);
+  useEffect(() => form.current?.focus({ preventScroll: true }), []);
   const { row } = dose;
   const change = (fields: Partial<DoseEntry>) => setEntry(before => ({ ...before, ...fields }));
   const guard = useUnsaved(
@@ -90,7 +93,8 @@ export function DoseForm(props: DoseFormProps) {
     async (whole: DoseEntry) => {
       if (whole.outcome === 'given' && !whole.givenAlready && sent.current === undefined) {
         const news = await newsOfDose(dose, serverNow().getTime());
-        if (news) throw news;
+        // Once told, pressing again is the answer.
+        if (news && !(news.code === 'DOSE_TOO_EARLY' && meanwhile)) throw news;
       }
       // After a lost answer the same press is the same dose. As needed, a changed entry would be one more.
       const isAgain = sent.current !== undefined && (Boolean(dose.slotId) || sent.current === whole);
@@ -107,6 +111,8 @@ export function DoseForm(props: DoseFormProps) {
         const allergy = /allergy/i.test(text);
         const interaction = /interaction/i.test(text);
         const ended = code === 'ORDER_ENDED';
+        // The row then says what holds now, and the question with it.
+        if (isChangedMeanwhile(error)) onLookAgain();
         if (code === 'DOSE_TOO_EARLY') {
           change({ timeConfirmed: false });
           setMeanwhile('though it is too early');
@@ -231,6 +237,9 @@ export function DoseForm(props: DoseFormProps) {
     );
   }
 
+  const leaveByKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape' && !event.defaultPrevented) void guard.leave(leave);
+  };
   const label = isGiven
     ? `Record ${row.facts.dose ?? 'dose'} given`
     : `Record as ${entry.outcome === 'missed' ? 'missed' : 'held'}`;
@@ -238,6 +247,10 @@ export function DoseForm(props: DoseFormProps) {
     <form
       className="mr-form"
       aria-label={question}
+      // Whoever opened it by keyboard goes on in it.
+      ref={form}
+      tabIndex={-1}
+      onKeyDown={leaveByKey}
       onSubmit={event => {
         event.preventDefault();
         submit();

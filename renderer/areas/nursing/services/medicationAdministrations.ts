@@ -7,8 +7,10 @@ import {
   medicationOrdersService,
 } from '#areas/pharmacy/services/medicationOrdersService';
 import { keptItem } from '#core/cache/keptItem';
+import type { MedicineFacts } from '#core/clinical/medicineFacts';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { ApiError, statusOf } from '#core/http/ApiError';
+import { CHANGED_MEANWHILE } from '#core/http/decisions';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { waitingWrites } from '#core/http/waitingWrites';
 import { asText, type Fields, idOf, isRecord } from '#core/kit/answers';
@@ -28,6 +30,7 @@ import {
   recordOfDose,
   SETTLING_MS,
   settledNotes,
+  toMarDoseRow,
 } from './medicationAdministrationRules';
 
 export const ADMINISTRATIONS = 'medication-administrations';
@@ -205,6 +208,16 @@ export async function newsOfDose(dose: MarDose, now: number): Promise<ApiError |
   const order = found.orders.find(({ _id }) => _id === dose.orderId);
   if (order && medicineState(order) === 'past')
     return new ApiError(`${facts.name} was stopped: don't give it`, { status: 409, code: 'ORDER_ENDED' });
+  const orderedNow = order && toMarDoseRow(order, patientId).facts;
+  const whatOf = (medicine: MedicineFacts) => [medicine.name, medicine.dose, medicine.route].join(' ').trim();
+  if (orderedNow && whatOf(orderedNow) !== whatOf(facts))
+    return new ApiError(
+      `The order was changed meanwhile: it is ${whatOf(orderedNow)} now. Press again if that is given.`,
+      {
+        status: 409,
+        code: CHANGED_MEANWHILE,
+      },
+    );
   const { toGive, later, asNeeded } = arrangeDoses(
     found.orders,
     { ...found.sources, noted: getNotedDoses() },
