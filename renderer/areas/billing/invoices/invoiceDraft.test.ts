@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { encounterOf } from '#areas/frontdesk/services/encounter';
 import { invoiceOf } from '../services/invoiceRecord';
 import { billTotals, emptyLine, type LineDraft, lineProblem, withConsultation } from '../shared/billLines';
 import { checkInvoice, emptyInvoice, invoiceBody, invoiceDraftOf } from './invoiceDraft';
@@ -70,12 +71,8 @@ test('a new invoice needs a patient and a line, and days that lie in their order
 });
 
 test('the visit that an invoice names can be chosen, even if it is not listed any more', () => {
-  const visit = visitOptionOf({
-    _id: 'v1',
-    type: 'inpatient',
-    status: 'discharged',
-    startedAt: '2026-03-05',
-  });
+  const sent = { _id: 'v1', type: 'inpatient', status: 'discharged', startedAt: '2026-03-05' };
+  const visit = visitOptionOf(encounterOf(sent));
   expect(visitChoices([visit], { id: 'v0', type: 'ED' }).map(({ group }) => group)).toEqual([
     ...['Saved', 'Inpatient · 1 record'],
   ]);

@@ -1,9 +1,9 @@
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { emergencyService } from '#areas/emergency/services/emergencyService';
+import { type Encounter, encounterOf } from '#areas/frontdesk/services/encounter';
 import { encountersService } from '#areas/frontdesk/services/encountersService';
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
-import { getUserDisplayName } from '#core/display/names';
-import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { asText, firstOf, listOf } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import type { BillingPatient } from '../services/facilityPatients';
@@ -35,25 +35,16 @@ export function visitKind(type: unknown): VisitKind {
   return text.startsWith('em') || text === 'ed' ? 'ED' : 'OPD';
 }
 
-const nameIn = (value: unknown) =>
-  asText(isRecord(value) ? firstOf(value.name, getUserDisplayName(value)) : value);
-
-export function visitOptionOf(record: Fields, type?: VisitKind): VisitOption {
-  const { admissionDate, scheduledDate, visitDate, arrivalDate, date, startedAt, createdAt } = record;
-  const { admissionNumber, encounterNumber, visitNumber, opdNumber, ipdNumber } = record;
-  const names = [record.doctorFirstName, record.doctorLastName].map(asText).filter(Boolean).join(' ');
-  const doctor = firstOf(record.doctor, record.attendingDoctor);
-  return {
-    id: idOf(record),
-    type: type ?? visitKind(firstOf(record.type, record.encounterType)),
-    status: asText(record.status),
-    date: asText(firstOf(admissionDate, scheduledDate, visitDate, arrivalDate, date, startedAt, createdAt)),
-    refNumber: asText(firstOf(admissionNumber, encounterNumber, visitNumber, opdNumber, ipdNumber)),
-    department: nameIn(firstOf(record.department, record.encounterDepartment)),
-    doctorId: asText(firstOf(idOf(doctor), record.attendingDoctorId, record.doctorId)),
-    doctorName: asText(firstOf(names, nameIn(doctor), record.doctorName)),
-  };
-}
+export const visitOptionOf = (visit: Encounter, type = visit.type): VisitOption => ({
+  id: visit._id,
+  type,
+  status: visit.status,
+  date: visit.startedAt,
+  refNumber: visit.number,
+  department: visit.department,
+  doctorId: visit.doctorId,
+  doctorName: visit.doctorName,
+});
 
 /** Where the list of all visits fails, each department still knows its own. */
 async function fromDepartments(patient: BillingPatient, signal?: AbortSignal): Promise<VisitOption[]> {
@@ -66,16 +57,13 @@ async function fromDepartments(patient: BillingPatient, signal?: AbortSignal): P
   ]);
   if (answers.every(answer => answer.status === 'rejected'))
     throw (answers[0] as PromiseRejectedResult).reason;
-  const isOwn = (record: Fields) => {
-    const whose = idOf(record.patient) || asText(record.patientId);
-    return !whose || whose === patient._id;
-  };
   return answers.flatMap((answer, at) =>
     answer.status === 'rejected'
       ? []
       : listOf(answer.value, 'visits', 'admissions')
-          .filter(isOwn)
-          .map(record => visitOptionOf(record, GROUPS[at]![0])),
+          .map(record => encounterOf(record))
+          .filter(({ patientId }) => !patientId || patientId === patient._id)
+          .map(visit => visitOptionOf(visit, GROUPS[at]![0])),
   );
 }
 

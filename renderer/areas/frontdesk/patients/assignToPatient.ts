@@ -7,6 +7,7 @@ import {
 } from '#areas/patients/shared/care-team/careAssignments';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
+import { isOpenEncounter } from '../services/encounter';
 import { encountersService } from '../services/encountersService';
 import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
 import type { DirectoryRow } from './directoryRow';
@@ -22,8 +23,8 @@ async function openStayOf(row: DirectoryRow, patientId: string) {
   if (known) return { entityId: known, entityType: type } as const;
   const facilityId = getFacilityId() ?? undefined;
   const stays = await encountersService.getPatientEncounters(patientId, { facilityId });
-  const open = stays.find(stay => stay.type === type && stay.status === 'active');
-  return open && ({ entityId: idOf(open), entityType: type } as const);
+  const open = stays.find(stay => stay.type === type && isOpenEncounter(stay));
+  return open && ({ entityId: open._id, entityType: type } as const);
 }
 
 /** Puts into effect what was decided in the dialog, and says what that was; a failure goes back to it. */

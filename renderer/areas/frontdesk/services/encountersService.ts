@@ -1,26 +1,19 @@
 import type { PatientRecord } from '#areas/patients/services/patientRecord';
 import { apiClient } from '#core/http/apiClient';
-import { expectList, expectPage, expectRecord, type Fields, type Page, recordOf } from '#core/kit/answers';
+import { expectPage, expectRecord, type Fields, type Page } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
+import { type Encounter, type EncounterType, encounterOf } from './encounter';
 
 export interface DoctorAssignment {
   /** The admission, the emergency visit or the visit. */
   entityId: string;
-  entityType: 'IPD' | 'ED' | 'OPD';
+  entityType: EncounterType;
   doctorId: string;
 }
 
 /** A patient with the visit or stay of now. */
 type EncounterPatient = PatientRecord;
-
-/** One visit or stay. */
-export interface EncounterRecord extends Fields {
-  _id?: string;
-  id?: string;
-  type?: string;
-  status?: string;
-}
 
 const patientsOf = async (answer: Promise<unknown>): Promise<Page<EncounterPatient>> =>
   expectPage<EncounterPatient>(await answer, 'patients');
@@ -43,13 +36,12 @@ export const encountersService = {
     patientId: string,
     { facilityId }: { facilityId?: string } = {},
     signal?: AbortSignal,
-  ): Promise<EncounterRecord[]> =>
-    expectList<EncounterRecord>(
+  ): Promise<Encounter[]> =>
+    encounterOf.list(
       await readAsSent(path`/encounters/patient/${patientId}`, facilityId ? { facilityId } : {}, signal),
-      'encounters',
     ),
-  assignDoctor: async (body: DoctorAssignment): Promise<EncounterRecord> => {
+  assignDoctor: async (body: DoctorAssignment): Promise<Encounter> => {
     const options = { collection: 'encounters', operation: 'update', itemId: body.entityId } as const;
-    return recordOf(await apiClient.post('/encounters/assign-doctor', body, options), 'encounter') ?? {};
+    return encounterOf.written(await apiClient.post('/encounters/assign-doctor', body, options));
   },
 };

@@ -1,10 +1,10 @@
 import { departmentsService } from '#areas/departments/services/departmentsService';
-import { type DoctorRecord, doctorsService } from '#areas/doctor/services/doctorsService';
+import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { worksAs } from '#areas/patients/shared/care-team/clinicianRoles';
-import { type StaffRecord, staffService } from '#areas/staff/services/staffService';
-import { getUserDisplayName } from '#core/display/names';
+import { accountOf, type StaffMember, staffMemberOf } from '#areas/staff/services/staffMember';
+import { staffService } from '#areas/staff/services/staffService';
 import { apiClient } from '#core/http/apiClient';
-import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { asText, firstOf, idOf, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId, getFacilityName } from '#core/session/sessionStore';
@@ -15,25 +15,13 @@ export interface DoctorChoice extends Choice {
   department: string;
 }
 
-const ofText = (value: unknown) => asText(isRecord(value) ? value.name : value).trim();
-
-/** Appointments name a doctor by their user. */
-export const userOf = (person: Fields): string =>
-  idOf(person.userId) || idOf(person.user) || asText(firstOf(person.id, person._id));
-
-function doctorChoices(people: readonly (StaffRecord | DoctorRecord)[]): DoctorChoice[] {
-  return filterByFacility<StaffRecord>(people, getFacilityId())
-    .map(person => ({
-      value: userOf(person),
-      label: getUserDisplayName(person),
-      department: ofText(firstOf(person.department, person.departmentName)),
-    }))
+const doctorChoices = (people: readonly StaffMember[]): DoctorChoice[] =>
+  filterByFacility<StaffMember>(people, getFacilityId())
+    .map(person => ({ value: accountOf(person), label: person.name, department: person.department }))
     .filter(({ value, label }) => value && label)
     .sort((a, b) => a.label.localeCompare(b.label));
-}
 
-const isDoctor = ({ role, staffType, type }: StaffRecord) =>
-  [role, staffType, type].some(word => worksAs(ofText(word), 'Doctor'));
+const isDoctor = ({ roles }: StaffMember) => roles.some(role => worksAs(role, 'Doctor'));
 
 /** From the staff directory; where it has no doctors, from the doctors' own. */
 async function loadDoctors(signal: AbortSignal): Promise<DoctorChoice[]> {
@@ -42,9 +30,11 @@ async function loadDoctors(signal: AbortSignal): Promise<DoctorChoice[]> {
   const lists = await Promise.all(
     [{ role: 'Doctor' }, {}].map(query => staffService.getAllPaginated(query, signal).catch(() => [])),
   );
-  const people = new Map(lists.flat().map(person => [idOf(person), person]));
+  const people = new Map(lists.flat().map(person => [idOf(person), staffMemberOf(person)]));
   const found = doctorChoices([...people.values()].filter(isDoctor));
-  return found.length > 0 ? found : doctorChoices(await doctorsService.getEverybody({}, signal));
+  return found.length > 0
+    ? found
+    : doctorChoices((await doctorsService.getEverybody({}, signal)).map(doctor => staffMemberOf(doctor)));
 }
 
 async function loadDepartments(signal: AbortSignal): Promise<Choice[]> {

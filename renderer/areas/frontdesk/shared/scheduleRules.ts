@@ -1,9 +1,10 @@
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { worksAs } from '#areas/patients/shared/care-team/clinicianRoles';
-import { asText, type Fields } from '#core/kit/answers';
+import { accountOf, staffMemberOf } from '#areas/staff/services/staffMember';
+import type { Fields } from '#core/kit/answers';
 import type { NewAppointment } from '../services/appointment';
-import { userOf } from './bookingLists';
+import { withDoctorTitle } from './appointmentRules';
 import type { Choice } from './LoadedSelect';
 
 export interface ScheduleDraft {
@@ -25,14 +26,13 @@ export interface Providers {
   noDoctor: boolean;
 }
 
-function providerName({ firstName, lastName, name }: Fields): string {
-  const full = [firstName, lastName].map(asText).filter(Boolean).join(' ').trim();
-  return full ? `Dr. ${full}` : asText(name) || 'Unknown';
-}
-
 const choicesOf = (people: readonly Fields[]): Choice[] =>
   people
-    .map(person => ({ value: userOf(person), label: providerName(person) }))
+    .map(person => staffMemberOf(person))
+    .map(person => ({
+      value: accountOf(person),
+      label: person.name ? withDoctorTitle(person.name) : 'Unknown',
+    }))
     .filter(({ value }) => value)
     .sort((a, b) => a.label.localeCompare(b.label));
 

@@ -1,8 +1,8 @@
 import { ActionIcon } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
-import { staffService, userIdOfStaff } from '#areas/staff/services/staffService';
-import { getUserDisplayName } from '#core/display/names';
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { staffMemberOf } from '#areas/staff/services/staffMember';
+import { staffService } from '#areas/staff/services/staffService';
+import type { Fields } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -14,7 +14,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { FrontDeskPanels } from './FrontDeskPanels';
 import { NursePanels } from './NursePanels';
 import { PlaceholderPanel } from './PlaceholderPanel';
-import { displayText, memberIdOf, memberOf, titleCase } from './profileRules';
+import { displayText, memberIdOf, titleCase } from './profileRules';
 import { ROLE_HOME_PANELS, roleHomeKind } from './roleHome';
 import './staff-profile.css';
 
@@ -23,28 +23,24 @@ interface StaffProfileViewProps extends ScreenProps {
   initialOptions?: Fields | null;
 }
 
-const photoOf = ({ avatar, profilePicture, profilePhoto, photo }: Fields) =>
-  asText(firstOf(avatar, profilePicture, profilePhoto, photo));
-
 /** One member of staff and what they have to do today. */
 export function StaffProfileView({ user, onNavigate, onLogout, initialOptions }: StaffProfileViewProps) {
   const given = initialOptions && memberIdOf(initialOptions) ? initialOptions : user;
   const id = memberIdOf(given);
   const loaded = useLoaded({
     choice: [id],
-    load: async signal => memberOf(await staffService.getById(id, signal)) ?? null,
+    load: signal => staffService.getById(id, signal),
     changes: ['staff'],
   });
-  const member: Fields = { ...given, ...loaded.data };
-  const role = firstOf(member.role, Array.isArray(member.roles) ? member.roles[0] : undefined);
-  const kind = roleHomeKind(role);
+  const member = loaded.data ?? staffMemberOf(given);
+  const kind = roleHomeKind(member.role);
   const { icon, label, panels } = ROLE_HOME_PANELS[kind];
-  const name = getUserDisplayName(member, 'Staff member');
-  const hours = [member.startTime, member.endTime].map(asText).filter(Boolean).join(' – ');
+  const name = member.name || 'Staff member';
+  const hours = [member.startTime, member.endTime].filter(Boolean).join(' – ');
   const facts: [label: string, value: unknown][] = [
-    ['Department', firstOf(member.department, member.departmentName)],
-    ['Staff ID', firstOf(member.employeeId, member.staffNumber)],
-    ['Phone', firstOf(member.phone, member.phoneNumber)],
+    ['Department', member.department],
+    ['Staff ID', member.employeeId],
+    ['Phone', member.phone],
     ['Email', member.email],
     ['Hours', hours],
   ];
@@ -81,7 +77,7 @@ export function StaffProfileView({ user, onNavigate, onLogout, initialOptions }:
           />
         ) : null}
         <div className="sp-person">
-          <StoredAvatar name={name} src={photoOf(member)} size={56} />
+          <StoredAvatar name={name} src={member.profilePicture} size={56} />
           <dl>
             {facts.map(([title, value]) => (
               <div key={title}>
@@ -90,9 +86,7 @@ export function StaffProfileView({ user, onNavigate, onLogout, initialOptions }:
               </div>
             ))}
           </dl>
-          <Tag color={member.isActive === false ? 'neutral' : 'good'}>
-            {titleCase(firstOf(member.status, member.isActive === false ? 'inactive' : 'active'))}
-          </Tag>
+          <Tag color={member.isActive ? 'good' : 'neutral'}>{titleCase(member.status)}</Tag>
         </div>
       </PageCard>
       <div className="sp-home">
@@ -100,8 +94,8 @@ export function StaffProfileView({ user, onNavigate, onLogout, initialOptions }:
           <FrontDeskPanels onAppointments={() => onNavigate('appointments')} />
         ) : kind === 'nurse' ? (
           <NursePanels
-            userId={userIdOfStaff(member)}
-            departmentId={asText(member.departmentId)}
+            userId={member.userId}
+            departmentId={member.departmentId}
             onOpenPatient={patient => onNavigate('patientDetails', patient)}
           />
         ) : (

@@ -1,5 +1,5 @@
 import { readAllPages } from '#core/kit/allPages';
-import { asText, expectList, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { parseMoment, today } from '#core/kit/dates';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -67,12 +67,3 @@ export function memberIdOf(options: Fields | null | undefined): string {
   const held = [staff, member].find(isRecord);
   return asText(firstOf(staffId, _id, id, userId)) || (held ? memberIdOf(held) : '');
 }
-
-export const memberOf = (answer: unknown): Fields | undefined => {
-  const found = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
-  return isRecord(found) && isRecord(found.staff)
-    ? found.staff
-    : isRecord(found)
-      ? found
-      : expectList(answer)[0];
-};

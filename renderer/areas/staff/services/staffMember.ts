@@ -33,7 +33,7 @@ const facilitiesIn = ({ facilityIds, facilityId, facility }: Fields): string[] =
 };
 
 const status = text('status');
-const PICTURES = ['profilePicture', 'profilePhoto', 'avatar', 'photo', 'picture'];
+const PICTURES = ['profilePicture', 'profilePhoto', 'avatar', 'photo'];
 
 /** What screens know of a member of staff, and under which names servers send it. */
 export const staffMemberOf = recordReader(
@@ -57,7 +57,7 @@ export const staffMemberOf = recordReader(
     facilityIds: facilitiesIn,
     /** The number on their badge. */
     employeeId: text('employeeId', 'staffNumber'),
-    picture: text(
+    profilePicture: text(
       ...PICTURES,
       ...['user', 'doctor', 'nurse'].flatMap(place => PICTURES.map(name => `${place}.${name}`)),
     ),

@@ -1,21 +1,20 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient, type GetOptions } from '#core/http/apiClient';
 import { readAllPages } from '#core/kit/allPages';
-import { expectList, expectRecord, type Fields, idOf, listOf } from '#core/kit/answers';
+import { expectList, type Fields, idOf, listOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
+import { type StaffMember, staffMemberOf } from './staffMember';
 
-/** A member of staff. `_id` and `id` name the staff record, `userId` the person's account. */
-export interface StaffRecord extends Fields {
-  _id?: string;
-  id?: string;
-  userId?: string;
-  name?: string;
-  firstName?: string;
-  lastName?: string;
-}
+export type { StaffMember } from './staffMember';
 
-export const staffOf = (answer: unknown): StaffRecord[] => listOf<StaffRecord>(answer, 'staff');
+/** A read member of staff that may still be looked into by the names that servers use. */
+export type StaffRecord = Partial<StaffMember> & Fields;
+const records = (people: readonly StaffMember[]) => people as unknown as StaffRecord[];
+
+/** The list that a service gave, or one that a server sent. */
+export const staffOf = (answer: unknown): StaffRecord[] =>
+  records(listOf(answer, 'staff').map(person => staffMemberOf(person)));
 
 const collection = 'staff';
 const onlineOnly: GetOptions = { noOffline: true };
@@ -35,11 +34,11 @@ const one = (address: string, query?: ReadQuery, options?: GetOptions): Promise<
 
 async function getAllPaginated(query: ReadQuery = {}, signal?: AbortSignal): Promise<StaffRecord[]> {
   const limit = Number(query.limit) || 100;
-  const { rows } = await readAllPages<StaffRecord>(
+  const { rows } = await readAllPages<Fields>(
     page => readAsSent('/staff/all-staff', { ...query, limit, page }, signal),
     { keys: ['staff'], limit },
   );
-  return rows;
+  return staffOf(rows);
 }
 
 /** The facility's staff: directory, records, hours, leave and tasks. */
@@ -52,7 +51,7 @@ export const staffService = {
   delete: (id: string): Promise<unknown> => apiClient.delete(path`/staff/${id}`, { collection, itemId: id }),
 
   getAll: async (query?: ReadQuery, signal?: AbortSignal): Promise<StaffRecord[]> =>
-    expectList<StaffRecord>(await readAsSent('/staff/all-staff', query, signal), 'staff'),
+    records(staffMemberOf.list(await readAsSent('/staff/all-staff', query, signal))),
   getAllPaginated,
   getAllPaginatedForNurseDashboard: getAllPaginated,
   getStats: list('/staff/stats'),
@@ -77,14 +76,11 @@ export const staffService = {
     const wanted = [...new Set(ids.filter(Boolean))];
     // A few people only: merged or kept as a list, they would pass for the whole staff.
     if (wanted.length === 0) return [];
-    return expectList<StaffRecord>(
-      await readAsSent('/staff/batch', { ids: wanted.join(',') }, signal),
-      'staff',
-    );
+    return records(staffMemberOf.list(await readAsSent('/staff/batch', { ids: wanted.join(',') }, signal)));
   },
 
-  getById: async (id: string, signal?: AbortSignal): Promise<StaffRecord> =>
-    expectRecord(await one(path`/staff/${id}`, undefined, { signal }), 'staff'),
+  getById: async (id: string, signal?: AbortSignal): Promise<StaffMember> =>
+    staffMemberOf.one(await one(path`/staff/${id}`, undefined, { signal })),
   getAvailability: (id: string, signal?: AbortSignal) =>
     one(path`/staff/${id}/availability`, undefined, { signal }),
   updateAvailability: (id: string, body: object): Promise<unknown> =>
@@ -121,6 +117,5 @@ export const staffService = {
 };
 
 /** The account that a staff record belongs to, which assignments and appointments name. */
-export function userIdOfStaff(person: StaffRecord): string {
-  return idOf(person.userId) || idOf(person.user);
-}
+export const userIdOfStaff = (person: { userId?: unknown; user?: unknown }): string =>
+  idOf(person.userId) || idOf(person.user);
