@@ -119,3 +119,35 @@ test('a visit that is kept open is gone on with, and none of its notes are lost'
     reported: ['Bronchitis'],
   });
 });
+
+test('what was written into the same visit in another window is asked about, not written over', async () => {
+  const visit = (await ofPatient('encounters')).find(
+    ({ type, status }) => type === 'OPD' && status === 'active',
+  )!;
+  const draftOf = (notes: object) => ({ ...readVisitDraft({ notes }), reported: [] });
+  const begun = draftOf({ complaint: 'Itch', diagnosisText: 'Scabies' });
+  await world.put('ehr', 'encounters', [{ _id: visit._id, isOpenVisit: true, draft: begun }]);
+  await screen.unmount();
+  screen = await render(
+    <VeltoProvider>
+      <main>
+        <OutpatientVisitForm
+          patient={patient}
+          openVisit={{ id: visit._id, draft: begun }}
+          onSaved={onSaved}
+          onClose={onClose}
+        />
+      </main>
+    </VeltoProvider>,
+  );
+  await world.put('ehr', 'encounters', [
+    { _id: visit._id, draft: draftOf({ ...begun.notes, plan: 'Calamine, review in one week' }) },
+  ]);
+  await field('Subjective').fill('Worse at night');
+  await button('Save and end visit').click();
+  const dialog = page.getByRole('dialog');
+  await expect.element(dialog.getByText('Calamine, review in one week')).toBeVisible();
+  expect((await ofPatient('encounters')).find(({ _id }) => _id === visit._id)).toMatchObject({
+    status: 'active',
+  });
+});

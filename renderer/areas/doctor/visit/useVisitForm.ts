@@ -18,6 +18,7 @@ import { saveVisit, type VisitProgress } from './saveVisit';
 import { useDraftKeeping } from './useDraftKeeping';
 import { useVisitWords } from './useVisitWords';
 import { readVisitDraft, type VisitDraft } from './visitDraft';
+import { isOvertaken, settleVisit } from './visitMeanwhile';
 import { type ChangeNotes, checkVisit, type MeasuredVitals } from './visitRecord';
 import { visitSections } from './visitSections';
 
@@ -86,7 +87,17 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
   const isWritten = !isSame || rx.isStarted;
   const guard = useUnsaved(isWritten);
   useKeptTyping(place, isWritten ? { ...current, ...rx.kept, progress: progress.current } : undefined);
-  const kept = useDraftKeeping(openVisit?.id, current, isWritten && !isRecorded);
+  /** The notes that the open visit has, as far as this form knows. */
+  const knownNotes = useRef(begun.notes);
+  const kept = useDraftKeeping({
+    visitId: openVisit?.id,
+    draft: current,
+    isWritten: isWritten && !isRecorded,
+    isOvertaken: visitId => isOvertaken(patientId, visitId, knownNotes.current),
+    onKept: draft => {
+      knownNotes.current = draft.notes;
+    },
+  });
 
   const change: ChangeNotes = changes =>
     setNotes(before => ({ ...before, ...(typeof changes === 'function' ? changes(before) : changes) }));
@@ -105,11 +116,15 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
       if (!patientId) throw new Error('Patient information is missing.');
       const lines = await rx.linesOfNow(items);
       if (lacksConnection(lines)) throw new Error(NEEDS_CONNECTION);
+      const { openId, isVisitSaved } = progress.current;
+      const settled =
+        openId && !isVisitSaved ? await settleVisit(patientId, openId, knownNotes.current, notes) : notes;
+      if (settled !== notes) setNotes(settled);
       const signature = items.length > 0 ? await takeSignature(pad.current, 'visit') : undefined;
       const plan = {
         patientId,
         clinicianId: idOf(getCurrentUser()),
-        notes,
+        notes: settled,
         measured: enteredMeasures(fields, vitals) as MeasuredVitals,
         accepted: words.accepted,
         keepOpen,
