@@ -7,6 +7,7 @@ import { laboratoryResults } from '../sample/laboratoryWork';
 import {
   laboratoryOf,
   nameOfUser,
+  type OfferedTest,
   ownRequest,
   type Request,
   type Result,
@@ -111,6 +112,13 @@ function saveValues(call: Call<'id'>): Fields {
   if (request.specimenRejected || !MEASURED.includes(String(request.status)))
     refuse(409, 'The sample of this request was given up. Its results are not kept: take another sample.', {
       code: 'SAMPLE_REJECTED',
+    });
+  const instrument = call.table<Fields>('equipment').get(call.body.equipmentId);
+  const offered = call.table<OfferedTest>('offered-tests').by('labTestId', result.testId ?? '');
+  const test = offered.find(each => each.laboratoryId === result.laboratoryId);
+  if (instrument?.departmentId && test?.departmentId && instrument.departmentId !== test.departmentId)
+    refuse(422, `${String(result.testName)} is not measured on this instrument`, {
+      code: 'WRONG_INSTRUMENT',
     });
   const values = call.body.values as Record<string, unknown>;
   const marks = (call.body.fieldFlags ?? {}) as Record<string, Fields>;

@@ -165,11 +165,13 @@ export default routes(lis => {
       .sort((a, b) => b.collected - a.collected);
   });
   lis.get('/laboratory/barcodes/generate', call => {
-    const used = samplesOf(call).size;
-    const taken = (barcode: string) => samplesOf(call).first('barcode' as '_id', barcode);
-    let number = 261_000 + used;
-    while (taken(`LAB${number}`)) number++;
-    return { barcode: `LAB${number}${String(Math.floor(Math.random() * 90) + 10)}` };
+    // Each may stand on a label already: none is given twice, whether it was used or not.
+    const given = call.table('barcodes');
+    const isTaken = (barcode: string) =>
+      samplesOf(call).first('barcode' as '_id', barcode) ?? given.get(barcode);
+    let number = 26_100_000 + given.size;
+    while (isTaken(`LAB${number}`)) number++;
+    return { barcode: given.add({ _id: `LAB${number}` })._id };
   });
   lis.post('/laboratory/requests/:id/collect-sample', collect);
   lis.patch('/laboratory/requests/:id/reject-specimen', rejectSpecimen);

@@ -4,6 +4,7 @@ import { Fragment, useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { ScanField, type Scanned } from '#ui/inputs/ScanField';
 import { PageCard } from '#ui/page/PageCard';
 import { patientName } from '#ui/people/patientFacts';
@@ -13,9 +14,9 @@ import { labPatient } from '../shared/requests/labIdentity';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
 import { NeededSamples } from '../shared/samples/NeededSamples';
 import { SpecimenLabel } from '../shared/samples/SpecimenLabel';
-import { sampleTypeOf, TUBES } from '../shared/samples/specimenChoices';
+import { neededTubes, sampleTypeOf, TUBES, usualTube } from '../shared/samples/specimenChoices';
 import { printSpecimenLabel } from '../shared/samples/specimenLabel';
-import { useBarcode } from '../shared/samples/useBarcode';
+import { forgetPrintedBarcode, keepPrintedBarcode, useBarcode } from '../shared/samples/useBarcode';
 import { findSample, needsSample, type SampleRow, takesCorrection, takesResults } from './sampleRules';
 
 interface CollectCardProps {
@@ -37,7 +38,11 @@ const NOT_FOUND = 'No matching request found. Enter a valid Patient ID, Barcode,
 /** A scan finds, marks and shows whom; only then somebody collects. */
 export function CollectCard(props: CollectCardProps) {
   const { rows, chosen, onChoose, onEnterResults, lookAgain, list, collectors } = props;
-  const [tube, setTube] = useState('Purple (EDTA)');
+  const codes = (chosen?.tests ?? []).map(({ code }) => code);
+  const [picked, setPicked] = useState({ id: '', tube: '' });
+  const tube = picked.id === chosen?.id ? picked.tube : usualTube(codes);
+  const setTube = (wanted: string) => setPicked({ id: chosen?.id ?? '', tube: wanted });
+  const prompt = usePrompt();
   const [collector, setCollector] = useState(props.collector);
   const [notes, setNotes] = useState('');
   const canCollect = chosen !== undefined && needsSample(chosen);
@@ -59,6 +64,17 @@ export function CollectCard(props: CollectCardProps) {
   const collect = useAction(
     async (row: SampleRow) => {
       if (!barcode.trim()) throw new Error('Enter or scan a barcode.');
+      const needed = neededTubes(codes);
+      if (needed.length > 0 && !needed.includes(tube)) {
+        const isMeant = await prompt.confirm({
+          title: `${tube} for ${row.testLabel}?`,
+          message: `The tests need: ${needed.join(' or ')}. In another tube a result can be wrong, and look dangerous.`,
+          confirmLabel: 'It is in this tube',
+          cancelLabel: 'Choose another tube',
+          danger: true,
+        });
+        if (!isMeant) throw new Error('Choose the tube that was filled.');
+      }
       try {
         await labRequestsService.collectSample(row.requestId, {
           barcode: barcode.trim(),
@@ -70,6 +86,7 @@ export function CollectCard(props: CollectCardProps) {
       } catch (failure) {
         throw new Error(apiErrorMessage(failure, 'Failed to collect sample'));
       }
+      forgetPrintedBarcode(row.requestId);
       return row;
     },
     {
@@ -167,7 +184,10 @@ export function CollectCard(props: CollectCardProps) {
               leftSection={<IconPrinter size={16} />}
               disabled={!barcode.trim()}
               loading={print.busy}
-              onClick={() => print.run(specimen)}
+              onClick={() => {
+                keepPrintedBarcode(chosen.requestId, specimen.barcode);
+                void print.run(specimen);
+              }}
             >
               Print Label
             </Button>

@@ -15,6 +15,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
+import { toInstrument } from '../results/instruments';
 import { ResultEntryDialog } from '../results/ResultEntryDialog';
 import { labCatalogService } from '../services/labCatalogService';
 import { labEquipmentService } from '../services/labEquipmentService';
@@ -31,6 +32,7 @@ import { CollectCard } from './CollectCard';
 import { loadSamples } from './loadSamples';
 import { SampleStatus } from './SampleStatus';
 import {
+  findSample,
   fitsSamples,
   isCompleted,
   isInSampleTab,
@@ -170,12 +172,10 @@ export function SampleCollectionsView({ user }: ScreenProps) {
       asText(firstOf(name, [firstName, lastName].filter(Boolean).join(' '), email)),
     )
     .filter(Boolean);
-  const tools = (instruments.data ?? [])
-    .map(each => ({
-      value: idOf(each),
-      label: asText(firstOf(each.name, each.equipmentName)) || 'Equipment',
-    }))
-    .filter(({ value }) => value);
+  const tools = useMemo(
+    () => (instruments.data ?? []).map(toInstrument).filter(({ value }) => value),
+    [instruments.data],
+  );
   const today = stats.data;
 
   return (
@@ -277,6 +277,7 @@ export function SampleCollectionsView({ user }: ScreenProps) {
           sample={measured}
           names={names.data ?? {}}
           instruments={tools}
+          findTube={code => findSample(all, code).row}
           onHeldBack={reason => setHeldBack({ row: measured, reason: reason.replace(/[.\s]*$/, '.') })}
           onClose={() => {
             setMeasured(undefined);

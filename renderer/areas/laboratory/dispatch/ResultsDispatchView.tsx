@@ -1,7 +1,7 @@
 import { Button, Select } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
-import { statusOf } from '#core/http/ApiError';
+import { isRefusal, statusOf } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
@@ -116,14 +116,18 @@ interface Sent {
 }
 
 /** Sends one result to whoever ordered it; true where that waits on this device. */
-async function send({ id }: DispatchRow): Promise<boolean> {
+async function send({ id, patientLabel, rxId }: DispatchRow): Promise<boolean> {
   try {
     const answer = await labRequestsService.dispatchResult(id, { method: 'fhir' });
     return isRecord(answer) && answer._isLocal === true;
   } catch (failure) {
     // Somebody else was quicker: it has arrived all the same.
     if (statusOf(failure) === 400 && /already dispatched/i.test(apiErrorMessage(failure))) return false;
-    throw new Error('Failed to dispatch result. Please try again.');
+    const reason = apiErrorMessage(failure, '');
+    const isTold = isRefusal(failure) && reason !== '' && !/^HTTP/.test(reason);
+    throw new Error(
+      isTold ? `${patientLabel || rxId}: ${reason}` : 'Failed to dispatch result. Please try again.',
+    );
   }
 }
 

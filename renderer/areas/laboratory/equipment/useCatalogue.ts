@@ -110,7 +110,9 @@ export function useCatalogue(period: string) {
   async function createDepartment(name: string): Promise<Department> {
     const body = { name, code: departmentCode(name), description: `${name} department`, status: 'active' };
     const made = await lisDepartmentsService.create(body);
-    return { id: idOf(made), name: asText(made.name) || name };
+    if (idOf(made)) return { id: idOf(made), name: asText(made.name) || name };
+    // The server only said yes.
+    return (await readDepartments()).find(each => sameName(each.name, name)) ?? { id: '', name };
   }
 
   /** The chosen department as the server knows it; one that it does not have yet is created. */
@@ -153,16 +155,19 @@ export function useCatalogue(period: string) {
         turnaroundTimeHours: hours,
         fieldDefinitions: [{ fieldName: 'result', fieldType: 'text', label: name, required: true }],
       });
-      return idOf(made);
+      return idOf(made) || (await definedTest(code));
     } catch (error) {
-      if (statusOf(error) !== 409) throw error;
-      const { rows } = await readPages((page, limit) =>
-        labCatalogService.getMasterTests({ isActive: true, page, limit }),
-      );
-      const there = rows.find(test => asText(test.testCode).toUpperCase() === code);
+      const there = statusOf(error) === 409 && (await definedTest(code));
       if (!there) throw error;
-      return idOf(there);
+      return there;
     }
+  }
+
+  async function definedTest(code: string): Promise<string> {
+    const { rows } = await readPages((page, limit) =>
+      labCatalogService.getMasterTests({ isActive: true, page, limit }),
+    );
+    return idOf(rows.find(test => asText(test.testCode).toUpperCase() === code));
   }
 
   async function addTest(form: NewTest): Promise<void> {

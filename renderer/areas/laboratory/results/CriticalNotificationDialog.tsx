@@ -1,5 +1,6 @@
 import { Alert, Button, Input, SegmentedControl, Textarea, TextInput } from '@mantine/core';
 import { IconPhone } from '@tabler/icons-react';
+import { serverNow } from '#core/http/serverTime';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -77,7 +78,7 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
       const notice = {
         notifiedTo: notifiedTo.trim(),
         method,
-        notifiedAt: new Date().toISOString(),
+        notifiedAt: new Date(serverNow()).toISOString(),
         ...(readBackBy.trim() && { readBackBy: readBackBy.trim() }),
         ...(notes.trim() && { notes: notes.trim() }),
       };

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { SampleRow } from '../collection/sampleRules';
 import type { TestNames } from '../services/labCatalogService';
 import { CriticalNotificationDialog } from './CriticalNotificationDialog';
+import type { Instrument } from './instruments';
 import { EMPTY_RESULTS, ResultForm } from './ResultForm';
 import type { ResultEntryRow } from './resultRules';
 import type { CriticalResultNotice, SavedResults } from './saveResults';
@@ -9,7 +10,8 @@ import type { CriticalResultNotice, SavedResults } from './saveResults';
 interface ResultEntryDialogProps {
   sample: SampleRow;
   names: TestNames;
-  instruments: readonly { value: string; label: string }[];
+  instruments: readonly Instrument[];
+  findTube: (code: string) => SampleRow | undefined;
   /** The server keeps the saved results back, and says why. */
   onHeldBack: (reason: string) => void;
   onClose: () => void;

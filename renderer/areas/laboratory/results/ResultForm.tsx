@@ -1,4 +1,4 @@
-import { Button, Checkbox, Select, Text, TextInput } from '@mantine/core';
+import { Alert, Button, Checkbox, Select, Text, TextInput } from '@mantine/core';
 import {
   type Dispatch,
   type KeyboardEvent,
@@ -7,6 +7,7 @@ import {
   useEffect,
   useMemo,
   useRef,
+  useState,
 } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -14,13 +15,17 @@ import { tellDone } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { isCompleted, type SampleRow } from '../collection/sampleRules';
-import type { TestNames } from '../services/labCatalogService';
+import { labCatalogService, type TestNames } from '../services/labCatalogService';
 import { labRequestsService } from '../services/labRequestsService';
+import { labPatientName } from '../shared/requests/LabPatientCell';
+import { useScans } from '../shared/samples/useScans';
 import { FailedControls, missingInstrument, useFailedControls } from './FailedControls';
+import { type Instrument, instrumentsFor } from './instruments';
 import { flagColumn, rangeColumn, testColumn } from './resultColumns';
 import {
   isAbnormal,
@@ -47,7 +52,9 @@ export const EMPTY_RESULTS: ResultDraft = { entered: {}, equipmentId: '', notes:
 interface ResultFormProps {
   sample: SampleRow;
   names: TestNames;
-  instruments: readonly { value: string; label: string }[];
+  instruments: readonly Instrument[];
+  /** Whose tube carries a code. */
+  findTube: (code: string) => SampleRow | undefined;
   draft: ResultDraft;
   onDraft: Dispatch<SetStateAction<ResultDraft>>;
   onSaved: (saved: SavedResults, lines: readonly ResultEntryRow[]) => void;
@@ -125,7 +132,8 @@ const keyOfLine = ({ key }: ResultEntryRow) => key;
 
 /** One line for each value of a sample's tests, judged while it is typed. */
 export function ResultForm(props: ResultFormProps) {
-  const { sample, names, instruments, draft, onDraft, onSaved, onClose } = props;
+  const { sample, names, findTube, draft, onDraft, onSaved, onClose } = props;
+  const prompt = usePrompt();
   const { entered, equipmentId, notes } = draft;
   const { requestId } = sample;
   const results = useLoaded({
@@ -134,6 +142,11 @@ export function ResultForm(props: ResultFormProps) {
     load: signal => labRequestsService.getResults(requestId, signal),
   });
   const controls = useFailedControls(results.data);
+  const catalogue = useLoaded({ load: () => labCatalogService.getAllTestsAcrossDepartments({ limit: 100 }) });
+  const instruments = useMemo(
+    () => instrumentsFor(props.instruments, sample.tests, catalogue.data ?? []),
+    [props.instruments, sample.tests, catalogue.data],
+  );
   const plain = useMemo(
     () => linesOfRequest(sample.tests, sample.testLabel, names),
     [sample.tests, sample.testLabel, names],
@@ -169,6 +182,17 @@ export function ResultForm(props: ResultFormProps) {
       const unnamed = instruments.length > 0 && missingInstrument(controls, equipmentId);
       const problem = problemWith(lines) || unnamed;
       if (problem) throw new Error(problem);
+      const chosen = instruments.find(({ value }) => value === equipmentId);
+      const isMeant =
+        !chosen?.isOut ||
+        (await prompt.confirm({
+          title: `Measured on ${chosen.name}?`,
+          message: 'It is out of service. It may have measured this sample before it was.',
+          confirmLabel: 'It was measured there',
+          cancelLabel: 'Choose another one',
+          danger: true,
+        }));
+      if (!isMeant) throw new Error('Choose the instrument on which it was measured.');
       const { sampleRejectedAt } = sample.whose;
       return saveResults({ requestId, lines, notes, equipmentId, collectedAt, sampleRejectedAt });
     },
@@ -184,6 +208,27 @@ export function ResultForm(props: ResultFormProps) {
         else if (saved.notices.length === 0 && !saved.heldBack) tellDone(DONE, waits);
         onSaved(saved, lines);
       },
+    },
+  );
+  const [scanned, setScanned] = useState<{ text: string; isOther: boolean }>();
+  const before = useRef(draft);
+  useScans(
+    () => {
+      before.current = draft;
+    },
+    code => {
+      // What the scanner typed is no value.
+      onDraft(before.current);
+      const tube = findTube(code);
+      const isIt = code === sample.barcode || tube?.id === sample.id;
+      setScanned(
+        isIt
+          ? { text: `${code}: this is the tube of this form.`, isOther: false }
+          : {
+              text: `${code} ${tube ? `belongs to ${labPatientName(tube.whose)}` : 'is another tube'}. Close this form first: nothing was entered.`,
+              isOther: true,
+            },
+      );
     },
   );
   const isKnown = requestId === '' || results.data !== undefined;
@@ -230,6 +275,11 @@ export function ResultForm(props: ResultFormProps) {
       )}
     >
       <SampleHead sample={sample} />
+      {scanned && (
+        <Alert role="alert" color={scanned.isOther ? 'critical' : 'good'} mb="sm">
+          {scanned.text}
+        </Alert>
+      )}
       <ActionError of={save} />
       <Loaded from={results} failed="Units, ranges and critical limits could not be loaded." waiting={values}>
         {() => values}

@@ -11,6 +11,7 @@ import {
   isRecord,
   listOf,
   type Page,
+  writtenRecord,
 } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { lisClient } from '#core/lab/lisClient';
@@ -193,7 +194,7 @@ export const labCatalogService = {
   getMasterTests: async (query: Fields = {}): Promise<Page<MasterTest>> =>
     expectPage<MasterTest>(await lisClient.get('/laboratory/tests', query), 'tests'),
   createMasterTest: async (test: Fields): Promise<MasterTest> =>
-    expectRecord<MasterTest>(await lisClient.post('/laboratory/tests', test), 'test'),
+    writtenRecord<MasterTest>(await lisClient.post('/laboratory/tests', test), 'test'),
   createTest: (test: Fields) => andForget(lisClient.post('/catalog/tests', test)),
   getTestById: async (id: string): Promise<CatalogTest> =>
     expectRecord<CatalogTest>(await lisClient.get(path`/catalog/tests/${id}`), 'test'),

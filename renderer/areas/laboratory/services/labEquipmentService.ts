@@ -1,4 +1,4 @@
-import { expectList, expectRecord, type Fields } from '#core/kit/answers';
+import { expectList, expectRecord, type Fields, writtenRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { lisClient } from '#core/lab/lisClient';
 import { type LabQuery, readOfLaboratory } from './labScope';
@@ -32,7 +32,7 @@ export const labEquipmentService = {
   getAll: async (query: LabQuery = {}, options?: ReadOptions): Promise<LabEquipment[]> =>
     expectList<LabEquipment>(await lisClient.get('/equipment', query, options), 'equipment'),
   create: async (equipment: Fields) =>
-    expectRecord<LabEquipment>(await lisClient.post('/equipment', equipment), 'equipment'),
+    writtenRecord<LabEquipment>(await lisClient.post('/equipment', equipment), 'equipment'),
   getById: async (id: string) =>
     expectRecord<LabEquipment>(await lisClient.get(path`/equipment/${id}`), 'equipment'),
   update: (id: string, changes: Fields): Promise<unknown> => lisClient.patch(path`/equipment/${id}`, changes),

@@ -1,4 +1,4 @@
-import { expectList, expectRecord, type Fields } from '#core/kit/answers';
+import { expectList, expectRecord, type Fields, idOf, writtenRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { lisClient } from '#core/lab/lisClient';
 import { labAt } from './labRoutes';
@@ -52,11 +52,17 @@ export const labPatientsService = {
       await lisClient.get(path`/laboratory/patients/${id}`, undefined, { signal }),
       'patient',
     ),
-  createLabPatient: async (patient: Fields): Promise<LabPatient> =>
-    expectRecord<LabPatient>(
-      await lisClient.post(labAt('patients'), patient, { collection: 'lab-patients' }),
-      'patient',
-    ),
+  createLabPatient: async (patient: Fields): Promise<LabPatient> => {
+    const answer = await lisClient.post(labAt('patients'), patient, { collection: 'lab-patients' });
+    const made = writtenRecord<LabPatient>(answer, 'patient');
+    if (idOf(made)) return made;
+    // The server only said yes: registered once more, there would be two.
+    const { firstName, lastName, dateOfBirth } = patient;
+    const rows = await labPatientsService
+      .searchLabPatients({ firstName, lastName, dateOfBirth })
+      .catch(() => []);
+    return { ...patient, ...rows.at(-1) };
+  },
 
   // By one of the patient's requests
   getPatientDetails: async (requestId: string, signal?: AbortSignal): Promise<LabPatientDetails> =>

@@ -1,4 +1,5 @@
 import { isRefusal } from '#core/http/ApiError';
+import { serverNow } from '#core/http/serverTime';
 import {
   asText,
   expectList,
@@ -71,7 +72,7 @@ const PROBE_PATIENCE_MS = 3000;
  * only the notes have room for the time. A server that died since the page last heard of it is noticed by asking.
  */
 async function withTime(requestId: string, sample: SampleCollection): Promise<SampleCollection> {
-  const taken = `Collected ${formatDateTime(new Date())}`;
+  const taken = `Collected ${formatDateTime(new Date(serverNow()))}`;
   const isAway = isNetworkError() || !isServerAvailable('lis');
   const probe = onlineOnly(AbortSignal.timeout(PROBE_PATIENCE_MS));
   const isThere =
@@ -253,7 +254,7 @@ export const labRequestsService = {
   acknowledgeCritical: (id: string): Promise<unknown> =>
     lisClient.patch(
       labAt('acknowledgeCritical', id),
-      { acknowledgedAt: new Date().toISOString() },
+      { acknowledgedAt: new Date(serverNow()).toISOString() },
       ofResult(id),
     ),
   /** Without a notice the server tells whoever ordered; with one it keeps who was told, how and by whom. */

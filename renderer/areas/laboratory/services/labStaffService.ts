@@ -1,7 +1,15 @@
-import { expectList, expectRecord, type Fields } from '#core/kit/answers';
+import { expectList, type Fields, writtenRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { lisClient } from '#core/lab/lisClient';
 import type { LabQuery } from './labScope';
+
+/** What a server tells of a new account or password. */
+interface Issued {
+  temporaryPassword: string;
+  staff: Fields;
+  _id: string;
+  id: string;
+}
 
 /** An account of somebody who works in the laboratory. */
 export interface LabStaffMember extends Fields {
@@ -37,10 +45,12 @@ export const labStaffService = {
   getAssignableRoles: async (signal?: AbortSignal): Promise<unknown[]> =>
     expectList<unknown>(await lisClient.get(`${STAFF}/assignable-roles`, undefined, { signal }), 'roles'),
   // The password that comes back is shown once, so these never wait on the device.
-  invite: async (member: Fields): Promise<Fields> =>
-    expectRecord(await lisClient.post(`${STAFF}/invite`, member, { collection: 'lab-staff', ...NOW })),
-  resetPassword: async (id: string): Promise<Fields> =>
-    expectRecord(
+  invite: async (member: Fields) =>
+    writtenRecord<Issued>(
+      await lisClient.post(`${STAFF}/invite`, member, { collection: 'lab-staff', ...NOW }),
+    ),
+  resetPassword: async (id: string) =>
+    writtenRecord<Issued>(
       await lisClient.post(
         path`/staff/${id}/reset-password`,
         {},

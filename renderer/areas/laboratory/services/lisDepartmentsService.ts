@@ -1,4 +1,4 @@
-import { expectList, expectRecord, type Fields } from '#core/kit/answers';
+import { expectList, expectRecord, type Fields, writtenRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { lisClient } from '#core/lab/lisClient';
 import type { LabQuery } from './labScope';
@@ -21,7 +21,7 @@ export const lisDepartmentsService = {
       'departments',
     ),
   create: async (department: Fields) =>
-    expectRecord<LisDepartment>(await lisClient.post('/departments', department), 'department'),
+    writtenRecord<LisDepartment>(await lisClient.post('/departments', department), 'department'),
   getById: async (id: string) =>
     expectRecord<LisDepartment>(await lisClient.get(path`/departments/${id}`), 'department'),
   update: (id: string, changes: Fields): Promise<unknown> =>

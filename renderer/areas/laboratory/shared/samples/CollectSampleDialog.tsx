@@ -15,7 +15,7 @@ import { NeededSamples } from './NeededSamples';
 import { SpecimenLabel } from './SpecimenLabel';
 import { COLLECTION_METHODS, CONTAINER_TYPES, SAMPLE_TYPES } from './specimenChoices';
 import { printSpecimenLabel } from './specimenLabel';
-import { useBarcode } from './useBarcode';
+import { forgetPrintedBarcode, keepPrintedBarcode, useBarcode } from './useBarcode';
 
 interface CollectSampleDialogProps {
   request: LabOrder & { id: string };
@@ -49,7 +49,9 @@ export function CollectSampleDialog({ request, tests, onCollected, onClose }: Co
       if (!barcode.trim()) throw new Error('Enter or scan a barcode.');
       const sample = { ...given({ ...fields, notes: notes.trim() }), barcode: barcode.trim() };
       try {
-        return await labRequestsService.collectSample(request.id, sample as SampleCollection);
+        const answer = await labRequestsService.collectSample(request.id, sample as SampleCollection);
+        forgetPrintedBarcode(request.id);
+        return answer;
       } catch (failure) {
         throw new Error(`Failed to collect sample: ${apiErrorMessage(failure, 'Unknown error')}`);
       }
@@ -92,7 +94,10 @@ export function CollectSampleDialog({ request, tests, onCollected, onClose }: Co
           leftSection={<IconPrinter size={16} />}
           disabled={generating || !barcode.trim()}
           loading={print.busy}
-          onClick={() => print.run()}
+          onClick={() => {
+            keepPrintedBarcode(request.id, specimen.barcode);
+            void print.run();
+          }}
         >
           Print Label
         </Button>

@@ -1,3 +1,4 @@
+import { tubeOf } from '#core/clinical/testFacts';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 export const SAMPLE_TYPES = 'Blood,Serum,Plasma,Urine,Stool,Sputum,Tissue,Swab,CSF,Other'.split(',');
@@ -20,6 +21,18 @@ export const TUBES: Readonly<Record<string, string>> = {
   'Sputum container': 'Sputum',
   Swab: 'Swab',
 };
+/** The tube with which a card begins: that of the first test whose tube is known. */
+export function usualTube(codes: readonly string[]): string {
+  const [first] = neededTubes(codes);
+  return first ?? 'Purple (EDTA)';
+}
+
+/** The tubes that go with the tests; "Gold (gel) or red (plain)" are two. Empty where no test is known. */
+export function neededTubes(codes: readonly string[]): string[] {
+  const tubes = codes.flatMap(code => tubeOf(code)?.tube.toLowerCase().split(' or ') ?? []);
+  return Object.keys(TUBES).filter(tube => tubes.includes(tube.toLowerCase()));
+}
+
 export const sampleTypeOf = (tube: string): string => TUBES[tube] ?? 'Whole Blood (EDTA)';
 
 /** Why a sample cannot be used. */
