@@ -1,5 +1,6 @@
 import { type MedicineState, medicineState } from '#areas/pharmacy/services/currentMedicines';
 import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
+import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 
@@ -18,3 +19,6 @@ export const isEnded = (order: Fields): boolean => medicineState(medicationOrder
 
 export const currentMedicinesOf = (call: Call, patientId: unknown): Row[] =>
   medicinesOf(call, patientId).filter(order => stateOfMedicine(order) === 'current');
+
+/** What somebody takes as papers for others say it, dose and all. */
+export const medicineLine = (order: Fields): string => medicineText(medicineFactsOf(order));

@@ -1,8 +1,7 @@
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { StoredSharing } from '../sample/referralCases';
-import { type Scope, sectionsOf, spanOf } from './referrals/history';
-import { sensitiveKind } from './summary/summaryContent';
+import { type Scope, sectionsOf, sensitiveKind, spanOf } from './referrals/scope';
 
 /** To which section of a record a table belongs, and which field tells its day. What is not listed is never shared. */
 const PARTS: Readonly<Record<string, readonly [section: string, at: string]>> = {

@@ -1,5 +1,6 @@
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 
@@ -19,9 +20,28 @@ function presentVisit(call: Call, patient: Patient) {
   return visit && isPresent(visit) ? visit : refuse(422, 'This visit has ended already');
 }
 
-/** Writes a consultation into the visit of now, which ends with it unless it is kept open. */
+/** What the doctor wrote is the one note of the visit, where every reader of notes finds it. */
+function keepNote(call: Call, visit: Encounter, written: Fields): void {
+  const parts = Object.fromEntries(Object.entries(written).filter(([, text]) => String(text ?? '').trim()));
+  if (Object.keys(parts).length === 0) return;
+  const notes = call.table('patient-notes');
+  const known = notes.by('encounterId', visit._id).find(each => each.type === 'soap');
+  const authorName = `${call.user.firstName} ${call.user.lastName}`;
+  const author = { authorId: call.user._id, authorName, createdByName: authorName };
+  if (known) notes.update(known._id, { ...parts, ...author });
+  else
+    notes.add({
+      ...{ ...parts, ...author, type: 'soap', entryType: 'medical_note', patientId: visit.patientId },
+      ...{ encounterId: visit._id, visitId: visit._id, facilityId: call.facilityId },
+    });
+}
+
+/**
+ * Writes a consultation into the visit of now, which ends with it unless it is kept open. What a request leaves out stays
+ * as somebody else may have written it.
+ */
 export function recordConsultation(call: Call) {
-  const { visitId, keepOpen, chiefComplaints, diagnoses, ...content } = call.body;
+  const { visitId, keepOpen, chiefComplaints, diagnoses, soapNotes, ...content } = call.body;
   const patient =
     call.table<Patient>('patients').get(call.body.patientId) ?? refuse(404, 'Patient not found');
   const found = Array.isArray(diagnoses) ? (diagnoses as Diagnosis[]) : [];
@@ -30,8 +50,8 @@ export function recordConsultation(call: Call) {
   const [complaint] = Array.isArray(chiefComplaints) ? (chiefComplaints as { description?: string }[]) : [];
   const fields: Partial<Encounter> = {
     ...content,
-    chiefComplaints,
-    diagnoses: found,
+    ...(chiefComplaints !== undefined && { chiefComplaints }),
+    ...(diagnoses !== undefined && { diagnoses: found }),
     ...(found[0] && { diagnosis: found[0].diagnosisText, icdCode: found[0].icdCode }),
     ...(complaint?.description && { reasonForVisit: complaint.description }),
     status: isOver ? 'completed' : 'active',
@@ -41,7 +61,12 @@ export function recordConsultation(call: Call) {
   };
   const visits = call.table<Encounter>('encounters');
   const present = presentVisit(call, patient);
-  if (present) return answer({ success: true, data: visits.update(present._id, fields) }, 201);
+  const written = { ...(present?.soapNotes as Fields), ...(soapNotes as Fields) };
+  if (soapNotes) fields.soapNotes = written;
+  if (present) {
+    keepNote(call, present, written);
+    return answer({ success: true, data: visits.update(present._id, fields) }, 201);
+  }
   const visit = visits.add({
     ...(fields as Encounter),
     type: 'OPD',
@@ -50,6 +75,7 @@ export function recordConsultation(call: Call) {
     doctorName: `${String(call.user.firstName)} ${String(call.user.lastName)}`,
     facilityId: call.facilityId,
   });
+  keepNote(call, visit, written);
   return answer({ success: true, data: visit }, 201);
 }
 

@@ -9,7 +9,8 @@ import { type StoredSharing, sharingRequests } from '#servers/sample/referralCas
 import { notify } from '#servers/shared/notifications';
 import { casesOf, nameOf, now } from '#servers/shared/referrals/cases';
 import { placeOf, placesOf, shownLevel } from '#servers/shared/referrals/directory';
-import { type Scope, settingsOf } from '#servers/shared/referrals/history';
+import { settingsOf } from '#servers/shared/referrals/history';
+import type { Scope } from '#servers/shared/referrals/scope';
 
 type Sharing = StoredSharing & Row;
 

@@ -25,13 +25,13 @@ import {
   isTakenBack,
   needsApproval,
   packetsOf,
-  type Scope,
   scopeIn,
   settingsAnswer,
   snapshotOf,
 } from '#servers/shared/referrals/history';
 import { overseasOf, shownOverseas, takeOverseasStep } from '#servers/shared/referrals/overseas';
 import { repliesOf, saveReply, shownReply } from '#servers/shared/referrals/reply';
+import type { Scope } from '#servers/shared/referrals/scope';
 import { register } from '#servers/shared/referrals/steps';
 import {
   heldBed,

@@ -3,9 +3,11 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { type LetterSection, letter } from '#servers/shared/letter';
+import { latestOf, readingsOf } from '#servers/shared/patientNow';
 import { type Case, caseOf, tell } from '#servers/shared/referrals/cases';
-import { isTakenBack, packetsOf, SECTIONS } from '#servers/shared/referrals/history';
+import { isTakenBack, packetsOf } from '#servers/shared/referrals/history';
 import { repliesOf } from '#servers/shared/referrals/reply';
+import { SECTIONS } from '#servers/shared/referrals/scope';
 
 const day = (value: unknown) => String(value ?? '').slice(0, 10);
 const text = (value: unknown) => (value === undefined || value === null ? '' : String(value));
@@ -22,6 +24,24 @@ const named = (rows: [string, unknown][]): LetterSection[] =>
     .filter(([, value]) => text(value) !== '')
     .map(([heading, value]) => [heading, text(value).split('\n')]);
 
+const MEASURED: [list: string, label: string, unit: string][] = [
+  ['bloodPressure', 'Blood pressure', 'mmHg'],
+  ['heartRate', 'Heart rate', 'per minute'],
+  ['respiratoryRate', 'Breathing', 'per minute'],
+  ['temperature', 'Temperature', '°C'],
+  ['oxygenSaturation', 'Oxygen saturation', '%'],
+  ['weight', 'Weight', 'kg'],
+];
+
+/** The newest of each, with its day: the letter is all that the other hospital has. */
+function vitalsOf(call: Call, patientId: string): string {
+  const latest = latestOf(readingsOf(call, patientId));
+  return MEASURED.flatMap(([list, label, unit]) => {
+    const reading = latest[list] as Fields | undefined;
+    return reading ? [`${label} ${text(reading.value)} ${unit} (${day(reading.recordedAt)})`] : [];
+  }).join('\n');
+}
+
 const SLIP = ['Seen on', 'Findings', 'Diagnosis', 'Treatment', 'Follow-up', 'Name and signature'];
 
 function letterOf(call: Call, row: Case, isCopy: boolean): LetterSection[] {
@@ -31,11 +51,14 @@ function letterOf(call: Call, row: Case, isCopy: boolean): LetterSection[] {
     ['From', [row.referredFromFacilityName, text(row.referringClinician?.name)]],
     ['To', [row.referredToFacilityName, text(row.toDepartmentName)].filter(Boolean)],
     ...named([
+      ['Date and priority', `${day(row.referralDate ?? row.sentAt)}, ${row.priority}`],
       ['Reason for referral', row.reasonForReferral],
       ['Diagnosis', row.diagnosis],
       ['Clinical summary', row.clinicalSummary],
-      ['Allergies', row.allergies],
-      ['Current medicines', row.currentMedications],
+      // Nothing would read as "none".
+      ['Allergies', row.allergies || 'Not asked'],
+      ['Current medicines', row.currentMedications || 'None recorded'],
+      ['Vital signs', vitalsOf(call, row.patientId)],
     ]),
     ...(row.channel === 'external' && !isCopy ? [['Reply slip', slip] as LetterSection] : []),
   ];

@@ -5,6 +5,8 @@ import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { referralEvents, referrals } from '#servers/sample/referrals';
 import type { StaffMember } from '#servers/sample/staff';
+import { currentMedicinesOf, medicineLine } from '#servers/shared/medicines';
+import { allergyEntriesOf } from '#servers/shared/patientNow';
 import {
   actionsFor,
   boxRow,
@@ -28,11 +30,11 @@ import {
   checkSensitive,
   issuePacket,
   needsApproval,
-  type Scope,
   scopeIn,
   shareWithReferral,
 } from '#servers/shared/referrals/history';
 import { openOverseasCase } from '#servers/shared/referrals/overseas';
+import type { Scope } from '#servers/shared/referrals/scope';
 import { takeStep } from '#servers/shared/referrals/steps';
 import { saveTransfer } from '#servers/shared/referrals/transfers';
 
@@ -112,18 +114,13 @@ function listBox(call: Call, box: Box) {
 
 /** The words of the letter that the record already has. */
 function recordOf(call: Call, patient: Patient): Fields {
-  const rows = (table: string) => call.table(table).by('patientId', patient._id);
-  const active = (table: string) => rows(table).filter(each => each.status === 'active');
-  const allergies = active('allergies').map(each =>
+  const allergies = allergyEntriesOf(call, patient).map(each =>
     [each.allergen, each.reaction].filter(Boolean).join(': '),
   );
-  const medicines = active('orders').filter(each => each.kind === 'medication');
+  const medicines = currentMedicinesOf(call, patient._id).map(medicineLine);
   return {
-    // The patient's own list also tells that somebody asked and there are none.
-    allergies: (allergies.length > 0 ? allergies : patient.allergies)?.join(', ') || undefined,
-    currentMedications:
-      medicines.map(each => [each.name, each.dose, each.frequency].filter(Boolean).join(' ')).join('; ') ||
-      undefined,
+    allergies: allergies.join(', ') || undefined,
+    currentMedications: medicines.join('\n') || undefined,
   };
 }
 

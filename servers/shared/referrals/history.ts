@@ -1,3 +1,4 @@
+import { medicineFactsOf } from '#core/clinical/medicineFacts';
 import { isAdmin } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
@@ -7,37 +8,11 @@ import type { Reading } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { StoredSharing } from '#servers/sample/referralCases';
-import { SENSITIVE, sensitiveKind } from '../summary/summaryContent';
+import { currentMedicinesOf } from '../medicines';
 import type { StoredReferral } from './cases';
+import { type Scope, SECTIONS, SENSITIVE, sectionsOf, sensitiveKind, spanOf } from './scope';
 
-/** How much of a record is shared, as clients ask for it. */
-export interface Scope {
-  preset: string;
-  sections?: string[];
-  window?: { from?: string | null; to?: string | null };
-  includeSensitive?: string[];
-  liveUpdates?: boolean;
-  onwardSharing?: boolean;
-}
-
-const DAY = 86_400_000;
-const DAYS: Record<string, number> = { minimum: 0, episode: 30, recent: 365 };
 const RANK: Record<string, number> = { minimum: 0, episode: 1, recent: 2, full: 3 };
-
-export const SECTIONS: Record<string, string> = {
-  encounters: 'Visits',
-  admissions: 'Admissions',
-  medications: 'Past medicines',
-  labs: 'Lab results',
-  imaging: 'Imaging',
-  procedures: 'Procedures',
-  vitals: 'Vital signs',
-  immunizations: 'Immunisations',
-  maternal: 'Pregnancy / ANC',
-  documents: 'Documents',
-  clinical_forms: 'Clinical forms',
-  department_records: 'Programme records',
-};
 
 export interface Settings {
   defaultPresets: Record<string, string>;
@@ -77,20 +52,6 @@ export const settingsAnswer = (call: Call): Fields => {
     },
   };
 };
-
-/** From when to when a scope reaches. */
-export function spanOf({ preset, window }: Scope): { since: string; until: string } {
-  const days = DAYS[preset];
-  const since = window?.from ?? (days === undefined ? '' : new Date(Date.now() - days * DAY).toISOString());
-  return { since, until: window?.to ? `${window.to}~` : '~' };
-}
-
-/** The sections of a record that a scope holds, beside the summary that everybody needs for safety. */
-export function sectionsOf({ preset, sections: asked = [] }: Scope): string[] {
-  if (preset === 'custom') return asked;
-  const usual = preset === 'minimum' ? [] : Object.keys(SECTIONS);
-  return [...usual, ...asked.filter(each => each === 'body_maps')];
-}
 
 /** A custom choice counts as what it could hold. */
 const rankOf = ({ preset, window }: Scope) => RANK[preset] ?? (window?.from ? 2 : 3);
@@ -168,13 +129,10 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
     medications: () =>
       rows('orders', 'createdAt')
         .filter(each => each.kind === 'medication')
-        .map(each => ({
-          prescribedAt: each.createdAt,
-          name: each.name,
-          dosage: each.dose,
-          frequency: each.frequency,
-          status: each.status,
-        })),
+        .map(each => {
+          const { name, dose, frequency } = medicineFactsOf(each);
+          return { prescribedAt: each.createdAt, name, dosage: dose, frequency, status: each.status };
+        }),
     labs: () =>
       rows('lab-results', 'resultedAt').map(each => ({
         date: each.resultedAt,
@@ -231,7 +189,6 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
     },
   };
 
-  const medicines = call.table('orders').by('patientId', patientId);
   const safety = {
     bloodGroup: patient.bloodGroup,
     allergies: call
@@ -244,9 +201,10 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
       .by('patientId', patientId)
       .filter(each => each.status === 'active' && isShared(each.icdCode))
       .map(({ condition, icdCode }) => ({ condition, icdCode })),
-    activeMedications: medicines
-      .filter(each => each.kind === 'medication' && each.status === 'active')
-      .map(({ name, dose, frequency }) => ({ name, dosage: dose, frequency })),
+    activeMedications: currentMedicinesOf(call, patientId).map(order => {
+      const { name, strength, dose, frequency } = medicineFactsOf(order);
+      return { name: [name, strength].filter(Boolean).join(' '), dosage: dose, frequency };
+    }),
   };
   const sections = Object.fromEntries(
     sectionsOf(scope).flatMap(key => (make[key] ? [[key, make[key]()]] : [])),

@@ -14,8 +14,9 @@ import {
   tell,
   tellReferrer,
 } from './cases';
-import { endShare, type Scope, shareWithReferral } from './history';
+import { endShare, shareWithReferral } from './history';
 import { saveReply } from './reply';
+import type { Scope } from './scope';
 import { letBedGo, mayTravel, moveTransfer } from './transfers';
 
 type Step = (call: Call, row: Case, body: Fields) => Partial<StoredReferral>;

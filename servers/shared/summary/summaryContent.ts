@@ -1,8 +1,12 @@
+import { medicineFactsOf } from '#core/clinical/medicineFacts';
 import type { Call } from '../../kit/routes';
 import type { Fields, Row } from '../../kit/table';
 import type { Reading } from '../../sample/care';
 import type { Encounter } from '../../sample/encounters';
 import type { Patient } from '../../sample/patients';
+import { currentMedicinesOf } from '../medicines';
+import { presentEncounter } from '../patientNow';
+import { sensitiveKind } from '../referrals/scope';
 
 /** What a client asks for; only the preset is certain. */
 export interface SummaryRequest {
@@ -22,18 +26,6 @@ const SCOPES: Record<string, { days: number; sections: readonly string[] }> = {
   seasonal_worker: { days: 365, sections: ['results', 'immunizations'] },
   full: { days: 365 * 200, sections: ['results', 'care', 'vitals', 'immunizations'] },
 };
-
-export const SENSITIVE: [category: string, words: string, codes: RegExp][] = [
-  ['substance_use', 'substance use', /^F1/],
-  ['mental_health', 'mental health', /^F/],
-  ['hiv_sti', 'HIV and sexually transmitted infections', /^(B2[0-4]|A5[0-9]|A6[0-4]|Z21)/],
-  ['reproductive', 'reproductive health', /^(O|N9[67]|Z3)/],
-  ['gbv', 'gender-based violence', /^(T74|Y0[4-7])/],
-  ['genetic', 'genetic information', /^(Q9|Z15|D57)/],
-];
-
-export const sensitiveKind = (code: unknown) =>
-  SENSITIVE.find(([, , codes]) => codes.test(String(code ?? '')));
 
 const day = (value: unknown): string => {
   const date = new Date(String(value ?? ''));
@@ -111,6 +103,10 @@ export function summaryContent(call: Call<'patientId'>, request: SummaryRequest)
   const problems = rows('conditions')
     .filter(each => each.status !== 'resolved' && isShared(each.icdCode))
     .map(each => ({ text: text(each.condition), code: text(each.icdCode), since: day(each.createdAt) }));
+  const stay = presentEncounter(call, patient._id);
+  // What somebody is treated for now is a problem of now, whoever lists the lasting ones.
+  if (stay?.diagnosis && isShared(stay.icdCode) && !problems.some(each => each.text === stay.diagnosis))
+    problems.unshift({ text: stay.diagnosis, code: text(stay.icdCode), since: day(stay.startedAt) });
   const stays = has('care') ? (recent('encounters', 'startedAt') as unknown as Encounter[]) : [];
   const years = Math.floor((Date.now() - Date.parse(patient.dateOfBirth)) / (365.25 * DAY));
   const { user } = call;
@@ -149,13 +145,14 @@ export function summaryContent(call: Call<'patientId'>, request: SummaryRequest)
         date: day(stay.startedAt),
       }))
       .filter(each => each.text),
-    medications: rows('orders')
-      .filter(each => each.kind === 'medication' && each.status === 'active')
-      .map(each => ({
-        text: text(each.name),
-        directions: [each.dose, each.frequency, each.route].filter(Boolean).join(', '),
-        since: day(each.createdAt),
-      })),
+    medications: currentMedicinesOf(call, patient._id).map(each => {
+      const { name, strength, form, dose, route, frequency, duration } = medicineFactsOf(each);
+      return {
+        text: [name, strength, form].filter(Boolean).join(' '),
+        directions: [dose, route, frequency, duration].filter(Boolean).join(', '),
+        since: day(each.prescribedAt ?? each.createdAt),
+      };
+    }),
     immunizations: has('immunizations')
       ? rows('immunization').map(each => ({
           text: text(each.vaccineName),

@@ -1,0 +1,34 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { openWorld } from '#servers/kit/testWorld';
+
+test('what a doctor writes in a visit is among the notes, and a second window wipes none of it', async () => {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const { token } = await world.signIn('doctor');
+  const ask = async (method: string, path: string, body?: object) => {
+    const response = await fetch(world.settings.apiBaseUrl + path, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    return ((await response.json()) as { data: Record<string, unknown> & object[] }).data;
+  };
+  const [visit] = (await world.records('ehr', 'encounters')).filter(
+    each => each.type === 'OPD' && each.status === 'active',
+  );
+  const save = (content: object) =>
+    ask('POST', '/outpatient/visits/create-visit/new', {
+      ...{ patientId: visit!.patientId, visitId: visit!._id, keepOpen: true },
+      ...content,
+    });
+  const diagnoses = [{ diagnosisText: 'Scabies', icdCode: 'B86' }];
+  await save({ diagnoses, soapNotes: { plan: 'Calamine, review in one week' } });
+  await save({ diagnoses, soapNotes: { subjective: 'Itches at night' } });
+  const notes = await ask('GET', `/patient-medical-history/${visit!.patientId}/notes`);
+  const own = (notes as Record<string, unknown>[]).filter(each => each.encounterId === visit!._id);
+  expect(own).toMatchObject([
+    { plan: 'Calamine, review in one week', subjective: 'Itches at night', authorName: 'Daniel Okuk' },
+  ]);
+});

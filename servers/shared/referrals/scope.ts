@@ -1,0 +1,53 @@
+/** How much of a record is shared, as clients ask for it. */
+export interface Scope {
+  preset: string;
+  sections?: string[];
+  window?: { from?: string | null; to?: string | null };
+  includeSensitive?: string[];
+  liveUpdates?: boolean;
+  onwardSharing?: boolean;
+}
+
+const DAY = 86_400_000;
+const DAYS: Record<string, number> = { minimum: 0, episode: 30, recent: 365 };
+
+export const SECTIONS: Record<string, string> = {
+  encounters: 'Visits',
+  admissions: 'Admissions',
+  medications: 'Past medicines',
+  labs: 'Lab results',
+  imaging: 'Imaging',
+  procedures: 'Procedures',
+  vitals: 'Vital signs',
+  immunizations: 'Immunisations',
+  maternal: 'Pregnancy / ANC',
+  documents: 'Documents',
+  clinical_forms: 'Clinical forms',
+  department_records: 'Programme records',
+};
+
+export const SENSITIVE: [category: string, words: string, codes: RegExp][] = [
+  ['substance_use', 'substance use', /^F1/],
+  ['mental_health', 'mental health', /^F/],
+  ['hiv_sti', 'HIV and sexually transmitted infections', /^(B2[0-4]|A5[0-9]|A6[0-4]|Z21)/],
+  ['reproductive', 'reproductive health', /^(O|N9[67]|Z3)/],
+  ['gbv', 'gender-based violence', /^(T74|Y0[4-7])/],
+  ['genetic', 'genetic information', /^(Q9|Z15|D57)/],
+];
+
+export const sensitiveKind = (code: unknown) =>
+  SENSITIVE.find(([, , codes]) => codes.test(String(code ?? '')));
+
+/** From when to when a scope reaches. */
+export function spanOf({ preset, window }: Scope): { since: string; until: string } {
+  const days = DAYS[preset];
+  const since = window?.from ?? (days === undefined ? '' : new Date(Date.now() - days * DAY).toISOString());
+  return { since, until: window?.to ? `${window.to}~` : '~' };
+}
+
+/** The sections of a record that a scope holds, beside the summary that everybody needs for safety. */
+export function sectionsOf({ preset, sections: asked = [] }: Scope): string[] {
+  if (preset === 'custom') return asked;
+  const usual = preset === 'minimum' ? [] : Object.keys(SECTIONS);
+  return [...usual, ...asked.filter(each => each === 'body_maps')];
+}
