@@ -12,10 +12,16 @@ const outcomesIn = (answer: unknown): Fields[] => listOf<unknown>(answer, 'resul
 
 const isRefused = (outcome: Fields) => outcome.success === false;
 
+/** Some servers count what they did: then a part of it may be done. */
+function isDoneInPart(answer: unknown): boolean {
+  const { requested, failed } = recordOf(answer) ?? {};
+  return typeof requested === 'number' && typeof failed === 'number' && failed < requested;
+}
+
 /** A refusal that came with a status of success. What was done in part is for its caller to read. */
 export function refusalIn(answer: unknown): ApiError | undefined {
-  if (!isRecord(answer) || answer.success !== false || idOf(answer) || outcomesIn(answer).length > 0)
-    return undefined;
+  if (!isRecord(answer) || answer.success !== false || idOf(answer)) return undefined;
+  if (outcomesIn(answer).length > 0 || isDoneInPart(answer)) return undefined;
   const message = reasonOf(answer) || NOT_ACCEPTED;
   return new ApiError(message, { status: REFUSED, data: { ...answer, message } });
 }

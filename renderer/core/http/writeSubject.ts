@@ -72,8 +72,11 @@ export function knownFields({ endpoint, operation, collection, itemId, data }: W
     if (!record) return { unchanged: [] };
     const isSame = (name: string) => JSON.stringify(record[name]) === JSON.stringify(data[name]);
     const changed = Object.keys(data).filter(name => !isSame(name));
+    const unchanged = Object.keys(data).filter(isSame);
+    // What somebody entered here is not what the server has.
+    if (record._isLocal) return { unchanged };
     return {
-      unchanged: Object.keys(data).filter(isSame),
+      unchanged,
       known: Object.fromEntries(changed.map(name => [name, record[name] ?? null])),
     };
   } catch {

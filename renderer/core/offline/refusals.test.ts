@@ -66,6 +66,23 @@ test('a refusal inside an answer of success reaches the author', async () => {
   expect(own()).toMatchObject([{ message: 'Locked', isStillTried: false }]);
 });
 
+test('of several things refused in part, one made on this device is recognised by its server’s name', async () => {
+  await world.fail({ mode: 'down' });
+  const { _id } = await page.apiClient.post<Held>('/patients', ana);
+  await page.apiClient.patch('/tasks/bulk', { taskIds: ['a', _id] });
+  await world.heal();
+  const fetched = globalThis.fetch;
+  globalThis.fetch = async (url, init) => {
+    if (!String(url).endsWith('/tasks/bulk')) return fetched(url, init);
+    const errors = [{ id: JSON.parse(String(init?.body)).taskIds[1], error: 'Has ended' }];
+    return Response.json({ success: false, requested: 2, failed: 1, errors });
+  };
+  await sync();
+  globalThis.fetch = fetched;
+  const id = await page.getServerIdForLocalId(_id);
+  expect(own()).toMatchObject([{ message: '1 of 2: Has ended', data: { taskIds: [id] } }]);
+});
+
 const OUTCOMES = {
   'each by itself': {
     results: [{ success: true }, { success: false, message: 'Has ended' }, { success: true }],

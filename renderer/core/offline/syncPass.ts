@@ -17,7 +17,7 @@ import {
 import { mergedLists } from './mergedLists';
 import { Outcomes, type SyncResult } from './outcomes';
 import { overtake } from './overtaking';
-import { hasContent, isOfFormerDay, presentFields } from './presentFields';
+import { hasContent, isDoubtful, isOfFormerDay, presentFields } from './presentFields';
 import { concernedBy, inOneOrder } from './recordOrder';
 import { openSecrets } from './secretFields';
 import { ServerHealth, type State } from './serverHealth';
@@ -63,6 +63,9 @@ const LARGE = 50_000;
 const notSent = (changed: string) => `${changed} So it was not sent. Try it again if it still holds.`;
 const mayBeSaved = (changed: string) =>
   `This may have been saved, but no answer came. ${changed} Look whether it was: tried again, it counts only once.`;
+
+const MAY_BE_OLD =
+  'This may have been saved when you entered it, but no answer came, and somebody has changed it since. Look at the record before you try it again.';
 
 /** The record that a row changes; one that it makes has no other name yet. */
 const changedId = ({ operation, itemId }: SyncQueueRow): string[] =>
@@ -279,6 +282,11 @@ export class SyncPass {
     try {
       if (row.lists || isOfFormerDay(row)) {
         const record = await this.#read(row);
+        if (isDoubtful(row, record)) {
+          await db.syncQueue.update(row.id, { isRest: undefined });
+          this.#outcomes.refuse(row, { message: MAY_BE_OLD });
+          return true;
+        }
         const fields = presentFields(row, record);
         if (fields && !hasContent(fields)) {
           this.#outcomes.accept(row, null, null);
@@ -296,7 +304,8 @@ export class SyncPass {
       }
       const answer = await client.request(withServerIds(row.endpoint, this.#ids), options);
       this.#health.noteAnswer(row);
-      const refused = refusedPart(row.data, answer);
+      // The server names what it refused by its own names.
+      const refused = refusedPart(bodyWithServerIds(row.data, this.#ids), answer);
       if (refused) await this.#refusePart(row, refused);
       else this.#outcomes.accept(row, body, answer);
       return true;

@@ -6,7 +6,7 @@ import { diceOf } from './dice';
 
 interface Write {
   number: number;
-  kind: 'patient' | 'change' | 'note' | 'form' | 'photo';
+  kind: 'patient' | 'change' | 'note' | 'form' | 'photo' | 'removal';
   author: string;
   /** What the person was told; nothing when the page was closed before. */
   told?: 'done' | 'failed';
@@ -26,7 +26,19 @@ interface Subject {
 const someone = { firstName: 'Ana', gender: 'female', dateOfBirth: '1990-04-02' };
 /** A form with a drawn signature. */
 const SIGNATURE = 'x'.repeat(60_000);
-const numberOf = ({ data }: { data: unknown }) => Number((data as Held | undefined)?.last ?? 0);
+const entryOf = ({ number }: Pick<Write, 'number'>) =>
+  `5b1f1a52-0000-4000-9000-${String(number).padStart(12, '0')}`;
+/** Of a change that was overtaken in part, either half may be left. */
+const numberOf = ({ data }: { data: unknown }) => {
+  const { last, ...fields } = (data ?? {}) as Record<string, unknown>;
+  return Number(
+    last ??
+      Object.keys(fields)
+        .find(name => /^w\d+$/.test(name))
+        ?.slice(1) ??
+      0,
+  );
+};
 const wait = (ms: number) => new Promise(done => setTimeout(done, ms));
 
 /** People at work on one device while everything around them goes wrong, in the order that a seed gives. */
@@ -107,8 +119,19 @@ export class Schedule {
         case 'change': {
           const fields = { [`w${number}`]: true, last: number };
           // Some forms send all that they show.
-          if (this.dice.chance(0.7)) return apiClient.patch(`/patients/${subject.id}`, fields);
+          if (this.dice.chance(0.7)) {
+            const read = `/patients/${subject.id}`;
+            const known = subject.writes.findLast(({ kind: of, told }) => of === 'change' && told === 'done');
+            const decidedOn = { read, facts: { last: [known?.number ?? 0, 'last'] as const } };
+            return apiClient.patch(read, fields, this.dice.chance(0.3) ? { decidedOn } : {});
+          }
           return apiClient.put(`/patients/${subject.id}`, { ...someone, ...fields });
+        }
+        case 'removal': {
+          const entry = { _id: entryOf(write), patientId: subject.id, officerId: write.author };
+          return this.world
+            .put('ehr', 'treatment-log', [entry])
+            .then(() => apiClient.delete(`/patients/${subject.id}/treatment-log/${entry._id}`));
         }
         case 'photo': {
           const file = new File([SIGNATURE], `w${number}.png`, { type: 'image/png' });
@@ -144,8 +167,15 @@ export class Schedule {
     const subject: Subject = isNew ? { writes: [], madeOn: page } : dice.pick(free);
     const kind = isNew
       ? 'patient'
-      : dice.pick(['change', 'change', 'change', 'note', 'note', 'form', 'photo'] as const);
-    const write: Write = { number: ++this.written, kind, author: page.user()!.user.id, errors: [] };
+      : dice.pick(['change', 'change', 'change', 'note', 'note', 'form', 'photo', 'removal'] as const);
+    // Nothing stands there yet of somebody whom no server knows.
+    const isPossible = kind !== 'removal' || !subject.id?.startsWith('local_');
+    const write: Write = {
+      number: ++this.written,
+      kind: isPossible ? kind : 'note',
+      author: page.user()!.user.id,
+      errors: [],
+    };
     if (isNew) this.subjects.push(subject);
     subject.writes.push(write);
     subject.busyOn = page;
@@ -310,6 +340,7 @@ export class Schedule {
     const patients = await this.world.records('ehr', 'patients');
     const notes = await this.world.records('ehr', 'patient-notes');
     const photos = await this.world.records('ehr', 'clinical-photos');
+    const entries = (await this.world.records('ehr', 'treatment-log')).map(({ _id }) => _id);
     const asked = await this.world.requests('ehr');
     for (const { writes } of this.subjects) {
       const [first, ...later] = writes as [Write, ...Write[]];
@@ -330,6 +361,10 @@ export class Schedule {
       for (const write of later) {
         const { number, kind, author } = write;
         if (kind === 'change') continue;
+        if (kind === 'removal') {
+          if (write.told === 'done') expect(entries, `removal ${number}`).not.toContain(entryOf(write));
+          continue;
+        }
         const isPhoto = kind === 'photo';
         const own = isPhoto
           ? photos.filter(({ caption }) => caption === `w${number}`)
