@@ -100,7 +100,7 @@ function Maps(props: BodyMapsPanelProps & { patientId: string }) {
         onCancel={() => setEditing(undefined)}
         onSaved={map => {
           setEditing(undefined);
-          setChosenId(map.id);
+          setChosenId(map.id ?? '');
           loaded.reload();
         }}
       />

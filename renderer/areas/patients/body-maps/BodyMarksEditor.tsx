@@ -30,7 +30,7 @@ export interface MapEditorProps {
   /** The map of which a new version is made. */
   baseMap?: BodyMap | null;
   encounter?: MapEncounter | null;
-  onSaved: (map: BodyMap) => void;
+  onSaved: (map: Partial<BodyMap>) => void;
   onCancel: () => void;
 }
 

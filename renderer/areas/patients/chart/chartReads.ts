@@ -7,6 +7,7 @@ import { asText, type Fields, firstOf, idOf, listOf, totalOf } from '#core/kit/a
 import type { MergedList } from '../services/patientChart';
 import { serverIdOf } from '../services/patientReads';
 import { patientService } from '../services/patientService';
+import { type PatientVisit, patientVisitOf } from '../services/patientVisit';
 import { type ChartNote, mergeNotes } from './notes/chartNotes';
 
 /** Whether a record is one of this patient; undefined when it names nobody. */
@@ -43,24 +44,26 @@ export async function loadVisits(
   patientId: string,
   patientName: string,
   signal?: AbortSignal,
-): Promise<MergedList<Fields>> {
+): Promise<MergedList<PatientVisit>> {
   const ids = await idsOf(patientId);
-  const outpatient = async (): Promise<MergedList<Fields>> => {
+  const outpatient = async (): Promise<MergedList<PatientVisit>> => {
     const answer = await outpatientVisitsService.getAllV2({ limit: PAGE, search: patientName }, signal);
     // The list is searched by a name that other people may have too.
-    const rows = listOf(answer, 'visits').filter(visit => isOfPatient(visit, ids) === true);
+    const rows = listOf(answer, 'visits')
+      .map(patientVisitOf)
+      .filter(visit => ids.includes(visit.patientId));
     return { rows, isPartial: (totalOf(answer) ?? 0) > PAGE };
   };
-  const history = async (): Promise<MergedList<Fields>> => {
+  const history = async (): Promise<MergedList<PatientVisit>> => {
     const { rows, isPartial } = await patientService.getMedicalVisits(patientId, signal);
-    return { rows: rows.filter(visit => isOfPatient(visit, ids) !== false), isPartial };
+    return { rows: rows.filter(visit => !visit.patientId || ids.includes(visit.patientId)), isPartial };
   };
   const { found, isPartial } = await atLeastOne([outpatient(), history()]);
   const seen = new Set<string>();
   const rows = found
     .flatMap(list => list.rows)
     .filter(visit => {
-      const id = idOf(visit);
+      const id = visit._id;
       if (id && seen.has(id)) return false;
       seen.add(id);
       return true;

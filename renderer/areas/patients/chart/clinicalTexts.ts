@@ -3,18 +3,11 @@ import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersS
 import { pressureText, readingDay } from '#core/clinical/vitalLimits';
 import { formatGlucose, formatTemperature, withUnit } from '#core/display/measures';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { cleanText, type PatientVisit } from '../services/patientVisit';
 import type { VitalSeries } from '../shared/vitals/latestVitals';
 import type { CurrentVitals } from './overview/currentVitals';
 
-// A number and its unit stay together.
-const BLANKS = /[^\S\u00a0]+/g;
-const PLACEHOLDERS = /^(-+|—+|n\/a|na|none|nil)$/i;
-
-/** One line of text; what only stands for "nothing written" is empty. */
-export function cleanText(value: unknown): string {
-  const text = asText(value).replace(BLANKS, ' ').trim();
-  return PLACEHOLDERS.test(text) ? '' : text;
-}
+export { cleanText };
 
 /** The names once each, without regard to case, as they were first written. */
 export function distinctNames(names: readonly unknown[]): string[] {
@@ -28,12 +21,7 @@ const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 const fieldOf = (item: unknown, ...fields: readonly string[]): unknown =>
   isRecord(item) ? firstOf(...fields.map(field => cleanText(item[field]))) : item;
 
-const medicinesIn = (records: readonly Fields[]) =>
-  records.flatMap(record =>
-    [record.medications, record.prescriptions, record.medicationOrders, record.treatments]
-      .flatMap(asList)
-      .map(item => fieldOf(item, 'medicationName', 'name', 'drug')),
-  );
+const medicinesIn = (visits: readonly PatientVisit[]) => visits.flatMap(visit => visit.medicines);
 
 const NOT_KNOWN = 'N/A';
 
@@ -41,7 +29,7 @@ interface MedicationSources {
   /** Undefined while they are not known, which is not the same as none. */
   orders?: readonly MedicationOrder[];
   summary?: Fields;
-  visits?: readonly Fields[];
+  visits?: readonly PatientVisit[];
 }
 
 /** What the patient takes now, in a line and never cut; what is over is left out. */
@@ -65,39 +53,19 @@ export function medicationListText({ orders = [], visits = [] }: MedicationSourc
   return (ordered.length > 0 ? ordered : distinctNames(medicinesIn(visits))).join(', ');
 }
 
-const firstText = (values: readonly unknown[]): string => values.map(cleanText).find(Boolean) ?? '';
-const firstInRecords = (records: readonly Fields[], read: (record: Fields) => unknown[]): string =>
-  firstText(records.flatMap(read));
+const firstSaid = (texts: readonly string[]): string => texts.find(Boolean) ?? '';
 
-/** The newest diagnosis that the patient's records name. */
-export const primaryDiagnosisText = (records: readonly Fields[]): string =>
-  firstInRecords(records, record => [
-    record.primaryDiagnosis,
-    record.diagnosis,
-    record.diagnosisText,
-    isRecord(record.assessment) ? record.assessment.primaryDiagnosis : undefined,
-    ...asList(record.diagnoses).map(item => fieldOf(item, 'diagnosisText', 'diagnosis', 'name', 'label')),
-  ]);
+/** The newest diagnosis that the patient's visits name. */
+export const primaryDiagnosisText = (visits: readonly PatientVisit[]): string =>
+  firstSaid(visits.map(visit => visit.diagnosis));
 
-/** Why the patient came, as the newest record that says it. */
-export const visitReasonText = (records: readonly Fields[]): string =>
-  firstInRecords(records, record => [
-    ...asList(record.chiefComplaints).map(item =>
-      fieldOf(item, 'description', 'category', 'chiefComplaint', 'complaint'),
-    ),
-    record.reason,
-    record.chiefComplaint,
-  ]);
+/** Why the patient came, as the newest visit that says it. */
+export const visitReasonText = (visits: readonly PatientVisit[]): string =>
+  firstSaid(visits.map(visit => visit.reason));
 
 /** What was last done for the patient. */
-export const recentProcedureText = (records: readonly Fields[]): string =>
-  firstInRecords(records, record => [
-    record.recentProcedure,
-    record.procedure,
-    record.procedureName,
-    record.primaryProcedure,
-    ...asList(record.procedures).map(item => fieldOf(item, 'procedureName', 'name', 'label', 'type')),
-  ]);
+export const recentProcedureText = (visits: readonly PatientVisit[]): string =>
+  firstSaid(visits.map(visit => visit.procedure));
 
 const partsOf = (parts: readonly (readonly [name: string, value: unknown, unit?: string])[]): string =>
   parts

@@ -1,7 +1,8 @@
 import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
-import { type Fields, firstOf } from '#core/kit/answers';
+import { firstOf } from '#core/kit/answers';
 import type { NamedVisit } from '../services/patient';
+import type { PatientVisit } from '../services/patientVisit';
 import { type EncounterType, outpatientVisitOf, type PresentEncounter } from '../shared/presentVisit';
 
 /** What is known of a patient when something has to be written on their present encounter. */
@@ -9,7 +10,7 @@ export interface EncounterContext {
   patientId: string;
   named: NamedVisit;
   encounter: PresentEncounter;
-  visits: readonly Fields[];
+  visits: readonly PatientVisit[];
 }
 
 /** The admission, emergency visit or visit of a patient; nothing when there is none. A failed look-up fails. */

@@ -3,6 +3,7 @@ import { emergencyVisitOf } from '#areas/emergency/services/emergencyVisit';
 import { stayOf } from '#areas/inpatient/services/stay';
 import type { Fields } from '#core/kit/answers';
 import { namedVisitOf, patientOf } from '../services/patient';
+import { patientVisitOf } from '../services/patientVisit';
 import { outpatientVisitOf, placeOf, presentEncounter, presentVisit } from '../shared/presentVisit';
 import { editFormOf, recordChanges, withListChanges } from './edit/editRules';
 import { allergyNames, conditionNames } from './healthLists';
@@ -71,7 +72,7 @@ test('the visit to write on is this patient’s, the present one first', () => {
     { _id: 'v1', patientId: 'other', status: 'active' },
     { _id: 'v2', patientId: id, status: 'completed' },
     { _id: 'v3', patient: { id }, status: 'Checked_In' },
-  ];
+  ].map(patientVisitOf);
   expect(outpatientVisitOf(visits, [id])).toBe('v3');
   expect(outpatientVisitOf(visits.slice(0, 2), [id])).toBe('v2');
   expect(outpatientVisitOf(visits.slice(0, 1), [id])).toBeUndefined();
@@ -133,10 +134,10 @@ test('what is recorded now belongs to the visit of now, which says where that is
     { _id: 'old', type: 'OPD', status: 'completed' },
     { _id: 'next', type: 'OPD', status: 'scheduled' },
     { _id: 'stay', type: 'IPD', status: 'active' },
-  ];
+  ].map(patientVisitOf);
   const none = { admissions: [], emergencyVisits: [] };
   expect(presentVisit({ ...none, named: named('OPD'), visits })).toBeUndefined();
-  const open = { _id: 'now', status: 'checked_in' };
+  const open = patientVisitOf({ _id: 'now', status: 'checked_in' });
   // The row still names the ward of an earlier stay.
   const left = named('OPD', { ward: 'Ward 3', bedNumber: '4' });
   expect(presentVisit({ ...none, named: left, visits: [...visits, open] })).toMatchObject({

@@ -2,10 +2,11 @@ import { useMemo } from 'react';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import type { Fields } from '#core/kit/answers';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
-import { newestFirst } from '../chart/chartDates';
 import { latestWeight } from '../services/latestWeight';
 import type { OpenRecord } from '../services/patientParts';
 import { patientService } from '../services/patientService';
+import type { PatientVisit } from '../services/patientVisit';
+import { newestFirst } from '../services/recordDates';
 import { useAllergyRecords, useAllergyState } from '../services/usePatientAllergies';
 import { useMedicineSafety } from '../shared/medicines/useMedicineSafety';
 import { Observations } from '../shared/patientParts';
@@ -16,7 +17,6 @@ import { loadAdmissions, loadEmergencyVisits } from '../shared/usePresentVisit';
 import { latestVitals } from '../shared/vitals/latestVitals';
 import { buildProfileView, candidateIdsOf, patientOfRow } from './profileView';
 import { resolveProfilePatient } from './resolvePatient';
-import { visitDateOf } from './sections/visitDate';
 
 /** A part of the profile: loaded by itself, so that one failure leaves the others as they are. */
 function usePart<T>(
@@ -33,10 +33,10 @@ function usePart<T>(
 }
 
 /** Every visit: a part of them would pass for all. */
-async function readVisits(id: string, signal: AbortSignal): Promise<Fields[]> {
+async function readVisits(id: string, signal: AbortSignal): Promise<PatientVisit[]> {
   const { rows, isPartial } = await patientService.getMedicalVisits(id, signal);
   if (isPartial) throw new Error('Not all visits could be loaded. Please try again.');
-  return newestFirst(rows, visitDateOf);
+  return newestFirst(rows, visit => visit.at);
 }
 
 /** Everything about the patient of a list row. Mount it anew for another row: nothing may pass over. */

@@ -1,5 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
-import { expectList, type Fields, isRecord, recordOf } from '#core/kit/answers';
+import { expectList, writtenRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import type { BodyMap, BodyMapKind, BodyMark, BurnRegion } from './bodyMap';
 import type { AgeBand } from './bodyRegions';
@@ -41,11 +41,10 @@ export const bodyMapsService = {
     const address = (id: string) => path`/patients/${id}/body-maps`;
     return expectList<BodyMap>(await readOfPatient(patientId, address, { query: given(filters), signal }));
   },
-  async create(patientId: string, map: NewBodyMap): Promise<BodyMap> {
+  /** Its identifier is missing where the server only says yes. */
+  async create(patientId: string, map: NewBodyMap): Promise<Partial<BodyMap>> {
     const options = { collection, noOffline: true };
-    const answer = await apiClient.post<Fields>(path`/patients/${patientId}/body-maps`, map, options);
-    const created = recordOf(answer);
-    return (isRecord(created) && created.id ? created : answer) as unknown as BodyMap;
+    return writtenRecord(await apiClient.post(path`/patients/${patientId}/body-maps`, map, options));
   },
   remove: (patientId: string, mapId: string, reason: string): Promise<unknown> =>
     apiClient.delete(

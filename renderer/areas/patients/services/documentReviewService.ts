@@ -1,7 +1,7 @@
 import { desktopBridge } from '#core/bridge/bridge';
 import { storageService } from '#core/files/storageService';
 import { apiClient } from '#core/http/apiClient';
-import { asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, expectList, type Fields, firstOf, idOf, isRecord, writtenRecord } from '#core/kit/answers';
 import { validDocumentId } from '#ui/documents/assigned/assignedDocuments';
 import type {
   AssignResult,
@@ -74,7 +74,7 @@ export const fetchReview = async (id: string): Promise<ReviewDocument> =>
 /** Gives the new revision where the server names it. Refused with the code "DRAFT_CHANGED" after another's save. */
 export async function saveReviewDraft(id: string, payload: DraftSavePayload): Promise<number | undefined> {
   const answer = await apiClient.patch(addressOf('draft', id), payload, online);
-  const { revision } = bodyOf<Fields>(answer ?? {});
+  const { revision } = writtenRecord(answer);
   return typeof revision === 'number' ? revision : undefined;
 }
 
@@ -99,7 +99,11 @@ export async function assignReviewedDocument(
   confirmation: AssignConfirmation = {},
 ): Promise<AssignResult> {
   const options = { ...online, timeoutMs: ASSIGN_MS };
-  return bodyOf(await apiClient.post(addressOf('assign', id), confirmation, options));
+  const result = writtenRecord<AssignResult>(
+    await apiClient.post(addressOf('assign', id), confirmation, options),
+  );
+  // A server that only says yes has written all of it: called a failure, it would be written twice.
+  return result.items || result.files ? result : { complete: true, ...result };
 }
 
 const CHUNK = 0x8000;

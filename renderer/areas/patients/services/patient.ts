@@ -6,10 +6,15 @@ import { code, flag, number, type RecordBy, recordReader, reference, text } from
 const PLATFORM_ID = /^(?:VEL|TEMP)[a-z0-9-]+$/i;
 const INNER_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-|^[0-9a-f]{24}$/i;
 
-/** The identifier for addresses. List rows may carry the platform ID in its place: no server finds that. */
-const recordId = ({ _id, id, patientId }: Fields): string =>
-  [_id, id, patientId].map(value => asText(value).trim()).find(value => value && !PLATFORM_ID.test(value)) ??
-  '';
+/**
+ * The identifier for addresses. List rows may carry the platform ID in its place, which no server finds, and in `id`
+ * that of a visit.
+ */
+function recordId({ _id, id, patientId }: Fields): string {
+  const [own, other, named] = [_id, id, patientId].map(value => asText(value).trim());
+  const inner = [named, other].filter(value => INNER_ID.test(value!));
+  return [own, ...inner, named, other].find(value => value && !PLATFORM_ID.test(value)) ?? '';
+}
 
 const onPlatform = text('veltoId');
 const patientId = text('patientId');

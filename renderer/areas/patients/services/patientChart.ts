@@ -4,6 +4,7 @@ import { asNumber, expectList, type Fields, isRecord, recordOf } from '#core/kit
 import { path } from '#core/kit/paths';
 import { type HistoryResult, historyResultsOf } from './historyResult';
 import { type PatientReadOptions, readOfPatient } from './patientReads';
+import { type PatientVisit, patientVisitOf } from './patientVisit';
 
 export interface SoapNote {
   patientId: string;
@@ -42,7 +43,7 @@ export interface MergedList<T> {
 const VISITS_PAGE = 100;
 
 /** The visits of all pages, which are asked for together. */
-async function getMedicalVisits(patientId: string, signal?: AbortSignal): Promise<MergedList<Fields>> {
+async function getMedicalVisits(patientId: string, signal?: AbortSignal): Promise<MergedList<PatientVisit>> {
   const read = (page: number) =>
     readOfPatient(patientId, id => path`/patient-medical-history/${id}/visits`, {
       query: { limit: VISITS_PAGE, page },
@@ -56,7 +57,7 @@ async function getMedicalVisits(patientId: string, signal?: AbortSignal): Promis
   );
   const came = others.filter(result => result.status === 'fulfilled').map(result => result.value);
   return {
-    rows: [expectList(first, 'visits'), ...came].flat(),
+    rows: [expectList(first, 'visits'), ...came].flat().map(patientVisitOf),
     isPartial: came.length < others.length,
   };
 }

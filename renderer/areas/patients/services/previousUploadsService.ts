@@ -1,6 +1,6 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
-import { expectList, recordOf } from '#core/kit/answers';
+import { expectList, listOf, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { knownIdOf, readOfPatient } from './patientReads';
 
@@ -87,8 +87,9 @@ export const previousUploadsService = {
   },
   async assign(patientId: string, uploadId: string, userIds: readonly string[]) {
     const options = { ...change(uploadId), operation: 'update' as const };
-    const answer = await apiClient.post(sharesOf(patientId, uploadId), { userIds }, options);
-    return expectList<UploadAssignment>(answer);
+    return listOf<UploadAssignment>(
+      await apiClient.post(sharesOf(patientId, uploadId), { userIds }, options),
+    );
   },
   revoke: (patientId: string, uploadId: string, userId: string): Promise<unknown> =>
     apiClient.delete(`${sharesOf(patientId, uploadId)}${path`/${userId}`}`, { collection, ...online }),

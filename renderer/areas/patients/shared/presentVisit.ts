@@ -1,10 +1,10 @@
 import { isOpenEdVisit } from '#areas/emergency/services/emergencyRules';
 import type { EmergencyVisit } from '#areas/emergency/services/emergencyVisit';
-import { encounterOf } from '#areas/frontdesk/services/encounter';
 import { isActiveStay, type Stay } from '#areas/inpatient/services/stay';
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { asText, firstOf } from '#core/kit/answers';
 import type { NamedVisit } from '../services/patient';
 import type { EncounterType, PresentEncounter, PresentVisit } from '../services/patientParts';
+import type { PatientVisit } from '../services/patientVisit';
 
 export type { EncounterType, PresentEncounter, PresentVisit };
 
@@ -56,11 +56,10 @@ const CLOSED = ['completed', 'cancelled', 'discharged', 'closed'];
 
 /** The outpatient visit that something belongs to: the present one, else the last that is not over. */
 export function outpatientVisitOf(
-  visits: readonly Fields[],
+  visits: readonly PatientVisit[],
   patientIds: readonly string[],
 ): string | undefined {
-  const read = visits.map(visit => encounterOf(visit));
-  const own = read.filter(({ patientId }) => patientId !== '' && patientIds.includes(patientId));
+  const own = visits.filter(({ patientId }) => patientId !== '' && patientIds.includes(patientId));
   const visit =
     own.find(({ status }) => OPEN.includes(status)) ??
     own.find(({ status }) => !CLOSED.includes(status)) ??
@@ -70,7 +69,7 @@ export function outpatientVisitOf(
 
 interface VisitSources extends EncounterSources {
   /** Of this patient. */
-  visits?: readonly Fields[];
+  visits?: readonly PatientVisit[];
 }
 
 /** The one visit or stay that readings, body maps, photos and treatments of now belong to; none for who is at home. */
@@ -108,9 +107,9 @@ export function presentVisit(sources: VisitSources): PresentVisit | undefined {
         : { ward, bed, doctor, doctorId }),
     };
   }
-  const open = visits
-    .map(visit => encounterOf(visit))
-    .find(each => each.type === 'OPD' && each.status !== 'scheduled' && OPEN.includes(each.status));
+  const open = visits.find(
+    each => each.type === 'OPD' && each.status !== 'scheduled' && OPEN.includes(each.status),
+  );
   const id = open?._id || namedEncounter(named, 'OPD');
   if (!id) return undefined;
   // Nobody lies in a bed there, whatever a row says of an earlier stay.

@@ -4,6 +4,7 @@ import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientA
 import type { Fields } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { namedVisitOf } from '../services/patient';
+import type { PatientVisit } from '../services/patientVisit';
 import { type PresentVisit, presentVisit } from './presentVisit';
 
 export const loadAdmissions = (patientId: string, signal?: AbortSignal) =>
@@ -17,7 +18,7 @@ export function usePresentVisit(
   patientId: string,
   row: object,
   /** Those that are known of them, where the screen has them anyway. */
-  visits?: readonly Fields[],
+  visits?: readonly PatientVisit[],
 ): PresentVisit | undefined {
   const when = patientId !== '';
   const admissions = useLoaded({

@@ -2,13 +2,14 @@ import { useMemo } from 'react';
 import { departmentsOf, departmentsService } from '#areas/departments/services/departmentsService';
 import { doctorDashboardService } from '#areas/doctor/services/doctorDashboardService';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
+import type { Appointment } from '#areas/frontdesk/services/appointment';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { referralsService } from '#areas/referrals/services/referralsService';
 import { type Fields, isRecord, listOf, recordOf } from '#core/kit/answers';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { idsOf } from '../chart/chartReads';
-import { ifKnown, serverIdOf } from '../services/patientReads';
+import { serverIdOf } from '../services/patientReads';
 import { patientService } from '../services/patientService';
 import {
   doctorNameOf,
@@ -23,10 +24,11 @@ import {
 } from './visitHistoryRules';
 import { vitalsText } from './vitalsTexts';
 
-/** Asks for something that only the server has: of a patient who waits to be sent it has nothing. */
-async function ofServer(patientId: string, ask: (serverId: string) => Promise<unknown>): Promise<unknown> {
+/** Only the server has appointments: of a patient who waits to be sent it has none. */
+async function appointmentsOf(patientId: string, signal: AbortSignal): Promise<Appointment[]> {
   const serverId = await serverIdOf(patientId);
-  return serverId ? ifKnown(await ask(serverId)) : [];
+  if (!serverId) return [];
+  return (await appointmentsService.getByPatient(serverId, { limit: 100 }, signal)).rows;
 }
 
 async function doctorNames(ids: readonly string[], signal: AbortSignal): Promise<Record<string, string>> {
@@ -93,11 +95,7 @@ export function usePatientVisitHistory(patientId: string, clinical?: Fields) {
   );
   const schedule = usePiece(
     patientId,
-    async signal =>
-      scheduleFrom(
-        await ofServer(patientId, id => appointmentsService.getByPatient(id, { limit: 100 }, signal)),
-        await idsOf(patientId),
-      ),
+    async signal => scheduleFrom(await appointmentsOf(patientId, signal), await idsOf(patientId)),
     ['appointments'],
   );
   const summary = usePiece(

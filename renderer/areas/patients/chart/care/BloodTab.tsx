@@ -9,10 +9,10 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { PageCard } from '#ui/page/PageCard';
+import { newestFirst } from '../../services/recordDates';
 import { keyOf } from '../../shared/cards/cardVocabulary';
 import { VisitCard } from '../../shared/cards/VisitCard';
 import { PatientView } from '../../shared/patientParts';
-import { newestFirst } from '../chartDates';
 import { idsOf, isOfPatient } from '../chartReads';
 
 const bloodStatus = vocabulary({

@@ -6,7 +6,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
-import { timeOf } from '../chartDates';
+import { timeOf } from '../../services/recordDates';
 import { idsOf, isOfPatient } from '../chartReads';
 import { isTaskClosed, isTaskOverdue, taskDetail, taskState } from './taskRules';
 

@@ -3,8 +3,8 @@ import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresSe
 import { firstOf } from '#core/kit/answers';
 import { formatDay, MONTHS } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
+import { newestFirst, parseFlexibleDate } from '../../services/recordDates';
 import { keyOf } from '../../shared/cards/cardVocabulary';
-import { newestFirst, parseFlexibleDate } from '../chartDates';
 
 export const theatreStatus = vocabulary({
   requested: ['Requested', 'warning'],

@@ -3,9 +3,9 @@ import { formatGlucose, formatTemperature, withUnit } from '#core/display/measur
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { activeRecords } from '../../profile/healthLists';
+import { parseFlexibleDate } from '../../services/recordDates';
 import { pointStatus, pointText } from '../../shared/trends/vitalChart';
 import type { VitalSeries } from '../../shared/vitals/latestVitals';
-import { parseFlexibleDate } from '../chartDates';
 import type { ChartPatient } from '../chartTypes';
 import { cleanText } from '../clinicalTexts';
 import type { CurrentVitals } from '../overview/currentVitals';

@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { newestFirst } from '../chartDates';
+import { newestFirst } from '../../services/recordDates';
 
 export interface ChartNote extends Fields {
   _id: string;

@@ -5,9 +5,9 @@ import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import { wordedDose } from '#core/clinical/medicineFacts';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
+import { newestFirst, parseFlexibleDate } from '../../services/recordDates';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
 import { type ChartLabOrder, labOrderName } from '../../shared/orders/labOrders';
-import { newestFirst, parseFlexibleDate } from '../chartDates';
 
 export type OrderKind = 'lab' | 'rx' | 'imaging';
 export type OrderTab = 'pending' | 'active' | 'completed' | 'rejected';

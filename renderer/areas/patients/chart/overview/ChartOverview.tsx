@@ -4,9 +4,9 @@ import { formatDateTime } from '#core/kit/dates';
 import { Oldness } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
+import { newestFirst } from '../../services/recordDates';
 import type { VitalCard } from '../../shared/trends/vitalChart';
 import { ChartTrouble } from '../ChartTrouble';
-import { newestFirst } from '../chartDates';
 import {
   cleanText,
   currentMedicationsText,
@@ -16,7 +16,6 @@ import {
   visitReasonText,
 } from '../clinicalTexts';
 import type { PatientChartData } from '../usePatientChart';
-import { resolveVisitDateTime } from '../visits/visitRows';
 import { ChartNow } from './ChartNow';
 import { VitalsSection } from './VitalsSection';
 
@@ -33,7 +32,7 @@ const NOT_LOADED = 'Could not be loaded';
 export function ChartOverview({ chart, onAddVitals, onShow }: ChartOverviewProps) {
   const { patient, allergies, conditions, latest, history, visits, medicines, summary, vitals, visit } =
     chart;
-  const records = newestFirst(visits.data?.rows ?? [], resolveVisitDateTime);
+  const records = newestFirst(visits.data?.rows ?? [], each => each.at);
   const told = (text: unknown) => cleanText(text);
   const isPartly = [visits, summary].some(source => source.error && source.data === undefined);
   const waits = visits.loading || summary.loading;

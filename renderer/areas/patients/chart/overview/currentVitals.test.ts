@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { patientVisitOf } from '../../services/patientVisit';
 import { pointsOf } from '../../shared/trends/vitalChart';
 import { vitalHistories } from '../../shared/vitals/latestVitals';
 import { currentVitals, toLocalVitalReading, trendRows } from './currentVitals';
@@ -42,7 +43,7 @@ test('without a history, visits, events and the latest vitals are drawn', () => 
     visits: [
       { visitDate: at(9_000), vitals: { bp: '140/90' } },
       { visitDate: 'unknown', vitals: { bp: '150/90' } },
-    ],
+    ].map(patientVisitOf),
     timeline: [
       { date: at(5_000), type: 'Blood pressure', value: 128 },
       { date: at(4_000), type: 'Referral', value: 3 },

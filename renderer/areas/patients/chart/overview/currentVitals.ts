@@ -1,10 +1,11 @@
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
+import type { PatientVisit } from '../../services/patientVisit';
+import { parseFlexibleDate } from '../../services/recordDates';
 import type { VitalsReading } from '../../services/vitalTypes';
 import { VITAL_CARDS, VITAL_CHART_RANGES, type VitalReadingPoint } from '../../shared/trends/vitalChart';
 import type { VitalHistoryRow, VitalSeries } from '../../shared/vitals/latestVitals';
 import { toFiniteNumber } from '../../shared/vitals/vitalNumbers';
 import { readVital, readVitalValue, vitalsRecordOf, vitalTimeOf } from '../../shared/vitals/vitalReader';
-import { parseFlexibleDate } from '../chartDates';
 
 /** A reading entered in this chart, drawn before the server's next answer holds it. */
 export interface LocalVitalReading extends VitalHistoryRow {
@@ -58,7 +59,7 @@ export interface VitalSources {
   local: readonly LocalVitalReading[];
   /** The answer with the latest vitals. */
   latest?: unknown;
-  visits?: readonly Fields[];
+  visits?: readonly PatientVisit[];
   timeline?: readonly Fields[];
 }
 
@@ -120,7 +121,7 @@ export function trendRows(id: VitalSeries, sources: VitalSources): VitalHistoryR
   const known = history?.[id] ?? [];
   if (known.length > 0) return [...known, ...local];
   const found = [
-    ...visits.map(visit => rowOf(id, visit, firstOf(visit.visitDate, visit.date, visit.createdAt))),
+    ...visits.map(({ record, at }) => rowOf(id, record, at)),
     ...timeline.map(event => rowOfEvent(id, event)),
     ...local,
     ...rowsOfLatest(id, latest),

@@ -1,7 +1,7 @@
 import { isCriticalFlag, type LabResult } from '#areas/laboratory/services/labResult';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { newestFirst } from '../../services/recordDates';
 import { isAbnormalFlag } from '../../shared/results/resultTexts';
-import { newestFirst } from '../chartDates';
 
 const MOST = 6;
 

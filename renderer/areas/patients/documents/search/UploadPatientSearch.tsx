@@ -8,6 +8,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { getCurrentUser, getFacilityId } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { useSearch } from '#ui/inputs/useSearch';
+import { patientOf } from '../../services/patient';
 import { patientService } from '../../services/patientService';
 import { hasSharedName, matchDetails, matchesIn, type PatientMatch, sharedNames } from './patientMatchRules';
 import './patient-search.css';
@@ -22,11 +23,9 @@ async function findPatients(search: string, signal: AbortSignal): Promise<Patien
   const user = getCurrentUser();
   const facilityId = getFacilityId() || undefined;
   const query = { page: 1, limit: 15, search, ...(facilityId && { facilityId }) };
-  return matchesIn(
-    await (isDoctorWithoutAdmin(user)
-      ? encountersService.getDoctorFacilityPatients(idOf(user), query, signal)
-      : patientService.search(query, signal)),
-  );
+  if (!isDoctorWithoutAdmin(user)) return matchesIn((await patientService.search(query, signal)).rows);
+  const own = await encountersService.getDoctorFacilityPatients(idOf(user), query, signal);
+  return matchesIn(own.rows.map(row => patientOf(row)));
 }
 
 /** A patient with everything that tells them from somebody of the same name. */

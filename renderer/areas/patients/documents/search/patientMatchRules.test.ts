@@ -1,15 +1,16 @@
 import { expect, test } from 'vitest';
+import { patientOf } from '../../services/patient';
 import { ageInYears, matchDetails, matchesIn, sharedNames, toPatientMatch } from './patientMatchRules';
 
 test('a hit is known by its record, never by the ID that people read out or by its visit', () => {
-  const id = (entry: object) => toPatientMatch({ ...entry })?.id;
+  const id = (entry: object) => toPatientMatch(patientOf({ ...entry }))?.id;
   expect(id({ patientId: 'VEL-100', _id: 'p1', id: 'visit' })).toBe('p1');
   expect(id({ patientId: 'p2', id: 'visit' })).toBe('p2');
   expect(id({ patientId: 'VEL-100' })).toBeUndefined();
 });
 
 test('shows what tells people of one name apart', () => {
-  const [ada, other] = matchesIn({
+  const answer = {
     data: {
       patients: [
         {
@@ -24,12 +25,13 @@ test('shows what tells people of one name apart', () => {
         { _id: 'local_3', _isLocal: true, name: 'Ada Low' },
       ],
     },
-  });
+  };
+  const [ada, other] = matchesIn(patientOf.list(answer));
   const age = ageInYears('1990-03-01');
   expect(matchDetails(ada!)).toBe(`VEL-7 · DOB 1 Mar 1990 (${age}) · Female · phone …3456`);
   expect(matchDetails(other!)).toBe('Deceased');
   expect([...sharedNames([ada!, other!])]).toEqual(['ada low']);
-  expect(toPatientMatch({ _id: '4' })?.name).toBe('Unnamed patient');
+  expect(toPatientMatch(patientOf({ _id: '4' }))?.name).toBe('Unnamed patient');
 });
 
 test('a birthday counts from its calendar day on', () => {

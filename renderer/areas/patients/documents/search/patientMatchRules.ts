@@ -1,6 +1,7 @@
-import { asText, type Fields, firstOf, listOf } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { ageOf, formatDay } from '#core/kit/dates';
-import { PLATFORM_PATIENT_ID_PATTERN } from '../../services/patientRecord';
+import type { Patient } from '../../services/patient';
+import { gender } from '../../vocabulary';
 
 /** One hit, with what tells people of one name apart. */
 export interface PatientMatch {
@@ -25,34 +26,27 @@ export function ageInYears(dateOfBirth: unknown, today = new Date()): number | u
   return age !== undefined && age < 150 ? age : undefined;
 }
 
-const capitalised = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
-
-export function toPatientMatch(entry: Fields): PatientMatch | undefined {
-  // Some lists carry the platform ID in `patientId`, and others the visit's identifier in `id`.
-  const id = [entry.patientId, entry._id, entry.id]
-    .map(value => asText(value).trim())
-    .find(value => value && !PLATFORM_PATIENT_ID_PATTERN.test(value));
+export function toPatientMatch(patient: Patient): PatientMatch | undefined {
+  const { _id: id, firstName, middleName, lastName, name, dateOfBirth } = patient;
   if (!id) return undefined;
-  const names = [entry.firstName, entry.middleName, entry.lastName].map(asText).filter(Boolean).join(' ');
-  const born = firstOf(entry.dateOfBirth, entry.dob);
   return {
     id,
-    name: asText(firstOf(entry.name, entry.patientName, names)).trim() || 'Unnamed patient',
-    veltoId: asText(firstOf(entry.veltoId, entry.mrn)),
-    dateOfBirth: formatDay(dayOf(born), 'short', ''),
-    age: ageInYears(born),
-    gender: capitalised(asText(entry.gender)),
-    village: asText(firstOf(entry.village, entry.patientVillage, entry.city)),
-    phoneLast4: asText(firstOf(entry.phone, entry.phoneNumber)).replace(/\D/g, '').slice(-4),
-    isDeceased: entry.isDeceased === true,
+    name: [firstName, middleName, lastName].filter(Boolean).join(' ') || name || 'Unnamed patient',
+    veltoId: patient.veltoId || patient.mrn,
+    dateOfBirth: formatDay(dayOf(dateOfBirth), 'short', ''),
+    age: ageInYears(dateOfBirth),
+    gender: gender.label(patient.gender),
+    village: patient.village || patient.city,
+    phoneLast4: patient.phoneNumber.replace(/\D/g, '').slice(-4),
+    isDeceased: patient.isDeceased,
   };
 }
 
-/** The hits of an answer. Patients whom only this device knows cannot have documents yet. */
-export const matchesIn = (answer: unknown): PatientMatch[] =>
-  listOf(answer, 'patients')
-    .filter(entry => !entry._isLocal && !entry._syncedAt)
-    .flatMap(entry => toPatientMatch(entry) ?? []);
+/** Patients whom only this device knows cannot have documents yet. */
+export const matchesIn = (patients: readonly Patient[]): PatientMatch[] =>
+  patients
+    .filter(each => !each._isLocal && !('_syncedAt' in each))
+    .flatMap(each => toPatientMatch(each) ?? []);
 
 const plain = (name: string) => name.trim().toLowerCase();
 

@@ -4,6 +4,7 @@ import { setAuthToken } from '#core/http/request';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { documentOcrService } from '../../services/documentOcrService';
 import { DOCUMENT_PURPOSE } from '../../services/documentRoutes';
+import { patientOf } from '../../services/patient';
 import { toPatientMatch } from '../search/patientMatchRules';
 import { type PurposeSelection, purposeProblem } from './purposeRules';
 import { uploadDocument } from './uploadDocument';
@@ -18,7 +19,7 @@ beforeEach(async () => {
 afterEach(() => world.close());
 
 const { general, patient } = DOCUMENT_PURPOSE;
-const ada = toPatientMatch({ _id: 'p1', name: 'Ada Low', veltoId: 'VEL-1' });
+const ada = toPatientMatch(patientOf({ _id: 'p1', name: 'Ada Low', veltoId: 'VEL-1' }));
 const existing: PurposeSelection = { purpose: patient, patientChoice: 'existing', patient: ada };
 const scan = (size = 500) => new File([new Uint8Array(size)], 'Scan.pdf', { type: 'application/pdf' });
 const stored = async () => (await world.records('ehr', 'document-ocr'))[0];

@@ -8,7 +8,6 @@ import { inWords } from '../../shared/cards/cardVocabulary';
 import { splitProfileDateTime } from '../profileView';
 import type { Profile } from '../useProfile';
 import { medicineColumns, visitColumns } from './tables';
-import { visitDateOf } from './visitDate';
 
 const TYPE_WORDS = { IPD: 'Inpatient', OPD: 'Outpatient', ED: 'Emergency' } as const;
 
@@ -25,7 +24,7 @@ function EncounterCard({ profile }: { profile: Profile }) {
   const { view, encounter, visits, visit } = profile;
   const last = visits.data?.[0];
   const isHere = encounter.type !== undefined;
-  const since = splitProfileDateTime((isHere && visit?.began) || (last && visitDateOf(last)));
+  const since = splitProfileDateTime((isHere && visit?.began) || last?.at?.toISOString());
   const facts: Fact[] = [
     ['Type', presenceOf(profile)],
     ['Status', inWords(view.visit.status)],
