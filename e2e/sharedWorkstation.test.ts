@@ -103,6 +103,20 @@ test('everybody comes to where they work, past whatever the one before has left'
   await Promise.all(stations.map(takeTurns));
 });
 
+test('whoever signs in on a colleague’s form works on their own page, and with the roles of now', async () => {
+  const { page, world, goTo } = await begin({ page: 'doctor', as: 'doctor' });
+  await world.expireSessions();
+  await goTo('doctor');
+  await page.getByRole('heading', { name: 'Doctor Dashboard' }).waitFor();
+  await signIn(page, 'nurse');
+  await isAtWork(page, 'nurse');
+
+  const account = (await world.records('ehr', 'accounts')).find(({ username }) => username === 'nurse');
+  await world.put('ehr', 'accounts', [{ ...account, roles: ['Pharmacist'] }]);
+  await goTo('nurse');
+  await isAtWork(page, 'nurse', 'pharmacy');
+});
+
 test('a laboratory’s session that was left open is not the next technician’s', async () => {
   const { page, world, goTo } = await begin();
   await signIn(page, 'scientist');
@@ -204,6 +218,7 @@ test('unsent work waits for its author or is thrown away, as they say when they 
   await pressLogout(page);
   await answer('Sync & Logout');
   await form(page);
+  await page.getByText(/only on this computer: 1 entry of .+ \(since /).waitFor();
   await world.heal();
   expect(await registered()).not.toContain('Zinaida');
   await signIn(page, 'frontdesk');

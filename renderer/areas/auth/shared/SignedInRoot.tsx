@@ -1,9 +1,14 @@
 import { type ReactNode, useEffect, useRef } from 'react';
-import type { SessionScope, StoredSessionUser } from '#core/session/sessionStore';
+import { clearScopedSession, type SessionScope, type StoredSessionUser } from '#core/session/sessionStore';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { AuthWaiting } from './AuthFrame';
 import { PageSignInSteps } from './PageSignInSteps';
-import { leaveForSignIn, orderedRolesOf, ROLE_DASHBOARD_ROUTES } from './roleRouting';
+import {
+  leaveForSignIn,
+  orderedRolesOf,
+  ROLE_DASHBOARD_ROUTES,
+  routeUserToRoleDashboard,
+} from './roleRouting';
 import { keepSignInNotice } from './signInNotice';
 import { type PageSignIn, usePageSignIn } from './usePageSignIn';
 
@@ -28,8 +33,9 @@ interface SignedInRootProps {
 const ADMINISTRATORS = ['admin', 'super_admin', 'superadmin'];
 
 /**
- * The root of a role's page: restores the session that came with the person or signs them in, refuses whoever
- * doesn't work here, and goes back when they sign out or the session ends.
+ * The root of a role's page: restores the session that came with the person or signs them in, and goes back when they
+ * sign out or the session ends. The next person at a shared workstation finds the former one's page: whoever doesn't
+ * work here comes to their own.
  */
 export function SignedInRoot({ page, title, admits, refusal, children }: SignedInRootProps) {
   const worksHere = (role: string) =>
@@ -38,6 +44,11 @@ export function SignedInRoot({ page, title, admits, refusal, children }: SignedI
     admit({ user }) {
       const roles = orderedRolesOf(user);
       if (admits ? admits(roles) : roles.some(worksHere)) return { stay: user };
+      if (routeUserToRoleDashboard(user)) {
+        // This page would take it up again whenever it is opened.
+        clearScopedSession(page);
+        return { leaving: true };
+      }
       return { refused: refusal ?? `Your account does not have ${page} access. Contact your administrator.` };
     },
   });
@@ -58,12 +69,12 @@ export function SignedInRoot({ page, title, admits, refusal, children }: SignedI
 }
 
 function Leaving({ signIn }: { signIn: PageSignIn }) {
-  const { restoring, error } = signIn;
+  const { restoring, leaving, error } = signIn;
   const ended = useRef(signIn.ended);
   useEffect(() => {
-    if (restoring) return;
+    if (restoring || leaving) return;
     if (error) keepSignInNotice({ text: error });
     void ended.current().then(leaveForSignIn);
-  }, [restoring, error]);
+  }, [restoring, leaving, error]);
   return <AuthWaiting>{!restoring && error ? error : 'Loading...'}</AuthWaiting>;
 }

@@ -1,4 +1,4 @@
-import { Anchor, Button, Group } from '@mantine/core';
+import { Anchor, Button, Group, Text } from '@mantine/core';
 import { useState } from 'react';
 import type { PasswordReset } from '#core/session/sessionStore';
 import { AuthFrame } from './AuthFrame';
@@ -67,6 +67,11 @@ export function StaffLoginScreen(props: StaffLoginScreenProps) {
         </Group>
       </SignInFields>
       {children}
+      {onBack && form.error && (
+        <Text size="sm" c="gray.7" ta="center" mt="md">
+          If you don’t work on this page, use the main sign-in.
+        </Text>
+      )}
       {onBack && (
         <Button variant="subtle" color="gray" size="md" fullWidth mt="sm" onClick={onBack}>
           Back to the main sign-in

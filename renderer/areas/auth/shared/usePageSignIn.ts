@@ -1,4 +1,5 @@
 import { startTransition, useEffect, useRef, useState } from 'react';
+import { permissions } from '#core/access/permissionSnapshots';
 import { listen } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import {
@@ -11,7 +12,8 @@ import {
   type TwoStepChallenge,
   verifyTwoFactor,
 } from '#core/session/sessionStore';
-import { getSessionOwner } from '#core/session/sessionUser';
+import { getSessionOwner, updateStoredUser } from '#core/session/sessionUser';
+import { orderedRolesOf } from './roleRouting';
 import { signInErrorMessage } from './signInErrors';
 import { forgetSignInNotice, restoreOrExplain } from './signInNotice';
 
@@ -159,6 +161,26 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
         setAuthToken(null);
         // The form says why, which may be that of another page.
         void latest.current.end();
+      }),
+    [],
+  );
+
+  /** The stored roles are those of the sign-in; what somebody may do is decided by those of now. */
+  const arrived = useRef(user);
+  arrived.current = user;
+  useEffect(
+    () =>
+      permissions.subscribe(() => {
+        const known = arrived.current;
+        const snapshot = permissions.get();
+        if (!known || !snapshot || snapshot.failOpen || snapshot.userId !== known.id) return;
+        const roles = snapshot.roles.map(role => (typeof role === 'string' ? role : (role.name ?? '')));
+        const now = orderedRolesOf({ roles });
+        if (now.length === 0 || now.join() === orderedRolesOf({ roles: known.roles }).join()) return;
+        const changed = { ...known, roles, role: (roles[0] ?? '').toLowerCase() };
+        arrived.current = changed;
+        updateStoredUser(changed);
+        void latest.current.arrive({ user: changed, how: 'restored', emailOrUsername: changed.email });
       }),
     [],
   );
