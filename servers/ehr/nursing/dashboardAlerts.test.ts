@@ -73,3 +73,14 @@ test('where nobody covers the bed, the head nurse hears of it', async () => {
   await world.put('ehr', 'nurse-ward-assignments', [{ ...cover, endedAt: now() }]);
   expect([await titles(nurse), await titles(head)]).toEqual([[], ['SpO₂ 70 %']]);
 });
+
+test('a handover begins with what is critical, and calls nobody stable who is not', async () => {
+  const [boy] = await world.records('ehr', 'patients');
+  await world.put('ehr', 'patients', [{ ...boy, condition: 'stable' }]);
+  const response = await fetch(`${world.settings.apiBaseUrl}/handover/auto-summary/boy`, {
+    headers: { authorization: `Bearer ${nurse.token}` },
+  });
+  const { data } = (await response.json()) as { data: { aiNarrative: string; condition?: string } };
+  expect(data.aiNarrative).toMatch(/^Critical: SpO₂ 70 %\. Isaac Leka/);
+  expect(data.condition).toBeUndefined();
+});
