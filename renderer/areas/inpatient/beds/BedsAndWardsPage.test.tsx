@@ -109,6 +109,28 @@ test('a refused discharge leaves the patient in the bed, and trying again ends t
   expect(stays.find(each => each._id === bed.encounterId)).toMatchObject({ status: 'discharged' });
 });
 
+test('who goes to another ward is not discharged, and who has no bed stands here until a ward gives one', async () => {
+  await open();
+  await button('Actions for bed MW-01').click();
+  await page.getByRole('menuitem', { name: 'Release', exact: true }).click();
+  await page.getByRole('combobox', { name: 'Outcome' }).click();
+  await page.getByRole('option', { name: 'Inter-departmental ward transfer' }).click();
+  await button('Choose the ward').click();
+  await expect.element(page.getByRole('textbox', { name: 'Reason for the move' })).toBeVisible();
+  const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-01')!;
+  const stay = (await world.records('ehr', 'encounters')).find(each => each._id === bed.encounterId)!;
+  expect(stay).toMatchObject({ status: 'active', bedNumber: 'MW-01' });
+  await button('Cancel').click();
+
+  const name = (await world.records('ehr', 'patients')).find(each => each._id === stay.patientId)!.fullName;
+  await inpatientAdmissionsService.discharge(stay._id, { dischargeOutcome: 'ward_transfer' });
+  const waiting = page.getByRole('article').filter({ has: button('Give a bed') });
+  await expect.element(waiting).toHaveTextContent(String(name));
+  await button('Give a bed').click();
+  const dialog = page.getByRole('dialog', { name: /Move to another bed/ });
+  await expect.element(dialog).toHaveTextContent(String(name));
+});
+
 test('whoever lies in the bed by now is neither released nor moved in place of the former patient', async () => {
   await open();
   await expect.element(tile('MW-01')).toBeVisible();

@@ -22,9 +22,23 @@ import { NicuCotMapDialog } from './NicuCotMapDialog';
 import { NicuDischargeDialog } from './NicuDischargeDialog';
 import { NicuStayFlags } from './NicuStayFlags';
 import { NicuVitalsDialog } from './NicuVitalsDialog';
-import { byNeed, nicuValues, withWaitingReadings } from './nicuVitals';
+import { byNeed, type NicuValue, nicuValues, withWaitingReadings } from './nicuVitals';
 import './nicu.css';
 import { useNicuCapacity } from './useNicuCapacity';
+
+/** What is critical in full, of the rest the heart and the oxygen; all of it on pointing there. */
+const NewestValues = ({ values }: { values: readonly NicuValue[] }) => (
+  <span className="nicu-values" title={values.map(({ text }) => text).join(', ')}>
+    {values
+      .filter(({ key, isCritical }) => isCritical || USUAL.includes(key))
+      .map(({ key, text, isCritical }) => (
+        <span key={key} data-critical={isCritical || undefined}>
+          {text}
+        </span>
+      ))}
+  </span>
+);
+const USUAL = ['heartRateBpm', 'oxygenSaturationPercent'];
 
 const columns: Column<NicuAdmission>[] = [
   {
@@ -42,21 +56,11 @@ const columns: Column<NicuAdmission>[] = [
     cell: stay => formatDateTime(asText(stay.admissionDate)),
   },
   {
-    id: 'flags',
-    title: 'Vitals',
-    cell: stay => (
-      <>
-        <NicuStayFlags admission={stay} />
-        <span className="nicu-values">
-          {nicuValues(stay).map(({ key, text, isCritical }) => (
-            <span key={key} data-critical={isCritical || undefined}>
-              {text}
-            </span>
-          ))}
-        </span>
-      </>
-    ),
+    id: 'values',
+    title: 'Newest values',
+    cell: stay => <NewestValues values={nicuValues(stay)} />,
   },
+  { id: 'flags', title: 'Vitals', cell: stay => <NicuStayFlags admission={stay} /> },
 ];
 
 type Opened = { what: 'cot' | 'vitals' | 'discharge'; stay: NicuAdmission };

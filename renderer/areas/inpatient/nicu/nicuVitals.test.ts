@@ -24,9 +24,9 @@ test('a baby with critical values stands first, in red, also when somebody has j
   });
   const ill = stay('ill', { heartRateBpm: 60, oxygenSaturationPercent: 97, bloodGlucoseMmol: 1 });
   expect(nicuValues(ill).map(({ text, isCritical }) => [text, isCritical])).toEqual([
-    ['Heart Rate 60 ↓', true],
-    ['Blood Glucose 1 ↓', true],
-    ['SpO₂ 97', false],
+    ['Heart Rate 60 bpm ↓', true],
+    ['Blood Glucose 1 mmol/L ↓', true],
+    ['SpO₂ 97 %', false],
   ]);
   const late = stay('late', { recordedAt: '2026-01-01T08:00:00Z' });
   const order = byNeed([stay('well', { heartRateBpm: 140 }), late, ill]);

@@ -3,6 +3,7 @@ import { ageDaysOf, judgeVital, type VitalJudgement, type VitalKind } from '#cor
 import { waitingWrites } from '#core/http/waitingWrites';
 import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
+import { formatVitalNumber } from '../icu/icuVitals';
 import { type NicuAdmission, nicuVitalsDue } from '../services/nicuRules';
 import { babyOf } from './babyOf';
 
@@ -50,7 +51,7 @@ export const nicuVitalFields = (ageDays?: number): MeasureField[] =>
 
 export interface NicuValue {
   key: string;
-  /** "Heart Rate 60 ↓" */
+  /** "Heart Rate 60 bpm ↓" */
   text: string;
   isCritical: boolean;
 }
@@ -63,7 +64,8 @@ export function nicuValues(stay: NicuAdmission): NicuValue[] {
     if (value === undefined || !field.judge) return [];
     const judged = field.judge(value);
     const isCritical = judged?.level === 'critical';
-    return [{ key: field.key, text: `${field.label} ${value} ${judged?.arrow ?? ''}`.trim(), isCritical }];
+    const text = `${field.label} ${formatVitalNumber(value)} ${field.unit} ${judged?.arrow ?? ''}`.trim();
+    return [{ key: field.key, text, isCritical }];
   });
   return values.sort((a, b) => Number(b.isCritical) - Number(a.isCritical));
 }
