@@ -50,6 +50,21 @@ test('a failed control keeps results back until somebody who may takes it on', a
   const done = await manager('POST', override, { overrideReason: 'Calibrated', overriddenBy: 'x' });
   expect(done.data).toMatchObject({ status: 'overridden', overriddenByName: 'Steven Aopi' });
   expect((await verify()).status).toBe(200);
+  // Somebody answered for that value, not for a worse one after it; yesterday's good run, entered late, frees nothing.
+  const measurements = (id: unknown) => `/laboratory/quality-control/runs/${String(id)}/measurements`;
+  await scientist('POST', measurements(run), { value: 9999 });
+  const {
+    _id: _,
+    id: _id,
+    results: _results,
+    status: _status,
+    overridden: _o,
+    ...same
+  } = runs.find(each => each._id === run)!;
+  const yesterday = new Date(Date.parse(String(same.runDate)) - 86_400_000).toISOString().slice(0, 10);
+  const late = await scientist('POST', '/laboratory/quality-control/runs', { ...same, runDate: yesterday });
+  await scientist('POST', measurements((late.data as Fields)._id), { value: same.targetMean });
+  expect(await verify()).toMatchObject({ status: 409, code: 'REPORTING_BLOCKED' });
 });
 
 test('work is billed once, and nobody pays more than is owed', async () => {

@@ -28,7 +28,17 @@ function measure(call: Call<'id'>) {
     run.targetSd,
   );
   const results = measured.map((each, at) => ({ ...each, flagged: flags[at] === true }));
-  return shown(controlsOf(call).update(run._id, { results, ...(!run.overridden && { status }) }));
+  // Somebody answered for the values that were there, not for one that fails after them.
+  const latest = measured.slice(-2).map(each => each.value);
+  const failsAnew = judgeControl(latest, run.targetMean, run.targetSd).status === 'failed';
+  const isOver = run.overridden && failsAnew;
+  return shown(
+    controlsOf(call).update(run._id, {
+      results,
+      ...(!run.overridden && { status }),
+      ...(isOver && { status: 'failed', overridden: false }),
+    }),
+  );
 }
 
 function override(call: Call<'id'>) {

@@ -37,6 +37,10 @@ export function judgeControl(values: readonly number[], mean: number, sd: number
   };
 }
 
+/** A control of yesterday that is entered today says nothing of today: the day of the run counts, then its last value. */
+const measuredLast = ({ runDate, createdAt, results = [] }: ControlRun & Row): string =>
+  `${String(runDate ?? createdAt).slice(0, 10)} ${String(results.at(-1)?.measuredAt ?? createdAt)}`;
+
 /**
  * The failed control that keeps results of a test on an instrument back; a newer good one of its level frees them.
  * Where nobody said on which instrument a value was measured, it may have been on any that fails.
@@ -54,7 +58,7 @@ export function blockingControl(
     if (isOther || run.status === 'pending') continue;
     const key = `${run.equipmentId} ${run.level}`;
     const other = latest.get(key);
-    const isNewer = !other || String(run.createdAt) > String(other.createdAt);
+    const isNewer = !other || measuredLast(run) > measuredLast(other);
     if (isNewer) latest.set(key, run);
   }
   return [...latest.values()].find(({ status, overridden }) => status === 'failed' && !overridden);

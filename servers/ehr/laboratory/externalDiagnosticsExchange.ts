@@ -38,27 +38,41 @@ function link(call: Call<'id'>): Fields {
       `These results are for ${String(entry.claimedPatientId)}, and this order is for ${String(patient?.fullName)}`,
     );
   const results = ((entry.payload as Fields).results ?? []) as readonly Fields[];
-  let applied = 0;
+  const used = new Set<Fields>();
   const isOf = (item: Item) => (result: Fields) =>
     item.localCode && result.localCode ? result.localCode === item.localCode : result.name === item.name;
   const items = itemsOf(order).map(item => {
-    const found = item.name && item.status !== 'cancelled' ? results.find(isOf(item)) : undefined;
+    // What is there already was told to somebody: a message of unknown origin never replaces it.
+    const isFree = item.name && item.status !== 'cancelled' && !item.result;
+    const found = isFree ? results.find(isOf(item)) : undefined;
     if (!found) return item;
-    applied++;
+    used.add(found);
     const { value, unit, flag } = found;
     askForReadBack(call, order, item, { value, unit, flag });
     return { ...item, status: 'resulted', result: { value, unit, flag, verifiedBy: order.providerName } };
   });
-  if (applied === 0) refuse(422, 'None of these tests was ordered there');
+  const applied = used.size;
+  const left = results.filter(result => !used.has(result));
+  if (applied === 0)
+    refuse(422, 'None of these tests waits for a result there: it was not ordered, or has one already', {
+      code: 'RESULT_EXISTS',
+    });
   const isDone = items.every(({ status }) => ['resulted', 'cancelled'].includes(status));
   orders.update(order._id, { items, status: isDone ? 'resulted' : 'in_progress', resultedAt: now() });
   const note = `${applied} linked by ${call.user.firstName} ${call.user.lastName}`;
   const event = { orderId: order._id, status: 'reconciliation', note, facilityId: call.facilityId };
   call.table('diagnostic-events').add(event);
-  entries.update(entry._id, {
-    status: 'resolved',
-    resolutionNotes: `Linked to ${String(order.placerOrderNumber)}`,
-  });
+  const resolutionNotes = `${applied} linked to ${String(order.placerOrderNumber)}`;
+  entries.update(
+    entry._id,
+    left.length > 0
+      ? {
+          reason: 'unmatched_items',
+          payload: { ...(entry.payload as Fields), results: left },
+          resolutionNotes,
+        }
+      : { status: 'resolved', resolutionNotes },
+  );
   return { applied };
 }
 

@@ -46,12 +46,15 @@ const SIGNS: [reason: string, weight: number, isSame: (a: Fields, b: Fields) => 
   ],
 ];
 
+/** Alike, and still never taken for the same person without a look. */
+const REVIEWED = 0.75;
+
 function compared(person: Fields, patient: Patient): Candidate {
   const common = SIGNS.filter(([, , isSame]) => isSame(person, patient));
-  const score = Math.min(
-    1,
-    common.reduce((sum, [, weight]) => sum + weight, 0),
-  );
+  const sum = common.reduce((total, [, weight]) => total + weight, 0);
+  // Twins share all but their first names: somebody has to look.
+  const isNamesake = isSameName(person.firstName, patient.firstName);
+  const score = Math.min(isNamesake ? 1 : REVIEWED, sum);
   const { _id, fullName, dateOfBirth, gender, phoneNumber, nationalId } = patient;
   return {
     ...{ patientId: _id, name: fullName, dateOfBirth: dateOfBirth.slice(0, 10), gender, nationalId },

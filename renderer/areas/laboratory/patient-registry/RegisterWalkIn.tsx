@@ -1,14 +1,17 @@
 import { Button, Group, Select, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { AiInsightCallout } from '#ui/feedback/AiInsightCallout';
 import { DateInput } from '#ui/inputs/DateInput';
 import { type MatchAnswer, patientIndexService, type WalkIn } from '../services/patientIndexService';
 import { CandidateList } from './CandidateList';
 import {
   checkWalkIn,
+  hasOtherName,
   isSamePerson,
   MATCH_DECISIONS,
   NEW_WALK_IN,
@@ -26,6 +29,7 @@ const GENDERS = [
 export function RegisterWalkIn({ reload }: { reload: { reload: () => Promise<void> } }) {
   const [found, setFound] = useState<{ person: WalkIn; answer: MatchAnswer }>();
   const [outcome, setOutcome] = useState('');
+  const prompt = usePrompt();
   const draft = useDraft<WalkIn, MatchAnswer>({
     first: NEW_WALK_IN,
     check: checkWalkIn,
@@ -42,7 +46,25 @@ export function RegisterWalkIn({ reload }: { reload: { reload: () => Promise<voi
   // What was found for a former spelling says nothing about this one.
   const match = found && isSamePerson(found.person, values) ? found.answer : undefined;
   const said = isSamePerson(values, NEW_WALK_IN) ? outcome : '';
-  const register = useAction(() => patientIndexService.registerPatient(values), {
+  const registerAsked = async () => {
+    const [best] = match?.candidates ?? [];
+    if (match?.decision === 'match' && best) {
+      const born = best.dateOfBirth ? `, ${formatDay(best.dateOfBirth)}` : '';
+      if (hasOtherName(values, best))
+        throw new Error(
+          `Not registered: the index takes ${values.firstName} for ${best.name}${born}. Twins share nearly everything. Register them at the front desk as a patient of their own.`,
+        );
+      const isIt = await prompt.confirm({
+        title: `Use the record of ${best.name}${born}?`,
+        message: 'All that is found then stands in this record.',
+        confirmLabel: 'It is the same person',
+        cancelLabel: 'Go back',
+      });
+      if (!isIt) throw new Error('Nobody was registered.');
+    }
+    return patientIndexService.registerPatient(values);
+  };
+  const register = useAction(registerAsked, {
     done: registrationNotice,
     failed: 'Registration failed',
     reload,

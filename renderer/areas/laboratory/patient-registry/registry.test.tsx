@@ -38,6 +38,7 @@ test('only who was looked for is registered, and nobody twice', async () => {
   await field('First name').fill(String(known.firstName));
   await page.getByRole('button', { name: 'Search MPI' }).click();
   await register.click();
+  await page.getByRole('button', { name: 'It is the same person' }).click();
   await expect.element(page.getByText(/^→ Used existing patient/)).toBeVisible();
   expect(await world.records('ehr', 'patients')).toHaveLength(patients.length);
   await world.close();

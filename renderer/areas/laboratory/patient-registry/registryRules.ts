@@ -31,6 +31,12 @@ export const checkWalkIn = (person: WalkIn): Problems<WalkIn> => ({
 
 export const isSamePerson = (a: WalkIn, b: WalkIn): boolean => JSON.stringify(a) === JSON.stringify(b);
 
+const firstWord = (name: string) => name.trim().toLowerCase().split(/\s+/)[0] ?? '';
+
+/** Twins share all but their first names: a record under another one is somebody else's until a person has looked. */
+export const hasOtherName = ({ firstName }: WalkIn, { name = '' }: MatchCandidate): boolean =>
+  !name.toLowerCase().split(/\s+/).includes(firstWord(firstName));
+
 /** "Mary Kila · DOB 12 May 1980 · female · Phone 7012 · Nat. ID 33" */
 export const candidateText = (
   { name, gender, phone, nationalId, dateOfBirth }: MatchCandidate,

@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { useState } from 'react';
 import { asText, idOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -98,6 +99,17 @@ export function QcRunDetail({ run, user, onBack, onOverridden, runs, instrument 
             ['Equipment', instrument || '—'],
             ['Run Date', runDay(run)],
             ['Notes', asText(run.notes), true],
+            [
+              run.overridden ? 'Overridden' : 'Was overridden',
+              [
+                asText(run.overriddenByName),
+                formatDateTime(asText(run.overriddenAt), 'short', ''),
+                asText(run.overrideReason),
+              ]
+                .filter(Boolean)
+                .join(' · '),
+              true,
+            ],
           ]}
         />
         <Loaded

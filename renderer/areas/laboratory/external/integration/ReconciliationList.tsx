@@ -18,7 +18,7 @@ import {
   type UnmatchedResult,
 } from '../../services/diagnosticsExchangeService';
 import { externalOrderTrackingService } from '../../services/externalOrderTrackingService';
-import { isNormal } from '../../shared/external/externalOrderRules';
+import { isNormal, valueText } from '../../shared/external/externalOrderRules';
 import { orderedFor } from '../tracking/manualResultRules';
 import { CutNote } from './CutNote';
 import { knownOr, RECONCILIATION_REASONS, RECONCILIATION_STATUSES } from './exchangeWords';
@@ -157,6 +157,34 @@ function WhoseOrder({ order, found }: ReturnType<typeof useOrderOf>) {
   );
 }
 
+/** What the order has already, which the results that came do not replace. */
+function WhatIsThere({ orderId, results }: { orderId: string; results: readonly UnmatchedResult[] }) {
+  const order = useLoaded({
+    choice: [orderId],
+    load: signal => externalOrderTrackingService.getOrder(orderId, signal),
+  });
+  const kept = (order.data?.items ?? []).flatMap(item => {
+    const came = results.find(each =>
+      item.localCode && each.localCode ? each.localCode === item.localCode : each.name === item.name,
+    );
+    const there = item.result && valueText(item);
+    return came && there
+      ? `${item.name}: ${there} is there, ${[came.value, came.unit].map(asText).join(' ').trim()} came and will not replace it.`
+      : [];
+  });
+  if (order.error && !order.data)
+    return (
+      <Text size="sm" mt="xs" c="orange.8" role="alert">
+        What this order has already could not be looked up. Results that are there stay.
+      </Text>
+    );
+  return kept.map(text => (
+    <Text key={text} size="sm" mt="xs" fw={600} c="red.7" role="alert">
+      {text}
+    </Text>
+  ));
+}
+
 interface LinkModalProps {
   entry: ReconciliationEntry;
   reload: { reload: () => Promise<void> };
@@ -199,6 +227,7 @@ function ReconciliationLinkModal({ entry, reload, onClose }: LinkModalProps) {
       )}
       <TextInput label="Order number" placeholder="PLC-…" {...draft.field('placerOrderNumber')} />
       <WhoseOrder {...looked} />
+      {looked.order && <WhatIsThere orderId={looked.order.id} results={entry.payload?.results ?? []} />}
     </FormDialog>
   );
 }

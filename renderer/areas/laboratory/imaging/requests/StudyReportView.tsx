@@ -11,11 +11,13 @@ import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Timeline } from '#ui/page/Timeline';
 import { PatientBar } from '#ui/people/PatientBar';
+import { isOtherPatient, picturedPatient } from '../../services/dicomPatient';
 import { imagingRequestsService } from '../../services/imagingRequestsService';
 import { pacsService } from '../../services/pacsService';
 import { radiologyPortalService } from '../../services/radiologyPortalService';
@@ -79,6 +81,7 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
   const isForOthers = isReferred(row);
   const known = usePatientAllergies(isForOthers ? null : patient);
   const [untold, setUntold] = useState(false);
+  const prompt = usePrompt();
 
   const send = (written: ReturnType<typeof reportToSend>, studyInstanceUid = study.studyInstanceUid) =>
     isForOthers
@@ -122,7 +125,35 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
       else onDone();
     },
   });
+  /** Another patient's pictures must not take the place of those that a report was written on. */
+  const askFor = async (picture: File) => {
+    const pictured = picturedPatient(await picture.slice(0, 65_536).arrayBuffer());
+    const numbers = [patient.mrn, patient.veltoId, patient.patientId, patient._id]
+      .map(asText)
+      .filter(Boolean);
+    const isOther = isOtherPatient(pictured, { numbers, name: row.patientName });
+    const isReplaced = !isForOthers && Boolean(study.orthancStudyId);
+    if (!isOther && !isReplaced) return;
+    const isSigned = stageOf(row) === 'done';
+    const isSure = await prompt.confirm({
+      title: isOther
+        ? `File pictures of somebody else for ${row.patientName}?`
+        : 'Replace the pictures that are there?',
+      message: [
+        isOther && `The file names ${[pictured.name, pictured.id].filter(Boolean).join(', ')}.`,
+        isReplaced && 'The request then points to the new pictures, and to the former ones no more.',
+        isReplaced && isSigned && 'Its report is signed: it was written on the former ones.',
+      ]
+        .filter(Boolean)
+        .join(' '),
+      confirmLabel: isOther ? 'They are of this patient' : 'Replace them',
+      cancelLabel: 'Leave as it is',
+      danger: true,
+    });
+    if (!isSure) throw new Error('Nothing was uploaded.');
+  };
   const file = async (picture: File) => {
+    await askFor(picture);
     if (isForOthers) {
       filing.current += 1;
       try {
