@@ -1,11 +1,8 @@
-import { statedAge } from '#core/display/ages';
-import { getUserDisplayName } from '#core/display/names';
-import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { accountOf, staffMemberOf } from '#areas/staff/services/staffMember';
+import { type Fields, idOf } from '#core/kit/answers';
 
 /** A doctor as the assignment step lists them. */
 export interface DoctorRow {
-  /** The number that staff know the doctor by. */
-  id: string;
   _id: string;
   userId: string;
   name: string;
@@ -24,24 +21,15 @@ export function worksAt(record: Fields, facilityId: string | null | undefined): 
   return own === facilityId || lists.flat().some(each => idOf(each) === facilityId);
 }
 
-const shortId = (id: string) => (id.length > 12 ? id.slice(0, 8).toUpperCase() : id);
-
 export function doctorRow(doctor: Fields): DoctorRow {
-  const _id = idOf(doctor);
-  const department = isRecord(doctor.department) ? doctor.department : undefined;
+  const person = staffMemberOf(doctor);
   return {
-    id:
-      asText(firstOf(doctor.employeeId, doctor.employeeNumber, doctor.staffNumber)) ||
-      shortId(asText(doctor.veltoId) || _id),
-    _id,
-    userId: idOf(doctor.userId) || _id,
-    name: getUserDisplayName(doctor, 'Unknown doctor'),
-    subtitle:
-      asText(firstOf(doctor.specialization, doctor.specialty, doctor.title)) ||
-      statedAge(doctor.age) ||
-      'N/A',
-    departmentName: asText(firstOf(department?.name, doctor.departmentName, doctor.department)),
-    departmentId: idOf(department ?? doctor.departmentId),
-    avatar: asText(firstOf(doctor.avatar, doctor.profilePhoto, doctor.profilePicture)) || undefined,
+    _id: person._id,
+    userId: accountOf(person),
+    name: person.name || 'Unknown doctor',
+    subtitle: person.specialization || person.title || 'N/A',
+    departmentName: person.department,
+    departmentId: person.departmentId,
+    avatar: person.profilePicture || undefined,
   };
 }

@@ -117,9 +117,9 @@ test('doctors of this facility, however the directory names it', () => {
   const elsewhere = [{ facilityId: 'f2' }, { assignedFacilities: ['f2'] }];
   expect(here.map(doctor => worksAt(doctor, 'f1'))).toEqual([true, true, true, true]);
   expect(elsewhere.map(doctor => worksAt(doctor, 'f1'))).toEqual([false, false]);
-  expect(doctorRow({ _id: '0b7cfa1e-0000-4000', firstName: 'Ada', lastName: 'Low', age: 40 })).toMatchObject({
-    id: '0B7CFA1E',
+  expect(doctorRow({ _id: 'd1', firstName: 'Ada', lastName: 'Low', specialty: 'Surgery' })).toMatchObject({
+    userId: 'd1',
     name: 'Ada Low',
-    subtitle: '40\u00a0y',
+    subtitle: 'Surgery',
   });
 });

@@ -2,7 +2,7 @@ import type { TestNames } from '#areas/laboratory/services/labCatalogService';
 import type { LabReport } from '#areas/laboratory/services/labReport';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
-import { type ChartLabOrder, labOrderDate, labOrderName } from '../orders/labOrders';
+import { type ChartLabOrder, labOrderName } from '../orders/labOrders';
 import { inWords, labColor } from './cardVocabulary';
 import { PriorityTag, VisitCard } from './VisitCard';
 
@@ -32,7 +32,7 @@ export function LabOrderCard({ order, names, report, loading, onOpenReport }: La
   );
   return (
     <VisitCard
-      date={formatDay(labOrderDate(order), 'numeric', '--')}
+      date={formatDay(order.requestedAt, 'numeric', '--')}
       chip={<Tag color={labColor(order.status)}>{inWords(order.status) || 'Pending'}</Tag>}
       edge={isCritical ? 'critical' : undefined}
       title={labOrderName(order, names)}

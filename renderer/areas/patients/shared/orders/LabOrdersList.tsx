@@ -35,10 +35,10 @@ export function LabOrdersList({ patientId, ...patient }: LabOrdersListProps) {
             <div className="pc-list">
               {data.orders.map(order => (
                 <LabOrderCard
-                  key={order.id}
+                  key={order._id}
                   order={order}
                   names={data.names}
-                  report={reports.error && !reports.data ? null : reports.data?.get(order.id)}
+                  report={reports.error && !reports.data ? null : reports.data?.get(order._id)}
                   loading={reports.loading}
                   onOpenReport={(report, of) => setOpen({ report, order: of })}
                 />

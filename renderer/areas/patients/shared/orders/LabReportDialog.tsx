@@ -1,10 +1,6 @@
-import { lazy, Suspense } from 'react';
 import type { LabReport } from '#areas/laboratory/services/labReport';
-import { type ChartLabOrder, labOrderDate } from './labOrders';
-
-const LabReportView = lazy(async () => ({
-  default: (await import('#areas/laboratory/shared/report/LabReportView')).LabReportView,
-}));
+import { PatientView } from '../patientParts';
+import type { ChartLabOrder } from './labOrders';
 
 interface LabReportDialogProps {
   order: ChartLabOrder;
@@ -22,12 +18,8 @@ export function LabReportDialog({ order, report, onClose, ...patient }: LabRepor
   const known = {
     ...report.order,
     patient: whose.name ? whose : { ...whose, name: patient.patientName, mrn, numbers: mrn ? [mrn] : [] },
-    requestNumber: requestNumber || (order.requestNumber ?? ''),
-    requestedAt: requestedAt || labOrderDate(order),
+    requestNumber: requestNumber || order.requestNumber,
+    requestedAt: requestedAt || order.requestedAt,
   };
-  return (
-    <Suspense>
-      <LabReportView report={{ ...report, order: known }} onClose={onClose} />
-    </Suspense>
-  );
+  return <PatientView view="labReport" report={{ ...report, order: known }} onClose={onClose} />;
 }

@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { labOrderOf } from '#areas/laboratory/services/labOrder';
 import { localCache } from '#core/cache/localCache';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
@@ -38,15 +39,15 @@ const askedLaboratory = async () =>
 test('while this facility waits for the patient’s records, the laboratory is not asked', async () => {
   await world.put('lis', 'requests', [{ _id: 'r1', patientId, testName: 'Full blood count' }]);
   await share('requested');
-  expect((await loadLabOrders(patientId)).orders.map(each => each.id)).toEqual(['o1']);
+  expect((await loadLabOrders(patientId)).orders.map(each => each._id)).toEqual(['o1']);
   expect(await askedLaboratory()).toBe(false);
   await share('requested', 'approved');
-  expect((await loadLabOrders(patientId)).orders.map(each => each.id)).toEqual(['r1']);
+  expect((await loadLabOrders(patientId)).orders.map(each => each._id)).toEqual(['r1']);
 });
 
 test('a laboratory that cannot be reached never looks like "no orders"', async () => {
   await world.fail({ server: 'lis', mode: 'down' });
-  expect(await loadLabOrders(patientId)).toMatchObject({ isPartial: true, orders: [{ id: 'o1' }] });
+  expect(await loadLabOrders(patientId)).toMatchObject({ isPartial: true, orders: [{ _id: 'o1' }] });
   await expect(loadLabOrders('a0b7cfa1-0000-4000-8000-000000000002')).rejects.toThrow();
 });
 
@@ -70,9 +71,10 @@ test('reports are asked for where one may exist, and a failed one is told from n
 test.each([
   [{ tests: [{ testCode: 'fbc' }, { name: 'Film' }] }, 'Full blood count, Film'],
   [{ tests: [{}] }, 'Lab Request'],
-  [{ testCode: 'FBC', testName: 'Other' }, 'Full blood count'],
+  [{ testCode: 'FBC', testName: 'Blood count, urgent' }, 'Blood count, urgent'],
+  [{ testCode: 'FBC' }, 'Full blood count'],
   [{ testName: 'Glucose' }, 'Glucose'],
   [{}, 'Lab Request'],
 ])('an order is named by its tests', (order, name) => {
-  expect(labOrderName({ id: '1', ...order }, { FBC: 'Full blood count' })).toBe(name);
+  expect(labOrderName(labOrderOf({ id: '1', ...order }), { FBC: 'Full blood count' })).toBe(name);
 });

@@ -1,31 +1,19 @@
 import { labCatalogService, type TestNames } from '#areas/laboratory/services/labCatalogService';
-import type { LabOrder } from '#areas/laboratory/services/labOrder';
+import { type LabOrder, labOrderOf, orderedTestNames } from '#areas/laboratory/services/labOrder';
 import type { LabReport } from '#areas/laboratory/services/labReport';
 import { labRequestsService } from '#areas/laboratory/services/labRequestsService';
 import { dataSharingService } from '#areas/referrals/services/dataSharingService';
 import { statusOf } from '#core/http/ApiError';
 import { getAuthToken } from '#core/http/request';
-import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { asText, listOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { setLisTokenProvider } from '#core/lab/lisClient';
 import { getFacilityId } from '#core/session/sessionStore';
 import { readOfPatient, serverIdOf } from '../../services/patientReads';
 
 /** A laboratory order of a patient, from the laboratory's server or from the health records. */
-export interface ChartLabOrder extends Fields {
-  id: string;
-  requestNumber?: string;
-  tests?: unknown;
-  testName?: string;
-  testCode?: string;
-  status?: string;
-  priority?: string;
-  date?: string;
-  dispatchedAt?: string;
-  laboratoryId?: string;
-  referredFromLaboratoryName?: string;
-  /** It came from the laboratory's server. */
-  _lis?: true;
+export interface ChartLabOrder extends LabOrder {
+  isFromLaboratory?: true;
 }
 
 export interface LabOrders {
@@ -39,19 +27,6 @@ export interface LabOrders {
 /** The reports by their order's identifier; null where one exists or not could not be found out. */
 export type LabReports = ReadonlyMap<string, LabReport | null>;
 
-const toChartLabOrder = (request: LabOrder): ChartLabOrder => ({
-  id: request._id,
-  requestNumber: request.requestNumber,
-  tests: request.tests,
-  status: request.status,
-  priority: request.priority,
-  date: request.requestedAt,
-  dispatchedAt: request.dispatchedAt,
-  laboratoryId: request.laboratoryId,
-  referredFromLaboratoryName: request.referredFromLaboratoryName,
-  _lis: true,
-});
-
 /** Whoever has asked for a patient's records elsewhere sees the laboratory's only once that is granted. */
 async function mayAskLaboratory(patientId: string, signal?: AbortSignal): Promise<boolean> {
   const requests = await dataSharingService.getForPatient(patientId, signal).then(listOf, () => []);
@@ -61,15 +36,12 @@ async function mayAskLaboratory(patientId: string, signal?: AbortSignal): Promis
 
 async function ordersOfLaboratory(patientId: string, signal?: AbortSignal): Promise<ChartLabOrder[]> {
   const orders = await labRequestsService.getByPatient(patientId, { limit: 100 }, signal);
-  return orders.map(toChartLabOrder);
+  return orders.map(order => ({ ...order, isFromLaboratory: true }));
 }
 
 async function ordersOfHealthRecord(patientId: string, signal?: AbortSignal): Promise<ChartLabOrder[]> {
-  const answer = await readOfPatient(patientId, id => path`/patients/${id}/lab-orders`, {
-    signal,
-    collection: 'lab-orders',
-  });
-  return listOf(answer, 'labOrders', 'orders').map(order => ({ ...order, id: idOf(order) }));
+  const options = { signal, collection: 'lab-orders' };
+  return labOrderOf.list(await readOfPatient(patientId, id => path`/patients/${id}/lab-orders`, options));
 }
 
 /** The laboratory orders of one patient; fails where "none" would only be a guess. */
@@ -92,8 +64,8 @@ export async function loadLabOrders(patientId: string, signal?: AbortSignal): Pr
 
 const REPORTED = ['completed', 'resulted', 'reported'];
 
-const mayHaveReport = ({ _lis, status, dispatchedAt }: ChartLabOrder) =>
-  !_lis || Boolean(dispatchedAt) || REPORTED.includes(asText(status).toLowerCase());
+const mayHaveReport = ({ isFromLaboratory, status, dispatchedAt }: ChartLabOrder) =>
+  !isFromLaboratory || dispatchedAt !== '' || REPORTED.includes(status);
 
 /** The reports that exist of these orders. */
 export async function loadLabReports(
@@ -103,9 +75,9 @@ export async function loadLabReports(
 ): Promise<LabReports> {
   const found = await Promise.all(
     orders
-      .filter(order => order.id && mayHaveReport(order))
-      .map(async ({ id, _lis }): Promise<[string, LabReport | null] | undefined> => {
-        const read = _lis ? labRequestsService.getReport : labRequestsService.getReportByFhir;
+      .filter(order => order._id && mayHaveReport(order))
+      .map(async ({ _id: id, isFromLaboratory }): Promise<[string, LabReport | null] | undefined> => {
+        const read = isFromLaboratory ? labRequestsService.getReport : labRequestsService.getReportByFhir;
         try {
           const report = await read(id, { patientId }, signal);
           return report.results.length > 0 ? [id, report] : undefined;
@@ -117,20 +89,9 @@ export async function loadLabReports(
   return new Map(found.filter(each => each !== undefined));
 }
 
-const testLabel = (test: unknown, names: TestNames): string => {
-  if (!isRecord(test)) return names[asText(test).toUpperCase()] ?? asText(test);
-  const code = asText(firstOf(test.testCode, test.code));
-  return names[code.toUpperCase()] ?? asText(firstOf(test.testName, test.name, code));
-};
-
 /** What was ordered, by name. */
-export function labOrderName(order: ChartLabOrder, names: TestNames): string {
-  const tests = Array.isArray(order.tests) ? order.tests : [];
-  const listed = tests.map(test => testLabel(test, names)).filter(Boolean);
-  if (tests.length > 0) return listed.join(', ') || 'Lab Request';
-  const code = asText(order.testCode);
-  return names[code.toUpperCase()] ?? (firstOf(order.testName, code) || 'Lab Request');
+export function labOrderName(order: LabOrder, names: TestNames): string {
+  // A code in place of a name is looked up like any other.
+  const tests = order.tests.map(test => (test.name === test.code ? { ...test, name: '' } : test));
+  return orderedTestNames({ tests }, names).join(', ') || 'Lab Request';
 }
-
-export const labOrderDate = (order: ChartLabOrder) =>
-  asText(firstOf(order.date, order.orderedAt, order.createdAt));

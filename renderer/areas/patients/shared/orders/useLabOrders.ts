@@ -15,7 +15,7 @@ export function useLabOrders(patientId: string): {
   const known = orders.data?.orders ?? [];
   const reports = useLoaded({
     choice: [patientId],
-    view: [known.map(order => `${order.id} ${order.status}`)],
+    view: [known.map(order => `${order._id} ${order.status}`)],
     when: known.length > 0,
     load: signal => loadLabReports(patientId, known, signal),
   });
