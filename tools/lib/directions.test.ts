@@ -16,7 +16,8 @@ test('an import that leans the wrong way is found however it is written', () => 
     'areas/inpatient/services/beds.ts': "import { tone } from '../shared/tones';",
     'areas/inpatient/shared/Fine.tsx':
       "import { Row } from '#ui/page/Row';\nimport { x } from '../services/beds';",
-    'areas/patients/shared/Bed.tsx': "import { BedTile } from '#areas/inpatient/shared/BedTile';",
+    'areas/patients/shared/Bed.tsx':
+      "const Bed = lazyDialog(() => import('#areas/inpatient/shared/BedTile'));",
     'areas/inpatient/shared/Who.tsx': "import { PatientCell } from '#areas/patients/shared/PatientCell';",
   };
   for (const [name, text] of Object.entries(files)) {
