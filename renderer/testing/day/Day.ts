@@ -102,9 +102,9 @@ export class Day {
         this.#tell(step, `${desk.role}: ${what} ${mark} ${JSON.stringify(facts)}: ${deed.told}`);
         return value;
       } catch (error) {
-        const { status = 0 } = error as { status?: number };
+        const { status = 0, code } = error as { status?: number; code?: string };
         // Refused once more after an unclear failure, the first attempt may have arrived all the same.
-        const isRefused = status >= 400 && status < 500 && again === 0;
+        const isRefused = again === 0 && ((status >= 400 && status < 500) || code === 'CHANGED_MEANWHILE');
         deed.told = isRefused ? 'refused' : 'unclear';
         deed.error = `${status} ${(error as Error).message}`;
         this.#tell(step, `${desk.role}: ${what} ${mark} ${JSON.stringify(facts)}: ${deed.error}`);

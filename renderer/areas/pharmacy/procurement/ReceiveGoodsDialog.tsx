@@ -72,9 +72,14 @@ function Receipt({ order, onClose }: ReceiptProps) {
     check: checkReceipt,
     save: async (form: ReceiptForm) => {
       const body = receiptBody(order ? idOf(order) : '', form);
-      await stockProcurementApi.receiveGoods(body).catch((error: unknown) => {
-        throw reworded(error, pharmacyErrorMessage(error, 'Could not record the goods receipt.'));
-      });
+      await stockProcurementApi
+        .receiveGoods(
+          body,
+          form.lines.filter(({ poLineId }) => poLineId),
+        )
+        .catch((error: unknown) => {
+          throw reworded(error, pharmacyErrorMessage(error, 'Could not record the goods receipt.'));
+        });
       return receivedText(body);
     },
     done: text => text,

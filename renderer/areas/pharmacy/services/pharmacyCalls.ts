@@ -62,7 +62,7 @@ export const pharmacyChange = (
   id: string,
   changes: object,
   collection: string,
-  options: { noOffline?: boolean } = {},
+  options: Pick<PostOptions, 'noOffline' | 'decidedOn'> = {},
 ): Promise<unknown> =>
   apiClient.patch(pharmacyAt(route, id), changes, { collection, itemId: id, ...options });
 

@@ -1,5 +1,7 @@
 import { apiClient } from '#core/http/apiClient';
-import { asText, expectRecord, type Fields, firstOf } from '#core/kit/answers';
+import type { DecidedOn } from '#core/http/decisions';
+import { asNumber, asText, expectRecord, type Fields, firstOf } from '#core/kit/answers';
+import { queryOf } from '#core/kit/paths';
 import type { ReadQuery } from '#core/session/facilityReads';
 import {
   AT_ONCE,
@@ -51,6 +53,22 @@ export interface Witness {
   witnessName?: string;
 }
 
+/** A batch as it stood in the books when somebody began to count it. */
+export interface CountedStock {
+  quantity: number;
+  /** By which the list finds it: its code or name. */
+  search: string;
+}
+
+const countedAt = (id: string, next: unknown, { quantity, search }: CountedStock): DecidedOn => {
+  const names = [`${id}.quantity`, `${id}.quantityOnHand`];
+  return {
+    read: pharmacyAt('stock') + queryOf({ search, limit: 100 }),
+    facts: { 'in stock': [quantity, ...names] },
+    done: { 'in stock': [asNumber(next), ...names] },
+  };
+};
+
 const STOCK = 'stock-inventory';
 const stockNames = ['results', 'stocks', 'stock'];
 
@@ -66,9 +84,15 @@ export const stockCalls = {
   getAllStock: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage<StockItem>('allStock', query, signal, ...stockNames),
   addStock: (item: StockItem) => pharmacyAdd('stock', item, STOCK),
-  /** A quantity that waited would undo what was handed out meanwhile. */
-  updateStock: (id: string, changes: Fields) =>
-    pharmacyChange('stockItem', id, changes, STOCK, 'quantity' in changes ? AT_ONCE : {}),
+  /**
+   * A quantity that waited would undo what was handed out meanwhile, and so does one that was counted before: `counted`
+   * is how many there were then.
+   */
+  updateStock: (id: string, changes: Fields, counted?: CountedStock) =>
+    pharmacyChange('stockItem', id, changes, STOCK, {
+      ...('quantity' in changes && AT_ONCE),
+      ...(counted && { decidedOn: countedAt(id, changes.quantity, counted) }),
+    }),
   deleteStockInventory: (id: string): Promise<unknown> =>
     apiClient.delete(pharmacyAt('stockItem', id), { collection: STOCK, itemId: id }),
   updateMedicineUom: (medicineId: string, units: Fields) =>

@@ -1,4 +1,5 @@
 import { emitDataChanged } from '#core/events/dataChanged';
+import type { DecidedOn } from '#core/http/decisions';
 import { readAllPages } from '#core/kit/allPages';
 import {
   asNumber,
@@ -107,6 +108,23 @@ export interface ExposedPatient extends Fields {
 const SUPPLIERS = 'suppliers';
 const PURCHASES = 'purchase-orders';
 
+/** One line of an order, and how much of it had come. */
+export interface ReceivedLine {
+  poLineId: string;
+  medicineName: string;
+  received: number;
+}
+
+const receivedAt = (poId: string, lines: readonly ReceivedLine[]): DecidedOn => ({
+  read: pharmacyAt('purchaseOrder', poId),
+  facts: Object.fromEntries(
+    lines.map(({ poLineId, medicineName, received }) => [
+      `${medicineName} received before`,
+      [received, `lines.${poLineId}.quantityReceived`] as const,
+    ]),
+  ),
+});
+
 /** What the pharmacy orders from outside, and what has to leave its shelves. */
 export const stockProcurementApi = {
   listSuppliers: (query?: ReadQuery, signal?: AbortSignal): Promise<Page<Supplier>> =>
@@ -152,8 +170,13 @@ export const stockProcurementApi = {
     expectRecord(
       await pharmacyStep('resubmitPurchaseOrder', id, { ...(note && { note }) }, PURCHASES, AT_ONCE),
     ),
-  receiveGoods: async (receipt: Fields): Promise<unknown> => {
-    const answer = await pharmacyAdd('goodsReceipts', receipt, 'stock-inventory', AT_ONCE);
+  /** `before` is how much had come of the order as somebody entered what came now. */
+  receiveGoods: async (receipt: Fields, before: readonly ReceivedLine[] = []): Promise<unknown> => {
+    const poId = asText(receipt.poId);
+    const answer = await pharmacyAdd('goodsReceipts', receipt, 'stock-inventory', {
+      ...AT_ONCE,
+      ...(poId && before.length > 0 && { decidedOn: receivedAt(poId, before) }),
+    });
     emitDataChanged(['stock', 'prescriptions', PURCHASES], 'update');
     return answer;
   },

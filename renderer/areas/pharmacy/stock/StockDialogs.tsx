@@ -40,7 +40,11 @@ export function AdjustStockDialog({ row, ...change }: OfRow) {
     },
     save: ({ quantity }) =>
       pharmacyService
-        .updateStock(row.id, { quantity: Number(quantity) })
+        .updateStock(
+          row.id,
+          { quantity: Number(quantity) },
+          { quantity: row.stock, search: row.drugCode || row.name },
+        )
         .catch(failing('Failed to adjust stock')),
     reload: change.reload,
     done: 'Stock adjusted',

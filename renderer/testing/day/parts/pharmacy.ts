@@ -46,7 +46,7 @@ const handsOut = (by: string): Act => ({
       ...{ orderId: line.orderId, drugCode: line.drugCode, drugName: line.name, unit: line.unit },
       ...{ quantityOrdered: line.prescribed ?? 0, quantityDispensed: quantity, dispensedBy: '' },
     };
-    await press('dispense', () => pharmacyService.dispense(record), facts);
+    await press('dispense', () => pharmacyService.dispense(record, { dispensed: line.dispensed }), facts);
   },
 });
 
@@ -109,6 +109,22 @@ export default {
         );
       },
     },
+    'counts a shelf': {
+      by: 'pharmacist',
+      async act({ pick, press, think }) {
+        const { rows } = await pharmacyService.getStockInventory({ limit: 100 });
+        const batch = pick(rows.filter(({ isControlledDrug }) => !isControlledDrug));
+        if (!batch) return;
+        await think();
+        // Two are broken; whoever writes down an old number would bring back what was handed out since.
+        const [before, id] = [Number(batch.quantity), String(batch._id)];
+        const counted = { quantity: before, search: String(batch.drugCode) };
+        await press('count', () => pharmacyService.updateStock(id, { quantity: before - 2 }, counted), {
+          drugCode: batch.drugCode,
+          quantity: 2,
+        });
+      },
+    },
     'writes something off': {
       by: 'seniorpharmacist',
       async act({ press, dice }) {
@@ -129,12 +145,11 @@ export default {
         const stock = await evening.records<Batch>('pharmacy-stock');
         return MEDICINES.flatMap(({ name, drugCode }) => {
           const held = sum(stock.filter(each => each.drugCode === drugCode).map(({ quantity }) => quantity));
-          const [came, out, lost] = ['receive', 'dispense', 'write off'].map(what =>
-            between(evening, what, drugCode),
-          );
+          const came = between(evening, 'receive', drugCode);
+          const gone = ['dispense', 'write off', 'count'].map(what => between(evening, what, drugCode));
           const [least, most] = [
-            ON_THE_SHELF + came!.least - out!.most - lost!.most,
-            ON_THE_SHELF + came!.most - out!.least - lost!.least,
+            ON_THE_SHELF + came.least - sum(gone.map(each => each.most)),
+            ON_THE_SHELF + came.most - sum(gone.map(each => each.least)),
           ];
           return held >= least && held <= most
             ? []

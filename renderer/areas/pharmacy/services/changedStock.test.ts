@@ -1,0 +1,49 @@
+import 'fake-indexeddb/auto';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/apiClient';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { pharmacyService } from './pharmacyService';
+import { stockProcurementApi } from './stockProcurementApi';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  applySettings(world.settings);
+  setAuthToken((await world.signIn('pharmacist')).token);
+});
+
+const held = async (table: string, id: unknown) =>
+  (await world.records('ehr', table)).find(({ _id }) => _id === id)!;
+
+test('a count does not undo what was handed out since, unless it is meant', async () => {
+  const [batch] = (await pharmacyService.getStockInventory({ limit: 1 })).rows;
+  const [id, counted] = [String(batch!._id), { quantity: 87, search: String(batch!.drugCode) }];
+  const change = (quantity: number) =>
+    world.put('ehr', 'pharmacy-stock', [{ _id: id, quantity }]).then(() => undefined);
+  await change(57);
+  const adjust = () => pharmacyService.updateStock(id, { quantity: 86 }, counted);
+  await expect(adjust()).rejects.toThrow(/in stock 57 \(before: 87\)/);
+  expect(await held('pharmacy-stock', id)).toMatchObject({ quantity: 57 });
+  await adjust();
+  expect(await held('pharmacy-stock', id)).toMatchObject({ quantity: 86 });
+});
+
+test('what a colleague has received of an order is not received once more', async () => {
+  const order = (await world.records('ehr', 'purchase-orders')).find(({ status }) => status === 'ordered')!;
+  const [line] = order.lines as { id: string; drugCode: string; medicineName: string }[];
+  const { id: poLineId, drugCode, medicineName } = line!;
+  const came = { poLineId, drugCode, medicineName, quantityReceived: 1, expiryDate: '2099-01-31' };
+  const receive = (batchNumber: string) =>
+    stockProcurementApi.receiveGoods({ poId: order._id, lines: [{ ...came, batchNumber }] }, [
+      { poLineId, medicineName, received: 0 },
+    ]);
+  await receive('B1');
+  await expect(receive('B2')).rejects.toThrow(`${medicineName} received before 1 (before: none)`);
+  const { lines } = await held('purchase-orders', order._id);
+  expect((lines as object[])[0]).toMatchObject({ quantityReceived: 1 });
+});
