@@ -39,3 +39,20 @@ test('when the network returns, the page sends what waits, and no second page do
   expect(await world.records('ehr', 'patients')).toMatchObject([expected]);
   await world.close();
 });
+
+test('the window is held while something is being saved, and no longer', async () => {
+  const world = await openWorld();
+  applySettings(world.settings);
+  const { token, facilityId } = await world.signIn('nurse');
+  setAuthToken(token);
+  const [patient] = await world.put('ehr', 'patients', [{ firstName: 'Ana', facilityId }]);
+  const isHeld = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+
+  await world.fail({ mode: 'slow', method: 'PATCH' });
+  const saving = apiClient.patch(`/patients/${patient!._id}`, { phone: '7' });
+  expect(isHeld()).toBe(true);
+  await world.heal();
+  await saving;
+  expect(isHeld()).toBe(false);
+  await world.close();
+});

@@ -129,9 +129,11 @@ export class Schedule {
         }
         case 'removal': {
           const entry = { _id: entryOf(write), patientId: subject.id, officerId: write.author };
-          return this.world
-            .put('ehr', 'treatment-log', [entry])
-            .then(() => apiClient.delete(`/patients/${subject.id}/treatment-log/${entry._id}`));
+          return this.world.put('ehr', 'treatment-log', [entry]).then(() => {
+            // Only its author may remove it, and somebody else may have signed in.
+            if (page.user()?.user.id !== write.author) throw new Error('Not theirs');
+            return apiClient.delete(`/patients/${subject.id}/treatment-log/${entry._id}`);
+          });
         }
         case 'photo': {
           const file = new File([SIGNATURE], `w${number}.png`, { type: 'image/png' });
