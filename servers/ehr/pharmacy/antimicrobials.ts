@@ -6,7 +6,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { approvalRequests } from '#servers/sample/pharmacyCare';
 import { notify } from '#servers/shared/notifications';
-import { isInPeriod } from '#servers/shared/pharmacyPeriods';
+import { dayThere, isInPeriod } from '#servers/shared/pharmacyPeriods';
 import { pharmacyOf } from '#servers/shared/pharmacyShelves';
 import { isVerifier } from './prescriptions';
 
@@ -16,12 +16,12 @@ interface Facility {
 
 const requestsOf = (call: Call) => call.table('formulary-approvals');
 const DAY = 86_400_000;
-const dayIn = (days: number) => new Date(Date.now() + days * DAY).toLocaleDateString('sv-SE');
+const dayIn = (call: Call, days: number) => dayThere(call, Date.now() + days * DAY);
 
 /** Doctors "request"; a course whose last day is over has expired by itself. */
-function statusOf({ status, stopDate }: Row): string {
+function statusOf(call: Call, { status, stopDate }: Row): string {
   if (status === 'requested') return 'pending';
-  return status === 'approved' && stopDate && String(stopDate) < dayIn(0) ? 'expired' : String(status);
+  return status === 'approved' && stopDate && String(stopDate) < dayIn(call, 0) ? 'expired' : String(status);
 }
 
 function shown(call: Call, request: Row): Fields {
@@ -30,7 +30,7 @@ function shown(call: Call, request: Row): Fields {
   const { _id, fullName: name, mrn, dateOfBirth, gender } = patient ?? ({} as Partial<Patient>);
   return {
     ...request,
-    status: statusOf(request),
+    status: statusOf(call, request),
     patient: patient && { _id, name, mrn, dateOfBirth, gender },
     prescriberName: request.prescriberName ?? order?.doctorName,
     dose: request.dose ?? (order && [order.dosage, order.dosageUnit].filter(Boolean).join(' ')),
@@ -49,16 +49,16 @@ const here = (call: Call): Row[] =>
 const need = (call: Call<'id'>): Row =>
   here(call).find(each => each._id === call.params.id) ?? refuse(404, 'There is no such request');
 
-const isDue = (request: Row) =>
-  statusOf(request) === 'approved' && String(request.reviewDueAt ?? '') <= new Date().toISOString();
+const isDue = (call: Call, request: Row) =>
+  statusOf(call, request) === 'approved' && String(request.reviewDueAt ?? '') <= new Date().toISOString();
 
 const ORDER = ['pending', 'approved', 'rejected', 'expired', 'cancelled'];
 
 function list(call: Call) {
   const { tab, status, search = '' } = call.query;
   const rows = here(call)
-    .filter(request => tab !== 'reviews' || isDue(request))
-    .filter(request => !status || status === 'all' || statusOf(request) === status)
+    .filter(request => tab !== 'reviews' || isDue(call, request))
+    .filter(request => !status || status === 'all' || statusOf(call, request) === status)
     .map(request => shown(call, request))
     .filter(each =>
       `${each.patientName ?? ''} ${JSON.stringify(each.patient)} ${each.medicineName}`
@@ -80,7 +80,8 @@ const tellPrescriber = (call: Call, request: Row, title: string, message: string
 function decide(call: Call<'id'>) {
   if (!isVerifier(call)) refuse(403, 'Only a pharmacist can decide this');
   const request = need(call);
-  if (statusOf(request) !== 'pending') refuse(409, 'Somebody has decided this already', { code: 'DECIDED' });
+  if (statusOf(call, request) !== 'pending')
+    refuse(409, 'Somebody has decided this already', { code: 'DECIDED' });
   const { approve, approvedDurationDays, reviewInHours, dddTotal, decisionNotes } = call.body;
   const own = {
     decisionNotes,
@@ -103,7 +104,7 @@ function decide(call: Call<'id'>) {
   tellPrescriber(call, request, 'Request approved', days ? `${name} for ${days} days` : name);
   return requestsOf(call).update(request._id, {
     ...{ ...own, status: 'approved', approvedDurationDays: days, dddTotal },
-    ...(days && { stopDate: dayIn(days) }),
+    ...(days && { stopDate: dayIn(call, days) }),
     ...(Number(reviewInHours) > 0 && {
       reviewDueAt: new Date(Date.now() + Number(reviewInHours) * 3_600_000).toISOString(),
     }),
@@ -114,28 +115,28 @@ function review(call: Call<'id'>) {
   checkRequired(call.body, ['outcome']);
   if (!isVerifier(call)) refuse(403, 'Only a pharmacist can review a course');
   const request = need(call);
-  if (statusOf(request) !== 'approved') refuse(409, 'This course has ended', { code: 'ENDED' });
+  if (statusOf(call, request) !== 'approved') refuse(409, 'This course has ended', { code: 'ENDED' });
   const { outcome, extendDays, notes } = call.body;
   const goesOn = outcome === 'continue';
   const reviews = Array.isArray(request.reviews) ? request.reviews : [];
   const by = `${call.user.firstName} ${call.user.lastName}`;
-  const stop = new Date(String(request.stopDate ?? dayIn(0)));
+  const stop = new Date(String(request.stopDate ?? dayIn(call, 0)));
   stop.setDate(stop.getDate() + (Number(extendDays) || 0));
   tellPrescriber(call, request, 'Antimicrobial reviewed', `${request.medicineName}: ${outcome}`);
   return requestsOf(call).update(request._id, {
     reviews: [...reviews, { outcome, extendDays, notes, by, at: new Date().toISOString() }],
     ...(goesOn
       ? {
-          stopDate: stop.toLocaleDateString('sv-SE'),
+          stopDate: dayThere(call, stop.getTime()),
           reviewDueAt: new Date(Date.now() + 2 * DAY).toISOString(),
         }
-      : { status: 'expired', stopDate: dayIn(0), reviewDueAt: null }),
+      : { status: 'expired', stopDate: dayIn(call, 0), reviewDueAt: null }),
   });
 }
 
 /** Courses and defined daily doses of a period, in all and by medicine. */
 export function antimicrobialFigures(call: Call): Fields {
-  const isWanted = isInPeriod(call.query.period ?? 'monthly');
+  const isWanted = isInPeriod(call, call.query.period ?? 'monthly');
   const rows = here(call).filter(each => isWanted(each.createdAt));
   const approved = rows.filter(each => each.approvedDurationDays !== undefined || each.status === 'approved');
   const byMedicine = new Map<string, { courses: number; ddd: number }>();
@@ -148,10 +149,10 @@ export function antimicrobialFigures(call: Call): Fields {
   }
   return {
     requests: rows.length,
-    pending: rows.filter(each => statusOf(each) === 'pending').length,
+    pending: rows.filter(each => statusOf(call, each) === 'pending').length,
     approvedCourses: approved.length,
     rejected: rows.filter(each => each.status === 'rejected').length,
-    reviewsDue: here(call).filter(isDue).length,
+    reviewsDue: here(call).filter(each => isDue(call, each)).length,
     totalDdd: approved.reduce((sum, each) => sum + (Number(each.dddTotal) || 0), 0),
     byMedicine: [...byMedicine].map(([medicineName, sums]) => ({ medicineName, ...sums })),
   };

@@ -352,7 +352,7 @@ const SEARCHED = ['medicineName', 'patientName', 'batchNumber', 'prescribingDoct
 function list(call: Call) {
   const { period, search = '' } = call.query;
   const words = typedWords(search);
-  const isWanted = isInPeriod(period);
+  const isWanted = isInPeriod(call, period);
   const rows = book(call)
     .filter(entry => isWanted(entry.createdAt))
     .filter(entry => words.every(word => logsOf(call).text(entry, SEARCHED).includes(word)));
@@ -360,8 +360,8 @@ function list(call: Call) {
 }
 
 function dashboard(call: Call) {
-  const isWanted = isInPeriod(call.query.period);
-  const isToday = isInPeriod('daily');
+  const isWanted = isInPeriod(call, call.query.period);
+  const isToday = isInPeriod(call, 'daily');
   const all = book(call);
   const open = call.table('controlled-investigations').by('facilityId', pharmacyOf(call));
   return {

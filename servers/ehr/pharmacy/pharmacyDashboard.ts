@@ -7,17 +7,8 @@ import { pharmacyOf } from '#servers/shared/pharmacyShelves';
 import { ordersHere, prescriptionsOf } from '#servers/shared/prescriptions';
 import { stockFigures } from './stock';
 
-const DAYS: Readonly<Record<string, number>> = { daily: 1, weekly: 7, monthly: 30, yearly: 365 };
-
-const isSince = (days: number) => {
-  const begin = new Date();
-  begin.setHours(0, 0, 0, 0);
-  begin.setDate(begin.getDate() - days + 1);
-  return (moment: unknown) => String(moment) >= begin.toISOString();
-};
-
 function figures(call: Call) {
-  const isNew = isSince(DAYS[call.query.period ?? 'daily'] ?? 1);
+  const isNew = isInPeriod(call, call.query.period ?? 'daily');
   const waiting = prescriptionsOf(call, ordersHere(call, 'pending', 'sent'));
   const queue = prescriptionsOf(call, ordersHere(call, 'confirmed', 'on-hold'));
   const all = prescriptionsOf(
@@ -81,7 +72,9 @@ export default routes(ehr => {
         call
           .table<Sale>('pharmacy-sales')
           .by('facilityId', pharmacyOf(call))
-          .filter(sale => isInPeriod(call.query.period ?? 'daily')(sale.createdAt))
+          // What was given back is no income.
+          .filter(sale => sale.billingStatus !== 'refunded')
+          .filter(sale => isInPeriod(call, call.query.period ?? 'daily')(sale.createdAt))
           .map(sale => sale.paidAmount),
       ),
       ...{ allDispensing: summary.allPrescriptions, newDispensing: summary.newPrescriptions, expiredStock },

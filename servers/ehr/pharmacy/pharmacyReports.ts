@@ -6,7 +6,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Sale } from '#servers/sample/pharmacySales';
 import { sum } from '#servers/shared/billing/money';
-import { isInPeriod } from '#servers/shared/pharmacyPeriods';
+import { dayThere, isInPeriod } from '#servers/shared/pharmacyPeriods';
 import { pharmacyOf, stockOfPharmacy } from '#servers/shared/pharmacyShelves';
 import { ordersHere, prescriptionsOf } from '#servers/shared/prescriptions';
 import { antimicrobialFigures } from './antimicrobials';
@@ -15,7 +15,7 @@ const percent = (part: number, whole: number) => (whole > 0 ? Math.round((1000 *
 
 /** The rows of a table that belong to this pharmacy and lie in the period that is asked for. */
 function inPeriod(call: Call, table: string, moment = 'createdAt'): Row[] {
-  const isWanted = isInPeriod(call.query.period ?? 'monthly');
+  const isWanted = isInPeriod(call, call.query.period ?? 'monthly');
   return call
     .table(table)
     .by('facilityId', pharmacyOf(call))
@@ -200,7 +200,7 @@ function chart(call: Call) {
   const points = new Map<string, { prescribed: number; revenue: number }>();
   const add = (moment: unknown, prescribed: number, revenue: number) => {
     if (!isWithin(moment)) return;
-    const name = new Date(String(moment)).toLocaleDateString('sv-SE').slice(0, size);
+    const name = dayThere(call, String(moment)).slice(0, size);
     const known = points.get(name) ?? { prescribed: 0, revenue: 0 };
     points.set(name, { prescribed: known.prescribed + prescribed, revenue: sum([known.revenue, revenue]) });
   };
