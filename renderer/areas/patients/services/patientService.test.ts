@@ -9,6 +9,7 @@ import { db } from '#core/offline/database';
 import { reseed } from '#core/offline/pendingCounts';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { readWithOrigin } from '#ui/data/readWithOrigin';
+import { latestBodyMetrics } from './latestWeight';
 import { PLATFORM_PATIENT_ID_PATTERN, patientService, platformIdOf, recordIdOf } from './patientService';
 
 const ADA = '0b7cfa1e-0000-4000-8000-000000000001';
@@ -177,7 +178,7 @@ describe('weight and height', () => {
       status: 500,
     });
     await world.heal();
-    expect(await patientService.getLatestBodyMetrics(ADA)).toMatchObject({
+    expect(await latestBodyMetrics(ADA)).toMatchObject({
       weight: 70,
       weightUnit: 'kg',
       height: null,

@@ -2,16 +2,7 @@ import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisits
 import { statusOf } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { asOwnCopy } from '#core/http/deviceAnswers';
-import {
-  asNumber,
-  asText,
-  expectList,
-  expectRecord,
-  type Fields,
-  idOf,
-  isRecord,
-  listOf,
-} from '#core/kit/answers';
+import { asNumber, expectList, expectRecord, type Fields, idOf, isRecord, listOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { type Query, readOfPatient } from './patientReads';
@@ -332,22 +323,8 @@ export const patientVitals = {
   getOxygenSaturationHistory: history('oxygen-saturation'),
   getRespiratoryRateHistory: history('respiratory-rate'),
   getWeightHistory: history('weight'),
+  getHeightHistory: history('height'),
 
-  async getLatestBodyMetrics(patientId: string, signal?: AbortSignal): Promise<BodyMetrics> {
-    const latest = async (slug: string): Promise<Fields> => {
-      const rows = await history(slug)(patientId, 1, signal).catch(() => []);
-      return rows.at(-1) ?? {};
-    };
-    const [weight, height] = await Promise.all([latest('weight'), latest('height')]);
-    return {
-      weight: asNumber(weight.value) ?? null,
-      weightUnit: asText(weight.unit) || 'kg',
-      weightRecordedAt: asText(weight.recordedAt) || null,
-      height: asNumber(height.value) ?? null,
-      heightUnit: asText(height.unit) || 'cm',
-      heightRecordedAt: asText(height.recordedAt) || null,
-    };
-  },
   recordBodyMetrics,
 
   addGrowth: (childId: string, measurement: GrowthMeasurement) =>

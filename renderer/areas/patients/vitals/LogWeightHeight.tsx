@@ -10,6 +10,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { latestBodyMetrics } from '../services/latestWeight';
 import { patientService } from '../services/patientService';
 import type { LogWeightHeightModalProps } from '../shared/vitals/LogWeightHeightModal';
 import {
@@ -43,7 +44,7 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
   const last = useLoaded({
     choice: [patientId],
     when: patientId !== '',
-    load: signal => patientService.getLatestBodyMetrics(patientId, signal),
+    load: signal => latestBodyMetrics(patientId, signal),
   });
   const draft = typed ?? (last.data ? draftOfMetrics(last.data) : NO_METRICS);
   const index = bodyMassIndex(draft);

@@ -3,7 +3,8 @@ import { useMemo, useState } from 'react';
 import { isPresentReading, readingDay } from '#core/clinical/vitalLimits';
 import { formatHeight, formatWeight } from '#core/display/measures';
 import { Tag } from '#ui/badges/Tag';
-import { centimetres, kilograms } from '../../profile/profileView';
+import { centimetres } from '../../profile/profileView';
+import { useLatestWeight } from '../../services/useLatestWeight';
 import { visitLink } from '../../shared/presentVisit';
 import { VitalTrendCard } from '../../shared/trends/VitalTrendCard';
 import {
@@ -29,7 +30,6 @@ interface VitalsSectionProps {
 }
 
 const OTHERS: { key: VitalKey; write: (value: number, unit?: string) => string }[] = [
-  { key: 'weight', write: (value, unit) => `Weight ${formatWeight(kilograms(value, unit))}` },
   { key: 'height', write: (value, unit) => `Height ${formatHeight(centimetres(value, unit))}` },
   { key: 'pain', write: value => `Pain ${value}/10` },
 ];
@@ -44,12 +44,16 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
     [chosen, vitalSources, period],
   );
   const [isSizing, setIsSizing] = useState(false);
-  const others = OTHERS.flatMap(({ key, write }) => {
+  const weight = useLatestWeight(chart.patientId).data;
+  const weightDay = weight && readingDay(weight.at);
+  const weightText = weight && `Weight ${formatWeight(weight.kg)}${weightDay && ` (${weightDay})`}`;
+  const measured = OTHERS.flatMap(({ key, write }) => {
     const reading = readVital(vitalSources.latest, key);
     if (!reading) return [];
     const day = readingDay(reading.recordedAt);
     return [[write(reading.value, reading.unit), day && `(${day})`, reading.note].filter(Boolean).join(' ')];
-  }).join(' · ');
+  });
+  const others = [weightText, ...measured].filter(Boolean).join(' · ');
   const card = VITAL_CARDS.find(({ id }) => id === chosen)!;
   return (
     <>

@@ -1,0 +1,13 @@
+import { useLoaded } from '#ui/data/useLoaded';
+import { latestWeight } from './latestWeight';
+
+/** The newest weighing of a patient whose record is open, wherever it was done. It is asked anew when one is recorded. */
+export const useLatestWeight = (patientId: string) =>
+  useLoaded({
+    remember: 'latest weight',
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => latestWeight(patientId, signal),
+    changes: ['patient-vitals', 'growth'],
+    every: 0,
+  });
