@@ -18,7 +18,7 @@ test('an unknown person: triaged, in intensive care, a slip that alarms and is c
   await button(page, 'Register emergency').click();
   const dialog = page.getByRole('dialog');
   await dialog.getByLabel('What happened').fill('Found beside the road, bleeding from the left thigh');
-  await dialog.getByRole('radio', { name: /Critical/ }).click();
+  await dialog.getByRole('radio', { name: /Resuscitation/ }).click();
   await button(dialog, 'Register').click();
   await dialog.getByText(/Emergency visit ED-/).waitFor();
   const visit = (await records('encounters')).find(each =>
@@ -64,7 +64,8 @@ test('an unknown person: triaged, in intensive care, a slip that alarms and is c
   await button(doctor.page, `Record Vitals ${name}`).click();
   await measuring.getByRole('textbox', { name: 'Heart Rate' }).fill('18');
   await button(measuring, 'Save Vitals').click();
-  await page.getByText(`Critical alert — ${name}: Heart rate 18 bpm`).waitFor({ timeout: 10_000 });
+  const alert = `Critical alert — ${String(bed.bedNumber)} · ${name}: Heart rate 18 bpm`;
+  await page.getByText(alert).waitFor({ timeout: 10_000 });
 
   await button(doctor.page, `More actions for ${name}`).click();
   await doctor.page.getByRole('menuitem', { name: 'View Vitals' }).click();
@@ -83,10 +84,15 @@ test('an unknown person: triaged, in intensive care, a slip that alarms and is c
   await button(doctor.page, `More actions for ${name}`).click();
   await doctor.page.getByRole('menuitem', { name: 'Discharge' }).click();
   await measuring.getByLabel('Discharge Summary').fill('Bleeding stopped, circulation stable.');
+  await measuring.getByRole('combobox', { name: 'Next ward' }).click();
+  await doctor.page.getByRole('option', { name: /^Surgical Ward/ }).click();
   await button(measuring, 'Confirm Discharge').click();
   await doctor.page.getByText('Patient discharged from ICU/HDU.').waitFor();
   expect((await records('beds')).find(each => each._id === bed._id)).toMatchObject({ status: 'cleaning' });
-  // She has left the unit, not the hospital.
+  // She has left the unit, not the hospital, and the ward knows of her.
+  expect((await records('transfers')).find(each => each.patientId === her._id)).toMatchObject({
+    status: 'pending',
+  });
   expect((await records('encounters')).find(each => each._id === stay._id)).toMatchObject({
     status: 'active',
   });
