@@ -6,7 +6,7 @@ import type { Patient } from '#servers/sample/patients';
 import { isDoctor, type StaffMember } from '#servers/sample/staff';
 import { type CareAssignment, changeDoctor, presentTeam } from '#servers/shared/careTeam';
 import { receivePatient } from '#servers/shared/outpatients';
-import { presentEncounter } from '#servers/shared/patientNow';
+import { needAlive, presentEncounter } from '#servers/shared/patientNow';
 
 type OfPatient = Call<'id'>;
 
@@ -60,7 +60,7 @@ function team(call: OfPatient) {
 function assign(call: OfPatient) {
   const { body } = call;
   checkRequired(body, ['doctorId']);
-  const patient = call.table<Patient>('patients').need(call.params.id);
+  const patient = needAlive(call, call.params.id);
   const doctor = clinician(call, String(body.doctorId)) ?? refuse(404, 'This clinician is not known here');
   const table = call.table<CareAssignment>('care-assignments');
   const role = String(body.role || 'primary');

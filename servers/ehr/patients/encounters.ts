@@ -8,6 +8,7 @@ import { withClinicVisits } from '#servers/sample/doctorDay';
 import { type Encounter, encounters } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { changeDoctor } from '#servers/shared/careTeam';
+import { needAlive } from '#servers/shared/patientNow';
 import { recordConsultation } from '../doctor/consultationRecords';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
@@ -133,7 +134,7 @@ export default routes(ehr => {
   ehr.post('/outpatient/visits/create-visit/new', call => {
     checkRequired(call.body, ['patientId']);
     if (Array.isArray(call.body.diagnoses)) return recordConsultation(call);
-    const patient = call.table('patients').need(call.body.patientId);
+    const patient = needAlive(call, call.body.patientId);
     const department = call.table('departments').first('name', call.body.department ?? 'Outpatients');
     const stays = staysOf(call);
     // The assignment of a doctor has opened the visit already; now comes what it is for.

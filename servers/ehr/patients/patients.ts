@@ -255,8 +255,10 @@ function directory(call: Call): Record<Directory, (Patient & Row)[]> {
       tabs.deceased.push(patient);
       continue;
     }
-    const stay = own.find(each => each.status === 'active');
-    if (stay) tabs[TYPE_OF[stay.type]!].push(patient);
+    // As the census counts: whoever lies in a ward is an inpatient, also while they see a clinic.
+    const present = own.filter(each => each.status === 'active').map(each => each.type);
+    const type = (['IPD', 'ED', 'OPD'] as const).find(each => present.includes(each));
+    if (type) tabs[TYPE_OF[type]!].push(patient);
     if (patient.condition === 'warning' || patient.condition === 'critical')
       tabs[patient.condition].push(patient);
     if (own.some(each => each.status === 'discharged' && isToday(each.endedAt)))
