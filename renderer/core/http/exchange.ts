@@ -69,7 +69,7 @@ async function readBody(response: Response, isForWrite: boolean): Promise<unknow
   if (response.status === 204) return { success: true };
   const isJson = response.headers.get('Content-Type')?.includes('application/json');
   if (response.ok && !isJson) {
-    const isText = response.headers.get('Content-Type')?.startsWith('text/');
+    const isText = response.headers.get('Content-Type')?.startsWith('text/plain');
     if (isForWrite && !isText) await response.body?.cancel();
     else {
       const text = (await response.text()).trim();

@@ -102,6 +102,17 @@ describe('answers', () => {
   });
 
   it.each([
+    ['OK', 'saved'],
+    ['Down for maintenance', 'not saved'],
+  ])('to a write that are plain text, "%s", mean %s', async (text, outcome) => {
+    const type = { 'content-type': 'text/plain; charset=utf-8' };
+    vi.stubGlobal('fetch', async () => new Response(text, { headers: type }));
+    const write = request('/patients', { method: 'POST', body: '{}' }).finally(() => vi.unstubAllGlobals());
+    if (outcome === 'saved') await expect(write).resolves.toBeUndefined();
+    else await expect(write).rejects.toMatchObject({ isOffline: true });
+  });
+
+  it.each([
     [422, { message: ['a', 'b'] }, { message: 'a,b', status: 422, data: { message: ['a', 'b'] } }],
     [500, 'no JSON', { message: 'HTTP 500: Internal Server Error', data: {} }],
     [403, { message: 'Not you' }, { isForbidden: true, forbiddenMessage: 'Not you' }],

@@ -143,10 +143,15 @@ async function change<T>(
   return (queued ?? answer) as T;
 }
 
-async function remove<T = unknown>(path: string, body?: unknown): Promise<T | undefined> {
+async function remove<T = unknown>(
+  path: string,
+  body?: unknown,
+  options: Pick<LabWriteOptions, 'noOffline' | 'confidential' | 'decidedOn'> = {},
+): Promise<T | undefined> {
   const itemId = decodeURIComponent(segmentsOf(path).at(-1) ?? '') || null;
   const collection = lisCollectionForPath(path);
   const { answer, queued, inCopies } = await write<T>({
+    ...options,
     path,
     method: 'DELETE',
     body,
