@@ -1,10 +1,12 @@
 import type { StayToEnd } from '#areas/inpatient/shared/dischargeTypes';
-import { asText, firstOf, isRecord } from '#core/kit/answers';
+import { hasDied } from '#areas/patients/services/patient';
+import { asText, firstOf } from '#core/kit/answers';
+import { encounterOf } from '../../services/encounter';
 import { typeOf, type WorklistRow } from './activePatients';
 
 /** Outpatients simply go; only a stay or an emergency visit has to be ended. */
 export const canBeDischarged = (row: WorklistRow): boolean =>
-  !row.isDeceased &&
+  !hasDied(row) &&
   row.status !== 'discharged' &&
   row.status !== 'completed' &&
   ['IPD', 'ED'].includes(typeOf(row));
@@ -16,7 +18,5 @@ export const stayOfRow = (row: WorklistRow): StayToEnd => ({
   type: typeOf(row),
   admissionId: asText(row.admissionId),
   emergencyVisitId: asText(row.edVisitId),
-  doctorId: asText(
-    firstOf(row.doctorId, isRecord(row.doctor) ? row.doctor.id : undefined, row.assignedDoctorId),
-  ),
+  doctorId: encounterOf(row).doctorId,
 });

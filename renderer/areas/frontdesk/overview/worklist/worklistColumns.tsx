@@ -1,19 +1,19 @@
+import { patientOf } from '#areas/patients/services/patient';
 import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
-import { asText, firstOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { CutText } from '#ui/page/CutText';
 import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
 import type { Column } from '#ui/table/tableRules';
+import { encounterOf } from '../../services/encounter';
 import { encounterType, patientCondition, typeOf, type WorklistRow } from './activePatients';
 
 /** The bed, and below it the ward; who has no bed is in a department. */
 function placeOf(row: WorklistRow): [first: string, second: string] {
-  const ward = asText(firstOf(row.ward, row.wardName));
-  const bed = asText(firstOf(row.bed, row.bedNumber));
-  if (bed) return [bed, ward];
-  return [ward || (typeOf(row) === 'IPD' ? 'No bed yet' : asText(row.department)), ''];
+  const { type, ward, bedNumber, department } = encounterOf(row);
+  if (bedNumber) return [bedNumber, ward];
+  return [ward || (type === 'IPD' ? 'No bed yet' : department), ''];
 }
 
 function Place({ of: row }: { of: WorklistRow }) {
@@ -29,7 +29,7 @@ function Place({ of: row }: { of: WorklistRow }) {
 /** The most worrying ones; all of them are in the quick view. */
 function Vitals({ of: row }: { of: WorklistRow }) {
   // The list shows who is here now: their visit's readings are of now, however long it lasts.
-  const owner = { ...row, stayBegan: asText(firstOf(row.admissionDate, row.startedAt)) };
+  const owner = { ...row, stayBegan: encounterOf(row).startedAt };
   const signs = urgentTilesOf(vitalsSnapshotOf(row.latestVitals), owner);
   if (signs.length === 0) return '—';
   return (
@@ -39,7 +39,10 @@ function Vitals({ of: row }: { of: WorklistRow }) {
   );
 }
 
-const conditionOf = (row: WorklistRow) => (row.isDeceased ? 'deceased' : asText(row.condition).toLowerCase());
+const conditionOf = (row: WorklistRow) => {
+  const { isDeceased, condition } = patientOf(row);
+  return isDeceased ? 'deceased' : condition;
+};
 
 export const isCritical = (row: WorklistRow) => conditionOf(row) === 'critical';
 
