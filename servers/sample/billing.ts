@@ -3,7 +3,7 @@ import type { Invoice, Payment } from '../shared/billing/invoices';
 import { withBalance } from '../shared/billing/invoices';
 import { cents, type Line, money, reckon, split, sum } from '../shared/billing/money';
 import { type Plan, schedule } from '../shared/billing/plans';
-import type { Encounter } from './encounters';
+import { ENCOUNTER_TYPES, type Encounter } from './encounters';
 import { harbour } from './facilities';
 import type { Patient } from './patients';
 import { departments } from './places';
@@ -239,7 +239,6 @@ export function deposits(sample: Sample): object[] {
 /** What was done for the patients who are here, not billed yet. */
 export function charges(sample: Sample): object[] {
   const dice = sample.dice('charges');
-  const types: Record<string, string> = { IPD: 'inpatient', OPD: 'outpatient', ED: 'emergency' };
   const stays = sample
     .rows<Encounter>('ehr/encounters')
     .filter(stay => stay.status === 'active' && stay.facilityId === harbour._id);
@@ -252,7 +251,7 @@ export function charges(sample: Sample): object[] {
           _id,
           id: _id,
           encounterId: stay._id,
-          encounterType: types[stay.type],
+          encounterType: ENCOUNTER_TYPES[stay.type],
           patientId: stay.patientId,
         },
         ...{ category: service.category, description: service.description, serviceCode: service.serviceCode },

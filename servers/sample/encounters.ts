@@ -31,6 +31,13 @@ export interface Encounter {
   [more: string]: unknown;
 }
 
+/** How money and care teams call them. */
+export const ENCOUNTER_TYPES: Readonly<Record<string, string>> = {
+  IPD: 'inpatient',
+  OPD: 'outpatient',
+  ED: 'emergency',
+};
+
 /** Children's illnesses are for children, births for women who may have one. */
 function befalls({ department, chronic }: Illness, patient: Patient): boolean {
   const years = yearsOf(patient);

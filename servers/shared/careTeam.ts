@@ -1,6 +1,6 @@
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
-import type { Encounter } from '../sample/encounters';
+import { ENCOUNTER_TYPES, type Encounter } from '../sample/encounters';
 
 export interface CareAssignment {
   patientId: string;
@@ -14,9 +14,6 @@ export interface CareAssignment {
   departmentId?: string;
   [more: string]: unknown;
 }
-
-/** Whoever looks after somebody in a ward does so no longer once they have left it. */
-const KINDS: Record<string, string> = { IPD: 'inpatient', OPD: 'outpatient', ED: 'emergency' };
 
 const teamOf = (call: Call) => call.table<CareAssignment>('ehr:care-assignments');
 
@@ -44,7 +41,11 @@ export function changeDoctor(
   if (!primary.some(each => each.doctorId === doctor.userId))
     teamOf(call).add({
       ...{ patientId: stay.patientId, doctorId: doctor.userId, role: 'primary', assignedAt: now },
-      ...{ facilityId: call.facilityId, encounterType: KINDS[stay.type], departmentId: stay.departmentId },
+      ...{
+        facilityId: call.facilityId,
+        encounterType: ENCOUNTER_TYPES[stay.type],
+        departmentId: stay.departmentId,
+      },
       ...more,
     });
   return call

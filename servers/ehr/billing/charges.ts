@@ -4,9 +4,9 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Bed } from '#servers/sample/beds';
 import { charges, readyAccounts } from '#servers/sample/billing';
-import type { Encounter } from '#servers/sample/encounters';
+import { ENCOUNTER_TYPES, type Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
-import { type Charge, chargeAccountsOf, chargesOf, ENCOUNTER_TYPES } from '#servers/shared/billing/charges';
+import { type Charge, chargeAccountsOf, chargesOf } from '#servers/shared/billing/charges';
 import {
   AT_THE_COUNTER,
   here,

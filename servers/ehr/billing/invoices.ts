@@ -10,6 +10,7 @@ import {
   amountIn,
   bookPayment,
   changeInvoice,
+  currencyOf,
   type HeldInvoice,
   type Invoice,
   invoiceHere,
@@ -88,7 +89,7 @@ function change(call: Call<'id'>) {
   const lines = call.body.lineItems === undefined ? invoice.lineItems : linesIn(call.body);
   const discount = Number(fields.discountPercentage ?? invoice.discountPercentage ?? 0);
   const tax = Number(fields.taxPercentage ?? invoice.taxPercentage ?? 0);
-  const changes = { ...fields, ...reckon(lines, discount, tax), lineItems: lines };
+  const changes = { ...fields, ...reckon(lines, discount, tax, currencyOf(call)), lineItems: lines };
   const changed = changeInvoice(call, invoice, changes);
   followTotal(call, invoice, changed);
   return shownInvoice(call, changed);
@@ -185,9 +186,10 @@ export default routes(ehr => {
   });
   ehr.get(at.invoices, call => list(call, isActive));
   ehr.get(at.invoice, call => shownInvoice(call, invoiceHere(call, call.params.id)));
-  ehr.post(at.previewInvoice, ({ body }) =>
-    reckon(linesIn(body), Number(body.discountPercentage ?? 0), Number(body.taxPercentage ?? 0)),
-  );
+  ehr.post(at.previewInvoice, call => {
+    const { discountPercentage = 0, taxPercentage = 0 } = call.body;
+    return reckon(linesIn(call.body), Number(discountPercentage), Number(taxPercentage), currencyOf(call));
+  });
   ehr.post(
     at.invoices,
     call => {

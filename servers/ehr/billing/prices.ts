@@ -9,6 +9,7 @@ import {
   AT_THE_COUNTER,
   amountIn,
   BILLING_OFFICE,
+  currencyOf,
   here,
   type Invoice,
   linesIn,
@@ -156,7 +157,7 @@ export default routes(ehr => {
       const made = call.table('estimates').add({
         estimateNumber: nextNumber(call, 'estimates', 'estimateNumber', 'EST'),
         ...{ patientId: patient._id, patientName: patient.fullName, lineItems, validUntil, notes },
-        ...reckon(lineItems, Number(discountPercentage), Number(taxPercentage)),
+        ...reckon(lineItems, Number(discountPercentage), Number(taxPercentage), currencyOf(call)),
         ...{ status: 'draft', facilityId: call.facilityId },
       });
       return answer({ success: true, data: made }, 201);

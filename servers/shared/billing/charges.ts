@@ -1,6 +1,6 @@
 import type { Call } from '../../kit/routes';
 import type { Fields, Row } from '../../kit/table';
-import type { Encounter } from '../../sample/encounters';
+import { ENCOUNTER_TYPES, type Encounter } from '../../sample/encounters';
 import type { PricedService } from '../../sample/prices';
 import { presentEncounter } from '../patientNow';
 import { cents, money } from './money';
@@ -29,12 +29,6 @@ export const chargesOf = (call: Call) => call.table<Charge>('ehr:charge-items');
 /** What is known of a visit's account besides its charges: "ready" or "closed". */
 export const chargeAccountsOf = (call: Call) =>
   call.table<{ status: string; facilityId: string }>('ehr:charge-accounts');
-
-export const ENCOUNTER_TYPES: Record<string, string> = {
-  IPD: 'inpatient',
-  OPD: 'outpatient',
-  ED: 'emergency',
-};
 
 interface Service {
   /** Names what was done, such as a dispensing: sent or amended again, it is charged once. */

@@ -90,6 +90,9 @@ export function amountIn(body: Fields, field = 'amount', least = 1): number {
   return money(cents(amount));
 }
 
+export const currencyOf = (call: Call): string | undefined =>
+  call.table<{ currency?: string }>('facilities').get(call.facilityId)?.currency;
+
 export const textIn = (body: Fields, field: string, says: string): string =>
   String(body[field] ?? '').trim() || refuse(400, [says]);
 
@@ -187,7 +190,7 @@ export function writeInvoice(
       patientName: patient.fullName,
       mrn: patient.mrn,
       veltoId: patient.veltoId,
-      ...reckon(lines, Number(discountPercentage ?? 0), Number(taxPercentage ?? 0)),
+      ...reckon(lines, Number(discountPercentage ?? 0), Number(taxPercentage ?? 0), currencyOf(call)),
       lineItems: lines,
       invoiceNumber: nextNumber(call, 'invoices', 'invoiceNumber', 'INV'),
       facilityId: call.facilityId,

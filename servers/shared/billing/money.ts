@@ -15,11 +15,15 @@ export interface Line {
   [more: string]: unknown;
 }
 
-/** Discount and tax both count on the subtotal. */
-export function reckon(lines: readonly Line[], discountPercentage = 0, taxPercentage = 0) {
+const WITHOUT_CENTS = 'VUV UGX RWF XOF XAF JPY KRW VND'.split(' ');
+
+/** Discount and tax both count on the subtotal, in whole coins: nobody can pay a quarter of a vatu. */
+export function reckon(lines: readonly Line[], discountPercentage = 0, taxPercentage = 0, currency?: string) {
+  const coin = WITHOUT_CENTS.includes(currency ?? '') ? 100 : 1;
+  const part = (of: number, share: number) => Math.round((of * share) / 100 / coin) * coin;
   const subtotal = cents(sum(lines.map(line => line.netAmount)));
-  const discount = Math.round((subtotal * discountPercentage) / 100);
-  const tax = Math.round((subtotal * taxPercentage) / 100);
+  const discount = part(subtotal, discountPercentage);
+  const tax = part(subtotal, taxPercentage);
   return {
     subtotal: money(subtotal),
     discountPercentage,
