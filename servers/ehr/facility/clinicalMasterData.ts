@@ -52,7 +52,7 @@ const WORDS: [text: RegExp, code: string][] = [
   [/malaria/i, 'B54'],
   [/pneumonia/i, 'J18.9'],
   [/hypertensi|high blood pressure/i, 'I10'],
-  [/diabet/i, 'E11.9'],
+  [/diabet\w*(?! insipidus)\b/i, 'E11.9'],
   [/asthma/i, 'J45.9'],
   [/gastroenteritis|diarrh/i, 'A09'],
   [/appendicitis/i, 'K35.8'],
@@ -75,11 +75,30 @@ const FREQUENCIES: [code: string, name: string, perDay: number][] = [
   ['twice_daily', 'Twice daily', 2],
   ['three_times_daily', 'Three times daily', 3],
   ['four_times_daily', 'Four times daily', 4],
-  ['every_other_day', 'Every other day', 0.5],
-  ['once_weekly', 'Once a week', 1 / 7],
+  ['every_4_hours', 'Every 4 hours', 6],
+  ['every_6_hours', 'Every 6 hours', 4],
+  ['every_8_hours', 'Every 8 hours', 3],
+  ['every_12_hours', 'Every 12 hours', 2],
   ['prn', 'When needed', 0],
   ['stat', 'Once, now', 1],
+  ['custom', 'Custom', 0],
 ];
+
+const RELATIVE = /\b(mother|father|parents?|sister|brother|son|daughter|aunt|uncle|family)\b/i;
+const DENIAL = /\b(no|not|without|denies|denied|negative for)\b(?!.*\b(but|has|had|with|complains)\b)/i;
+const RULED_OUT = /^\s*(was |were |is |has been |have been )?(ruled out|excluded|unlikely)\b/i;
+const SUSPECTED = /(\?|\b(likely|possible|probable|suspected|query|rule out|r\/o))\s*$/i;
+
+/** What a text says of the words at a place in it: "no a, b or c" denies all three, and "father has a" is not the patient. */
+export function saidOf(text: string, at: number, length: number): { negated: boolean; certainty?: string } {
+  const before = text
+    .slice(0, at)
+    .split(/[.;\n]/)
+    .at(-1)!;
+  const after = text.slice(at + length);
+  const negated = RELATIVE.test(before) || DENIAL.test(before) || RULED_OUT.test(after);
+  return { negated, ...(!negated && SUSPECTED.test(before) && { certainty: 'suspected' }) };
+}
 
 /** What clinicians pick from; the facility's administrators keep the lists. */
 export default routes(ehr => {
@@ -103,10 +122,10 @@ export default routes(ehr => {
   });
   ehr.get(`${root}/diagnoses/detect`, ({ query: { text = '' } }) => {
     const found = WORDS.flatMap(([words, code]) => {
-      const at = text.search(words);
-      // "No asthma", "denies asthma"
-      const negated = /\b(no|not|without|denies)\s+$/i.test(text.slice(0, Math.max(0, at)));
-      return at < 0 ? [] : diagnoses([code]).map(each => ({ ...each, negated }));
+      const match = words.exec(text);
+      if (!match) return [];
+      const said = saidOf(text, match.index, match[0].length);
+      return diagnoses([code]).map(each => ({ ...each, ...said }));
     });
     return listed(found);
   });

@@ -8,6 +8,7 @@ import { withClinics } from '#servers/sample/doctorDay';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { receivePatient } from '#servers/shared/outpatients';
+import { needAlive } from '#servers/shared/patientNow';
 
 const table = (call: Call) => call.table<Appointment>('appointments');
 const statusOf = (text: unknown) =>
@@ -104,6 +105,9 @@ function times(scheduledDate: unknown, minutes: unknown) {
 
 function book(call: Call, fields: Fields): Fields {
   const { _id, id, ...body } = fields;
+  if (call.table('patients').get(body.patientId)) needAlive(call, body.patientId);
+  // Who names a time and a length means that time, also where a form doesn't say so.
+  const isTimed = Boolean(body.scheduledDate && body.durationMinutes) && body.isWalkIn !== true;
   const staff = call.table<StaffMember>('staff');
   const doctor = staff.first('userId', body.providerId) ?? staff.get(body.providerId);
   const patient = call.table<Patient>('patients').get(body.patientId);
@@ -111,7 +115,7 @@ function book(call: Call, fields: Fields): Fields {
   const department =
     departments.get(body.departmentId ?? body.department) ?? departments.get(doctor?.departmentId);
   const booking: Fields = {
-    bookingType: 'queue',
+    bookingType: isTimed ? 'timed' : 'queue',
     type: 'consultation',
     mode: 'in_person',
     isWalkIn: false,
@@ -248,6 +252,11 @@ interface Leave {
   reason?: string;
 }
 
+/** The consulting hours that a doctor has saved, by the name of the day. */
+interface OwnHours {
+  days?: Readonly<Record<string, { enabled?: boolean; start?: string; end?: string }>>;
+}
+
 interface DoctorHours {
   workingDays?: string[];
   startTime?: string;
@@ -285,16 +294,21 @@ function availability(call: Call) {
     .by('status', 'approved')
     .filter(each => each.startDate.slice(0, 10) <= date && each.endDate.slice(0, 10) >= date);
   return doctors.map(({ workingDays = [], startTime = '08:00', endTime = '16:00', ...doctor }) => {
-    const isWorkingDay = workingDays.includes(weekday);
+    const own = call.table<OwnHours>('availability').get(doctor.userId)?.days;
+    const hours = own?.[weekday.toLowerCase()];
+    const isWorkingDay = own ? hours?.enabled === true : workingDays.includes(weekday);
     const leave = away.find(each => each.staffId === doctor._id);
     const booked = rowsFor(call, { providerId: doctor.userId }, { date, tz }).length;
     const day = {
       date,
       isWorkingDay,
-      hasSchedule: workingDays.length > 0,
+      hasSchedule: own !== undefined || workingDays.length > 0,
       isOnLeave: leave !== undefined,
       leaveReason: leave?.reason,
-      sessions: isWorkingDay && !leave ? sessionsOf(`${doctor._id} ${date}`, startTime, endTime) : [],
+      sessions:
+        isWorkingDay && !leave
+          ? sessionsOf(`${doctor._id} ${date}`, hours?.start ?? startTime, hours?.end ?? endTime)
+          : [],
       booked,
     };
     return { ...doctor, id: doctor.userId, doctorId: doctor.userId, ...day };
