@@ -136,7 +136,6 @@ test('the medicine round: a second nurse signs, an allergy stops a dose, and a l
   await done.getByText('insulin glargine').waitFor();
 
   await button(page, 'Administer amoxicillin 500 mg, oral').click();
-  await button(page, 'Record 500 mg given').click();
   await page
     .getByRole('alert')
     .getByText(/Penicillin allergy/)

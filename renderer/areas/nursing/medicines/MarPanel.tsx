@@ -1,7 +1,7 @@
 import { ActionIcon } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useRef, useState } from 'react';
-import type { PatientRecord } from '#areas/patients/services/patientRecord';
+import type { Patient } from '#areas/patients/services/patient';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { ActionError } from '#ui/data/ActionError';
@@ -25,7 +25,7 @@ import './medicine-round.css';
 
 export interface MarPanelProps {
   /** The record, or as much of it as is known: at least its identifier. */
-  patient: PatientRecord & { _id: string };
+  patient: Patient;
   /** Ward and bed. */
   place?: string;
   /** Beside the patient's name, such as the way to the next one. */

@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client';
+import { patientOf } from '#areas/patients/services/patient';
 import { localCache } from '#core/cache/localCache';
 import { applySettings } from '#core/config/settings';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
@@ -30,7 +31,7 @@ export const round: Measure = {
     const stops = beds.splice(0, PATIENTS).map(bed => ({
       bed: String(bed.bedNumber),
       wardName: '',
-      patient: { _id: String(bed.patientId), name: 'Mary Kila' },
+      patient: patientOf({ _id: String(bed.patientId), name: 'Mary Kila' }),
     }));
     const place = document.createElement('div');
     document.body.append(place);

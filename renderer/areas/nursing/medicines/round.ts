@@ -1,4 +1,4 @@
-import { type PatientRecord, patientOf } from '#areas/patients/services/patientRecord';
+import { type Patient, patientOf } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import type { ShiftBed } from '../services/activeShift';
 
@@ -6,17 +6,17 @@ import type { ShiftBed } from '../services/activeShift';
 export interface RoundStop {
   bed: string;
   wardName: string;
-  patient: PatientRecord & { _id: string };
+  patient: Patient;
 }
 
 /** A patient's record; where it cannot be read, what the ward's list says. */
 export async function loadStopPatient(
   id: string,
-  known: PatientRecord = {},
+  known: object = {},
   signal?: AbortSignal,
-): Promise<RoundStop['patient']> {
-  const answer = await patientService.getById(id, signal).catch(() => undefined);
-  return { ...known, ...patientOf(answer), _id: id };
+): Promise<Patient> {
+  const record = await patientService.getById(id, signal).catch(() => undefined);
+  return { ...(record ?? patientOf({ ...known })), _id: id };
 }
 
 const byBed = (a: RoundStop, b: RoundStop) => a.bed.localeCompare(b.bed, undefined, { numeric: true });
@@ -28,10 +28,10 @@ export const stopsOf = (beds: readonly ShiftBed[]): RoundStop[] =>
     .map(bed => ({
       bed: bed.bedNumber,
       wardName: bed.wardName,
-      patient: { ...bed.patient, name: bed.patientName, _id: bed.patientId },
+      patient: patientOf({ ...bed.patient, name: bed.patientName, _id: bed.patientId }),
     }))
     .sort(byBed);
 
 /** Whether it is known whose medicines these are: "Sex not recorded" must not stand there while that loads. */
-export const isIdentified = ({ dateOfBirth, gender, mrn }: PatientRecord): boolean =>
+export const isIdentified = ({ dateOfBirth, gender, mrn }: Patient): boolean =>
   Boolean(dateOfBirth && gender && mrn);

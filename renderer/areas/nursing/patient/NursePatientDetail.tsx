@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconArrowsExchange, IconFlag, IconNote, IconPill } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
+import { patientOf } from '#areas/patients/services/patient';
 import { type ChartPatient, DoctorPatientChart } from '#areas/patients/shared/PatientChart';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -63,7 +64,7 @@ export function NursePatientDetail({
     changes: ['patients'],
   });
   // An alert or a task knows little more than whom it is about: no name for the doctor, no age for the limits.
-  const known = record.data ?? patient;
+  const known = record.data ?? patientOf(patient);
   const name = patientName(known);
   const whom = [name, ...identityFacts(known)].join(' · ');
   const button = (action: string, label: string, icon: ReactNode, onClick: () => void) =>

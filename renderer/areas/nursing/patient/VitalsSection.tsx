@@ -1,10 +1,10 @@
 import { Select, Stack } from '@mantine/core';
 import { useMemo, useState } from 'react';
+import type { Patient } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { VitalTrends } from '#areas/patients/shared/trends/VitalTrends';
 import type { VitalCard } from '#areas/patients/shared/trends/vitalChart';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
-import type { Fields } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -41,7 +41,7 @@ const columns: Column<Reading>[] = [
 
 interface VitalsSectionProps {
   patientId: string;
-  patient: Fields;
+  patient: Patient;
   /** Left out where nothing may be measured. */
   onAdd?: (tab: VitalCard['tab']) => void;
 }

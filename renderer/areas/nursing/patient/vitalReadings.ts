@@ -1,7 +1,7 @@
+import type { Patient } from '#areas/patients/services/patient';
 import { pointsOf, pointText, VITAL_CARDS, type VitalCard } from '#areas/patients/shared/trends/vitalChart';
 import { vitalHistories } from '#areas/patients/shared/vitals/latestVitals';
 import { ageDaysOf, judgeVital, type VitalJudgement } from '#core/clinical/vitalLimits';
-import type { Fields } from '#core/kit/answers';
 import { toIsoDay } from '#core/kit/dates';
 
 /** One measured value as the list of readings shows it. */
@@ -20,7 +20,11 @@ export interface Reading {
 const MINUTE = 60_000;
 
 /** Every dated reading of the last year, the newest first, each judged by the patient's age on its day. */
-export function readingsOf(history: unknown, patient: Fields, now = Date.now()): Reading[] {
+export function readingsOf(
+  history: unknown,
+  patient: Pick<Patient, 'dateOfBirth'>,
+  now = Date.now(),
+): Reading[] {
   const rows = vitalHistories(history);
   const all = VITAL_CARDS.flatMap(card =>
     pointsOf(card.id, rows[card.id], 'yearly', now).map((point): Reading => {

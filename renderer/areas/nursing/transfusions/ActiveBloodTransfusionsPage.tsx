@@ -3,7 +3,7 @@ import { IconAlertTriangleFilled } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { type BloodIssueRecord, bloodBankService } from '#areas/laboratory/services/bloodBankService';
 import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
-import type { PatientRecord } from '#areas/patients/services/patientRecord';
+import type { Patient } from '#areas/patients/services/patient';
 import { serverNow } from '#core/http/serverTime';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime, formatDay, formatTime } from '#core/kit/dates';
@@ -114,7 +114,7 @@ interface Asked {
 }
 
 /** Two people of one name may both wait for blood: the record's number and age tell them apart. */
-function usePatientsOf(records: readonly BloodIssueRecord[]): ReadonlyMap<string, PatientRecord> {
+function usePatientsOf(records: readonly BloodIssueRecord[]): ReadonlyMap<string, Patient> {
   const ids = [...new Set(records.filter(isOpen).map(patientIdOf).filter(Boolean))].sort();
   const { data } = useLoaded({
     choice: [ids.join()],
@@ -126,12 +126,12 @@ function usePatientsOf(records: readonly BloodIssueRecord[]): ReadonlyMap<string
   });
   return data ?? NOBODY;
 }
-const NOBODY: ReadonlyMap<string, PatientRecord> = new Map();
+const NOBODY: ReadonlyMap<string, Patient> = new Map();
 
 interface Shown {
   ask: (asked: Asked) => void;
   starting: string;
-  patients: ReadonlyMap<string, PatientRecord>;
+  patients: ReadonlyMap<string, Patient>;
   all: readonly BloodIssueRecord[];
   now: number;
 }
