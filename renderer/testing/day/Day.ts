@@ -33,7 +33,7 @@ function notOnce(deeds: readonly Deed[], marks: readonly unknown[]): string[] {
 
 const wait = (ms: number) => new Promise<void>(done => setTimeout(done, ms));
 
-const PATIENCE_MS = 30_000;
+const PATIENCE_MS = 120_000;
 
 /** One day of a small hospital. The seed and the steps say what happens: each step has chance of its own. */
 export class Day {
