@@ -1,5 +1,7 @@
 import { IconAmbulance } from '@tabler/icons-react';
 import type { PatientParts } from '#areas/patients/services/patientParts';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { mayTriage } from './services/emergencyRules';
 import { TriageAssessmentModal } from './shared/emergencyDialogs';
 
 export const parts: PatientParts = {
@@ -10,7 +12,8 @@ export const parts: PatientParts = {
       Icon: IconAmbulance,
       color: 'urgent',
       isPressing: true,
-      offered: ({ encounter, readOnly }) => encounter.type === 'ED' && !readOnly,
+      offered: ({ encounter, readOnly }) =>
+        encounter.type === 'ED' && !readOnly && mayTriage(getCurrentUser()),
       draw: ({ patient, patientId, encounter }, { onClose, onDone }) => (
         <TriageAssessmentModal
           patient={{ ...patient, _id: patientId }}
