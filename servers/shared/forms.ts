@@ -116,16 +116,29 @@ export function checkAnswers(definition: ClinicalFormDefinition, answers: FormAn
   };
 }
 
+/** "2026-12-31 13:47" on the clock of whoever prints. */
+export const timeThere = ({ query: { tz = 'UTC' } }: Pick<Call, 'query'>, moment: unknown): string => {
+  const date = new Date(String(moment));
+  return Number.isNaN(date.getTime()) ? '—' : date.toLocaleString('sv-SE', { timeZone: tz }).slice(0, 16);
+};
+
+/** A signed sheet and a draft must not look alike. */
+export const signatureOf = (call: Pick<Call, 'query'>, entry: Fields): string =>
+  entry.isSigned
+    ? `Signed by ${String(entry.signedByName ?? entry.authorName ?? '')}, ${timeThere(call, entry.signedAt)}`
+    : 'Not signed';
+
 interface PrintedForm {
   definition: ClinicalFormDefinition;
   context: ClinicalFormContext;
   answers?: FormAnswers;
   /** Notes or rows, where the sheet is made of them. */
   lines?: readonly string[];
+  signature?: string;
 }
 
 /** The filed sheet as a document; without answers one to fill in by hand. */
-export async function printedForm({ definition, context, answers, lines }: PrintedForm) {
+export async function printedForm({ definition, context, answers, lines, signature }: PrintedForm) {
   const { patient, admission, letterhead } = context;
   const head = [
     `Patient's name: ${patient?.fullName}`,
@@ -149,6 +162,7 @@ export async function printedForm({ definition, context, answers, lines }: Print
   const bytes = await letter(`${letterhead?.name}: ${definition.formName}`, [
     ['Patient Identification Reference', head],
     ...(lines ? [['Entries', lines] as const] : sections),
+    ...(signature ? [['Signature', [signature]] as const] : []),
   ]);
   return fileAnswer(bytes, 'application/pdf', `${definition.formCode.toLowerCase()}.pdf`);
 }

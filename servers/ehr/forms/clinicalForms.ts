@@ -5,7 +5,7 @@ import type { Fields } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
 import { BUILT_IN_FORMS, type BuiltInForm } from '#servers/sample/formsBuiltIn';
-import { formFacts, nameOf, printedForm } from '#servers/shared/forms';
+import { formFacts, nameOf, printedForm, signatureOf, timeThere } from '#servers/shared/forms';
 
 interface FormRecord extends Fields {
   _id: string;
@@ -238,7 +238,8 @@ export default routes(ehr => {
             row => `${row.resultDate ?? '—'} ${row.investigationName}: ${row.resultSummary ?? ''}`,
           )
         : entriesOf(call, definition.formCode, patientId).map(
-            row => `${dateOf(row).slice(0, 16).replace('T', ' ')} ${row.content ?? ''} — ${row.authorName}`,
+            row =>
+              `${timeThere(call, dateOf(row))} ${row.content ?? ''} — ${row.authorName}. ${signatureOf(call, row)}`,
           );
     if (definition.formCode === CONTINUATION || definition.formCode === RESULTS)
       return printedForm({ definition, context, lines: rows });
@@ -248,6 +249,9 @@ export default routes(ehr => {
     const answers = Object.fromEntries(
       definition.fields.map(({ code, binding }) => [code, columns[binding?.column ?? code]]),
     );
-    return printedForm({ definition, context, answers: entry && answers });
+    return printedForm({
+      ...{ definition, context, answers: entry && answers },
+      signature: entry && signatureOf(call, entry),
+    });
   });
 });

@@ -8,7 +8,15 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import { type OwnForm, ownFormEntries, ownForms } from '#servers/sample/formsOwn';
 import { departments } from '#servers/sample/places';
-import { checkAnswers, formFacts, nameOf, prefillOf, printedForm } from '#servers/shared/forms';
+import {
+  checkAnswers,
+  formFacts,
+  nameOf,
+  prefillOf,
+  printedForm,
+  signatureOf,
+  timeThere,
+} from '#servers/shared/forms';
 import { askDepartment } from '#servers/shared/referrals/askDepartment';
 
 interface Entry extends Row {
@@ -463,7 +471,12 @@ export default routes(ehr => {
         refuse(404, 'Entry not found');
       if (!mayRead(call, entry)) refuse(403, 'Only the team of its department can read this entry');
       const { definition, context } = opened(call, entry);
-      return printedForm({ definition, context, answers: { ...entry.data, ...context.core } });
+      const core = {
+        ...context.core,
+        std_encounter_datetime: timeThere(call, context.core?.std_encounter_datetime),
+      };
+      const answers = { ...entry.data, ...core };
+      return printedForm({ definition, context, answers, signature: signatureOf(call, entry) });
     },
     feature,
   );
