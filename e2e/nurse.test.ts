@@ -46,6 +46,8 @@ test('a nurse takes her patients over, flags one to the doctor, hands over and e
   await button(dialog, 'Continue').click();
   await dialog.getByLabel(`Nurse notes for ${name}`).fill('Watch the breathing');
   await button(dialog, /^Hand over \d+ patients? and end shift/).click();
+  // The next shift has not begun.
+  await button(page, 'End my shift now').click();
   await page.getByText('Handover submitted successfully! Shift ended.').waitFor();
   await page.getByRole('heading', { name: 'No shift now' }).waitFor();
 

@@ -3,7 +3,7 @@ import { IconDownload } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { TriageAssessmentModal } from '#areas/emergency/shared/emergencyDialogs';
 import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import type { Fields } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
@@ -18,6 +18,7 @@ import { NurseOverviewProvider, useNurseOverview } from '../overview/NurseOvervi
 import { CountingBasisSelect, NurseScopeSwitch } from '../overview/NurseScopeSwitch';
 import { exportPatientTableCsv, NursePatientTable } from '../patient/NursePatientTable';
 import { toPatientTableRow } from '../patient/patientTableRow';
+import { listedPatientOf } from '../services/listedPatient';
 import { patientListNotice } from '../services/patientPages';
 
 /** Everybody whom a nurse's scope shows, and the way to all others. */
@@ -105,7 +106,7 @@ function PatientsInView({ onNavigate }: ScreenProps) {
       {open?.dialog === 'triage' && (
         <TriageAssessmentModal
           patient={open.patient}
-          emergencyVisitId={asText(firstOf(open.patient.emergencyVisitId, open.patient.encounterId))}
+          emergencyVisitId={listedPatientOf(open.patient).emergencyVisitId}
           onClose={close}
           onSuccess={() => void refresh()}
         />

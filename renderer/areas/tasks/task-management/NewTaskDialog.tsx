@@ -1,9 +1,10 @@
 import { Checkbox, Select, TagsInput, Textarea, TextInput } from '@mantine/core';
+import { appointmentOf } from '#areas/frontdesk/services/appointment';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { careTeamService } from '#areas/patients/services/careTeamService';
 import { ApiError } from '#core/http/ApiError';
-import { asText, expectList, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { asText, expectList, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -194,20 +195,20 @@ const ENDED = /cancel|complet|no_show/;
 function PatientVisits({ patientId, draft }: PatientVisitsProps) {
   const appointments = useLoaded({
     choice: [patientId],
-    load: async signal =>
-      expectList<Fields>(
-        await appointmentsService.getByPatient(patientId, { limit: 20 }, signal),
-        'appointments',
-      ).filter(({ status }) => !ENDED.test(asText(status))),
+    load: async signal => {
+      const answer = await appointmentsService.getByPatient(patientId, { limit: 20 }, signal);
+      const rows = expectList(answer, 'appointments').map(appointmentOf);
+      return rows.filter(({ status }) => !ENDED.test(status));
+    },
   });
   const stays = useLoaded({
     choice: [patientId],
     load: signal => bedManagementService.getAllocations({ patientId }, signal),
   });
-  const options = (appointments.data ?? []).map(each => {
-    const at = asText(firstOf(each.startTime, each.scheduledDate, each.date));
-    return { value: idOf(each), label: `${formatDateTime(at)} ${asText(each.type)}` };
-  });
+  const options = (appointments.data ?? []).map(({ _id, scheduledDate, type }) => ({
+    value: _id,
+    label: `${formatDateTime(scheduledDate)} ${type}`,
+  }));
   const admissions = (stays.data ?? []).flatMap(stay => {
     const id = asText(stay.admissionId);
     const place = [asText(stay.wardName), asText(stay.bedNumber)].filter(Boolean).join(' · ');
