@@ -4,11 +4,14 @@ import { render, renderHook } from 'vitest-browser-react';
 import { apiClient } from '#core/http/apiClient';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
+import { setSyncUserGetter } from '#core/offline/syncUser';
+import { followSessionUser } from '#core/session/sessionUser';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '../testing/startWork';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { NetworkStatusPill } from './NetworkStatusPill';
 import { bannerText, NurseOfflineBanner, PharmacyOfflineBanner } from './OfflineBar';
+import { OthersWork } from './OthersWork';
 import { SyncStatusIndicator } from './SyncStatusIndicator';
 import { useAdminScrollLock } from './scrollLock';
 
@@ -45,6 +48,24 @@ describe('what still waits on this device', () => {
     await vi.waitFor(async () => expect(await db.syncQueue.count()).toBe(0));
     await NetworkAvailabilityMonitor.forceCheck();
     await expect.element(pill).toHaveTextContent(/^Online• Just now/);
+  });
+
+  test('and belongs to a colleague is shown with their name, and not as one’s own', async () => {
+    await world.fail({ server: 'ehr', mode: 'down' });
+    await register('Ada');
+    setSyncUserGetter('ehr', () => 'somebody else');
+    await render(
+      <VeltoProvider>
+        <OthersWork />
+        <SyncStatusIndicator />
+      </VeltoProvider>,
+    );
+    await page.getByRole('button', { name: /^1 entry of .+ waits here$/ }).click();
+    await expect
+      .element(page.getByText(/only on this computer: 1 entry of .+ \(since \d\d:\d\d\)/))
+      .toBeVisible();
+    expect(document.querySelector('.sh-pill-count')).toBeNull();
+    followSessionUser();
   });
 
   test('counts for the frame of its own server only', async () => {

@@ -10,7 +10,7 @@ export function waitingText(people: readonly WaitingWork[]): string {
   const each = people.map(
     ({ name, count, since }) => `${entries(count)} of ${name || 'a colleague'} (since ${sinceText(since)})`,
   );
-  return `Not sent yet, and only on this computer: ${each.join(', ')}. Whoever entered it has to sign in here once more.`;
+  return `Not sent yet, and only on this computer: ${each.join(', ')}. It is sent when its author signs in here again.`;
 }
 
 export function waitingLabel(people: readonly WaitingWork[]): string {
