@@ -89,8 +89,26 @@ export default routes(lis => {
     required: ['name', 'code'],
     unique: ['code'],
     defaults: { isActive: true },
+    only: ['list', 'read', 'create', 'update'],
     sample: () => laboratoryDepartments,
   });
+  lis.delete(
+    '/departments/:id',
+    call => {
+      const departments = call.table<Department>('departments');
+      const { _id } = departments.need(call.params.id);
+      const [tests, instruments] = [offeredBy(call), call.table<Equipment>('equipment')].map(
+        table => table.all().filter(each => each.departmentId === _id).length,
+      );
+      // Their ranges, prices and instruments would be on no screen any more.
+      if (tests || instruments)
+        refuse(409, `${tests} tests and ${instruments} instruments belong to it: move or delete them first`, {
+          code: 'DEPARTMENT_IN_USE',
+        });
+      departments.remove(_id);
+    },
+    ADMIN,
+  );
   lis.resource<Equipment>('/equipment', {
     writers,
     required: ['name'],

@@ -1,4 +1,4 @@
-import { type AccountRow, accountsOf, hashPassword } from '../kit/accounts';
+import { type AccountRow, accountsOf, hashPassword, roleName } from '../kit/accounts';
 import { listed, refuse } from '../kit/answers';
 import { type Call, checkRequired, routes } from '../kit/routes';
 import { createAccount } from '../kit/signIn';
@@ -76,6 +76,14 @@ export default routes(lis => {
     call => {
       const { role, firstName, lastName, phoneNumber, departmentId } = call.body;
       const changes = { firstName, lastName, phoneNumber, departmentId, ...(role ? { roles: [role] } : {}) };
+      const isAdministrator = ({ roles, isActive }: AccountRow) =>
+        isActive && roles.some(each => roleName(each) === 'lab admin');
+      const administrators = own(call).filter(isAdministrator);
+      const isLast = administrators.length === 1 && administrators[0]?._id === call.params.id;
+      if (role && roleName(String(role)) !== 'lab admin' && isLast)
+        refuse(422, 'The laboratory needs an administrator: make somebody else one first', {
+          code: 'LAST_ADMINISTRATOR',
+        });
       const sent = Object.entries(changes).filter(([, value]) => value !== undefined);
       return change(call, Object.fromEntries(sent));
     },

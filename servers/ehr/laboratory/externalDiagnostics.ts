@@ -6,6 +6,7 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { type CatalogRow, diagnosticOrders } from '#servers/sample/externalDiagnostics';
 import { askForReadBack } from '#servers/shared/externalCriticals';
+import { notify } from '#servers/shared/notifications';
 import { shownPatient } from '#servers/shared/shownPatient';
 
 interface Item extends Fields {
@@ -134,6 +135,24 @@ function tracking(call: Call) {
   return paged(rows, call.query, { limit: 20 });
 }
 
+/** Whoever ordered it may have acted on the former value, dangerous or not. */
+function tellCorrection(
+  call: Call,
+  order: Order & Row,
+  { name, result: before }: Item,
+  result: Fields,
+): void {
+  // Of a dangerous one they hear by itself.
+  const isTold = ['HH', 'LL'].includes(String(before?.flag));
+  if (!before?.value || isTold || before.value === result.value || !order.doctorId) return;
+  const text = ({ value, unit }: Fields) => [value, unit].filter(Boolean).join(' ');
+  notify(call, String(order.doctorId), {
+    title: 'Result corrected',
+    message: `${String(order.patientName)} · ${name}: ${text(result)} (${text(before)} was wrong)`,
+    ...{ patientId: order.patientId, patientName: order.patientName, type: 'result', priority: 'high' },
+  });
+}
+
 /** Typed from paper. It takes the place of what stood there: a field that was emptied is no longer sent. */
 function enterResults(call: Call<'id'>) {
   const order = needOrder(call);
@@ -147,6 +166,7 @@ function enterResults(call: Call<'id'>) {
     const { itemId, localCode, standardCode, testName, ...result } = found;
     const whole = { ...result, ...report, verifiedBy: verifiedBy ?? nameOf(call) };
     askForReadBack(call, order, item, whole);
+    tellCorrection(call, order, item, whole);
     return { ...item, status: 'resulted', result: whole };
   });
   const isDone = items.every(item => ['resulted', 'cancelled'].includes(item.status));

@@ -1,6 +1,7 @@
 import { Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -114,9 +115,12 @@ export function EquipmentAndTestsView({ user }: ScreenProps) {
   };
   const deleteDepartment = async () => {
     if (!department?.id) return;
-    const isDone = await askToDelete('department', department.name, () =>
-      lisDepartmentsService.delete(department.id),
-    );
+    const within = [
+      tests.data?.length && counted(tests.data.length, 'test'),
+      equipment.data?.length && counted(equipment.data.length, 'instrument'),
+    ].filter(Boolean);
+    const name = within.length > 0 ? `${department.name}, with ${within.join(' and ')},` : department.name;
+    const isDone = await askToDelete('department', name, () => lisDepartmentsService.delete(department.id));
     if (isDone) catalogue.forget();
   };
   const found = searchRows(tests.data ?? [], search, textOf).filter(

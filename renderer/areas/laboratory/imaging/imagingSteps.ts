@@ -1,9 +1,11 @@
+import { createElement } from 'react';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { imagingRequestsService } from '../services/imagingRequestsService';
 import { radiologyPortalService } from '../services/radiologyPortalService';
 import { RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
+import { ContrastQuestion } from './ContrastQuestion';
 import { isReferred, known, type WorklistRow } from './worklistRules';
 
 const step = statusActionOf<WorklistRow>();
@@ -74,16 +76,24 @@ const reschedule = step({
   failed: NOT_MOVED,
 });
 
-const start = step({
+const begin = {
   label: 'Start',
   tone: 'main',
   warn: false,
-  send: row =>
+  send: (row: WorklistRow) =>
     isReferred(row)
       ? radiologyPortalService.completePortalAppointment(row.id)
       : imagingRequestsService.markPerformed(row.id),
-  done: ({ patientName }) => `Procedure started for ${patientName}.`,
+  done: ({ patientName }: WorklistRow) => `Procedure started for ${patientName}.`,
   failed: NOT_UPDATED,
+} as const;
+const needsContrast = (row: WorklistRow) => !isReferred(row) && row.requiresContrast;
+const start = step({ ...begin, when: row => !needsContrast(row) });
+const startWithContrast = step({
+  ...begin,
+  when: needsContrast,
+  show: ({ patient }) => createElement(ContrastQuestion, { patient: { ...patient } }),
+  submit: 'Start the examination',
 });
 
 const noShow = step({
@@ -153,8 +163,13 @@ type Steps = Readonly<Record<string, readonly StatusAction<WorklistRow>[]>>;
 
 const OWN: Steps = {
   // Most X-rays are taken at once, without an appointment.
-  requested: [scheduleOwn, { ...start, tone: undefined }, cancelRequest],
-  scheduled: [start, reschedule, noShow, cancelAppointment],
+  requested: [
+    scheduleOwn,
+    { ...start, tone: undefined },
+    { ...startWithContrast, tone: undefined },
+    cancelRequest,
+  ],
+  scheduled: [start, startWithContrast, reschedule, noShow, cancelAppointment],
   no_show: [scheduleOwn, cancelRequest],
 };
 const REFERRED: Steps = {

@@ -27,6 +27,7 @@ import {
   isResulted,
   itemsToResult,
   orderedFor,
+  paperOf,
   type ResultEntries,
   type ResultEntry,
   resultsToSend,
@@ -101,7 +102,8 @@ export function ManualResultModal({ order, user, onSaved, onClose }: ManualResul
       return externalOrderTrackingService.submitManualResult(order.id, {
         ...(verifiedBy.trim() && { verifiedBy: verifiedBy.trim() }),
         ...(summary.trim() && { reportText: summary.trim() }),
-        ...(report && { reportKey: report.key }),
+        ...paperOf(items, results),
+        ...(report && { reportKey: report.key, reportUrl: undefined }),
         ...(report?.url && { reportUrl: report.url }),
         results,
       });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ExternalOrderItem } from '../../services/externalDiagnosticsService';
 import { deriveResultFlag } from '../../shared/external/resultFlags';
-import { entriesOf, resultsToSend, savedMeanwhile } from './manualResultRules';
+import { entriesOf, paperOf, resultsToSend, savedMeanwhile } from './manualResultRules';
 
 test.each<[value: string, range: string, flag: string | undefined]>([
   ['5.2', '3.9 - 5.5', 'N'],
@@ -107,4 +107,10 @@ test.each<[what: string, changes: Record<string, object>, problem: RegExp]>([
     results: [],
     problem: expect.stringMatching(problem),
   });
+});
+
+test('a corrected result keeps its scanned paper', () => {
+  const item = { id: 'a', status: 'resulted', result: { value: '0,012', reportKey: 'scans/1.pdf' } };
+  expect(paperOf([item, { id: 'b' }], [{ itemId: 'a', value: '1.2' }])).toEqual({ reportKey: 'scans/1.pdf' });
+  expect(paperOf([item, { id: 'b' }], [{ itemId: 'b', value: '1.2' }])).toEqual({});
 });

@@ -109,6 +109,16 @@ export function resultsToSend(
   return { results, problem };
 }
 
+/** The scanned paper of the results that are corrected: sent without it, they would lose it. */
+export function paperOf(
+  items: readonly ExternalOrderItem[],
+  results: readonly ManualResult[],
+): { reportKey?: string; reportUrl?: string } {
+  const corrected = results.flatMap(({ itemId }) => items.find(({ id }) => id === itemId)?.result ?? []);
+  const { reportKey, reportUrl } = corrected.find(result => result.reportKey || result.reportUrl) ?? {};
+  return { ...(reportKey && { reportKey }), ...(reportUrl && { reportUrl }) };
+}
+
 /** A study's own number, or the archive's name for it; anything else was mistyped. */
 export const looksLikeStudy = (text: string): boolean =>
   /^[\d.]+$/.test(text) || /^[\da-f]{8}(-[\da-f]+){2,}$/i.test(text);

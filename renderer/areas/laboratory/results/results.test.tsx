@@ -1,0 +1,56 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startLabWork } from '#ui/testing/startLabWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { SampleCollectionsView } from '../collection/SampleCollectionsView';
+
+let world: TestWorld;
+let user: StoredSessionUser;
+
+beforeEach(async () => {
+  ({ world, user } = await startLabWork('scientist'));
+});
+afterEach(() => world.close());
+
+/** As a scanner does: a key each millisecond, into whatever has the focus, however busy the page is. */
+function scan(code: string): void {
+  let at = performance.now();
+  const press = (key: string) => {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
+    Object.defineProperty(event, 'timeStamp', { value: at++ });
+    document.activeElement?.dispatchEvent(event);
+  };
+  for (const key of code) {
+    press(key);
+    document.execCommand('insertText', false, key);
+  }
+  press('Enter');
+}
+
+test('the next tube that is scanned types nothing into the form of the one before', async () => {
+  await render(
+    <VeltoProvider>
+      <SampleCollectionsView user={user} onNavigate={() => {}} onLogout={() => {}} />
+    </VeltoProvider>,
+  );
+  await page
+    .getByRole('button', { name: /^Enter Results/ })
+    .first()
+    .click();
+  const form = page.getByRole('dialog');
+  const value = form.getByRole('textbox').first();
+  await expect.element(value).toHaveFocus();
+  await value.fill('4.2');
+  const open = form.element().textContent ?? '';
+  const samples = await world.records('lis', 'samples');
+  const other = samples.find(
+    each => each.barcode && !open.includes(String(each.barcode)) && each.status === 'collected',
+  )!;
+  scan(String(other.barcode));
+  await expect.element(form.getByRole('alert')).toHaveTextContent(/belongs to .*Close this form first/);
+  await expect.element(value).toHaveValue('4.2');
+  await expect.element(value).toHaveFocus();
+});
