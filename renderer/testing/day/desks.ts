@@ -92,8 +92,8 @@ export async function openDesk(world: TestWorld, role: string, user: SignedIn) {
       watchQueuedWrites: queued.watchQueuedWrites,
       sync: () => at(() => page.processSyncQueue({ force: true })),
       sendAll: () => at(sendAll),
-      /** What the person finds under "Not saved", as text. */
-      notSaved: () => JSON.stringify(page.getRefusedWrites()),
+      /** What the person finds under "Not saved", as text: what was sent, not whom it is about. */
+      notSaved: () => JSON.stringify(page.getRefusedWrites().map(({ data }) => data)),
       left: () => at(() => page.db.syncQueue.toArray()),
       close: () => at(() => page.close()),
     };
