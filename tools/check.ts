@@ -37,8 +37,16 @@ export async function check(folders: string[] = [], fix = false): Promise<string
     brokenServerFiles(),
   ]);
   const findings = findingsIn(types.output, places);
+  const everywhere = findingsIn(types.output, []);
   // The compiler itself could fail, without a word about any file.
-  if (!types.ok && findingsIn(types.output, []).length === 0) findings.push(types.output || 'tsc failed.');
+  if (!types.ok && everywhere.length === 0) findings.push(types.output || 'tsc failed.');
+  // A file that can't be parsed keeps it from looking at the types of all others.
+  if (
+    findings.length === 0 &&
+    everywhere.length > 0 &&
+    everywhere.every(each => / error TS1\d{3}: /.test(each))
+  )
+    findings.push(`No types were checked, because of this elsewhere: ${everywhere[0]}`);
   findings.push(
     ...wrongDirections().filter(
       each => places.length === 0 || places.some(place => each.includes(`${place}/`)),

@@ -1,22 +1,6 @@
 import { getUserDisplayName } from '#core/display/names';
-import { asText, type Fields, inside, isRecord } from '#core/kit/answers';
-import { code, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
-
-/** Servers hold a person as a name, or as a record that may stand in another. */
-const person =
-  (...names: string[]) =>
-  (record: Fields): string => {
-    for (const name of names) {
-      const value = record[name];
-      const holder = inside(value);
-      const part = [holder.doctor, holder.nurse].find(isRecord) ?? holder;
-      const found = isRecord(value)
-        ? asText(holder.name) || getUserDisplayName(part) || asText(holder.fullName)
-        : asText(value).trim();
-      if (found) return found;
-    }
-    return '';
-  };
+import { inside } from '#core/kit/answers';
+import { code, number, person, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
 const patientName = text('patientNameSnapshot', 'patientName');
 
