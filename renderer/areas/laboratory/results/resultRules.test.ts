@@ -59,8 +59,8 @@ test('values go out as numbers where they are some, with what the person saw', (
 
 test.each([
   ['6,8', ''],
-  ['0,123', 'Potassium: write decimals with a point, 0.123.'],
-  ['1,200', 'Potassium: is it 1200 or 1.200? Write it without a comma.'],
+  ['0,123', 'Potassium: Write 0.123 with a point'],
+  ['1,200', 'Potassium: 1200 or 1.2?'],
   ['6.8 H', 'Potassium: write only the number, without "H".'],
   ['haemolysed', ''],
   [' ', 'Please enter a result value for all tests.'],

@@ -1,6 +1,7 @@
 import { misleadsInChildren } from '#core/clinical/testFacts';
 import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { ageOf, parseMoment } from '#core/kit/dates';
+import { NOT_A_NUMBER, readNumber, type TypedNumber } from '#core/kit/typedNumber';
 import type { TestNames } from '../services/labCatalogService';
 import type { OrderedTest } from '../services/labOrder';
 import type { LabPerson } from '../services/labPerson';
@@ -159,10 +160,6 @@ export function withResults(
 }
 
 const SIGN = /^[<>≤≥]\s*/;
-/** "1,200,000" and "1,200.5" can be read in one way only; "1,200" in two, and "0,123" is no number of this country. */
-const PLAIN = /^-?(\d+\.?\d*|\.\d+)$/;
-const GROUPED = /^-?[1-9]\d{0,2}(,\d{3})+(\.\d+)?$/;
-const DECIMAL_COMMA = /^-?\d+,\d+$/;
 
 /** What was typed without its unit. */
 function withoutUnit({ value, unit }: Pick<ResultEntryRow, 'value' | 'unit'>): string {
@@ -171,19 +168,14 @@ function withoutUnit({ value, unit }: Pick<ResultEntryRow, 'value' | 'unit'>): s
   return hasUnit ? text.slice(0, -unit.length).trim() : text;
 }
 
-/** Typed in a way that can mean two numbers. */
-function twoWays(line: Pick<ResultEntryRow, 'value' | 'unit'>): string {
-  const text = withoutUnit(line).replace(SIGN, '');
-  return /^-?\d{1,3},\d{3}$/.test(text) ? text : '';
-}
+/** What the one reader of typed numbers makes of it, the "<" or ">" before it set aside. */
+const readOf = (line: Pick<ResultEntryRow, 'value' | 'unit'>): TypedNumber =>
+  readNumber(withoutUnit(line).replace(SIGN, ''));
 
 /** One plain number, also after "<" or ">". A titre such as 1:80 is none. */
 export function numberIn(line: Pick<ResultEntryRow, 'value' | 'unit'>): number | undefined {
-  const text = withoutUnit(line).replace(SIGN, '');
-  if (twoWays(line)) return undefined;
-  if (GROUPED.test(text)) return asNumber(text.replaceAll(',', ''));
-  if (DECIMAL_COMMA.test(text)) return asNumber(text.replace(',', '.'));
-  return PLAIN.test(text) ? asNumber(text) : undefined;
+  const read = readOf(line);
+  return read.state === 'number' ? read.value : undefined;
 }
 
 /** How a value stands to its range. The critical limits count by themselves, also where no range can be read. */
@@ -222,11 +214,10 @@ const isNumberWithMore = (line: ResultEntryRow): boolean =>
 export function problemWith(lines: readonly ResultEntryRow[]): string {
   if (lines.some(({ value }) => !value.trim())) return 'Please enter a result value for all tests.';
   for (const line of lines) {
-    const text = twoWays(line);
-    const point = text.replace(',', '.');
-    if (/^-?0/.test(text)) return `${line.testName}: write decimals with a point, ${point}.`;
-    if (text)
-      return `${line.testName}: is it ${text.replace(',', '')} or ${point}? Write it without a comma.`;
+    const read = readOf(line);
+    const isDoubtful =
+      read.state === 'unclear' || (read.state === 'refused' && read.message !== NOT_A_NUMBER);
+    if (isDoubtful) return `${line.testName}: ${read.message}`;
     if (isNumberWithMore(line))
       return `${line.testName}: write only the number, without "${line.value.trim().replace(/^[<>≤≥\s\d.,-]+/, '')}".`;
   }
