@@ -189,12 +189,11 @@ export function notDaily({
  * What speaks against an order that repeats every day; empty where it may. Once, or a rhythm in words, is no daily
  * order.
  */
-export function dailyDanger(order: RhythmOrder): { text: string; kills: boolean } | undefined {
+export function dailyDanger(order: RhythmOrder): { text: string; kills: boolean; note: string } | undefined {
   const { frequency = '' } = order;
   if (frequency === 'stat' || timesADay(frequency) === undefined) return undefined;
   const found = notDaily(order);
   if (!found) return undefined;
-  const { ifDaily, howOften, kills = false, note } = found;
-  const usual = `Usually ${howOften}${note ? ` (${note})` : ''}.`;
-  return { text: `Every day it ${ifDaily}. ${usual}`, kills };
+  const { ifDaily, howOften, kills = false, note = '' } = found;
+  return { text: `Every day it ${ifDaily}. Usually ${howOften}.`, kills, note };
 }

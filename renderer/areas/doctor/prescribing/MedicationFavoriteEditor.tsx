@@ -2,6 +2,7 @@ import { Select, Textarea, TextInput } from '@mantine/core';
 import { asText, idOf } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { NumberText } from '#ui/inputs/NumberText';
 import {
   createMedicationFavorite,
   type MedicationFavorite,
@@ -71,7 +72,7 @@ export function MedicationFavoriteEditor({ favorite, onSaved, onClose }: Medicat
       <TextInput label="Name" withAsterisk mb="md" placeholder="Adult pneumonia" {...field('name')} />
       <TextInput label="Medicine" withAsterisk mb="md" {...field('medicationName')} />
       <div className="rx-fields">
-        <TextInput label="Dose" withAsterisk inputMode="decimal" {...field('dosage')} />
+        <NumberText label="Dose" withAsterisk {...field('dosage')} />
         <TextInput label="Unit" {...field('dosageUnit')} />
         <TextInput
           label="Duration"

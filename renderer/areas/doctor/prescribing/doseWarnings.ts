@@ -85,7 +85,13 @@ export function doseWarnings(
         ]
       : []),
     ...(danger
-      ? [{ severity: 'critical' as const, message: danger.text, advice: 'Choose another rhythm.' }]
+      ? [
+          {
+            severity: 'critical' as const,
+            message: danger.text,
+            advice: danger.note ? `${capital(danger.note)}.` : 'Choose another rhythm.',
+          },
+        ]
       : []),
     ...beyond.map((message, at) => ({
       severity: 'critical' as const,

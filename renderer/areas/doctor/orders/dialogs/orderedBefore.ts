@@ -1,15 +1,16 @@
-import { labOrderOf } from '#areas/laboratory/services/labOrder';
+import type { LabOrder } from '#areas/laboratory/services/labOrder';
 import { isAwaited } from '#core/clinical/orderStates';
-import type { Fields } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
 
 const DAY = 86_400_000;
 const WITHDRAWN = /cancel|reject|revok|discontinu|declin|refus|error|expired/;
 
+type Ordered = Pick<LabOrder, 'tests' | 'status' | 'requestedAt' | 'dispatchedAt'>;
+
 /** Tests whose result is awaited, or that were ordered within a day, by their codes: a second one is seldom meant. */
-export function orderedBefore(orders: readonly Fields[], now = Date.now()): Map<string, string> {
+export function orderedBefore(orders: readonly Ordered[], now = Date.now()): Map<string, string> {
   const found = new Map<string, string>();
-  for (const order of orders.map(labOrderOf)) {
+  for (const order of orders) {
     const at = parseMoment(order.requestedAt)?.getTime() ?? 0;
     const awaited = isAwaited(order);
     if (WITHDRAWN.test(order.status) || (!awaited && now - at > DAY)) continue;
