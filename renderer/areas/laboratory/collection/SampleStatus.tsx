@@ -19,12 +19,12 @@ const statuses = vocabulary({
 
 const raised = (text: string) => text.replace(/\b[a-z]/g, letter => letter.toUpperCase());
 
-/** How far a sample is; under it where the patient is, or when and by whom it was taken. */
+/** How far a sample is; under it where the patient is, or the tube's code, when and by whom it was taken. */
 export function SampleStatus({ of }: { of: SampleRow }) {
-  const { status, place, timeSlot, doctor, isWaiting, whose } = of;
+  const { status, place, timeSlot, doctor, barcode, isWaiting, whose } = of;
   const word = status === '—' || !status ? 'Unknown' : status.toLowerCase();
   const condition = status === 'recollect' && inWords(whose.sampleCondition);
-  const detail = isWaiting ? [condition, place] : [timeSlot, doctor === '—' ? '' : doctor];
+  const detail = isWaiting ? [condition, place] : [barcode, timeSlot, doctor === '—' ? '' : doctor];
   return (
     <span className="lab-two sc-status">
       <statuses.Badge of={statuses.has(word) ? word : raised(inWords(word))} dot />
