@@ -100,6 +100,7 @@ export function NuicModal({ patientId, state, onClose, onSaved }: NuicModalProps
         <SimpleGrid cols={2}>
           <Select
             label="Hand the client writes with"
+            clearable
             placeholder="Select"
             data={HANDS}
             value={form.hand || null}
@@ -116,6 +117,7 @@ export function NuicModal({ patientId, state, onClose, onSaved }: NuicModalProps
           <TextInput label="District" placeholder="From the patient record" {...text('district')} />
           <Select
             label="Sex"
+            clearable
             placeholder="Select"
             data={SEXES}
             value={form.sexRecorded || null}
