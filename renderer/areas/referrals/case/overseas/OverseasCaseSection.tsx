@@ -165,6 +165,7 @@ function StepForm({ id, step, saved, onClose, onSaved }: StepFormProps) {
               <>
                 <Select
                   label="Decision"
+                  clearable
                   placeholder="Choose…"
                   data={DECISION_OPTIONS}
                   {...draft.field('decision')}
@@ -180,6 +181,7 @@ function StepForm({ id, step, saved, onClose, onSaved }: StepFormProps) {
               <>
                 <Select
                   label="Funding source"
+                  clearable
                   placeholder="Choose…"
                   data={OVERSEAS_FUNDING_SOURCES.options}
                   {...draft.field('fundingSource')}
