@@ -156,6 +156,7 @@ function CareTeam({ admission, onChanged, canEditTeam = true }: NicuCotMapDialog
       <SimpleGrid cols={2}>
         <Select
           label="NICU nurse"
+          clearable
           data={withPresent(nurses.data ?? [], team.nurse)}
           value={team.nurse}
           onChange={nurse => choose({ nurse: nurse ?? '' })}
@@ -165,6 +166,7 @@ function CareTeam({ admission, onChanged, canEditTeam = true }: NicuCotMapDialog
         />
         <Select
           label="Neonatologist"
+          clearable
           data={withPresent(doctors.data ?? [], team.doctor)}
           value={team.doctor}
           onChange={doctor => choose({ doctor: doctor ?? '' })}
