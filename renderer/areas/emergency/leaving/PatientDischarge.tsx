@@ -159,9 +159,10 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
           data-autofocus
           {...field('outcome')}
         />
-        <Select label="Disposition" data={DISPOSITIONS} {...field('disposition')} />
+        <Select label="Disposition" clearable data={DISPOSITIONS} {...field('disposition')} />
         <Select
           label="Condition at disposition"
+          clearable
           data={CONDITIONS_AT_DISPOSITION}
           {...field('conditionAtDisposition')}
         />
@@ -197,20 +198,22 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
         <SimpleGrid cols={isTrauma ? 4 : 2}>
           <Select
             label="Category"
+            clearable
             data={ED_DIAGNOSIS_CATEGORIES}
             {...field('diagnosisCategory')}
             onChange={category => change({ diagnosisCategory: category ?? '', syndrome: '' })}
           />
           {isTrauma && (
             <>
-              <Select label="Mechanism" data={TRAUMA_MECHANISMS} {...field('traumaMechanism')} />
-              <Select label="Site" data={TRAUMA_SITES} {...field('traumaSite')} />
-              <Select label="Type of injury" data={TRAUMA_TYPES} {...field('traumaType')} />
+              <Select label="Mechanism" clearable data={TRAUMA_MECHANISMS} {...field('traumaMechanism')} />
+              <Select label="Site" clearable data={TRAUMA_SITES} {...field('traumaSite')} />
+              <Select label="Type of injury" clearable data={TRAUMA_TYPES} {...field('traumaType')} />
             </>
           )}
           {!isTrauma && values.diagnosisCategory && (
             <Select
               label="Syndrome"
+              clearable
               data={ED_SYNDROMES[values.diagnosisCategory] ?? []}
               searchable
               {...field('syndrome')}

@@ -27,6 +27,7 @@ export function ArrivalFields({ draft, choices }: ArrivalFieldsProps) {
       <SimpleGrid cols={3}>
         <Select
           label="Department"
+          clearable
           placeholder="Emergency"
           data={(choices.departments.data ?? []).map(each => ({
             value: idOf(each),
@@ -40,6 +41,7 @@ export function ArrivalFields({ draft, choices }: ArrivalFieldsProps) {
         />
         <Select
           label="Doctor"
+          clearable
           placeholder="Not assigned"
           data={doctors.map(({ value, label }) => ({ value, label }))}
           searchable
@@ -47,15 +49,15 @@ export function ArrivalFields({ draft, choices }: ArrivalFieldsProps) {
           description={hint(choices.doctors)}
           {...field('doctorId')}
         />
-        <Select label="Mode of arrival" data={ARRIVAL_MODES} {...field('modeOfArrival')} />
-        <Select label="Type of visit" data={VISITATION_TYPES} {...field('visitationType')} />
+        <Select label="Mode of arrival" clearable data={ARRIVAL_MODES} {...field('modeOfArrival')} />
+        <Select label="Type of visit" clearable data={VISITATION_TYPES} {...field('visitationType')} />
         <DateTimeInput label="Presented at" {...field('presentationDateTime')} />
       </SimpleGrid>
       {isReferral && (
         <SimpleGrid cols={2} mt="sm">
           <TextInput label="Referring facility" {...field('referralFacility')} />
           <DateTimeInput label="Referred at" {...field('referralDateTime')} />
-          <Select label="Referred by" data={REFERRING_PEOPLE} {...field('referringPersonType')} />
+          <Select label="Referred by" clearable data={REFERRING_PEOPLE} {...field('referringPersonType')} />
           <MultiSelect
             label="Reasons for the referral"
             data={REFERRAL_REASONS}

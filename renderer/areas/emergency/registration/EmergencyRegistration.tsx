@@ -150,7 +150,7 @@ function Registration({ onClose, onEmergencyAdded }: EmergencyRegistrationModalP
             <TextInput label="First name" {...field('firstName')} />
             <TextInput label="Last name" {...field('lastName')} />
             <DateInput label="Date of birth" {...field('dateOfBirth')} />
-            <Select label="Sex" data={GENDERS} {...field('gender')} />
+            <Select label="Sex" clearable data={GENDERS} {...field('gender')} />
             <TextInput label="Phone" inputMode="tel" {...field('phoneNumber')} />
             {values.way === 'register' && <TextInput label="Village" {...field('village')} />}
           </SimpleGrid>
