@@ -80,7 +80,7 @@ export function AddDonorModal({ onSuccess, onClose }: ModalProps) {
         <TextInput label="First Name" withAsterisk {...draft.field('firstName')} />
         <TextInput label="Last Name" withAsterisk {...draft.field('lastName')} />
         <Select label="Blood Group" withAsterisk data={BLOOD_GROUPS} {...draft.field('bloodGroup')} />
-        <Select label="Gender" data={GENDERS} {...draft.field('gender')} />
+        <Select label="Gender" clearable data={GENDERS} {...draft.field('gender')} />
         <DateInput label="Date of Birth" {...draft.field('dateOfBirth')} />
         <TextInput label="National ID" {...draft.field('nationalId')} />
         <Select
