@@ -1,11 +1,10 @@
-import { Group, SimpleGrid, Stack } from '@mantine/core';
+import { SimpleGrid, Stack } from '@mantine/core';
 import { useState } from 'react';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PasswordInput } from '#ui/inputs/PasswordInput';
 import { StaffCombobox } from '#ui/inputs/StaffCombobox';
 import { StaffUserPicker } from '#ui/inputs/StaffUserPicker';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
-import { TimePeriodDropdown } from '#ui/inputs/TimePeriodDropdown';
 
 const laboratories = ['Central Laboratory', 'Harbour Laboratory', 'Lakeside Pathology'];
 const staff = [
@@ -21,12 +20,8 @@ export function InputsExample() {
   const [birthDate, setBirthDate] = useState('1984-05-03');
   const [laboratory, setLaboratory] = useState('');
   const [nurse, setNurse] = useState('2');
-  const [period, setPeriod] = useState('WEEKLY');
   return (
     <Stack component="main" p="lg" bg="white" maw={720}>
-      <Group justify="flex-end">
-        <TimePeriodDropdown value={period} onChange={setPeriod} />
-      </Group>
       <SimpleGrid cols={2}>
         <DateInput
           label="Date of birth"

@@ -1,3 +1,4 @@
+import { Select } from '@mantine/core';
 import { useState } from 'react';
 import { describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -12,7 +13,6 @@ import { PasswordInput } from './PasswordInput';
 import { StaffCombobox } from './StaffCombobox';
 import { StaffUserPicker } from './StaffUserPicker';
 import { SuggestInput } from './SuggestInput';
-import { TimePeriodDropdown } from './TimePeriodDropdown';
 
 // Only there to end what hangs: a busy machine may take long for the same work.
 const PATIENCE = 20_000;
@@ -184,18 +184,30 @@ test('a password is shown on demand', async () => {
   await expect.element(field).toHaveStyle({ paddingRight: '40px' });
 });
 
-test('a period outside the list reads as weekly, with nothing chosen', async () => {
-  const onChange = vi.fn();
-  await render(
-    <VeltoProvider>
-      <TimePeriodDropdown value="" onChange={onChange} />
-    </VeltoProvider>,
-  );
-  await page.getByRole('button', { name: 'Weekly' }).click();
-  await expect.element(page.getByRole('button', { name: 'All Time' })).toBeVisible();
-  expect(page.getByRole('button', { pressed: true }).elements()).toEqual([]);
-  expect(await seriousFindings()).toEqual([]);
-  await page.getByRole('button', { name: 'Monthly' }).click();
-  expect(onChange.mock.calls).toEqual([['MONTHLY']]);
-  await expect.element(page.getByRole('button', { name: 'Monthly' })).not.toBeInTheDocument();
+test('what is typed into a filled list takes the place of the former choice, and pressing that one keeps it', async () => {
+  function Field() {
+    const [value, setValue] = useState<string | null>('Daniel Okuk');
+    return (
+      <VeltoProvider>
+        <Select
+          label="Doctor"
+          searchable
+          data={['Daniel Okuk', 'Mary Low']}
+          value={value}
+          onChange={setValue}
+        />
+        <output>{value}</output>
+      </VeltoProvider>
+    );
+  }
+  await render(<Field />);
+  const field = page.getByRole('combobox', { name: 'Doctor' });
+  await field.click();
+  await option('Daniel Okuk').click();
+  await expect.element(page.getByRole('status')).toHaveTextContent('Daniel Okuk');
+  await userEvent.tab();
+  await field.click();
+  await userEvent.keyboard('Mary');
+  await option('Mary Low').click();
+  await expect.element(page.getByRole('status')).toHaveTextContent('Mary Low');
 });

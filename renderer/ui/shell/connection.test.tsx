@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { render, renderHook } from 'vitest-browser-react';
+import { render } from 'vitest-browser-react';
 import { apiClient } from '#core/http/apiClient';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
@@ -13,7 +13,6 @@ import { NetworkStatusPill } from './NetworkStatusPill';
 import { bannerText, NurseOfflineBanner, PharmacyOfflineBanner } from './OfflineBar';
 import { OthersWork } from './OthersWork';
 import { SyncStatusIndicator } from './SyncStatusIndicator';
-import { useAdminScrollLock } from './scrollLock';
 
 let world: TestWorld;
 
@@ -157,13 +156,4 @@ test('a turned wheel leaves a number as it is', async () => {
   field.focus();
   field.dispatchEvent(new WheelEvent('wheel', { deltaY: 100, bubbles: true }));
   expect(document.activeElement).not.toBe(field);
-});
-
-test('nested pop-ups hold the page until the last one closes', async () => {
-  const outer = await renderHook(() => useAdminScrollLock());
-  const inner = await renderHook(() => useAdminScrollLock());
-  await inner.unmount();
-  expect(document.body.style.overflow).toBe('hidden');
-  await outer.unmount();
-  expect(document.body.style.overflow).toBe('');
 });

@@ -112,8 +112,18 @@ export const theme = createTheme({
     },
     Popover: { defaultProps: { shadow: 'md' } },
     Tooltip: { defaultProps: { openDelay: 400, multiline: true, maw: 360 } },
-    // A dialog that opens with its first list down hides its own buttons.
-    Select: { defaultProps: { openOnFocus: false } },
+    Select: {
+      defaultProps: {
+        // A dialog that opens with its first list down hides its own buttons.
+        openOnFocus: false,
+        // Pressing what is chosen already confirms it. Fields that may stay empty are `clearable`.
+        allowDeselect: false,
+        // What is typed takes the place of the former choice.
+        onFocus: (event: { currentTarget: HTMLInputElement }) => {
+          if (!event.currentTarget.readOnly) event.currentTarget.select();
+        },
+      },
+    },
     SegmentedControl: { defaultProps: { size: 'sm' } },
     Table: { defaultProps: { fz: 'sm' } },
   },
