@@ -6,7 +6,7 @@ import { type Size, sampleRows } from './kit/sample';
 import { Sockets } from './kit/sockets';
 import { SERVERS, World } from './kit/world';
 
-export { sampleAccounts } from './sample/people';
+export { SAMPLE_INVITATION, SAMPLE_PIN, sampleAccounts } from './sample/people';
 
 // Test worlds are small and short-lived; this many are never in use at once.
 const MOST_WORLDS = 400;

@@ -138,6 +138,12 @@ export interface Message {
 
 export const outboxOf = (world: World): Table<Message> => world.table<Message>('ehr', '_outbox');
 
+/** Nobody has a mailbox here: whoever tries the application reads the code in the terminal. */
+export function sendMessage(world: World, message: Message): void {
+  outboxOf(world).add(message);
+  if (world.isKept && message.code) console.log(`Code for ${message.to}: ${message.code}`);
+}
+
 interface Code {
   code: string;
   purpose: string;
@@ -153,9 +159,7 @@ export function sendCode(world: World, purpose: string, account: AccountRow, sub
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   codes.remove(_id);
   codes.add({ _id, code, purpose, accountId: account._id, expiresAt: Date.now() + 600_000, tries: 0 });
-  outboxOf(world).add({ to: account.email, subject, text: `Your code is ${code}.`, code });
-  if (world.isKept)
-    console.log(`A message to ${account.email} waits at /_control/worlds/${world.name}/messages`);
+  sendMessage(world, { to: account.email, subject, text: `Your code is ${code}.`, code });
 }
 
 /** Whose code it is. Some clients send only the code, without saying who they are. */

@@ -6,6 +6,8 @@ import { harbour, hilltop, LABORATORY_ID, pharmacy, waterfront } from './facilit
 export const SAMPLE_PASSWORD = 'Hospital1!';
 /** With which a nurse of the sample hospital signs as the second one. */
 export const SAMPLE_PIN = '2468';
+/** Invited to disease surveillance, without an account yet. */
+export const SAMPLE_INVITATION = { email: 'director@health.gov.pg', token: 'sample-invitation' };
 
 type Person = [username: string, name: string, role: string, title: string, more?: Partial<Account>];
 

@@ -5,7 +5,7 @@ import { ensureHost } from '#app/build';
 import { serveForBrowser } from '#app/runtime/browserServer';
 import { startHost } from '#app/runtime/start';
 import type { PageSettings } from '#pages/pageDocument';
-import { sampleAccounts, startServers } from '#servers/main';
+import { SAMPLE_INVITATION, SAMPLE_PIN, sampleAccounts, startServers } from '#servers/main';
 import { CommandFailure } from './CommandFailure.ts';
 import { ensureChromium } from './chromium.ts';
 import { usualPort } from './workFolder.ts';
@@ -45,7 +45,13 @@ function printAccounts(): void {
   for (const { username, role, title } of sampleAccounts) {
     console.log(`  ${username.padEnd(14)} ${role.padEnd(24)} ${title}`);
   }
-  console.log('');
+  const invitation = new URLSearchParams(SAMPLE_INVITATION);
+  console.log(`
+Disease surveillance signs in behind "Open Surveillance Login", all others on the first form.
+Codes that would come by e-mail are printed here.
+The PIN of a second nurse or witness is ${SAMPLE_PIN}.
+An invitation to disease surveillance: npm start -- "velto-surveillance://setup?${invitation}"
+`);
 }
 
 /** Settles when the person at the terminal ends the command. */

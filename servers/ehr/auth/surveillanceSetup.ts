@@ -1,9 +1,10 @@
 import { randomBytes, randomInt } from 'node:crypto';
-import { findAccount, outboxOf } from '#servers/kit/accounts';
+import { findAccount, sendMessage } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { sampleId } from '#servers/kit/sample';
 import { createAccount } from '#servers/kit/signIn';
+import { SAMPLE_INVITATION } from '#servers/sample/people';
 
 interface Invitation {
   email: string;
@@ -28,9 +29,7 @@ const invitationFor = ({ table, body }: Call) => table<Invitation>(TABLE).by('em
 /** The surveillance server's side of an invited administrator's set-up; here both servers are one. */
 export default routes(server => {
   const open = { open: true };
-  server.sample(TABLE, () => [
-    { _id: sampleId('invitation', 1), email: 'director@health.gov.pg', token: 'sample-invitation' },
-  ]);
+  server.sample(TABLE, () => [{ _id: sampleId('invitation', 1), ...SAMPLE_INVITATION }]);
 
   const invited = (call: Call, token: unknown) => {
     if (findAccount(call.world, 'ehr', call.body.email)) refuse(409, 'This email is already registered');
@@ -58,7 +57,7 @@ export default routes(server => {
         call
           .table<Invitation>(TABLE)
           .update(found._id, { code, codeEndsAt: Date.now() + LIFETIME_MS, tries: 0 });
-        outboxOf(call.world).add({ to: found.email, ...letter });
+        sendMessage(call.world, { to: found.email, ...letter });
       }
       // The same words for everybody, or they would tell who is invited.
       return answer({ success: true });

@@ -5,7 +5,7 @@ import {
   findAccount,
   isPassword,
   isPlatformAdmin,
-  outboxOf,
+  sendMessage,
 } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
@@ -34,7 +34,7 @@ function send({ world, table }: Call, _id: string): void {
   const code = randomBytes(16).toString('hex').toUpperCase().match(/.{4}/g)!.join('-');
   const expiresAt = new Date(Date.now() + LIFETIME_MS).toISOString();
   const { email: to } = table<Invitation>(TABLE).update(_id, { code, expiresAt });
-  outboxOf(world).add({
+  sendMessage(world, {
     to,
     subject: 'Your invitation as a Platform Admin',
     text: `Your code is ${code}.`,
