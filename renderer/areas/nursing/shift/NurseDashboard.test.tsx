@@ -33,12 +33,14 @@ test('without a line a handover has reached nobody: the shift goes on, and she h
   const isTold = () =>
     expect.element(screen.getByText('Nobody has received this handover yet')).toBeVisible();
   await submit.click();
+  await screen.getByRole('button', { name: 'End my shift now' }).click();
   await isTold();
   await button('I will hand over in person').click();
   // Tried again, it waits once.
   await button('Hand over shift').click();
   await button('Continue').click();
   await submit.click();
+  await screen.getByRole('button', { name: 'End my shift now' }).click();
   await isTold();
   await button('I will hand over in person').click();
   const queued = await db.syncQueue.toArray();
