@@ -58,7 +58,10 @@ export default routes(lis => {
   lis.get('/laboratory/all-list', call => laboratories(call).all(), open);
   lis.get(
     '/laboratory/lookups/regions',
-    () => named(Object.entries(REGIONS).map(([code, [name]]) => [code, name])),
+    ({ query }) =>
+      query.countryCode && query.countryCode !== 'PG'
+        ? []
+        : Object.entries(REGIONS).map(([code, [name]]) => ({ code, name, countryCode: 'PG' })),
     open,
   );
   lis.get(

@@ -172,7 +172,8 @@ export const lisAuthService = {
     lisClient.patch(path`/laboratory/info/${laboratoryId}`, changes),
   restoreAuth,
 
-  getRegions: () => lookUp('/laboratory/lookups/regions'),
+  getRegions: (countryCode?: string) =>
+    lookUp(`/laboratory/lookups/regions${countryCode ? `?countryCode=${countryCode}` : ''}`),
   getDistricts: (regionCode?: string) =>
     lookUp(
       `/laboratory/lookups/districts${regionCode ? `?regionCode=${encodeURIComponent(regionCode)}` : ''}`,

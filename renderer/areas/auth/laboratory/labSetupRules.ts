@@ -1,7 +1,13 @@
 import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { checkPasswordRules } from '#core/session/sessionStore';
-import { firstProblem, internationalPhone, isBlank, type Problem } from '../setup/facilityRules';
+import {
+  firstProblem,
+  internationalPhone,
+  isBlank,
+  type Problem,
+  phoneProblem,
+} from '../setup/facilityRules';
 import { placeMissing } from '../setup/placeMissing';
 import { EMAIL_ADDRESS_SHAPE } from '../shared/emailShape';
 import { validateUsername } from '../shared/usernameRules';
@@ -122,6 +128,7 @@ export function labAdminProblem(values: LabAdminValues): Problem | undefined {
   const { adminPassword, confirmPassword, latitude, longitude } = values;
   const email = values.emailAddress.trim();
   const inUsername = validateUsername(values.adminUsername);
+  const inPhone = phoneProblem(values.phoneNumber);
   const hasNoPlace = [latitude, longitude].some(each => asNumber(each) === undefined);
   return firstProblem([
     ['adminFirstName', isBlank(values.adminFirstName), 'First name is required.'],
@@ -129,6 +136,7 @@ export function labAdminProblem(values: LabAdminValues): Problem | undefined {
     ['adminUsername', inUsername !== undefined, inUsername ?? ''],
     ['emailAddress', email === '', 'Email address is required.'],
     ['emailAddress', !EMAIL_ADDRESS_SHAPE.test(email), 'Please enter a valid email address.'],
+    ['phoneNumber', inPhone !== undefined, inPhone ?? ''],
     ['address', isBlank(values.address), 'Address is required.'],
     [asNumber(latitude) === undefined ? 'latitude' : 'longitude', hasNoPlace, placeMissing('laboratory')],
     ['adminPassword', adminPassword.length < 8, 'Password must be at least 8 characters.'],

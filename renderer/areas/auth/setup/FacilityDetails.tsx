@@ -51,7 +51,7 @@ export function FacilityDetails({ form, label }: FacilityDetailsProps) {
           data={countryNames}
           {...field('country')}
           value={values.country || null}
-          onChange={country => change({ country: country ?? '' })}
+          onChange={country => change({ country: country ?? '', regionCode: '', districtCode: '' })}
         />
         <TextInput
           size="md"
@@ -63,6 +63,7 @@ export function FacilityDetails({ form, label }: FacilityDetailsProps) {
       <PlaceFields
         form={form}
         name={values.hospitalName || label}
+        country={values.country}
         onCountry={name => {
           if (!values.country && COUNTRIES.some(country => country.name === name)) change({ country: name });
         }}

@@ -63,6 +63,7 @@ export function FacilityServices({ form }: { form: StepFields<FacilityInfoValues
         <Select
           size="md"
           label="Level"
+          clearable
           placeholder={levelScheme ? 'Choose a level' : NOT_SPECIFIED}
           disabled={!levelScheme}
           data={levels.map(({ levelValue, levelCode, label }) => ({

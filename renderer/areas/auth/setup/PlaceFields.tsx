@@ -5,6 +5,7 @@ import { asNumber } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { MapAddressPicker } from '#ui/inputs/MapAddressPicker';
 import { hasOnlineMap } from '#ui/inputs/mapService';
+import { countryCodeOf } from './countries';
 import { listDistricts, listRegions } from './setupLookups';
 import type { StepFields } from './useStepForm';
 
@@ -20,15 +21,21 @@ interface PlaceFieldsProps {
   form: StepFields<PlaceValues>;
   /** What the pin on the map is called. */
   name: string;
+  /** Where the step asks for one: its name, or '' as long as none is chosen. */
+  country?: string;
   /** Told the country of a point chosen on the map. */
   onCountry?: (name: string) => void;
 }
 
 /** Where a new organisation is: its address, its point on the map and, where there are any, its region. */
-export function PlaceFields({ form, name, onCountry }: PlaceFieldsProps) {
+export function PlaceFields({ form, name, country, onCountry }: PlaceFieldsProps) {
   const { values, field, change } = form;
   const [choosing, setChoosing] = useState(false);
-  const regions = useLoaded({ load: listRegions });
+  const regions = useLoaded({
+    choice: [country],
+    load: () => listRegions(country && countryCodeOf(country)),
+    when: country !== '',
+  });
   const districts = useLoaded({
     choice: [values.regionCode],
     load: () => listDistricts(values.regionCode),

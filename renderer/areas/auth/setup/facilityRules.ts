@@ -1,4 +1,5 @@
 import { asNumber, asText } from '#core/kit/answers';
+import { PHONE_DIAL_CODES } from '../settings/profile/dialCodes';
 import { EMAIL_ADDRESS_SHAPE } from '../shared/emailShape';
 import { placeMissing } from './placeMissing';
 
@@ -69,9 +70,19 @@ export function internationalPhone(typed: string): string {
   return phone === '' || phone.startsWith('+') ? phone : `+${phone}`;
 }
 
+/** No country's code begins with 0: such a number, sent with a "+", would reach nobody. */
+export function phoneProblem(typed: string, country = ''): string | undefined {
+  const number = typed.trim();
+  if (!/^[+(\s]*0/.test(number)) return undefined;
+  const code = PHONE_DIAL_CODES.find(({ name }) => name === country)?.code;
+  const example = code ? `${code} ${number.replace(/^[+(\s0]+/, '')}` : '+675 321 0000';
+  return `Begin with the country's code, such as ${example}.`;
+}
+
 /** The checks of the first page, which pharmacies have alone. */
-const detailsProblem = (values: FacilityInfoValues, label: string): Problem | undefined =>
-  firstProblem([
+function detailsProblem(values: FacilityInfoValues, label: string): Problem | undefined {
+  const inPhone = phoneProblem(values.phoneNumber, values.country);
+  return firstProblem([
     ['hospitalName', isBlank(values.hospitalName), `${label} name is required.`],
     ['emailAddress', isBlank(values.emailAddress), 'Email address is required.'],
     [
@@ -79,6 +90,7 @@ const detailsProblem = (values: FacilityInfoValues, label: string): Problem | un
       !EMAIL_ADDRESS_SHAPE.test(values.emailAddress.trim()),
       'Please enter a valid email address.',
     ],
+    ['phoneNumber', inPhone !== undefined, inPhone ?? ''],
     ['address', isBlank(values.address), 'Address is required.'],
     ['country', !values.country, "Please select the facility's country."],
     [
@@ -87,6 +99,7 @@ const detailsProblem = (values: FacilityInfoValues, label: string): Problem | un
       placeMissing('facility'),
     ],
   ]);
+}
 
 const levelProblem = ({ levelScheme, serviceLevel }: FacilityInfoValues): Problem | undefined =>
   firstProblem([

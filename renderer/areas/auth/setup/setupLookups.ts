@@ -52,6 +52,12 @@ const placesOf = (answer: unknown): Place[] =>
     return { value, label: asText(place.name) || value };
   });
 
-export const listRegions = async (): Promise<Place[]> => placesOf(await lisAuthService.getRegions());
+/** Without a country, those of all; a server may know regions of one country only, and send them to everybody. */
+export async function listRegions(countryCode?: string): Promise<Place[]> {
+  const regions = expectList(await lisAuthService.getRegions(countryCode));
+  const isThere = (region: Fields) =>
+    !countryCode || !region.countryCode || region.countryCode === countryCode;
+  return placesOf(regions.filter(isThere));
+}
 export const listDistricts = async (regionCode: string): Promise<Place[]> =>
   placesOf(await lisAuthService.getDistricts(regionCode));

@@ -22,6 +22,10 @@ test.each([
   [{ emailAddress: '' }, 'Email address is required.'],
   [{ emailAddress: 'office@hill' }, 'Please enter a valid email address.'],
   [{ address: '' }, 'Address is required.'],
+  [
+    { phoneNumber: '0572 020 801', country: 'Kenya' },
+    "Begin with the country's code, such as +254 572 020 801.",
+  ],
   [{ country: '' }, "Please select the facility's country."],
   [{ latitude: '' }, 'Please enter the latitude and longitude of the facility.'],
 ])('with %j the first page stays, also when it comes up on the second', (values, text) => {
