@@ -5,6 +5,7 @@ import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { endRequests, moveTasks } from './followPatient';
+import { followUnit } from './units';
 
 export type Stay = Encounter & Row;
 export type BedRow = Bed & Row;
@@ -52,8 +53,11 @@ export function countBeds(call: Call, beds: readonly Bed[]): BedCounts {
   const none = Object.fromEntries(Object.values(COUNTERS).map(name => [name, 0]));
   const counts = { ...none, totalBeds: beds.length } as BedCounts;
   for (const bed of beds) {
-    const counter = COUNTERS[stateOf(call, bed) as keyof typeof COUNTERS];
+    const state = stateOf(call, bed);
+    const counter = COUNTERS[state as keyof typeof COUNTERS];
     if (counter) counts[counter] += 1;
+    // Whoever is about to leave still lies there.
+    if (state === 'pending_discharge') counts.occupiedBeds += 1;
   }
   return counts;
 }
@@ -184,6 +188,7 @@ export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
   const held = { ...NOT_KEPT, status: 'occupied', patientId: stay.patientId, encounterId: stay._id };
   bedsOf(call).update(bed._id, held);
   moveTasks(call, placed, stay.wardId);
+  followUnit(call, placed);
   endRequests(call, placed.patientId, placed.wardId);
   const { patientName, patient, patientCondition } = shownBed(call, { ...bed, ...held });
   const allocation = allocationOf(call, placed);

@@ -23,6 +23,8 @@ import {
   takeBed,
 } from '#servers/shared/beds';
 import { notify } from '#servers/shared/notifications';
+import { presentEncounter } from '#servers/shared/patientNow';
+import { admit, presentStay } from '#servers/shared/stays';
 
 const beds = { feature: 'beds' };
 const onWards: RouteRules = { ...beds, roles: ['receptionist', 'head nurse', 'nurse'] };
@@ -38,21 +40,11 @@ const truthy = (value: unknown) => value === true || value === 'true';
 function allocate(call: Call) {
   checkRequired(call.body, ['patientId', 'bedId']);
   const patient = call.table<Patient>('patients').need(call.body.patientId);
-  const stays = staysOf(call);
-  const present = stays.by('patientId', patient._id).filter(each => each.status === 'active');
-  const held = present.find(each => each.type === 'IPD' && each.bedId);
-  if (held) refuse(422, `${patient.fullName} already has bed ${held.bedNumber}`);
+  const held = presentStay(call, patient._id);
+  if (held?.bedId) refuse(422, `${patient.fullName} already has bed ${held.bedNumber}`);
   needFreeBed(call, call.body.bedId);
-  const startedAt = String(call.body.allocationDate ?? new Date().toISOString());
-  let stay = present.find(each => each.type === 'IPD');
-  if (!stay) {
-    for (const visit of present)
-      stays.update(leaveBed(call, visit)._id, { status: 'completed', endedAt: startedAt });
-    const { doctorId, doctorName, departmentId, department } = present[0] ?? {};
-    const admission = { type: 'IPD', encounterType: 'IPD', status: 'active', startedAt };
-    const under = { doctorId, doctorName, departmentId, department };
-    stay = stays.add({ ...under, ...admission, patientId: patient._id, facilityId: call.facilityId });
-  }
+  const { allocationDate: admissionDate, patientId } = call.body;
+  const stay = held ?? admit(call, { patientId, admissionDate }, presentEncounter(call, patientId));
   const placed = takeBed(call, stay, call.body.bedId);
   return answer({ success: true, data: allocationOf(call, placed) }, 201);
 }

@@ -35,8 +35,10 @@ test('the sample has 12 wards and 400 beds in every state, and their counters ag
   expect(new Set(beds.map(bed => bed.status)).size).toBe(8);
   for (const { totalBeds, name, wardId, ...ward } of wards) {
     const counted = Object.entries(ward).filter(([key]) => /Beds$/.test(key));
+    // Whoever is about to leave counts among those who lie there too.
+    const leaving = beds.filter(bed => bed.wardName === name && bed.status === 'pending_discharge');
     expect(
-      counted.reduce((sum, [, count]) => sum + count, 0),
+      counted.reduce((sum, [, count]) => sum + count, -leaving.length),
       String(name),
     ).toBe(totalBeds);
   }

@@ -2,18 +2,12 @@ import { answer, fileAnswer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
-import {
-  criticalReasonOf,
-  ICU_WARDS,
-  type IcuReading,
-  icuEnds,
-  icuReadings,
-  isIcuWard,
-} from '#servers/sample/icu';
+import { criticalReasonOf, type IcuReading, icuEnds, icuReadings } from '#servers/sample/icu';
 import { type Patient, yearsOf } from '#servers/sample/patients';
 import { leaveUnit, type Stay, takeBed } from '#servers/shared/beds';
 import { letter } from '#servers/shared/letter';
-import { endStay } from '#servers/shared/stays';
+import { endStay, presentStay } from '#servers/shared/stays';
+import { intensiveWards, isIntensive } from '#servers/shared/units';
 
 const HOUR = 3_600_000;
 /** Readings are hourly. */
@@ -39,7 +33,7 @@ const isThere = (call: Call, stay: Stay) =>
   stay.type === 'IPD' &&
   stay.status === 'active' &&
   Boolean(stay.bedId) &&
-  isIcuWard(stay.wardId) &&
+  isIntensive(call, stay.wardId) &&
   stay.facilityId === call.facilityId;
 
 /** While somebody lies in a bed of these wards, their stay there is what the stay in the hospital says. */
@@ -126,9 +120,10 @@ const holds = (call: Call, ...roles: string[]) => call.user.roles.some(role => r
 
 /** Nurses cover the wards in which they have beds today; everybody else who works there covers both. */
 function coveredWards(call: Call) {
-  if (!holds(call, 'nurse')) return ICU_WARDS;
+  const wards = intensiveWards(call);
+  if (!holds(call, 'nurse')) return wards;
   const own = new Set(bedsGiven(call).map(({ wardId }) => wardId));
-  return ICU_WARDS.filter(ward => own.has(ward._id));
+  return wards.filter(ward => own.has(ward._id));
 }
 
 const isMine = (call: Call, stay: IcuEnd & Row): boolean => {
@@ -178,7 +173,7 @@ function alertUnit(call: Call, stay: IcuEnd & Row, reading: IcuReading): void {
   };
   call
     .live('/icu')
-    .to(`icu ward ${stay.wardId}`)
+    .to(`icu ward ${call.facilityId} ${stay.wardId}`)
     .to(`icu facility ${call.facilityId}`)
     .emit('icu:critical-alert', alert);
 }
@@ -289,7 +284,7 @@ export default routes(ehr => {
   ehr.get('/icu/admissions', list);
   ehr.get('/icu/admissions/my-coverage', call => {
     const units = coveredWards(call).map(({ _id, name }) => ({ id: _id, name }));
-    const facilityUnits = ICU_WARDS.map(({ _id, name }) => ({ id: _id, name }));
+    const facilityUnits = intensiveWards(call).map(({ _id, name }) => ({ id: _id, name }));
     if (units.length > 0) return { scope: 'unit', units, unitIds: units.map(({ id }) => id), facilityUnits };
     const reason = 'You have no beds in an ICU or HDU unit today.';
     return { scope: 'none', reason, units: [], unitIds: [], facilityUnits };
@@ -299,9 +294,7 @@ export default routes(ehr => {
     '/icu/admissions',
     call => {
       checkRequired(call.body, ['patientId', 'bedId']);
-      const stay = staysOf(call)
-        .by('patientId', call.body.patientId)
-        .find(each => each.type === 'IPD' && each.status === 'active' && each.facilityId === call.facilityId);
+      const stay = presentStay(call, call.body.patientId);
       if (!stay) refuse(422, 'The patient has to be admitted to the hospital first');
       return answer(
         { success: true, data: shown(call, presentOf(takeBed(call, stay, call.body.bedId))) },
@@ -354,7 +347,7 @@ export default routes(ehr => {
       if (facilityId === guest.facilityId) guest.join(`icu facility ${facilityId}`);
     });
     guest.on('icu:subscribe-ward', ({ wardId }: { wardId?: string }) => {
-      if (isIcuWard(wardId)) guest.join(`icu ward ${wardId}`);
+      if (wardId) guest.join(`icu ward ${guest.facilityId} ${wardId}`);
     });
   });
 });

@@ -8,6 +8,7 @@ import { type NicuStay, nicuReadings, nicuStays } from '#servers/sample/nicu';
 import type { Patient } from '#servers/sample/patients';
 import { countBeds, leaveUnit, stateOf, takeBed } from '#servers/shared/beds';
 import { endStay, presentStay } from '#servers/shared/stays';
+import { presentNicuStay } from '#servers/shared/units';
 
 const DAY = 86_400_000;
 
@@ -90,14 +91,18 @@ function admitBaby(call: Call) {
   const stay = presentStay(call, fields.patientId);
   if (!stay) refuse(422, 'The baby has to be admitted to the hospital first');
   if (bedId) takeBed(call, stay, bedId);
-  const made = staysOf(call).add({
-    admissionReason: 'other',
-    admissionDate: new Date().toISOString(),
-    ...fields,
-    encounterId: stay._id,
-    status: 'active',
-    facilityId: call.facilityId,
-  });
+  // Whoever was given a cot is there already: this adds what is known of them.
+  const present = presentNicuStay(call, stay.patientId);
+  const made = present
+    ? staysOf(call).update(present._id, fields)
+    : staysOf(call).add({
+        admissionReason: 'other',
+        admissionDate: new Date().toISOString(),
+        ...fields,
+        ...{ patientId: stay.patientId, encounterId: stay._id },
+        status: 'active',
+        facilityId: call.facilityId,
+      });
   return answer({ success: true, data: shown(call, made) }, 201);
 }
 

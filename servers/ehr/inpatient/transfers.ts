@@ -41,12 +41,16 @@ function shown(call: Call, transfer: Transfer): Fields {
     return found ? { id: found._id, bedNumber: found.bedNumber } : undefined;
   };
   const patient = call.table<Patient>('patients').get(transfer.patientId);
+  // Whoever decides has to know where the patient is by now.
+  const { wardId, bedId } =
+    (OPEN.includes(transfer.status) && presentEncounter(call, transfer.patientId)) ||
+    ({ wardId: transfer.fromWardId, bedId: transfer.fromBedId } as Partial<Encounter>);
   return {
     ...transfer,
     patient,
     patientName: patient?.fullName,
-    fromWard: ward(transfer.fromWardId),
-    fromBed: bed(transfer.fromBedId),
+    fromWard: ward(wardId),
+    fromBed: bed(bedId),
     toWard: ward(transfer.toWardId),
     toBed: bed(transfer.toBedId),
     requestedBy: { id: transfer.requestedById, name: transfer.requestedByName },

@@ -201,9 +201,10 @@ test('a request that is granted offline is decided here, and its bed is given aw
     { _id: 't1', patientId: 'p1', status: 'pending', toWardId: 'w1', requestedAt: '2026-01-01', facilityId },
   ]);
   await bedStates();
-  expect(await bedManagementService.getAllTransfers()).toMatchObject([{ status: 'pending' }]);
+  const [wish] = await bedManagementService.getAllTransfers();
+  expect(wish).toMatchObject({ status: 'pending' });
   await world.fail({ server: 'ehr', mode: 'cut' });
-  await bedManagementService.approveTransfer('t1', 'b1', { patientId: 'p1', patientName: 'Ada Low' });
+  await bedManagementService.approveTransfer(wish!, 'b1', { patientId: 'p1', patientName: 'Ada Low' });
   expect(await bedManagementService.getAllTransfers()).toMatchObject([
     { status: 'approved', _isLocal: true },
   ]);

@@ -52,7 +52,7 @@ export function ApproveTransferDialog({ transfer, wards, onApproved, onClose }: 
       if (patientDeath(patient))
         throw new Error(`${view.patientName} is recorded as deceased. Reject this request.`);
       const { patientId } = transfer;
-      return bedManagementService.approveTransfer(transfer.id, chosen.id, {
+      return bedManagementService.approveTransfer(transfer, chosen.id, {
         patientId,
         patientName: view.patientName,
       });

@@ -110,7 +110,7 @@ export function BedBoard({ wards, reloadWards, onClose }: BedBoardProps) {
   const [taken, all] = [sum('occupiedBeds'), sum('totalBeds')];
   const covered = new Map(cover.data?.map(({ bedId, assignments }) => [bedId, assignments]));
   const own = beds.data;
-  const occupied = own ? own.filter(bed => bed.status === 'occupied').length : (ward?.occupiedBeds ?? 0);
+  const occupied = own ? own.filter(isHeld).length : (ward?.occupiedBeds ?? 0);
   const available = own ? own.filter(bed => bed.status === 'available').length : (ward?.availableBeds ?? 0);
   const percent = shareOf(occupied, own?.length ?? ward?.totalBeds);
   const isOld = beds.loadedAt > 0 && Date.now() - beds.loadedAt > OLD_MS;

@@ -54,7 +54,7 @@ interface WardRowProps {
 function WardRow({ ward, active, onChoose, onEdit }: WardRowProps) {
   const { availableBeds: free = 0, occupiedBeds: occupied = 0, totalBeds: total } = ward;
   const share = shareOf(occupied, total);
-  const mark = fullnessOf(share);
+  const mark = fullnessOf(share, free);
   return (
     <div className="bw-ward" data-high={mark || undefined} data-active={active || undefined}>
       <UnstyledButton

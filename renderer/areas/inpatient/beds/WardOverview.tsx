@@ -19,7 +19,7 @@ export function WardOverview({
     <PageCard title="Occupancy by ward" count={wards.length} flush>
       {rows.map(ward => {
         const percent = share(ward);
-        const mark = fullnessOf(percent);
+        const mark = fullnessOf(percent, ward.availableBeds);
         const color = occupancyColor(percent);
         return (
           <UnstyledButton key={ward.id} className="bw-overview-row" onClick={() => onOpen(ward.id)}>

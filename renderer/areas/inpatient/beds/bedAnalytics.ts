@@ -1,6 +1,6 @@
 import { asNumber, asText, firstOf } from '#core/kit/answers';
 import { type Bed, bedManagementService, type Ward } from '../services/bedManagementService';
-import { shareOf } from '../shared/bedFacts';
+import { isHeld, shareOf } from '../shared/bedFacts';
 import type { DepartmentScope } from './useBedsPage';
 import { countsReserved, otherBeds } from './wardRules';
 
@@ -50,7 +50,7 @@ function countBeds(beds: readonly Bed[]): Counts {
   const count = (status: string) => beds.filter(bed => bed.status === status).length;
   return {
     total: beds.length,
-    occupied: count('occupied'),
+    occupied: beds.filter(isHeld).length,
     available: count('available'),
     cleaning: count('cleaning'),
     maintenance: count('maintenance'),

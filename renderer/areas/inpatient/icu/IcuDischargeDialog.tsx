@@ -107,7 +107,7 @@ function Discharge({ admission, onClose, onSuccess }: IcuDischargeDialogProps) {
           if (!isOfflineError(error)) throw error;
         });
       isAsked.current = true;
-      return icuAdmissionsService.dischargePatient(idOf(admission), bodyOf(form));
+      return icuAdmissionsService.dischargePatient(admission, bodyOf(form));
     },
     failed: 'Failed to discharge patient.',
     done: false,

@@ -56,7 +56,7 @@ export function NicuDischargeDialog(props: NicuDischargeDialogProps) {
     check,
     save: async form => {
       try {
-        await registryService.dischargeNicuAdmission(id, bodyOf(form));
+        await registryService.dischargeNicuAdmission(admission, bodyOf(form));
         return true;
       } catch (error) {
         // An earlier try has reached the server though its answer was lost.

@@ -1,5 +1,15 @@
 import { apiClient } from '#core/http/apiClient';
-import { asNumber, expectList, expectRecord, type Fields, listOf, writtenRecord } from '#core/kit/answers';
+import type { DecidedOn } from '#core/http/decisions';
+import {
+  asNumber,
+  asText,
+  expectList,
+  expectRecord,
+  type Fields,
+  inside,
+  listOf,
+  writtenRecord,
+} from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { type Bed, bedOf } from './bed';
@@ -12,7 +22,7 @@ import {
   type Ward,
   wardOf,
 } from './bedRecords';
-import type { PlacedPatient } from './inpatientAdmissionsService';
+import { liesIn, lyingIn, type PlacedPatient } from './inpatientAdmissionsService';
 import { moving } from './placeChanges';
 import { withWaitingDecisions, withWaitingPlacements } from './waitingPlacements';
 
@@ -74,12 +84,27 @@ const allocation = (itemId: string) => ({ collection: 'allocations', itemId });
 
 const DECIDED = { approve: 'approved', reject: 'rejected', revoke: 'revoked' } as const;
 /** While it waits here, the request shows as decided and the bed as given away. */
-const decide = (id: string, decision: keyof typeof DECIDED, body: object = {}, patient?: PlacedPatient) =>
+const decide = (
+  id: string,
+  decision: keyof typeof DECIDED,
+  body: object = {},
+  patient?: PlacedPatient,
+  decidedOn?: DecidedOn,
+) =>
   apiClient.patch(`${path`/inpatient/transfers/${id}`}/${decision}`, body, {
     collection: 'transfers',
     itemId: id,
     localOnlyFields: { ...patient, status: DECIDED[decision] },
+    decidedOn,
   });
+
+/** Where the patient was as the wish was granted: a colleague may have moved them to intensive care since. */
+function grantedIn(transfer: InpatientTransfer): DecidedOn | undefined {
+  const bedNumber = asText(inside(transfer.fromBed).bedNumber);
+  const admissionId = asText(transfer.admissionId);
+  if (admissionId) return bedNumber ? liesIn(admissionId, bedNumber) : undefined;
+  return transfer.requestType === 'admission' ? lyingIn(transfer.patientId, '') : undefined;
+}
 
 const step = (id: string, name: string, body: object): Promise<unknown> =>
   moving(apiClient.patch(`${path`/bed-management/beds/${id}`}/${name}`, body, bed(id)));
@@ -166,8 +191,11 @@ export const bedManagementService = {
     ),
   releaseAllocation: (id: string): Promise<unknown> => bedManagementService.releaseBed(id),
 
-  approveTransfer: (id: string, toBedId?: string, patient?: PlacedPatient): Promise<unknown> =>
-    moving(decide(id, 'approve', toBedId ? { toBedId } : {}, patient)),
+  approveTransfer: (
+    transfer: InpatientTransfer,
+    toBedId: string,
+    patient?: PlacedPatient,
+  ): Promise<unknown> => moving(decide(transfer.id, 'approve', { toBedId }, patient, grantedIn(transfer))),
   rejectTransfer: (id: string): Promise<unknown> => decide(id, 'reject'),
   revokeTransfer: (id: string): Promise<unknown> => decide(id, 'revoke'),
 

@@ -25,8 +25,8 @@ afterEach(() => world.close());
 
 test('whose discharge waits on this device is not offered for another one', async () => {
   await world.fail({ server: 'ehr', mode: 'cut' });
-  await registryService.dischargeNicuAdmission('n1', { dischargeSummary: 'Feeds well' });
-  await icuAdmissionsService.dischargePatient('s1', { dischargeSummary: 'Stable' });
+  await registryService.dischargeNicuAdmission({ _id: 'n1' }, { dischargeSummary: 'Feeds well' });
+  await icuAdmissionsService.dischargePatient({ _id: 's1' }, { dischargeSummary: 'Stable' });
   const stays = [{ _id: 'n1' }, { _id: 's1' }];
   expect(await withoutEnding('nicu-admissions', stays)).toEqual([{ _id: 's1' }]);
   expect(await withoutEnding('icuAdmissions', stays)).toEqual([{ _id: 'n1' }]);

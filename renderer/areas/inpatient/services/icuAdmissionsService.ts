@@ -1,5 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
-import { expectList, expectRecord, type Fields } from '#core/kit/answers';
+import { asText, expectList, expectRecord, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { moving } from './placeChanges';
 
@@ -123,10 +123,18 @@ export const icuAdmissionsService = {
     moving(apiClient.post('/icu/admissions', body, { collection: 'icuAdmissions' }), 'create'),
   setAttendingDoctor: (id: string, attendingDoctorId: string): Promise<unknown> =>
     apiClient.patch(`${under(id)}/attending`, { attendingDoctorId }, stay(id)),
-  dischargePatient: (id: string, body: Fields): Promise<unknown> =>
+  /** Whoever was moved out of the unit since stays where they are. */
+  dischargePatient: (admission: IcuAdmission, body: Fields): Promise<unknown> =>
     moving(
-      apiClient.patch(`${under(id)}/discharge`, body, {
-        ...stay(id),
+      apiClient.patch(`${under(idOf(admission))}/discharge`, body, {
+        ...stay(idOf(admission)),
+        decidedOn: {
+          read: under(idOf(admission)),
+          facts: {
+            bed: [firstOf(admission.bedNumber, admission.bed?.bedNumber), 'bedNumber', 'bed.bedNumber'],
+          },
+          done: { summary: [asText(body.dischargeSummary), 'dischargeSummary'] },
+        },
         localOnlyFields: { status: 'discharged' },
       }),
     ),

@@ -83,10 +83,16 @@ const collection = 'admissions';
 const place = (address: string, body: Fields, patient: PlacedPatient | undefined, of = collection) =>
   moving(apiClient.post(address, body, { collection: of, localOnlyFields: { ...patient } }), 'create');
 const one = (id: string) => ({ collection, itemId: id });
+const PRESENT_STAY = '/appointments/patient-admission-summary';
 
-const liesIn = (id: string, bedNumber: string): DecidedOn => ({
+export const liesIn = (id: string, bedNumber: string): DecidedOn => ({
   read: path`/inpatient/admissions/${id}`,
   facts: { bed: [bedNumber, 'bedNumber', 'bed.bedNumber', 'bed.number', 'bed'] },
+});
+/** For whoever knows the patient only: somebody may have admitted, moved or sent them home since. */
+export const lyingIn = (patientId: string, bedNumber: string): DecidedOn => ({
+  read: `${PRESENT_STAY}?${new URLSearchParams({ patientId })}`,
+  facts: { bed: [bedNumber, 'admission.bedNumber', 'bedNumber', 'admission.bed.bedNumber'] },
 });
 const movedFrom = ({ admissionId, toBedId }: NewTransfer, fromBed: string): DecidedOn => ({
   ...liesIn(admissionId, fromBed),
@@ -113,8 +119,7 @@ const isEmpty = (record: unknown) => isRecord(record) && Object.keys(record).len
  * fails. Its `_id` is empty where the server knows only the number that people read out.
  */
 async function getPresentStay(patientId: string, signal?: AbortSignal): Promise<Stay | undefined> {
-  const address = '/appointments/patient-admission-summary';
-  const answer = await apiClient.get(address, { patientId }, { _noMerge: true, signal });
+  const answer = await apiClient.get(PRESENT_STAY, { patientId }, { _noMerge: true, signal });
   if (isEmpty(recordOf(answer))) return undefined;
   const summary = recordOrNone(answer, 'admission');
   // Appointments may put a number of their own beside that of the stay.
@@ -166,12 +171,16 @@ export const inpatientAdmissionsService = {
         decidedOn: bedNumber ? decidedIn(id, bedNumber, body) : undefined,
       }),
     ),
-  dischargeByPatient: (patientId: string, body: Discharge = {}, options: Sending = {}): Promise<unknown> =>
+  dischargeByPatient: (
+    patientId: string,
+    body: Discharge = {},
+    { bedNumber, ...options }: Sending & { bedNumber?: string } = {},
+  ): Promise<unknown> =>
     moving(
       apiClient.patch(
         '/inpatient/admissions/discharge-by-patient',
         { patientId, ...body },
-        { collection, ...options },
+        { collection, ...options, decidedOn: bedNumber ? lyingIn(patientId, bedNumber) : undefined },
       ),
     ),
   admitFromEmergency: (body: Fields, patient?: PlacedPatient): Promise<unknown> =>

@@ -72,8 +72,9 @@ export function stayLength(since: DateValue, now = Date.now()): string {
 /** How full, in whole percent. */
 export const shareOf = (part = 0, whole = 0): number => (whole > 0 ? Math.round((part / whole) * 100) : 0);
 
-export const fullnessOf = (percent: number): '' | 'HIGH' | 'FULL' =>
-  percent >= 100 ? 'FULL' : percent >= 90 ? 'HIGH' : '';
+/** Beds that are cleaned or blocked take nobody either: a ward is full where none is free. */
+export const fullnessOf = (percent: number, free?: number): '' | 'HIGH' | 'FULL' =>
+  percent >= 100 || (percent > 0 && free === 0) ? 'FULL' : percent >= 90 ? 'HIGH' : '';
 
 /** "Floor 2 · Main Building" */
 export const placeOf = ({ floor, building }: Pick<Ward, 'floor' | 'building'>): string =>

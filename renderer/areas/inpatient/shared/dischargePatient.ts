@@ -84,7 +84,7 @@ async function send(stay: FoundStay, form: DischargeForm, options?: { noOffline:
   const body = bodyOf(form, doctorId);
   return admissionId
     ? inpatientAdmissionsService.discharge(admissionId, body, { ...options, bedNumber })
-    : inpatientAdmissionsService.dischargeByPatient(patientId, body, options);
+    : inpatientAdmissionsService.dischargeByPatient(patientId, body, { ...options, bedNumber });
 }
 
 /**

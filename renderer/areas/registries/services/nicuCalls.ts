@@ -1,5 +1,13 @@
 import { apiClient } from '#core/http/apiClient';
-import { expectList, expectPage, expectRecord, type Fields, type Page } from '#core/kit/answers';
+import {
+  asText,
+  expectList,
+  expectPage,
+  expectRecord,
+  type Fields,
+  idOf,
+  type Page,
+} from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
@@ -83,10 +91,16 @@ export const nicuCalls = {
       await apiClient.get(`${under(admissionId)}/vitals`, { ...query }, { ...alone, signal }),
       'vitals',
     ),
-  dischargeNicuAdmission: (id: string, body: Fields = {}): Promise<unknown> =>
-    apiClient.patch(`${under(id)}/discharge`, body, {
+  /** A baby that somebody has moved to a ward since is not sent home from there. */
+  dischargeNicuAdmission: (stay: Fields, body: Fields = {}): Promise<unknown> =>
+    apiClient.patch(`${under(idOf(stay))}/discharge`, body, {
       collection,
-      itemId: id,
+      itemId: idOf(stay),
       localOnlyFields: { status: 'discharged' },
+      decidedOn: {
+        read: under(idOf(stay)),
+        facts: { state: [asText(stay.status), 'status'], ward: [asText(stay.wardId), 'wardId'] },
+        done: { summary: [asText(body.dischargeSummary), 'dischargeSummary'] },
+      },
     }),
 };
