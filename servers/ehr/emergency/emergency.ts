@@ -150,8 +150,13 @@ function recordTriage(call: Call<'id'>): Fields {
     facilityId: call.facilityId,
     ...{ notes, priority, triageAssessment },
   } as EmergencyTriage);
+  // One that waited on a device must not undo what a colleague has found since.
+  const newest = triagesOf(call)
+    .by('emergencyVisitId', visit._id)
+    .sort(newestFirst)
+    .find(each => each.priority);
   const change = {
-    ...(priority ? { priority } : {}),
+    ...(newest ? { priority: newest.priority } : {}),
     ...(statusOf(visit) === 'arrived' && { edStatus: 'triaged' }),
   };
   return { ...shown(call, visitsOf(call).update(visit._id, change)), triageId: triage._id };

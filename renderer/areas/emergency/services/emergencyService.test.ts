@@ -48,3 +48,17 @@ test.each([
   const [waiting] = await db.syncQueue.toArray();
   expect(waiting?.localOnlyFields).toMatchObject({ status });
 });
+
+test('a triage that waited on a device does not put aside a newer one', async () => {
+  await world.put('ehr', 'patients', [{ _id: 'p1' }]);
+  await emergencyService.create({ patientId: 'p1', chiefComplaint: 'Fall', priority: 'level_3' });
+  const { _id } = (await emergencyService.getOpenVisit('p1'))!;
+  const triage = (priority: string, minutesAgo: number) =>
+    emergencyService.recordTriage(_id, {
+      ...{ priority, vitals: {} },
+      recordedAt: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
+    });
+  await triage('level_1', 1);
+  await triage('level_4', 20);
+  expect((await emergencyService.getById(_id)).priority).toBe('level_1');
+});
