@@ -43,7 +43,7 @@ function printAccounts(): void {
   const passwords = new Set(sampleAccounts.map(account => account.password));
   console.log(`\nSign in as one of these; the password is ${[...passwords].join(' or ')}`);
   for (const { username, role, title } of sampleAccounts) {
-    console.log(`  ${username.padEnd(14)} ${role.padEnd(24)} ${title}`);
+    console.log(`  ${username.padEnd(18)} ${role.padEnd(24)} ${title}`);
   }
   const invitation = new URLSearchParams(SAMPLE_INVITATION);
   console.log(`

@@ -4,7 +4,9 @@ import {
   type FacilityFeatures,
   type FeatureState,
   fetchFacilityFeatures,
+  getFacilityType,
   getStoredFacilityFeatures,
+  isBirthManagementEnabled,
 } from '#core/session/sessionStore';
 
 export type { FacilityFeatures, FeatureState } from '#core/session/sessionStore';
@@ -31,6 +33,10 @@ export const isFeatureEnabled = (feature: string, fallback = true): boolean =>
   isInState(feature, ['enabled'], fallback);
 
 export const isFeatureReadOnly = (feature: string): boolean => isInState(feature, ['read_only'], false);
+
+/** Where the facility's features say nothing of it, only a clinic that delivers no babies has no wards. */
+export const hasWards = (): boolean =>
+  isFeatureVisible('ipd', getFacilityType()?.toLowerCase() !== 'clinic' || isBirthManagementEnabled());
 
 export interface FacilityLevelInfo {
   levelLabel: string;

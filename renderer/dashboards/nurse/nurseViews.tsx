@@ -1,4 +1,4 @@
-import { isFeatureVisible } from '#core/access/features';
+import { hasWards, isFeatureVisible } from '#core/access/features';
 import {
   getFacilityType,
   isBirthManagementEnabled,
@@ -11,8 +11,6 @@ import { commonViews } from '../commonViews';
 const added = import.meta.glob<AreaViews>('../../areas/*/nurseViews.tsx', { eager: true });
 
 const isClinic = () => getFacilityType()?.toLowerCase() === 'clinic';
-/** Where the facility's features say nothing of it, only a clinic that delivers no babies has no wards. */
-const hasWards = () => isFeatureVisible('ipd', !isClinic() || isBirthManagementEnabled());
 const hasKitchen = () => hasWards() && isFeatureVisible('catering', !isClinic());
 
 /** A nurse's views that no area has brought yet; an area takes a row over in its `nurseViews.tsx`. */

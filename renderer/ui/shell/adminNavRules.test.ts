@@ -43,7 +43,8 @@ describe('the administrators’ sidebar', () => {
 
   test('wards and theatres of a clinic depend on birth management', () => {
     const clinic = { facilityType: 'clinic' };
-    expect(shown({ ...clinic, birthManagement: false })).not.toContain('beds');
+    const without = shown({ ...clinic, birthManagement: false });
+    for (const id of ['beds', 'wardStaffing']) expect(without).not.toContain(id);
     expect(shown(clinic)).toEqual(expect.arrayContaining(['beds', 'operatingTheatres']));
     expect(shown(clinic)).not.toContain('approvals');
   });

@@ -81,7 +81,7 @@ export function showsAdminEntry(id: string, facts: AdminNavFacts): boolean {
   if (!facts.canAccessScreen(id)) return false;
 
   const wards = !clinic || facts.birthManagement;
-  if (id === 'beds') return facts.isFeatureVisible('beds', wards);
+  if (id === 'beds' || id === 'wardStaffing') return facts.isFeatureVisible('beds', wards);
   if (id === 'icuAdmissions') return facts.isFeatureVisible('ipd', wards);
   if (id === 'operatingTheatres') return facts.isFeatureVisible('operating_theatres', wards);
   return true;

@@ -78,6 +78,17 @@ test('refuses who works elsewhere, also with a code, and keeps nothing of their 
   expect(stored()).toEqual([]);
 });
 
+test('whoever has no page of their role comes to the main one, signed in', async () => {
+  const show = vi.fn(async () => ({ success: true }));
+  window.desktopBridge = { dashboard: { switch: show } } as unknown as DesktopBridge;
+  await open();
+  await signIn('frontdesk');
+  await expect.poll(() => show.mock.calls).toEqual([['admin-auth']]);
+  expect(stored()).toEqual(expect.arrayContaining(['velto_auth_token_admin', 'velto_auth_user_admin']));
+  expect(stored()).not.toContain('velto_auth_token_doctor');
+  window.desktopBridge = undefined;
+});
+
 const account = async (username: string) =>
   (await world.records('ehr', 'accounts')).find(each => each.username === username);
 

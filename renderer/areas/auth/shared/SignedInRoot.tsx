@@ -7,6 +7,7 @@ import {
   leaveForSignIn,
   orderedRolesOf,
   ROLE_DASHBOARD_ROUTES,
+  routeToMainPage,
   routeUserToRoleDashboard,
 } from './roleRouting';
 import { keepSignInNotice } from './signInNotice';
@@ -44,7 +45,7 @@ export function SignedInRoot({ page, title, admits, refusal, children }: SignedI
     admit({ user }) {
       const roles = orderedRolesOf(user);
       if (admits ? admits(roles) : roles.some(worksHere)) return { stay: user };
-      if (routeUserToRoleDashboard(user)) {
+      if (routeUserToRoleDashboard(user) || routeToMainPage()) {
         // This page would take it up again whenever it is opened.
         clearScopedSession(page);
         return { leaving: true };

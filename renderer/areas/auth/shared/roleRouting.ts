@@ -87,6 +87,9 @@ export function routeUserToRoleDashboard(user: RoleHolder, options?: SwitchOptio
   return route !== undefined && switchDashboard(route, options);
 }
 
+/** The sign-in page keeps who has no page of their own, such as the front desk, with the administrators' views. */
+export const routeToMainPage = (): boolean => switchDashboard({ scope: 'admin', window: 'admin-auth' });
+
 export const organizationTypeOf = (facility: FacilityRecord): string =>
   asText(firstOf(facility.organizationType, facility.type, facility.facilityType)).toLowerCase();
 

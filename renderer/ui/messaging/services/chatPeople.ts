@@ -1,6 +1,7 @@
 import { apiClient } from '#core/http/apiClient';
 import { readAllPages } from '#core/kit/allPages';
 import { asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { normalizeRoleName } from '#core/kit/roles';
 import { lisClient } from '#core/lab/lisClient';
 import { getFacilityId, getParentFacilityId, getSessionScope } from '#core/session/sessionStore';
 import { chatService } from './chatService';
@@ -57,6 +58,10 @@ async function staffOf(facilityId: string | undefined): Promise<Fields[]> {
   return rows;
 }
 
+/** Their pages have no messages, so what is written to them would reach nobody. */
+const WITHOUT_MESSAGES =
+  /^(radiolog|radiographer|department admin|principal investigator|research coordinator|sub investigator|data officer)/;
+
 /** Everybody whom `me` may write to: who is online, the laboratory's staff, or the staff of the facility. */
 export async function listChatContacts(me: string, onlineOnly = false): Promise<ChatContact[]> {
   let people: ChatContact[];
@@ -72,7 +77,9 @@ export async function listChatContacts(me: string, onlineOnly = false): Promise<
     people = staff.map(each => contactOf(each, 'velto'));
   }
   const known = new Set(['', me]);
-  return people.filter(({ id }) => !known.has(id) && known.add(id));
+  return people.filter(
+    ({ id, role }) => !WITHOUT_MESSAGES.test(normalizeRoleName(role)) && !known.has(id) && known.add(id),
+  );
 }
 
 export const participantOf = (person: ChatContact): ChatParticipantInput => ({
