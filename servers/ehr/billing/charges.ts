@@ -17,6 +17,7 @@ import {
   writeInvoice,
 } from '#servers/shared/billing/invoices';
 import { cents, money, sum } from '#servers/shared/billing/money';
+import { amountOwed } from '#servers/shared/billing/owed';
 
 const postedOf = (call: Call, encounterId: string) =>
   chargesOf(call)
@@ -140,6 +141,7 @@ export default routes(ehr => {
       ? { encounterId: stay._id, encounterType: ENCOUNTER_TYPES[stay.type] }
       : answer({ success: true, data: null });
   });
+  ehr.get(at.amountOwed, call => amountOwed(call, call.params.id));
   ehr.get(at.encounterCharges, call => {
     const all = chargesOf(call).by('encounterId', stayHere(call, call.params.id)._id);
     const shown = all.filter(charge => call.query.includeVoided === 'true' || charge.status !== 'voided');

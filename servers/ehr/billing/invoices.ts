@@ -1,4 +1,5 @@
 import { BILLING_ROUTES as at } from '#areas/billing/services/billingRoutes';
+import { waysBack } from '#areas/billing/services/waysBack';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -24,7 +25,7 @@ import {
   todayOf,
   writeInvoice,
 } from '#servers/shared/billing/invoices';
-import { cents, money, reckon, sum } from '#servers/shared/billing/money';
+import { cents, reckon, sum } from '#servers/shared/billing/money';
 import { followTotal, isClaimed } from '#servers/shared/billing/payers';
 import { activePlanOf, payPlan } from '#servers/shared/billing/plans';
 
@@ -126,24 +127,16 @@ function pay(call: Call<'id'>) {
   return answer({ success: true, data: shownInvoice(call, invoicesOf(call).need(invoiceId)) }, 201);
 }
 
-/** The ways in which an amount goes back: those in which it came, the newest first. */
-function waysBack(call: Call, invoice: HeldInvoice, amount: number): [method: string, cents: number][] {
+/** What came and went, the newest first; a deposit in the way in which it was collected. */
+function moneyOf(call: Call, invoice: HeldInvoice) {
   const deposits = call.table<{ paymentMethod: string }>('advance-deposits');
-  const ways = new Map<string, number>();
-  const rows = paymentsOf(call)
+  return paymentsOf(call)
     .by('invoiceId', invoice._id)
-    .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
-  for (const { method, amount: paid, depositId } of rows) {
-    const real = method === 'deposit' ? (deposits.get(depositId)?.paymentMethod ?? 'cash') : method;
-    ways.set(real, (ways.get(real) ?? 0) + cents(paid));
-  }
-  let left = cents(amount);
-  const back = [...ways].flatMap(([method, came]): [string, number][] => {
-    const part = Math.min(left, Math.max(0, came));
-    left -= part;
-    return part > 0 ? [[method, part]] : [];
-  });
-  return left > 0 ? [...back, [invoice.paymentMethod || 'cash', left]] : back;
+    .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)))
+    .map(({ method, amount, depositId, createdAt }) => ({
+      method: method === 'deposit' ? (deposits.get(depositId)?.paymentMethod ?? 'cash') : method,
+      ...{ amount, createdAt },
+    }));
 }
 
 /** Gives back what was paid too much; beyond that the service itself is given up, and not owed again. */
@@ -158,8 +151,8 @@ function refund(call: Call<'id'>) {
   }
   if (cents(amount) > cents(invoice.paidAmount)) refuse(422, 'This is more than was paid');
   const { _id: invoiceId, patientId } = invoice;
-  for (const [method, part] of waysBack(call, invoice, amount))
-    bookPayment(call, { invoiceId, patientId, amount: -money(part), method, kind: 'refund', reason });
+  for (const { method, amount: part } of waysBack(moneyOf(call, invoice), amount, invoice.paymentMethod))
+    bookPayment(call, { invoiceId, patientId, amount: -part, method, kind: 'refund', reason });
   const tooMuch = Math.max(0, -cents(invoice.balanceAmount)) / 100;
   const forgiven = Math.max(0, cents(amount) - cents(tooMuch)) / 100;
   const changed = changeInvoice(call, invoice, {
@@ -185,7 +178,11 @@ export default routes(ehr => {
     return list(call, invoice => isActive(invoice) && test(invoice, today));
   });
   ehr.get(at.invoices, call => list(call, isActive));
-  ehr.get(at.invoice, call => shownInvoice(call, invoiceHere(call, call.params.id)));
+  ehr.get(at.invoice, call => {
+    const invoice = invoiceHere(call, call.params.id);
+    const supersededByNumber = invoicesOf(call).get(invoice.supersededBy)?.invoiceNumber;
+    return { ...shownInvoice(call, invoice), payments: moneyOf(call, invoice), supersededByNumber };
+  });
   ehr.post(at.previewInvoice, call => {
     const { discountPercentage = 0, taxPercentage = 0 } = call.body;
     return reckon(linesIn(call.body), Number(discountPercentage), Number(taxPercentage), currencyOf(call));

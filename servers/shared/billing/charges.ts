@@ -3,6 +3,7 @@ import type { Fields, Row } from '../../kit/table';
 import { ENCOUNTER_TYPES, type Encounter } from '../../sample/encounters';
 import type { PricedService } from '../../sample/prices';
 import { presentEncounter } from '../patientNow';
+import { todayOf } from './invoices';
 import { cents, money } from './money';
 
 export interface Charge {
@@ -89,7 +90,7 @@ export function postCharge(call: Call, service: Service): (Charge & Row) | undef
     },
     ...{ encounterId: stay._id, encounterType: ENCOUNTER_TYPES[stay.type], patientId: stay.patientId },
     ...{
-      serviceDate: new Date().toISOString().slice(0, 10),
+      serviceDate: todayOf(call),
       payerType: 'patient',
       status: 'posted',
       facilityId,

@@ -11,7 +11,7 @@ const world = () => {
     const [place, rest] = name.includes(':') ? name.split(':') : ['ehr', name];
     return own.table(place as ServerName, rest!);
   };
-  return { table, facilityId: 'h' } as unknown as Call;
+  return { table, facilityId: 'h', headers: {} } as unknown as Call;
 };
 
 test('what is owed counts each service once, whichever register holds it', () => {

@@ -1,6 +1,10 @@
 import { useState } from 'react';
+import { formatMoney } from '#core/display/money';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type AskingAction, statusActionOf } from '#ui/dialogs/statusActions';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import type { RowAction } from '#ui/table/RowMenu';
 import { PayersClaimsModal } from '../claims/PayersClaimsModal';
@@ -14,9 +18,10 @@ import {
   NO_EXTERNAL_POLICY,
   takesPaymentsFor,
 } from '../services/invoiceStates';
-import { invoicingService } from '../services/invoicingService';
+import { type InvoicePayment, invoicingService } from '../services/invoicingService';
 import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
+import { printInvoiceReceipt } from './invoiceReceipt';
 import { PayInvoiceDialog } from './PayInvoiceDialog';
 import { RefundDialog } from './RefundDialog';
 
@@ -26,7 +31,7 @@ const deleteInvoice = statusActionOf<InvoiceRecord>()({
   title: 'Delete invoice',
   keep: 'Keep invoice',
   warn: invoice =>
-    `Invoice ${invoiceLabel(invoice)} of ${invoice.patientName || 'this patient'} leaves the register and can't be paid any more.`,
+    `Invoice ${invoiceLabel(invoice)} of ${invoice.patientName || 'this patient'} leaves the register and can't be paid any more. Its charges go back to the patient's account.`,
   needsConnection: true,
   send: invoice => invoicingService.delete(invoice.id),
   done: invoice => `Invoice ${invoiceLabel(invoice)} deleted`,
@@ -45,6 +50,7 @@ interface InvoiceActionsOptions {
 /** What can be done with an invoice, the same in the register and on its page. */
 export function useInvoiceActions({ onEdit, onChanged, reload }: InvoiceActionsOptions) {
   const rights = useBillingRights();
+  const prompt = usePrompt();
   const [opened, setOpened] = useState<Opened>();
   const policy = useLoaded({
     load: signal => invoicingService.getExternalInvoicePolicy(undefined, signal),
@@ -67,11 +73,12 @@ export function useInvoiceActions({ onEdit, onChanged, reload }: InvoiceActionsO
       rights.mayTakeMoney && mayPay(invoice, known) && { label: 'Pay Invoice', onClick: open('pay') },
       rights.mayTakeMoney && mayRefund(invoice) && { label: 'Refund', onClick: open('refund') },
       { label: 'Payers / Claim', onClick: open('payers') },
-      rights.mayChange && {
-        label: 'Delete',
-        danger: true,
-        onClick: () => status.start(deleteInvoice, invoice),
-      },
+      rights.mayChange &&
+        invoice.status !== 'on_plan' && {
+          label: 'Delete',
+          danger: true,
+          onClick: () => status.start(deleteInvoice, invoice),
+        },
     ];
     return offered.filter(action => action !== false);
   };
@@ -81,11 +88,30 @@ export function useInvoiceActions({ onEdit, onChanged, reload }: InvoiceActionsO
     void reload();
     onChanged();
   };
+  // The payment stands, whatever becomes of its receipt.
+  const receipt = useAction(
+    async (paid: InvoiceRecord, payment: InvoicePayment) =>
+      printInvoiceReceipt(await invoicingService.readAgain(paid), payment),
+    { done: false, failed: 'The payment is recorded. Its receipt could not be made.' },
+  );
+  const paid = async (invoice: InvoiceRecord, payment: InvoicePayment) => {
+    changed();
+    const wanted = await prompt.confirm({
+      title: 'Print receipt?',
+      message: `${formatMoney(payment.amount)} was paid by ${invoice.patientName || 'this patient'} on ${invoiceLabel(invoice)}.`,
+      confirmLabel: 'Print Receipt',
+      cancelLabel: 'Not now',
+    });
+    if (wanted) await receipt.run(invoice, payment);
+  };
   const { name, invoice } = opened ?? {};
   const dialogs = (
     <>
       {status.dialog}
-      {invoice && name === 'pay' && <PayInvoiceDialog invoice={invoice} onPaid={changed} onClose={close} />}
+      <ActionError of={receipt} />
+      {invoice && name === 'pay' && (
+        <PayInvoiceDialog invoice={invoice} onPaid={payment => void paid(invoice, payment)} onClose={close} />
+      )}
       {invoice && name === 'refund' && <RefundDialog invoice={invoice} onDone={changed} onClose={close} />}
       {invoice && name === 'payers' && (
         <PayersClaimsModal

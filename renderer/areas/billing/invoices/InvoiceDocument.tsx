@@ -15,7 +15,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Letterhead } from '#ui/print/Letterhead';
 import { withNames } from '../services/invoiceNames';
-import { type InvoiceRecord, invoiceLabel, laidOver } from '../services/invoiceRecord';
+import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { invoicingService } from '../services/invoicingService';
 import { usePatientFacts } from '../shared/usePatientFacts';
 import { INVOICE_STATUSES } from '../vocabulary';
@@ -35,7 +35,7 @@ const dayOf = (value: string) => value && formatDay(dateOnly(value as DateValue)
 /** Without its server the invoice is shown as the list had it, and called old. */
 async function readInvoice(row: InvoiceRecord, signal: AbortSignal): Promise<InvoiceRecord> {
   try {
-    return await withNames(laidOver(row, await invoicingService.getById(row.id, signal)), signal);
+    return await withNames(await invoicingService.readAgain(row, signal), signal);
   } catch (error) {
     if (signal.aborted || !isOfflineError(error) || row.lineItems.length === 0) throw error;
     noteDeviceAnswer(row);

@@ -19,7 +19,7 @@ import { PackagePickerModal } from '../prices/PackagePickerModal';
 import { type BillingDoctorEntry, listBillingDoctors } from '../services/billingDoctors';
 import { chargesService } from '../services/chargesService';
 import type { BillingPatient } from '../services/facilityPatients';
-import { type InvoiceRecord, invoiceLabel, laidOver } from '../services/invoiceRecord';
+import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { invoicingService } from '../services/invoicingService';
 import type { ServicePackage } from '../services/packagesService';
 import { billTotals, emptyLine, filledLines, withConsultation } from '../shared/billLines';
@@ -48,7 +48,7 @@ interface InvoiceFormProps {
 
 /** What only the list knew of patient and insurer stays, or saving would clear it. */
 async function readInvoice(row: InvoiceRecord, signal?: AbortSignal): Promise<InvoiceRecord> {
-  const now = laidOver(row, await invoicingService.getById(row.id, signal));
+  const now = await invoicingService.readAgain(row, signal);
   return {
     ...now,
     insuranceProvider: now.insuranceProvider || row.insuranceProvider,

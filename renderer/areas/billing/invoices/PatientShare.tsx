@@ -1,38 +1,62 @@
 import { Button } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
-import { useLoaded } from '#ui/data/useLoaded';
-import { splitOf } from '../claims/claimRules';
-import { toCents } from '../services/cents';
-import { invoicePayersService } from '../services/invoicePayersService';
+import { bearsClaim, splitOf } from '../claims/claimRules';
+import { minusMoney, sumMoney } from '../services/cents';
+import type { InvoicePayer } from '../services/invoicePayersService';
 import { balanceOf, type InvoiceRecord } from '../services/invoiceRecord';
+
+/** What the patient has paid of it, where somebody can tell; insurers pay by "insurance". */
+const paidByPatient = ({ paidAmount = 0, payments }: InvoiceRecord): number | undefined =>
+  paidAmount === 0
+    ? 0
+    : payments &&
+      sumMoney(payments.filter(({ method }) => method !== 'insurance').map(({ amount }) => amount));
 
 interface PatientShareProps {
   invoice: InvoiceRecord;
+  payers: readonly InvoicePayer[];
+  /** The way in which money comes now. */
+  method: string;
   onTake: (amount: number) => void;
 }
 
 /** Where an insurer pays a part, nobody should ask the patient for all of it. */
-export function PatientShare({ invoice, onTake }: PatientShareProps) {
-  const payers = useLoaded({
-    choice: [invoice.id],
-    load: signal => invoicePayersService.listInvoicePayers(invoice.id, signal),
-    changes: ['invoice-payers'],
-  });
-  const { covered, copay } = splitOf(invoice.totalAmount ?? 0, payers.data ?? []);
-  // Who paid before, nobody can tell: then only the facts are shown.
+export function PatientShare({ invoice, payers, method, onTake }: PatientShareProps) {
+  const { covered, copay } = splitOf(invoice.totalAmount ?? 0, payers);
+  if (covered === 0) return null;
+  if (method === 'insurance') {
+    const claims = payers.filter(bearsClaim);
+    return (
+      <div className="pay-deposit">
+        <span>
+          {claims.map(({ id, payerName, approvedAmount, coverageAmount }) => (
+            <small key={id}>
+              {payerName}:{' '}
+              {approvedAmount === undefined
+                ? `covers ${formatMoney(coverageAmount)}, not approved yet`
+                : `${formatMoney(approvedAmount)} approved`}
+            </small>
+          ))}
+        </span>
+      </div>
+    );
+  }
+  const before = paidByPatient(invoice);
+  const left = Math.max(0, Math.min(balanceOf(invoice), minusMoney(copay, before ?? 0)));
   const { paidAmount = 0 } = invoice;
-  if (covered === 0 || toCents(balanceOf(invoice)) <= toCents(copay)) return null;
   return (
     <div className="pay-deposit">
       <span>
         <b>{formatMoney(copay)}</b> is the patient's share
         <small>
           {formatMoney(covered)} is covered by others
-          {paidAmount > 0 && `, ${formatMoney(paidAmount)} was paid before`}
+          {before === undefined
+            ? `, ${formatMoney(paidAmount)} was paid before`
+            : before > 0 && `, ${formatMoney(before)} of the share was paid before`}
         </small>
       </span>
-      {copay > 0 && paidAmount === 0 && (
-        <Button size="xs" variant="default" onClick={() => onTake(copay)}>
+      {left > 0 && before !== undefined && (
+        <Button size="xs" variant="default" onClick={() => onTake(left)}>
           Take the share
         </Button>
       )}

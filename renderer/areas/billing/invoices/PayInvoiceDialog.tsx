@@ -1,5 +1,6 @@
 import { Button, Text } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
+import { isChangedMeanwhile } from '#core/http/decisions';
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -9,10 +10,13 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
-import { minusMoney, toCents } from '../services/cents';
+import { bearsClaim } from '../claims/claimRules';
+import { minusMoney } from '../services/cents';
 import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
-import { balanceOf, type InvoiceRecord, invoiceLabel, laidOver } from '../services/invoiceRecord';
-import { invoicingService } from '../services/invoicingService';
+import { invoicePayersService } from '../services/invoicePayersService';
+import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
+import { type InvoicePayment, invoicingService } from '../services/invoicingService';
+import { OwedElsewhere } from '../shared/OwedElsewhere';
 import { PaymentMethods } from '../shared/PaymentMethods';
 import { ShiftHint } from '../shared/ShiftHint';
 import { usePatientFacts } from '../shared/usePatientFacts';
@@ -21,6 +25,7 @@ import { INVOICE_STATUSES, PAYMENT_METHODS } from '../vocabulary';
 import { InvoiceLines } from './InvoiceLines';
 import { payerOf } from './invoiceColumns';
 import { PatientShare } from './PatientShare';
+import { useFreshInvoice } from './useFreshInvoice';
 import './pay-invoice.css';
 
 interface PaymentDraft {
@@ -33,26 +38,27 @@ interface PaymentDraft {
 const firstMethod = ({ paymentMethod }: InvoiceRecord): string =>
   paymentMethod === '' ? 'cash' : PAYMENT_METHODS.has(paymentMethod) ? paymentMethod : '';
 
-/** A colleague may have taken a part while this stood open: nobody is asked for that twice. */
-async function checkDue(invoiceId: string, shown: number, amount: number): Promise<void> {
-  const now = await invoicingService.getById(invoiceId).catch(() => undefined);
-  const due = now ? Math.max(0, balanceOf(now)) : shown;
-  if (toCents(due) !== toCents(shown) && toCents(amount) > toCents(due))
-    throw new Error(`${formatMoney(due)} is due by now, not ${formatMoney(shown)}. Check the amount.`);
+/** A colleague has taken money while this stood open: says what is due by now. */
+async function tellDue(row: InvoiceRecord, shown: number, error: unknown): Promise<never> {
+  const now = isChangedMeanwhile(error) && (await invoicingService.readAgain(row).catch(() => undefined));
+  if (!now) throw error;
+  const due = Math.max(0, balanceOf(now));
+  throw new Error(`${formatMoney(due)} is due by now, not ${formatMoney(shown)}. Check the amount.`);
 }
 
 interface PayInvoiceDialogProps {
   invoice: InvoiceRecord;
-  onPaid: () => void;
+  onPaid: (payment: InvoicePayment) => void;
   onClose: () => void;
 }
 
 /** Takes money for one invoice: what is due, what was left in advance, and a button that names the amount. */
 export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDialogProps) {
-  const fresh = useLoaded({
+  const fresh = useFreshInvoice(row);
+  const payers = useLoaded({
     choice: [row.id],
-    load: async signal => laidOver(row, await invoicingService.getById(row.id, signal)),
-    changes: ['invoices'],
+    load: signal => invoicePayersService.listInvoicePayers(row.id, signal),
+    changes: ['invoice-payers'],
   });
   const invoice = fresh.data ?? row;
   const facts = usePatientFacts(invoice.patient);
@@ -60,7 +66,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
   const amountOf = ({ amount }: PaymentDraft) => amount ?? balance;
 
   const unclear = useUnclearPayment();
-  const draft = useDraft<PaymentDraft, unknown>({
+  const draft = useDraft<PaymentDraft, InvoicePayment>({
     first: { amount: null, method: firstMethod(row) },
     check: (form): Problems<PaymentDraft> => ({
       ...(!(Number(amountOf(form)) > 0) && { amount: 'Please enter a valid payment amount.' }),
@@ -68,9 +74,10 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
     }),
     save: async form => {
       const payment = { amount: Number(amountOf(form)), method: form.method };
+      const sent = invoicingService.recordPayment(row.id, payment, invoice);
       // Pressed again after silence, it may be this very payment that has lowered what is due.
-      if (!unclear.hint) await checkDue(row.id, balance, payment.amount);
-      return invoicingService.recordPayment(row.id, payment);
+      await (unclear.hint ? sent : sent.catch(error => tellDue(row, balance, error)));
+      return payment;
     },
     done: `Payment for ${invoiceLabel(row)} recorded`,
     failed: 'Failed to record payment. Please try again.',
@@ -79,9 +86,9 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
       if (unclear.onFailed(error)) draft.change({ amount: amountOf(draft.values) });
       else void fresh.reload();
     },
-    onDone: () => {
-      onPaid();
+    onDone: payment => {
       onClose();
+      onPaid(payment);
     },
   });
   const paying = Number(amountOf(draft.values)) || 0;
@@ -130,9 +137,14 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
               This invoice is paid in instalments. Take them under “Payment Plans”, where interest is counted.
             </Text>
           )}
-          <PatientShare invoice={invoice} onTake={amount => draft.change({ amount })} />
+          <PatientShare
+            invoice={invoice}
+            payers={payers.data ?? []}
+            method={draft.values.method}
+            onTake={amount => draft.change({ amount })}
+          />
           <Deposits invoice={invoice} reload={fresh.reload} />
-          <PaymentMethods {...draft.field('method')} />
+          <PaymentMethods isInsured={payers.data?.some(bearsClaim)} {...draft.field('method')} />
           <MoneyInput
             label="Amount to pay"
             className="pay-field"
@@ -143,7 +155,10 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
             value={amountOf(draft.values)}
           />
           {/* What is due may have this payment in it already. */}
-          {!unclear.hint && (
+          {!unclear.hint && invoice.status === 'on_plan' && (
+            <div className="pay-left">Interest stays to be paid under “Payment Plans”.</div>
+          )}
+          {!unclear.hint && invoice.status !== 'on_plan' && (
             <div className="pay-left" data-over={left < 0 || undefined}>
               {left < 0 ? 'More than is due' : 'Left to pay after this'}
               <span>{formatMoney(Math.abs(left))}</span>
@@ -151,6 +166,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
           )}
           {unclear.hint}
           <ShiftHint method={draft.values.method} />
+          <OwedElsewhere patientId={invoice.patientId} here={balance} />
         </div>
       </div>
     </FormDialog>

@@ -3,10 +3,12 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { listen } from '#core/events/windowEvents';
+import { isChangedMeanwhile } from '#core/http/decisions';
 import { setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { amountOwed } from './amountOwed';
 import { listBillingDoctors } from './billingDoctors';
 import { cashierShiftsService } from './cashierShiftsService';
 import { chargesService, namedAccounts } from './chargesService';
@@ -56,6 +58,31 @@ test('a payment whose answer was lost is made once, however often somebody press
   await pay();
   expect(await invoicingService.getById(invoice.id)).toMatchObject({ paidAmount: 20 });
   expect(told).toHaveBeenCalledTimes(1);
+});
+
+test('money that a colleague took or gave back meanwhile is told before anything is booked', async () => {
+  const row = await anInvoice('pending');
+  await invoicingService.recordPayment(row.id, { amount: 12, method: 'cash' });
+  const payment = { amount: row.balanceAmount!, method: 'credit_card' };
+  await expect(invoicingService.recordPayment(row.id, payment, row)).rejects.toSatisfy(isChangedMeanwhile);
+  await invoicingService.recordPayment(row.id, { ...payment, amount: payment.amount - 12 });
+  const paid = await invoicingService.readAgain(row);
+  expect(paid).toMatchObject({ status: 'paid', payments: [{ method: 'credit_card' }, { amount: 12 }] });
+  await invoicingService.refund(row.id, { amount: 5, reason: 'Paid too much' }, paid);
+  const again = invoicingService.refund(row.id, { amount: 5, reason: 'Paid by mistake' }, paid);
+  await expect(again).rejects.toSatisfy(isChangedMeanwhile);
+  expect((await invoicingService.readAgain(row)).paidAmount).toBe(payment.amount - 5);
+});
+
+test('what a patient owes counts what was done and not billed, and each invoice once', async () => {
+  const [account] = await chargesService.listChargeAccounts();
+  const { patientId, encounterId, runningTotal } = account!;
+  const before = await amountOwed(patientId);
+  expect(before.notBilled).toBeGreaterThanOrEqual(runningTotal);
+  const { totalAmount } = await invoicingService.consolidateEncounter(encounterId);
+  const after = await amountOwed(patientId);
+  expect(after.hospital).toBeCloseTo((before.hospital ?? 0) + totalAmount!, 2);
+  expect(after.notBilled).toBeCloseTo(before.notBilled! - runningTotal, 2);
 });
 
 test('charges become an invoice; a deposit pays a part of it, instalments the rest, interest and all', async () => {

@@ -1,5 +1,6 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient, type GetOptions } from '#core/http/apiClient';
+import type { DecidedOn } from '#core/http/decisions';
 import { expectList, expectRecord, type Fields, type Page, totalOf } from '#core/kit/answers';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { type BillingRoute, billingAt } from './billingRoutes';
@@ -30,11 +31,18 @@ export type Changed = readonly [string, ...string[]];
  * Money needs the server's word: without it the person is told so, and nothing waits on this device. Pressed again
  * after an unclear failure it is the same request once more, so that nobody pays twice.
  */
-export async function billingPost(address: string, body: object, changed: Changed): Promise<unknown> {
+export async function billingPost(
+  address: string,
+  body: object,
+  changed: Changed,
+  decidedOn?: DecidedOn,
+): Promise<unknown> {
   const [collection, ...others] = changed;
   // Never as a change of the record: the amount of a payment would pass for the amount of its invoice.
   try {
-    return await apiClient.post(address, body, { collection, operation: 'create', noOffline: true });
+    return await apiClient.post(address, body, {
+      ...{ collection, operation: 'create', noOffline: true, decidedOn },
+    });
   } finally {
     // After a failure too: what was not answered may have happened.
     if (others.length > 0) emitDataChanged(others, 'update');

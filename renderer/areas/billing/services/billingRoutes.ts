@@ -28,6 +28,7 @@ export const BILLING_ROUTES = {
   readyAccounts: '/invoicing/charge-accounts/ready',
   charges: '/invoicing/charge-items',
   voidCharge: '/invoicing/charge-items/:id/void',
+  amountOwed: '/invoicing/patients/:id/amount-owed',
   activeEncounter: '/invoicing/patients/:id/active-encounter',
   encounterCharges: '/invoicing/encounters/:id/charges',
   chargeSummary: '/invoicing/encounters/:id/charge-summary',

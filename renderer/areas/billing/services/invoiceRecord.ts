@@ -1,7 +1,9 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
+import { newestFirst } from '#core/kit/words';
 import { minusMoney, roundMoney, timesMoney } from './cents';
+import type { PaidPart } from './waysBack';
 
 export type InvoiceSource = 'hospital' | 'lis' | 'pharmacy';
 
@@ -65,6 +67,10 @@ export interface InvoiceRecord {
   sourceInvoiceNumber: string;
   notes: string;
   isRemoved: boolean;
+  /** The number of the invoice that has taken its place. */
+  replacedBy: string;
+  /** What came and went, the newest first; only where a single invoice is read, and the server tells. */
+  payments?: PaidPart[];
   lineItems: InvoiceLineItem[];
 }
 
@@ -90,6 +96,12 @@ function invoiceLineOf(line: Fields): InvoiceLineItem {
     serviceDate: dayOf(line.serviceDate),
   };
 }
+
+const paymentsOf = (rows: readonly Fields[]): PaidPart[] =>
+  newestFirst(rows, row => textOf(row.paidAt, row.createdAt)).map(row => ({
+    method: textOf(row.method, row.paymentMethod),
+    amount: asNumber(row.amount) ?? 0,
+  }));
 
 const SOURCES: Record<string, InvoiceSource> = { lis: 'lis', lab: 'lis', pharmacy: 'pharmacy' };
 
@@ -150,6 +162,8 @@ export function invoiceOf(record: Fields): InvoiceRecord {
     sourceInvoiceNumber: textOf(record.sourceInvoiceNumber),
     notes: textOf(record.notes),
     isRemoved: Boolean(deletedAt || isDeleted || isInactive) || active === false,
+    replacedBy: textOf(record.supersededByNumber, recordAt(record.supersededBy).invoiceNumber),
+    payments: Array.isArray(record.payments) ? paymentsOf(listAt(record.payments)) : undefined,
     lineItems: listAt(record.lineItems, record.items).map(invoiceLineOf),
   };
 }

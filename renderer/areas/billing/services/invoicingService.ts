@@ -1,4 +1,6 @@
+import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
+import type { DecidedOn } from '#core/http/decisions';
 import { readAllPages } from '#core/kit/allPages';
 import {
   asText,
@@ -15,7 +17,7 @@ import { filterByFacility, getFacilityScope } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { billingPatch, billingPost, billingRecord, FROM_SERVER } from './billingCalls';
 import { type BillingRoute, billingAt } from './billingRoutes';
-import { type InvoiceRecord, invoiceOf } from './invoiceRecord';
+import { type InvoiceRecord, invoiceOf, laidOver } from './invoiceRecord';
 import type { ExternalInvoicePolicy } from './invoiceStates';
 import { agingOf, dashboardStatsOf, payerMixOf, revenueMonthsOf } from './revenueAnswers';
 
@@ -24,6 +26,9 @@ export type { ExternalInvoicePolicy } from './invoiceStates';
 
 /** An invoice as it is sent. What is left out stays as it is; `null` clears it. */
 export type InvoiceBody = Fields;
+
+/** The sums of an invoice as the screen showed them. */
+type KnownInvoice = Pick<InvoiceRecord, 'balanceAmount' | 'paidAmount'>;
 
 export interface InvoicePayment {
   /** Above zero, with two decimals. */
@@ -52,6 +57,17 @@ function pageTotal(answer: unknown): number | undefined {
   return found && Number(found.total);
 }
 
+/** What stood on the invoice as money was taken or given back: a colleague may have done the same meanwhile. */
+const decidedAt = (id: string, invoice?: KnownInvoice, state?: string): DecidedOn | undefined =>
+  invoice && {
+    read: billingAt('invoice', id),
+    facts: {
+      'still owed': [invoice.balanceAmount, 'balanceAmount', 'balance'],
+      paid: [invoice.paidAmount, 'paidAmount'],
+      ...(state && { state: [state, 'status'] }),
+    },
+  };
+
 const INVOICES = ['invoices'] as const;
 /** A payment is no invoice: it is filed under its own name, and the lists of invoices look again. */
 const PAYMENTS = ['payments', 'invoices'] as const;
@@ -66,6 +82,9 @@ export const invoicingService = {
     const answer = await apiClient.get(billingAt('invoice', id), undefined, { _noMerge: true, signal });
     return invoiceOf(expectRecord(answer, 'invoice'));
   },
+  /** An invoice of a list as it is now. */
+  readAgain: async (row: InvoiceRecord, signal?: AbortSignal): Promise<InvoiceRecord> =>
+    laidOver(row, await invoicingService.getById(row.id, signal)),
   /** Every invoice of the facility; fails rather than leave any out. */
   async listAllInvoicePages(signal?: AbortSignal): Promise<InvoiceRecord[]> {
     const { rows, complete } = await readAllPages<Fields>(
@@ -91,17 +110,29 @@ export const invoicingService = {
     invoiceIn(await billingPost(billingAt('invoices'), body, INVOICES)),
   update: (id: string, body: InvoiceBody): Promise<unknown> =>
     billingPatch(billingAt('invoice', id), body, id, INVOICES),
-  delete: (id: string): Promise<unknown> =>
-    apiClient.delete(billingAt('invoice', id), { collection: 'invoices', itemId: id, noOffline: true }),
+  /** Its charges go back to the accounts of the visits. */
+  async delete(id: string): Promise<unknown> {
+    try {
+      return await apiClient.delete(billingAt('invoice', id), {
+        ...{ collection: 'invoices', itemId: id, noOffline: true },
+      });
+    } finally {
+      emitDataChanged(['charge-items'], 'update');
+    }
+  },
 
   /** Bills all that was charged to a visit or stay. */
   consolidateEncounter: async (encounterId: string): Promise<InvoiceRecord> =>
     invoiceIn(await billingPost(billingAt('consolidate', encounterId), {}, ['invoices', 'charge-items'])),
   /** Answers the invoice as it is after the payment. */
-  recordPayment: (id: string, payment: InvoicePayment): Promise<unknown> =>
-    billingPost(billingAt('invoicePayments', id), payment, PAYMENTS),
-  refund: (id: string, refund: { amount: number; reason: string }): Promise<unknown> =>
-    billingPost(billingAt('refundInvoice', id), refund, PAYMENTS),
+  recordPayment: (id: string, payment: InvoicePayment, known?: KnownInvoice): Promise<unknown> =>
+    billingPost(billingAt('invoicePayments', id), payment, PAYMENTS, decidedAt(id, known)),
+  refund: (
+    id: string,
+    refund: { amount: number; reason: string },
+    known?: KnownInvoice & { status: string },
+  ): Promise<unknown> =>
+    billingPost(billingAt('refundInvoice', id), refund, PAYMENTS, decidedAt(id, known, known?.status)),
   createPayment: (payment: Fields): Promise<unknown> => billingPost(billingAt('payments'), payment, PAYMENTS),
 
   getDashboardStats: async (query?: ReadQuery, signal?: AbortSignal) =>
