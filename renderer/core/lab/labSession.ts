@@ -107,6 +107,8 @@ export function tokenForCall(): string | null {
 
 /** The laboratory's own session, whoever else speaks for this page. */
 export const ownLabToken = (): string | null => held?.token ?? read(TOKEN_KEY);
+/** Whether the laboratory's server knows who calls from this page. */
+export const hasLabSession = (): boolean => (provider ? provided() : ownLabToken()) !== null;
 export const ownLabUser = (): string => held?.userId ?? storedUserId();
 
 /** Nothing where the stored session is somebody else's by now. */

@@ -1,5 +1,6 @@
 import { Loader, UnstyledButton } from '@mantine/core';
 import { useEffect, useReducer, useState } from 'react';
+import { formatDateTime } from '#core/kit/dates';
 import { processSyncQueue } from '#core/offline/syncEngine';
 import { pillAge } from './ageTexts';
 import { useAppEvent } from './useAppEvent';
@@ -61,7 +62,7 @@ export function NetworkStatusPill() {
   }
 
   const age = pillAge(lastSync);
-  const full = lastSync === null ? '' : new Date(lastSync).toLocaleString();
+  const full = lastSync === null ? '' : formatDateTime(lastSync);
   return (
     <UnstyledButton
       className="sh-pill"

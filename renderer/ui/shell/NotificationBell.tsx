@@ -2,6 +2,7 @@ import { CloseButton, Popover, ScrollArea, UnstyledButton } from '@mantine/core'
 import { IconBell } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { path } from '#core/kit/paths';
+import { hasLabSession } from '#core/lab/labSession';
 import { lisClient } from '#core/lab/lisClient';
 import { Oldness } from '../data/Loaded';
 import { useLoaded } from '../data/useLoaded';
@@ -51,9 +52,10 @@ export function NotificationBell(props: NotificationBellProps) {
   const source = isLab ? labSource : ehrSource;
   const key = `notif_read_${isLab ? 'lab_' : ''}${userId || 'surveillance'}`;
 
+  const isStranger = isLab && !fetchFn && !hasLabSession();
   const notes = useLoaded({
     choice: [isLab, userId, fetchFn !== undefined],
-    when: fetchFn !== undefined || userId !== '',
+    when: !isStranger && (fetchFn !== undefined || userId !== ''),
     load: () => (fetchFn ? fetchFn() : source.list(userId)),
     // The frame stays all shift long, and some news, such as a critical picture, is told here alone.
     every: LOOKING_MS,
@@ -83,9 +85,16 @@ export function NotificationBell(props: NotificationBellProps) {
     const atServer = props.markAllReadFn ? props.markAllReadFn(ids) : source.markAll();
     atServer.then(reload, () => undefined);
   };
+  const emptyText = isStranger
+    ? 'Sign in to the laboratory to see its notifications.'
+    : notes.loading
+      ? 'Loading...'
+      : notes.error
+        ? 'Notifications could not be loaded.'
+        : 'No notifications';
   const toggle = () => {
     if (props.onIconClick) return props.onIconClick();
-    if (!open) void reload();
+    if (!open && !isStranger) void reload();
     setOpen(!open);
   };
 
@@ -140,8 +149,7 @@ export function NotificationBell(props: NotificationBellProps) {
           ))}
           {items.length === 0 && (
             <p className="sh-notes-empty" role="status">
-              {notes.loading && 'Loading...'}
-              {!notes.loading && (notes.error ? 'Notifications could not be loaded.' : 'No notifications')}
+              {emptyText}
             </p>
           )}
         </ScrollArea.Autosize>

@@ -11,7 +11,12 @@ import { FacilitySetupSteps } from '../FacilitySetupSteps';
 import { AuthWaiting } from '../shared/AuthFrame';
 import type { DashboardSlot } from '../shared/dashboardSlot';
 import { CodeStep } from '../shared/PageSignInSteps';
-import { leaveForSignIn, orderedRolesOf } from '../shared/roleRouting';
+import {
+  leaveForSignIn,
+  orderedRolesOf,
+  routeToMainPage,
+  routeUserToRoleDashboard,
+} from '../shared/roleRouting';
 import { setupBanner, useSetupHint } from '../shared/setupBanner';
 import { useRequestedSetup } from '../shared/startFlag';
 import { usePageSignIn } from '../shared/usePageSignIn';
@@ -26,10 +31,16 @@ localCache.setFacilityIdGetter(getFacilityId);
 export function PharmacyApp({ Dashboard }: DashboardSlot) {
   const [hint, setHint] = useSetupHint('pharmacy_setup_complete_hint');
   const signIn = usePageSignIn({
-    admit: ({ user }) =>
-      worksInPharmacy(orderedRolesOf(user), getFacilityType())
-        ? { stay: user }
-        : { refused: PHARMACY_REFUSAL },
+    admit({ user }) {
+      if (worksInPharmacy(orderedRolesOf(user), getFacilityType())) return { stay: user };
+      // The main page would send whoever belongs to a pharmacy back here.
+      const isElsewhere = getFacilityType()?.toLowerCase() !== 'pharmacy';
+      if (routeUserToRoleDashboard(user) || (isElsewhere && routeToMainPage())) {
+        clearScopedSession('pharmacy');
+        return { leaving: true };
+      }
+      return { refused: PHARMACY_REFUSAL };
+    },
   });
   const setup = useFacilitySetup(
     {
@@ -53,6 +64,7 @@ export function PharmacyApp({ Dashboard }: DashboardSlot) {
 
   useRequestedSetup('pharmacy_start_setup', signIn, setup.start);
 
+  if (signIn.leaving) return <AuthWaiting>Opening your dashboard...</AuthWaiting>;
   if (restoring) return <AuthWaiting />;
   if (user) {
     return (
