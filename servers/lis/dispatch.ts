@@ -14,6 +14,7 @@ import {
   shownRequest,
   tellOrder,
 } from '../shared/laboratory';
+import { chargeTests } from '../shared/laboratoryPrices';
 import { isToTell, linesOf } from '../shared/laboratoryResults';
 
 /** What the health records keep of a report: one line for each value. */
@@ -107,6 +108,7 @@ export default routes(lis => {
     });
     tellOrder(call, sent);
     fileResults(call, sent);
+    chargeTests(call, sent);
     const shown = shownRequest(call, sent);
     if (sent.doctorId)
       call.table('ehr:notifications').add({

@@ -13,7 +13,7 @@ import {
   requestsOf,
   shownRequest,
 } from '../shared/laboratory';
-import { pricedTests } from '../shared/laboratoryPrices';
+import { invoicedRequests, isCharged, pricedTests } from '../shared/laboratoryPrices';
 
 interface Invoice {
   invoiceNumber: string;
@@ -37,25 +37,18 @@ function own(call: Call<'id'>): Invoice & Row {
   return isOwn ? invoice : refuse(404, 'This invoice is of another laboratory');
 }
 
-const billed = (call: Call) =>
-  new Set(
-    invoicesOf(call)
-      .all()
-      .filter(each => !isClosed(each))
-      .flatMap(({ requestIds = [] }) => requestIds),
-  );
-
 /** Work that was sent is done, whatever became of the result. */
 const stateOf = ({ status, dispatchedAt }: Request) => (dispatchedAt ? 'completed' : status);
 
 function billable(call: Call): Fields[] {
-  const known = billed(call);
+  const known = invoicedRequests(call);
   const since = new Date(Date.now() - DAYS_OPEN * 86_400_000).toISOString();
   const isOpen = (each: Request & Row) =>
     Boolean(each.patientId) &&
     !known.has(each._id) &&
     !['rejected', 'cancelled'].includes(String(each.status)) &&
-    String(each.requestDate) >= since;
+    String(each.requestDate) >= since &&
+    !isCharged(call, each);
   return newestFirst(ownRequests(call).filter(isOpen)).map(request => {
     const { _id, requestNumber, priority, requestDate, patientId } = request;
     const { patientName, patientMrn, patient } = shownRequest(call, request);
@@ -80,12 +73,14 @@ function create(call: Call) {
   if (ids.length === 0) refuse(400, 'Choose at least one request');
   const patient =
     call.table<Patient>('ehr:patients').get(body.patientFhirId) ?? refuse(404, 'Nobody knows this patient');
-  const known = billed(call);
+  const known = invoicedRequests(call);
   const requests = ids.map(id => {
     const request = requestsOf(call).need(id);
     if (request.patientId !== patient._id) refuse(422, 'This request is of another patient');
     if (stateOf(request) !== 'completed') refuse(422, 'Only completed requests can be invoiced');
     if (known.has(id)) refuse(409, `${String(request.requestNumber)} is on another invoice already`);
+    if (isCharged(call, request))
+      refuse(409, `${String(request.requestNumber)} is charged to the patient's visit already`);
     return request;
   });
   const overrides = (Array.isArray(body.priceOverrides) ? body.priceOverrides : []) as Fields[];

@@ -148,10 +148,7 @@ export function diagnosticOrders(sample: Sample): object[] {
         priority: dice.pick(['routine', 'routine', 'urgent', 'stat']),
         ...{ doctorId: stay.doctorId, orderingClinicianName: stay.doctorName, facilityId: stay.facilityId },
         ...{ consentConfirmed: true, consentConfirmedAt: createdAt, createdAt, updatedAt: createdAt },
-        ...(status === 'resulted' && {
-          invoiceNumber: `INV-X${String(300 + index)}`,
-          ...{ resultedAt, updatedAt: resultedAt },
-        }),
+        ...(status === 'resulted' && { resultedAt, updatedAt: resultedAt }),
         items: chosen.map((item, place) => {
           const [value, unit, referenceRange, flag] = RESULTS[item.localCode] ?? [];
           const isImaging = item.domain === 'imaging';

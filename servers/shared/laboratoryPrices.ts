@@ -1,4 +1,7 @@
 import type { Call } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import { chargesOf, postCharge } from './billing/charges';
+import { linesIn, writeInvoice } from './billing/invoices';
 import { type MasterTest, type OfferedTest, type Request, testOf } from './laboratory';
 
 /** What a laboratory takes for a test: its own price, else that of the definition. */
@@ -18,3 +21,54 @@ export const pricedTests = (call: Call, { laboratoryId, tests = [] }: Request) =
     testName: testName ?? testOf(call, laboratoryId, _id)?.testName ?? testCode,
     price: priceOf(call, laboratoryId, _id),
   }));
+
+/** The requests that are on an invoice of the laboratory itself. */
+export const invoicedRequests = (call: Call): Set<string> =>
+  new Set(
+    call
+      .table<{ status: string; requestIds?: readonly string[] }>('lis:invoices')
+      .all()
+      .filter(({ status }) => !['DELETED', 'CANCELLED'].includes(status))
+      .flatMap(({ requestIds = [] }) => requestIds),
+  );
+
+type Tested = Pick<Request, 'tests'> & Pick<Row, '_id'>;
+const sourcesOf = ({ _id, tests = [] }: Tested) =>
+  tests.map(({ testCode, _id: testId }) => `${_id} ${testCode ?? testId}`);
+
+/** Whether the hospital has charged a request to the patient's visit: it is not billed here as well. */
+export const isCharged = (call: Call, request: Tested): boolean =>
+  sourcesOf(request).some(sourceId => chargesOf(call).by('sourceId', sourceId).length > 0);
+
+/** What was found and sent is charged to the visit, test by test, unless the laboratory has billed it. */
+export function chargeTests(call: Call, request: Request & Row): void {
+  const { patientId, encounterId, requestingFacilityId } = request;
+  if (!patientId || !requestingFacilityId || invoicedRequests(call).has(request._id)) return;
+  const sources = sourcesOf(request);
+  pricedTests(call, request).forEach(({ testName, price }, at) => {
+    postCharge(call, {
+      ...{ sourceId: sources[at] ?? request._id, patientId, encounterId },
+      ...{ facilityId: requestingFacilityId, category: 'laboratory' },
+      ...{ description: testName, unitPrice: price },
+    });
+  });
+}
+
+/** What an outside provider did is billed once it is complete, at the prices for which it was ordered. */
+export function billOutsideWork(call: Call, order: Row): Fields {
+  const items = (order.items ?? []) as readonly Fields[];
+  const lineItems = items
+    .filter(({ status }) => status !== 'cancelled')
+    .map(({ name, domain, price }) => ({
+      description: name,
+      category: domain === 'imaging' ? 'imaging' : 'laboratory',
+      unitPrice: Number(price ?? 0),
+    }));
+  if (order.invoiceNumber || lineItems.every(({ unitPrice }) => unitPrice === 0)) return {};
+  const about = {
+    patientId: String(order.patientId),
+    encounterId: order.encounterId as string | undefined,
+    sourceInvoiceNumber: String(order.placerOrderNumber),
+  };
+  return { invoiceNumber: writeInvoice(call, about, linesIn({ lineItems })).invoiceNumber };
+}

@@ -6,6 +6,7 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { type CatalogRow, diagnosticOrders } from '#servers/sample/externalDiagnostics';
 import { askForReadBack } from '#servers/shared/externalCriticals';
+import { billOutsideWork } from '#servers/shared/laboratoryPrices';
 import { notify } from '#servers/shared/notifications';
 import { shownPatient } from '#servers/shared/shownPatient';
 
@@ -49,8 +50,18 @@ function acknowledgement(call: Call, itemId: string): Fields {
   };
 }
 
-const shown = (call: Call, order: Order): Fields => ({
+/** The message with this order that was given up: the provider knows nothing of it. */
+const lostMessage = (call: Call, orderId: string) =>
+  call
+    .table('outbound-messages')
+    .by('orderId', orderId)
+    .find(({ status }) => status === 'failed');
+const delivery = (call: Call, { _id, status }: Order & Row) =>
+  status === 'ordered' && lostMessage(call, _id) ? { deliveryStatus: 'failed' } : {};
+
+const shown = (call: Call, order: Order & Row): Fields => ({
   ...order,
+  ...delivery(call, order),
   items: order.items.map(item => ({ ...item, ...acknowledgement(call, item.id) })),
 });
 
@@ -119,6 +130,7 @@ function tracking(call: Call) {
       providerName: order.providerName,
       domains: [...new Set(order.items.map(item => item.domain))],
       status: order.status,
+      ...delivery(call, order),
       priority: order.priority,
       orderedAt: order.createdAt,
       updatedAt: order.updatedAt,
@@ -171,8 +183,7 @@ function enterResults(call: Call<'id'>) {
   });
   const isDone = items.every(item => ['resulted', 'cancelled'].includes(item.status));
   const status = isDone ? 'resulted' : 'in_progress';
-  const invoice =
-    isDone && !order.invoiceNumber ? { invoiceNumber: `INV-X${ordersOf(call).size + 300}` } : {};
+  const invoice = isDone ? billOutsideWork(call, { ...order, items }) : {};
   const changed = ordersOf(call).update(order._id, { items, status, ...invoice, resultedAt: now() });
   addEvent(call, order, status, `${given.length} entered by ${nameOf(call)}`);
   return shown(call, changed);
@@ -206,7 +217,13 @@ export default routes(ehr => {
     const begun = own.some(event => event.status === 'ordered')
       ? []
       : [{ id: `${order._id}-begin`, createdAt: order.createdAt, status: 'ordered' }];
-    return listed([...begun, ...own].sort((a, b) => String(a.createdAt).localeCompare(String(b.createdAt))));
+    const lost = lostMessage(call, order._id);
+    const failed = lost
+      ? [{ id: lost._id, createdAt: lost.createdAt, status: 'failed', note: lost.lastError }]
+      : [];
+    return listed(
+      [...begun, ...own, ...failed].sort((a, b) => String(a.createdAt).localeCompare(String(b.createdAt))),
+    );
   });
   ehr.patch('/external-diagnostics/orders/:id/ship', call => {
     const order = needOrder(call);

@@ -4,6 +4,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { outboundMessages, reconciliationEntries } from '#servers/sample/externalDiagnostics';
 import type { Patient } from '#servers/sample/patients';
 import { askForReadBack } from '#servers/shared/externalCriticals';
+import { billOutsideWork } from '#servers/shared/laboratoryPrices';
 
 const DAY = 86_400_000;
 const MINUTE = 60_000;
@@ -58,7 +59,9 @@ function link(call: Call<'id'>): Fields {
       code: 'RESULT_EXISTS',
     });
   const isDone = items.every(({ status }) => ['resulted', 'cancelled'].includes(status));
-  orders.update(order._id, { items, status: isDone ? 'resulted' : 'in_progress', resultedAt: now() });
+  const status = isDone ? 'resulted' : 'in_progress';
+  const invoice = isDone ? billOutsideWork(call, { ...order, items }) : {};
+  orders.update(order._id, { items, status, ...invoice, resultedAt: now() });
   const note = `${applied} linked by ${call.user.firstName} ${call.user.lastName}`;
   const event = { orderId: order._id, status: 'reconciliation', note, facilityId: call.facilityId };
   call.table('diagnostic-events').add(event);

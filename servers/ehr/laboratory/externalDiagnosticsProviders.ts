@@ -56,7 +56,11 @@ function mappingOf(row: Fields): Fields {
     : { mappingStatus: 'unmapped' };
 }
 
-function sync(call: Call<'id'>, items: readonly Fields[], replace: boolean): Fields {
+/** A test is known by the provider's code; a copy of a laboratory's own list knows only its standard code. */
+const isSame = (item: Fields, isCopy: boolean) => (row: CatalogRow) =>
+  row.localCode === item.localCode || (isCopy && row.standardCode === item.standardCode);
+
+function sync(call: Call<'id'>, items: readonly Fields[], { replace = false, isCopy = false }): Fields {
   const providerId = providersOf(call).need(call.params.id)._id;
   if (items.length === 0) refuse(400, 'items should not be empty');
   if (replace)
@@ -64,14 +68,17 @@ function sync(call: Call<'id'>, items: readonly Fields[], replace: boolean): Fie
   const saved = items.map(item => {
     checkRequired(item, ['localCode', 'name']);
     const own = catalogueOf(call).by('providerId', providerId);
-    const known = own.find(row => row.localCode === item.localCode);
+    const known = own.find(isSame(item, isCopy));
     const fields = { aoeRequired: false, domain: 'lab', ...item, providerId, ...mappingOf(item) };
     if (!known) return catalogueOf(call).add(fields);
     // What somebody has mapped stays so when a price list is read in again.
     const keeps = known.mappingStatus === 'mapped' && !item.standardCode ? { mappingStatus: 'mapped' } : {};
-    const { standardSystem, standardCode } = known;
+    const { standardSystem, standardCode, localCode } = known;
     const kept = keeps.mappingStatus ? { ...keeps, standardSystem, standardCode } : {};
-    return catalogueOf(call).update(known._id, { ...fields, ...kept });
+    // Under another code it would be another test: somebody has to agree before it is ordered again.
+    const isChanged = standardCode && item.standardCode && item.standardCode !== standardCode;
+    const doubt = isChanged ? { mappingStatus: 'review' } : {};
+    return catalogueOf(call).update(known._id, { ...fields, ...kept, ...doubt, localCode });
   });
   const mapped = saved.filter(row => row.mappingStatus === 'mapped').length;
   return { total: saved.length, mapped, unmapped: saved.length - mapped };
@@ -139,7 +146,7 @@ export default routes(ehr => {
   });
   ehr.post(
     '/external-diagnostics/providers/:id/catalog/sync',
-    call => sync(call, (call.body.items ?? []) as Fields[], call.body.replace === true),
+    call => sync(call, (call.body.items ?? []) as Fields[], { replace: call.body.replace === true }),
     ADMINISTRATION,
   );
   ehr.post(
@@ -158,7 +165,7 @@ export default routes(ehr => {
           },
         }),
       );
-      return sync(call, items, false);
+      return sync(call, items, { isCopy: true });
     },
     ADMINISTRATION,
   );

@@ -3,6 +3,7 @@ import { listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
+import { postCharge } from '#servers/shared/billing/charges';
 import { hearersOf } from '#servers/shared/laboratoryCriticals';
 import { notify } from '#servers/shared/notifications';
 import { shownPatient } from '#servers/shared/shownPatient';
@@ -59,6 +60,11 @@ function report(call: Call<'id'>) {
     ...{ reportedAt: now(), reportedByName: nameOf(call) },
   };
   const done = step(call, [...BEGUN, ...SIGNED], isSigned ? 'amended' : 'reported', signed);
+  postCharge(call, {
+    ...{ sourceId: request._id, patientId: request.patientId, encounterId: request.encounterId },
+    ...{ facilityId: call.facilityId, category: 'imaging' },
+    description: String(request.studyDescription ?? request.bodyPart ?? request.modality),
+  });
   const isCritical = body.resultStatus === 'critical';
   // What is dangerous reaches whoever looks after the patient by now.
   const hearers = isCritical ? hearersOf(call, request) : [request.doctorId].filter(Boolean);

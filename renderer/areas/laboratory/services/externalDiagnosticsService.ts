@@ -76,6 +76,8 @@ export interface ExternalDiagnosticOrder extends Fields {
   patientId?: string;
   patientName?: string;
   status?: string;
+  /** "failed": it was given up, and the provider knows nothing of it. */
+  deliveryStatus?: string;
   priority?: string;
   createdAt?: string;
   providerId?: string;

@@ -27,6 +27,8 @@ export interface OrderTrackingRow extends Fields {
   /** "lab" and "imaging". */
   domains?: string[];
   status?: string;
+  /** "failed": it was given up, and the provider knows nothing of it. */
+  deliveryStatus?: string;
   priority?: string;
   orderedAt?: string;
   updatedAt?: string;

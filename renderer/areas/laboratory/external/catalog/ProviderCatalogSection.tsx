@@ -25,6 +25,7 @@ import { AddTestDialog } from './AddTestDialog';
 import {
   CATALOG_MAPPING_STATUSES,
   type CatalogSheet,
+  changedCodes,
   DOMAINS,
   NO_VALID_ROWS,
   parseCatalogCsv,
@@ -238,11 +239,17 @@ function Catalogue({ provider, children }: CatalogueProps) {
             if (sheet.items.length === 0) throw new Error(NO_VALID_ROWS);
             return sheet;
           }}
-          check={async ({ items, remarks }) => ({
-            ready: items.length,
-            summary: `${items.length} to import · ${remarks.filter(({ wrong }) => wrong).length} left out`,
-            rows: remarks,
-          })}
+          check={async sheet => {
+            const { items, remarks } = sheet;
+            const changed = changedCodes(sheet, all ?? []);
+            const left = remarks.filter(({ wrong }) => wrong).length;
+            const doubtful = remarks.length - left + changed.length;
+            return {
+              ready: items.length,
+              summary: `${items.length} to import · ${left} left out${doubtful ? ` · ${doubtful} to look at first` : ''}`,
+              rows: [...remarks, ...changed].sort((a, b) => a.line - b.line),
+            };
+          }}
           apply={async ({ items }) =>
             imported(await providerCatalogService.syncProviderCatalog(provider.id, items))
           }

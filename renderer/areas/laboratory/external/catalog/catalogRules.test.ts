@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { draftOf, mappingToSend, parseCatalogCsv } from './catalogRules';
+import { changedCodes, draftOf, mappingToSend, parseCatalogCsv } from './catalogRules';
 
 test('a price list is read by the headings that providers write', () => {
   const { items, remarks } = parseCatalogCsv([
@@ -22,8 +22,27 @@ test('a price list is read by the headings that providers write', () => {
   ]);
   expect(remarks.map(({ line, wrong }) => [line, wrong])).toEqual([
     [3, undefined],
+    [3, undefined],
     [4, true],
   ]);
+});
+
+test.each([
+  [{ code: 'TFT', name: 'Free T4' }, 'The code TFT stands in line 2 too: this line takes its place'],
+  [
+    { code: 'XR', name: 'X-ray', type: 'Radiology' },
+    '“Radiology” is no known domain: taken as a laboratory test',
+  ],
+  [{ code: 'US', name: 'Scan', modality: 'US' }, 'A laboratory test with the modality US'],
+  [{ code: 'FE', name: 'Ferritin', price: '1.250' }, 'The price 1.250 is read as 1.25'],
+  [
+    { code: 'GLU', name: 'HbA1c', loinc: '2345-7' },
+    'Its standard code 4548-4 becomes 2345-7, to be reviewed',
+  ],
+])('what may be meant otherwise is named before the import: %o', (row, remark) => {
+  const sheet = parseCatalogCsv([{ code: 'TFT', name: 'Thyroid function' }, row]);
+  const changed = changedCodes(sheet, [{ id: 'a', localCode: 'GLU', standardCode: '4548-4' }]);
+  expect([...sheet.remarks, ...changed].map(({ line, text }) => [line, text])).toEqual([[3, remark]]);
 });
 
 test('a mapping takes back what was emptied, and leaves alone what never was there', () => {

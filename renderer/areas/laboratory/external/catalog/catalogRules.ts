@@ -1,4 +1,4 @@
-import { asNumber } from '#core/kit/answers';
+import { asNumber, type Fields } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { CatalogItem } from '../../services/externalDiagnosticsService';
 import type { CatalogRow } from '../../services/providerCatalogService';
@@ -46,17 +46,45 @@ export interface CatalogSheet {
   items: CatalogRow[];
   /** What is left out or worth a look, by its line in the file. */
   remarks: { line: number; name?: string; text: string; wrong?: boolean }[];
+  /** In which line of the file each code stands. */
+  lines: ReadonlyMap<unknown, number>;
+}
+
+/** What may be meant in another way than it is read: whoever imports decides. */
+function doubtsAbout(cells: Partial<Record<keyof CatalogRow, string>>, item: Fields): string[] {
+  const { domain = '', price = '', modality } = cells;
+  return [
+    !/^(|lab|laboratory|imaging)$/i.test(domain) &&
+      `“${domain}” is no known domain: taken as a laboratory test`,
+    item.domain !== 'imaging' && modality && `A laboratory test with the modality ${modality}`,
+    /^\d{1,3}\.\d{3}$/.test(price) && `The price ${price} is read as ${String(item.price)}`,
+  ].filter(text => typeof text === 'string' && text !== '') as string[];
+}
+
+/** Tests that are here under another standard code than the file gives them. */
+export function changedCodes({ items, lines }: CatalogSheet, known: readonly CatalogItem[]) {
+  const codes = new Map(known.map(({ localCode, standardCode }) => [localCode, standardCode]));
+  return items.flatMap(({ localCode, name, standardCode }) => {
+    const before = codes.get(localCode);
+    if (!before || !standardCode || before === standardCode) return [];
+    const text = `Its standard code ${before} becomes ${standardCode}, to be reviewed`;
+    return [{ line: lines.get(localCode) ?? 0, name, text }];
+  });
 }
 
 /** The rows of a provider's price list. Those without a code and a name of their own are left out. */
 export function parseCatalogCsv(rows: readonly Readonly<Record<string, string>>[]): CatalogSheet {
-  const sheet: CatalogSheet = { items: [], remarks: [] };
+  const lines = new Map<unknown, number>();
+  const sheet: CatalogSheet = { items: [], remarks: [], lines };
   for (const [index, row] of rows.entries()) {
     const item: Record<string, unknown> = {};
+    const cells: Partial<Record<keyof CatalogRow, string>> = {};
     for (const [heading, cell] of Object.entries(row)) {
       const field = fieldOf(heading);
       const text = cell.trim();
-      if (field && text) item[field] = READERS[field]?.(text) ?? (READERS[field] ? undefined : text);
+      if (!field || !text) continue;
+      cells[field] = text;
+      item[field] = READERS[field]?.(text) ?? (READERS[field] ? undefined : text);
     }
     const line = index + 2;
     const name = typeof item.name === 'string' ? item.name : undefined;
@@ -64,11 +92,15 @@ export function parseCatalogCsv(rows: readonly Readonly<Record<string, string>>[
       sheet.remarks.push({ line, name, text: 'Needs a local code and a name', wrong: true });
       continue;
     }
-    const hasPrice = Object.entries(row).some(
-      ([heading, cell]) => fieldOf(heading) === 'price' && cell.trim(),
-    );
-    if (hasPrice && item.price === undefined)
+    if (cells.price && item.price === undefined)
       sheet.remarks.push({ line, name, text: 'The price is no number and is left out' });
+    for (const text of doubtsAbout(cells, item)) sheet.remarks.push({ line, name, text });
+    const former = lines.get(item.localCode);
+    if (former) {
+      const text = `The code ${cells.localCode} stands in line ${former} too: this line takes its place`;
+      sheet.remarks.push({ line, name, text });
+    }
+    lines.set(item.localCode, line);
     sheet.items.push(item as CatalogRow);
   }
   return sheet;

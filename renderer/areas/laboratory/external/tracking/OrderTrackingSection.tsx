@@ -1,6 +1,7 @@
 import { Select } from '@mantine/core';
 import { useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PatientCell } from '#ui/people/PatientCell';
 import type { ScreenProps } from '#ui/shell/screen';
@@ -12,7 +13,7 @@ import {
   externalOrderTrackingService,
   type OrderTrackingRow,
 } from '../../services/externalOrderTrackingService';
-import { ORDER_TRACKING_STATUSES } from '../../shared/external/orderWords';
+import { isNotSent, ORDER_TRACKING_STATUSES } from '../../shared/external/orderWords';
 import { LAB_PRIORITIES, priorityOf } from '../../shared/requests/turnaround';
 import { DOMAINS } from '../catalog/catalogRules';
 import { ManualResultModal } from './ManualResultModal';
@@ -58,8 +59,16 @@ const columns: Column<OrderTrackingRow>[] = [
   {
     id: 'status',
     title: 'Status',
-    value: order => ORDER_TRACKING_STATUSES.label(order.status),
-    cell: order => <ORDER_TRACKING_STATUSES.Badge of={order.status} />,
+    value: order => (isNotSent(order) ? 'Not sent' : ORDER_TRACKING_STATUSES.label(order.status)),
+    cell: order =>
+      isNotSent(order) ? (
+        <span className="lab-two">
+          <Tag color="critical">Not sent</Tag>
+          <small>The provider did not answer</small>
+        </span>
+      ) : (
+        <ORDER_TRACKING_STATUSES.Badge of={order.status} />
+      ),
   },
   {
     id: 'priority',

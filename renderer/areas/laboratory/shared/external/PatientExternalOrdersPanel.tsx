@@ -33,7 +33,7 @@ import {
   valueText,
 } from './externalOrderRules';
 import { OrderTimelineModal } from './OrderTimelineModal';
-import { orderStatusOf, RESULT_FLAGS } from './orderWords';
+import { isNotSent, NOT_SENT, orderStatusOf, RESULT_FLAGS } from './orderWords';
 import './external.css';
 
 export interface PatientExternalOrdersPanelProps {
@@ -128,7 +128,7 @@ interface OrderCardProps {
 
 function OrderCard({ order, ship, acknowledge, onTimeline }: OrderCardProps) {
   const { providerName, status, priority, createdAt, placerOrderNumber, items = [], notes } = order;
-  const { label, color } = orderStatusOf(status);
+  const { label, color } = orderStatusOf(isNotSent(order) ? 'failed' : status);
   const facts = [
     order.orderingClinicianName && `Ordered by ${order.orderingClinicianName}`,
     order.consentConfirmed &&
@@ -163,6 +163,11 @@ function OrderCard({ order, ship, acknowledge, onTimeline }: OrderCardProps) {
         </div>
       }
     >
+      {isNotSent(order) && (
+        <div className="ed-critical" role="alert">
+          {NOT_SENT}. Tell whoever looks after the integration, or order it elsewhere.
+        </div>
+      )}
       {facts.length > 0 && <p className="ed-line">{facts.join(' · ')}</p>}
       {DOMAINS.map(([domain, title, isIn]) => {
         const own = items.filter(isIn);

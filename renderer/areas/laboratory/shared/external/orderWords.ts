@@ -25,9 +25,20 @@ export const ORDER_TRACKING_STATUSES = vocabulary({
 /** A status of either list; without any, an order is only ordered. */
 export function orderStatusOf(status: string | undefined): { label: string; color: string } {
   const code = status || 'ordered';
+  if (code === 'failed') return { label: 'Not sent', color: 'critical' };
   const words = EXTERNAL_ORDER_STATUSES.has(code) ? EXTERNAL_ORDER_STATUSES : ORDER_TRACKING_STATUSES;
   return { label: words.label(code).replace('_', ' '), color: words.color(code) };
 }
+
+/** An order that waits for a provider who has never heard of it. */
+export const isNotSent = ({
+  status,
+  deliveryStatus,
+}: {
+  status?: string;
+  deliveryStatus?: string;
+}): boolean => deliveryStatus === 'failed' && (!status || status === 'ordered');
+export const NOT_SENT = 'Not sent: the provider did not answer';
 
 /** Whoever ordered it has to read it back. */
 export const isCriticalFlag = (flag: unknown): boolean => flag === 'HH' || flag === 'LL';
