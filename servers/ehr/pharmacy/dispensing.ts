@@ -176,6 +176,7 @@ function dispense(call: Call) {
     quantityPrescribed: prescribed,
     isDispensed: true,
     dispensedAt,
+    dispensedByName: row.dispensedByName,
     status: isDone ? 'dispensed' : 'confirmed',
   });
   return row;

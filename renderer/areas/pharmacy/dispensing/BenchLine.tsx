@@ -1,9 +1,10 @@
-import { Button, NumberInput } from '@mantine/core';
+import { Button } from '@mantine/core';
 import { IconBan, IconUserCheck } from '@tabler/icons-react';
 import { Fragment } from 'react';
 import { medicineParts } from '#core/clinical/medicineFacts';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
+import { NumberField } from '#ui/inputs/NumberField';
 import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { countText } from '../services/countedUnits';
 import {
@@ -12,15 +13,16 @@ import {
   type PrescriptionLine,
 } from '../services/prescriptionRows';
 import { daysLeftText, daysToExpiry, expiryTone } from '../stock/expiry';
-import { quantityOf } from './queueRules';
-import { isOtherForm, type ShelfItem } from './shelf';
+import { quantityOf, type TypedQuantities } from './queueRules';
+import { isOtherForm, type LineOnShelf, type ShelfItem } from './shelf';
 import type { Dispensing } from './useDispense';
-import type { LineOnShelf } from './useShelf';
 
 /** What has an obstacle is left out of what is dispensed. */
 interface BenchLineProps extends LineOnShelf {
   row: PharmacyPrescriptionRow;
   isLooking: boolean;
+  /** What is handed out of each order, as typed or as the shelf allows. */
+  typed: TypedQuantities;
   dispensing: Dispensing;
   decisions: PrescriptionActions;
   disabled: boolean;
@@ -82,15 +84,17 @@ export function BenchLine({
   isLooking,
   obstacle,
   other,
+  typed,
   dispensing,
   decisions,
   disabled,
 }: BenchLineProps) {
   const outstanding = outstandingOf(line);
-  const quantity = quantityOf(line, dispensing.typed);
+  const quantity = quantityOf(line, typed);
   const owed = (outstanding ?? 0) - (quantity ?? 0);
   const isControlled = line.isControlled || shelf?.isControlled;
-  const isWitnessed = line.witness !== undefined && line.witness.quantity === quantity;
+  const isWitnessed = dispensing.isWitnessed(line, quantity);
+  const isShort = shelf ? shelf.left < (quantity ?? 0) : false;
   const refusal = dispensing.refusalOf(line.orderId);
   return (
     <div className="dq-medicine">
@@ -122,17 +126,15 @@ export function BenchLine({
           </p>
         ) : (
           <div className="dq-amount">
-            <NumberInput
+            <NumberField
               aria-label={`Quantity of ${line.name}`}
               placeholder="—"
               w={64}
               min={0}
-              allowDecimal={false}
-              allowNegative={false}
-              hideControls
+              decimals={0}
               disabled={disabled}
               error={dispensing.isWrong(line.orderId)}
-              value={dispensing.typed[line.orderId] ?? outstanding ?? ''}
+              value={typed[line.orderId] ?? outstanding ?? ''}
               onChange={value => dispensing.setQuantities({ [line.orderId]: value })}
             />
             {outstanding === undefined ? line.unit : `of ${countText(outstanding, line.unit)}`}
@@ -157,13 +159,18 @@ export function BenchLine({
             </span>
           ) : (
             <>
-              <span>Controlled drug: a witness must be recorded before it can be dispensed.</span>
+              <span>
+                {line.witness?.quantity === quantity
+                  ? 'Controlled drug: you have witnessed it. A colleague dispenses it, or witnesses it for you.'
+                  : 'Controlled drug: a witness must be recorded before it can be dispensed.'}
+              </span>
               <Button
                 size="xs"
                 variant="default"
-                disabled={disabled || !quantity}
+                disabled={disabled || !quantity || isShort}
+                title={isShort ? 'There is less of it in stock' : undefined}
                 loading={dispensing.recordWitness.busy}
-                onClick={() => dispensing.recordWitness.run(row, line)}
+                onClick={() => dispensing.recordWitness.run(row, line, quantity ?? 0)}
               >
                 Record witness
               </Button>

@@ -22,6 +22,7 @@ import {
   shortLines,
   urgentWord,
 } from './queueRules';
+import { batchesShown, quantitiesOnShelf } from './shelf';
 import type { Dispensing } from './useDispense';
 import type { QueueSteps } from './useQueueSteps';
 import { useShelf } from './useShelf';
@@ -51,9 +52,10 @@ export function BenchPrescription({
   const { allergies, onRetry } = usePatientAllergies(patient);
   const [isWriting, setIsWriting] = useState(false);
   const { onShelf, loading } = useShelf(row.lines, recalls);
+  const typed = quantitiesOnShelf(onShelf, dispensing.typed);
   const usable = onShelf.filter(each => !each.obstacle).map(each => each.line);
-  const ready = usable.filter(line => !isLeftOwing(line, dispensing.typed));
-  const owing = shortLines(usable, dispensing.typed);
+  const ready = usable.filter(line => !isLeftOwing(line, typed));
+  const owing = shortLines(usable, typed);
   const isClosed = closedWord(row) !== '';
   const mustAcknowledge = needsAcknowledging(row);
   const isBusy = dispensing.busy || steps.busy || justCame;
@@ -64,7 +66,7 @@ export function BenchPrescription({
       onSubmit={event => {
         event.preventDefault();
         if (ready.length > 0 && !isBusy && !mustAcknowledge && !isClosed && !isHeld(row))
-          dispensing.dispense(row, ready);
+          dispensing.dispense(row, { lines: ready, typed, batches: batchesShown(onShelf) });
       }}
     >
       <header className="dq-patient">
@@ -126,6 +128,7 @@ export function BenchPrescription({
             {...each}
             row={row}
             isLooking={loading}
+            typed={typed}
             dispensing={dispensing}
             decisions={decisions}
             disabled={isBusy || isClosed}

@@ -7,22 +7,20 @@ import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { countText } from '../services/countedUnits';
-import {
-  outstandingOf,
-  type PharmacyPrescriptionRow,
-  type PrescriptionLine,
-} from '../services/prescriptionRows';
+import { outstandingOf } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
-import { openAllergies, quantityOf, shortLines, type TypedQuantities } from './queueRules';
-import { type LineOnShelf, useShelf } from './useShelf';
+import type { Offer } from './lookAgain';
+import { openConcerns, quantityOf, shortLines } from './queueRules';
+import { batchesShown, type LineOnShelf, quantitiesOnShelf } from './shelf';
+import { useShelf } from './useShelf';
 
 interface DispenseQuestionProps {
-  row: PharmacyPrescriptionRow;
-  lines: readonly PrescriptionLine[];
-  typed: TypedQuantities;
+  offer: Offer;
+  /** What has become of it since the person pressed "Dispense". */
+  changes: readonly string[];
   recalls: RecalledStockKeys;
   /** What stands in the way of a medicine leaves it out. */
-  onDispense: (lines: readonly PrescriptionLine[], skipOwing: boolean) => void;
+  onDispense: (offer: Offer, skipOwing: boolean) => void;
   onClose: () => void;
 }
 
@@ -41,16 +39,30 @@ function Shelf({ of: { line, shelf }, wanted }: { of: LineOnShelf; wanted: numbe
 }
 
 /** What is about to leave the pharmacy, from which batch, and what of it stays owing. */
-export function DispenseQuestion({ row, lines, typed, recalls, onDispense, onClose }: DispenseQuestionProps) {
+export function DispenseQuestion({ offer, changes, recalls, onDispense, onClose }: DispenseQuestionProps) {
+  const { row, lines } = offer;
   const patient: Fields = { ...row.person, _id: row.patientId };
   const { allergies } = usePatientAllergies(patient);
   const { onShelf, loading } = useShelf(lines, recalls);
+  const typed = quantitiesOnShelf(onShelf, offer.typed);
   const ready = onShelf.filter(each => !each.obstacle).map(each => each.line);
+  const concerns = openConcerns(row, allergies, ready);
   const short = shortLines(ready, typed);
   const title = short.length > 0 ? 'Dispense less than prescribed?' : `Dispense ${row.rxId}?`;
   const some = ready.length < lines.length ? ` ${ready.length} of ${lines.length}` : '';
   const owing = short.length > 1 ? ', the rest owing' : short[0] ? `, ${short[0].owing} owing` : '';
-  const isOff = loading || ready.length === 0;
+  const isOff = loading || allergies.kind === 'loading' || ready.length === 0;
+  const dispense = (skipOwing: boolean) =>
+    onDispense(
+      {
+        row,
+        lines: ready,
+        typed,
+        batches: batchesShown(onShelf),
+        answered: [...offer.answered, ...concerns],
+      },
+      skipOwing,
+    );
   return (
     <Dialog
       title={<PatientTitle title={title} patient={patient} allergies={allergies} />}
@@ -62,18 +74,23 @@ export function DispenseQuestion({ row, lines, typed, recalls, onDispense, onClo
             Go back
           </Button>
           {short.length > 0 && (
-            <Button variant="default" disabled={isOff} onClick={() => onDispense(ready, true)}>
+            <Button variant="default" disabled={isOff} onClick={() => dispense(true)}>
               Dispense without an owing
             </Button>
           )}
-          <Button disabled={isOff} onClick={() => onDispense(ready, false)}>
+          <Button disabled={isOff} onClick={() => dispense(false)}>
             Dispense{some}
             {owing}
           </Button>
         </>
       }
     >
-      {openAllergies(row).map(text => (
+      {changes.map(text => (
+        <Alert key={text} role="alert" color="warning" p="sm" mb="sm">
+          <strong>{text}</strong>
+        </Alert>
+      ))}
+      {concerns.map(text => (
         <Alert key={text} role="alert" color="critical" icon={<IconAlertTriangle size={18} />} p="sm" mb="sm">
           <strong>{text}</strong>
         </Alert>

@@ -81,6 +81,9 @@ test('each medicine is handed out by itself: the witness signs in, what is short
   await page.getByText('Bench', { exact: true }).click();
   await expect.element(page.getByText('5\u00A0tablets in stock')).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
+  const aspirin = page.getByRole('textbox', { name: 'Quantity of Aspirin 100 mg' });
+  await expect.element(aspirin).toHaveValue('5');
+  await aspirin.fill('28');
   await page.getByRole('button', { name: 'Dispense', exact: true }).click();
 
   const dialog = page.getByRole('dialog');
@@ -186,6 +189,11 @@ test.each(['read', 'unreadable'])(
   'nobody hands out the same medicine twice where an answer is lost, with the queue %s',
   async queue => {
     await prescribe();
+    await world.put(
+      'ehr',
+      'orders',
+      ['o1', 'o2'].map(_id => ({ _id, status: 'cancelled' })),
+    );
     await open();
     await page.getByText('Bench', { exact: true }).click();
     await page.getByRole('textbox', { name: 'Quantity of Morphine 10 mg' }).fill('4');
@@ -207,10 +215,10 @@ test.each(['read', 'unreadable'])(
     if (queue === 'unreadable') {
       await expect.element(page.getByText(/^The server did not say whether "Morphine/)).toBeVisible();
       await dispense();
-      await expect.element(page.getByText(/: Dispensed 1 of 3 medications/)).toBeVisible();
+      await expect.element(page.getByText(/4.tablets of Morphine 10 mg$/)).toBeVisible();
     } else {
       await expect
-        .element(page.getByText(/^4.tablets of Morphine 10 mg were dispensed: only the answer/))
+        .element(page.getByText(/^4.tablets of Morphine 10 mg were dispensed for .*: only the answer/))
         .toBeVisible();
       await expect.element(page.getByRole('textbox', { name: 'Quantity of Morphine 10 mg' })).toHaveValue('');
     }

@@ -5,6 +5,7 @@ import { formatDay } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionErrors } from '#ui/data/ActionError';
 import { countText } from '../services/countedUnits';
+import type { BatchAllocation } from '../services/dispensingCalls';
 import { useUncollectedEntries } from './uncollectedEntries';
 import { useCollect } from './useCollect';
 import type { JustDispensed } from './useDispense';
@@ -15,9 +16,12 @@ interface JustDispensedNoticeProps {
   onClose: () => void;
 }
 
+const batchText = ({ batchNumber, quantity, expiryDate }: BatchAllocation) =>
+  `${batchNumber || 'a batch without a number'}${quantity === undefined ? '' : `: ${quantity}`} (expires ${formatDay(expiryDate.slice(0, 10))})`;
+
 /** What has left the shelf: the patient stands at the counter and takes it along, or is told later. */
 export function JustDispensedNotice({
-  of: { row, entries, batches },
+  of: { row, entries, taken },
   user,
   onClose,
 }: JustDispensedNoticeProps) {
@@ -36,12 +40,13 @@ export function JustDispensedNotice({
     if (entries.length > 0 && document.activeElement === document.body)
       notice.current?.focus({ preventScroll: true });
   }, [entries]);
+  const others = taken.filter(({ insteadOf }) => insteadOf);
   return (
     <Alert
       ref={notice}
       tabIndex={-1}
       role="status"
-      color="good"
+      color={others.length > 0 ? 'critical' : 'good'}
       mb="sm"
       icon={<IconPackage size={18} />}
       withCloseButton
@@ -50,18 +55,21 @@ export function JustDispensedNotice({
       title={`${row.patient}: ${entries.map(each => `${countText(each.quantity, each.unit)} of ${each.medications}`).join(', ')}`}
     >
       <ActionErrors of={collecting.errors} />
+      {others.map(({ line, batches, insteadOf }) => (
+        <p key={line.orderId} role="alert">
+          <b>
+            {line.name}: take it from {batches.map(batchText).join(', ')}. {insteadOf} is not to be used.
+          </b>
+        </p>
+      ))}
       <Group gap="sm">
-        {batches.length > 0 && (
-          <span>
-            From{' '}
-            {batches
-              .map(
-                batch =>
-                  `${batch.batchNumber}: ${batch.quantity} (expires ${formatDay(batch.expiryDate.slice(0, 10))})`,
-              )
-              .join(', ')}
-          </span>
-        )}
+        {taken
+          .filter(({ batches }) => batches.length > 0)
+          .map(({ line, batches }) => (
+            <span key={line.orderId}>
+              {taken.length > 1 && `${line.name}: `}from {batches.map(batchText).join(', ')}
+            </span>
+          ))}
         {left.length > 0 && (
           <Button
             size="xs"

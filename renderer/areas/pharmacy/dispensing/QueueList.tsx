@@ -1,6 +1,7 @@
-import { Button, NumberInput } from '@mantine/core';
+import { Button } from '@mantine/core';
 import { type ReactNode, useMemo, useState } from 'react';
 import { Loaded } from '#ui/data/Loaded';
+import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import { DataTable } from '#ui/table/DataTable';
@@ -57,15 +58,13 @@ function QuantityControl({
     );
   return (
     <span className="dq-amount">
-      <NumberInput
+      <NumberField
         size="xs"
         w={64}
         aria-label={`Qty of ${line.name}`}
         placeholder="—"
         min={1}
-        allowDecimal={false}
-        allowNegative={false}
-        hideControls
+        decimals={0}
         disabled={dispensing.busy}
         error={isWrong}
         value={dispensing.typed[line.orderId] ?? outstandingOf(line) ?? ''}
@@ -150,7 +149,7 @@ export function QueueList({ state, dispensing, steps, decisions, filters, onOpen
                 label: dispensing.busyRow === row.id ? 'Dispensing…' : 'Dispense',
                 disabled: isBusy || mustAcknowledge,
                 hint: mustAcknowledge ? 'Acknowledge the CDS override before dispensing' : undefined,
-                onClick: () => dispensing.dispense(row, row.lines, true),
+                onClick: () => dispensing.dispense(row, { ask: true }),
               };
             }}
             actions={row =>

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest';
+import { allergyState } from '#core/clinical/allergyState';
 import { prescriptionRowOf } from '../services/prescriptionRows';
 import { isRecalled, recalledStockKeys } from '../services/recalledStock';
-import { dispenseProblem, missingQuantities, openAllergies, quantityOf, shortLines } from './queueRules';
+import {
+  dispenseProblem,
+  isWitnessed,
+  missingQuantities,
+  openConcerns,
+  quantityOf,
+  shortLines,
+} from './queueRules';
 import { findInStock, isNamedAlike, shelfOf } from './shelf';
 
 const { lines } = prescriptionRowOf({
@@ -25,7 +33,47 @@ test.each([
   [{ isOverrideAcknowledged: true, medications: [{ interactionOverrideReason: 'INR is watched' }] }, 1],
 ])('an allergy stays open until its own override is acknowledged: %j', (order, count) => {
   const detectedIssue = [{ severity: 'contraindicated', detail: 'Aspirin allergy' }];
-  expect(openAllergies(prescriptionRowOf({ _id: 'p', ...order, detectedIssue }))).toHaveLength(count);
+  expect(openConcerns(prescriptionRowOf({ _id: 'p', ...order, detectedIssue }))).toHaveLength(count);
+});
+
+const amoxicillin = { medicationNames: ['Amoxicillin 500 mg'] };
+const penicillins = allergyState({ listed: ['Penicillins'] });
+const major = { detectedIssue: [{ severity: 'major', detail: 'Metronidazole strengthens warfarin' }] };
+const accepted = { isOverrideAcknowledged: true, overrideReason: 'x' };
+test.each([
+  ['an allergy that only the record names', amoxicillin, penicillins, [/^Penicillins allergy/]],
+  ['one that was accepted', { ...amoxicillin, ...accepted }, penicillins, []],
+  [
+    'one that was accepted for another medicine',
+    {
+      ...accepted,
+      orderIds: ['a', 'b'],
+      medicationNames: ['Aspirin 100 mg', 'Amoxicillin 500 mg'],
+      medications: [{ orderId: 'a', allergyOverrideReason: 'x' }, { orderId: 'b' }],
+    },
+    penicillins,
+    [/^Penicillins allergy/],
+  ],
+  ['a major interaction', major, allergyState({ entries: [] }), [/warfarin/]],
+  ['one that was accepted too', { ...major, ...accepted }, allergyState({ entries: [] }), []],
+  ['a minor finding', { detectedIssue: [{ severity: 'minor', detail: 'x' }] }, penicillins, []],
+  ['allergies that nobody could read', amoxicillin, allergyState({ entries: null }), [/could not be loaded/]],
+])(
+  'before something is handed out, what speaks against it is asked about: %s',
+  (_, order, allergies, asked) => {
+    const found = openConcerns(prescriptionRowOf({ _id: 'p', ...order }), allergies);
+    expect(found).toEqual(asked.map(text => expect.stringMatching(text)));
+  },
+);
+
+test('a colleague hands out what somebody has witnessed', () => {
+  const witnessed = { witnessId: 'm', witnessName: 'Miriam', quantityDispensed: 8 };
+  const [line] = prescriptionRowOf({ _id: 'p', witnessed }).lines;
+  expect([isWitnessed(line!, 8, 'j'), isWitnessed(line!, 8, 'm'), isWitnessed(line!, 9, 'j')]).toEqual([
+    true,
+    false,
+    false,
+  ]);
 });
 
 test('a medicine is found by its whole name; one that is only alike has to be confirmed', () => {

@@ -1,6 +1,9 @@
+import type { AllergyState } from '#core/clinical/allergyState';
 import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { asNumber, asText } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
+import { cdsAlertTier } from '../prescriptions/cdsAlertTier';
+import { allergyWarnings } from '../services/medicineChecks';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
 import { pharmacyErrorBody, pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import {
@@ -39,15 +42,53 @@ export const urgentWord = ({ isUrgent, urgency }: Row): string =>
 
 export const needsAcknowledging = (row: Row): boolean => row.hasOverride && !row.isOverrideAcknowledged;
 
-/**
- * Allergies that speak against a prescription and of which nobody has taken note here: one may have been recorded
- * after it was approved.
- */
-export function openAllergies({ detectedIssues, hasAllergyWarning, isAllergyAcknowledged }: Row): string[] {
-  if (isAllergyAcknowledged) return [];
-  const told = detectedIssues.map(issue => issue.detail).filter(detail => /allerg/i.test(detail));
-  return told.length === 0 && hasAllergyWarning ? ['The patient is allergic to something in it.'] : told;
+/** What the allergies on this screen say against a medicine, whatever its server has found. */
+function ownAllergyWarnings(line: PrescriptionLine, allergies: AllergyState): string[] {
+  const { name, brand, route } = line.facts;
+  const medicine = { drug: line.name === 'N/A' ? name : line.name, brand, route };
+  return allergyWarnings(medicine, allergies)
+    .filter(({ severity }) => severity === 'critical')
+    .map(({ message = '' }) => message);
 }
+
+const headOf = (text: string) => text.split('.')[0]!.toLowerCase();
+
+/**
+ * What speaks against handing something out, and of which nobody has taken note here: an allergy or another medicine
+ * may have come after the approval.
+ */
+export function openConcerns(
+  row: Row,
+  allergies: AllergyState = { kind: 'loading' },
+  lines: readonly PrescriptionLine[] = row.lines,
+): string[] {
+  const { detectedIssues, hasAllergyWarning, isAllergyAcknowledged, isInteractionAcknowledged } = row;
+  const told = detectedIssues
+    .filter(({ isAllergy, tier }) =>
+      isAllergy ? !isAllergyAcknowledged : cdsAlertTier(tier).block && !isInteractionAcknowledged,
+    )
+    .map(issue => issue.detail || cdsAlertTier(issue.tier).label);
+  // Which medicine an override was written for, some servers say of the whole prescription alone.
+  const isNamed = row.lines.some(line => line.overridden.allergy);
+  const isAccepted = (line: PrescriptionLine) =>
+    isAllergyAcknowledged && (line.overridden.allergy || !isNamed);
+  const own = lines.filter(line => !isAccepted(line)).flatMap(line => ownAllergyWarnings(line, allergies));
+  const found = [
+    ...told,
+    ...own.filter(text => !told.some(other => headOf(other) === headOf(text))),
+    allergies.kind === 'failed' && 'The allergies could not be loaded: ask the patient.',
+  ].filter(text => text !== false);
+  const isUnnamed = hasAllergyWarning && !isAllergyAcknowledged && !found.some(text => /allerg/i.test(text));
+  return [...new Set(isUnnamed ? ['The patient is allergic to something in it.', ...found] : found)];
+}
+
+/** Two people hand out a controlled drug: who signed as the witness can't be the one who does it. */
+export const isWitnessed = (
+  { witness }: PrescriptionLine,
+  quantity: number | undefined,
+  userId: string,
+): boolean =>
+  witness !== undefined && witness.quantity === quantity && (!witness.id || witness.id !== userId);
 
 export const holdsRecalled = (row: Row, keys: RecalledStockKeys): boolean =>
   row.lines.some(line => isRecalled(keys, line.drugCode, line.batchNumber));

@@ -3,9 +3,10 @@ import { asNumber, asText, firstOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { countedIn } from '../services/countedUnits';
 import { pharmacyService } from '../services/pharmacyService';
-import type { PrescriptionLine } from '../services/prescriptionRows';
+import { outstandingOf, type PrescriptionLine } from '../services/prescriptionRows';
 import { isRecalled, type RecalledStockKeys } from '../services/recalledStock';
 import type { StockItem } from '../services/stockCalls';
+import type { TypedQuantities } from './queueRules';
 
 /** The product on the shelf that a line of a prescription gets. */
 export interface StockMatch {
@@ -92,12 +93,45 @@ export function otherThanOrdered(line: PrescriptionLine, batches: readonly Stock
 
 const none: StockItem[] = [];
 
+const isOtherStrength = (ordered: string | undefined, there: unknown) =>
+  Boolean(ordered && asText(there)) && plain(ordered!) !== plain(asText(there));
+
+export interface LineStock {
+  drugCode: string;
+  batches: readonly StockItem[];
+}
+
+/**
+ * What lies under a line's code. Where that is another strength, the product of the ordered strength takes its place:
+ * codes are given by hand.
+ */
+export async function stockOfLine(
+  { drugCode, facts }: PrescriptionLine,
+  signal?: AbortSignal,
+): Promise<LineStock> {
+  const batches = await readBatches(drugCode, signal);
+  const { name, strength, form } = facts;
+  const isAsOrdered = batches.some(item => !isOtherStrength(strength, item.strength));
+  if (batches.length === 0 || isAsOrdered || !name) return { drugCode, batches };
+  const { rows } = await pharmacyService.getStockInventory({ search: name, limit: 100 }, signal);
+  const item = findInStock(`${name} ${strength}`, rows, form)?.item;
+  const isOrdered = item && !isOtherStrength(strength, item.strength) && !isOtherForm(form, formOf(item));
+  if (!isOrdered || !codeOf(item)) return { drugCode, batches };
+  return { drugCode: codeOf(item), batches: rows.filter(each => codeOf(each) === codeOf(item)) };
+}
+
 /** The product that a line gets: by its code, else by what the pharmacy calls it. */
 export async function matchQueueRowToStock(line: PrescriptionLine): Promise<MatchAnswer> {
   const { name, drugCode, batchNumber, expiryDate, unit } = line;
   if (drugCode) {
     // Where the stock can't be read, the server still checks what it is asked for.
-    const other = otherThanOrdered(line, await readBatches(drugCode).catch(() => none));
+    const found = await stockOfLine(line).catch((): LineStock => ({ drugCode, batches: none }));
+    const [first] = found.batches;
+    if (first && found.drugCode !== drugCode) {
+      const own = { drugCode: found.drugCode, batchNumber: '', expiryDate: '', unit };
+      return { ...own, stockName: shelfName(first), isExact: false };
+    }
+    const other = otherThanOrdered(line, found.batches);
     const stockName = other || name;
     return { drugCode, batchNumber, expiryDate, unit, stockName, isExact: !other };
   }
@@ -197,7 +231,49 @@ export function obstacleOf(
     return 'Recalled: none of it may be dispensed. Refer it out, or return it to the prescriber.';
   if (!shelf) return '';
   const [ordered, there] = [line.facts.strength, shelf.facts.strength];
-  if (ordered && there && plain(ordered) !== plain(there))
+  if (isOtherStrength(ordered, there))
     return `Strength or form differs from the prescription (prescribed ${ordered}, available ${there}). A prescriber must authorise the substitution.`;
   return shelf.left > 0 ? '' : 'Nothing usable of it is in stock. Order it, or refer it to another pharmacy.';
 }
+
+/** A medicine that was ordered, beside what lies ready for it. */
+export interface LineOnShelf {
+  line: PrescriptionLine;
+  /** Null where the stock could not be read, undefined where there is nothing. */
+  shelf: ShelfItem | null | undefined;
+  /** Why it can't be handed out; empty where nothing speaks against it. */
+  obstacle: string;
+  /** What its code leads to, where that is not called what was ordered; else empty. */
+  other: string;
+}
+
+export function onShelfOf(
+  line: PrescriptionLine,
+  stock: LineStock | null | undefined,
+  recalls: RecalledStockKeys,
+): LineOnShelf {
+  const shelf = stock ? shelfOf(stock.batches, stock.drugCode, recalls) : stock;
+  return {
+    line,
+    shelf,
+    obstacle: obstacleOf({ ...line, drugCode: stock?.drugCode ?? line.drugCode }, shelf, recalls),
+    other: otherThanOrdered(line, stock?.batches ?? []),
+  };
+}
+
+/** Nobody can hand out what is not there: an amount that nobody has typed begins with what is left. */
+export function quantitiesOnShelf(onShelf: readonly LineOnShelf[], typed: TypedQuantities): TypedQuantities {
+  const short = onShelf.flatMap(({ line, shelf }) => {
+    const left = shelf?.left ?? 0;
+    return typed[line.orderId] === undefined && left > 0 && left < (outstandingOf(line) ?? 0)
+      ? [[line.orderId, left]]
+      : [];
+  });
+  return { ...typed, ...Object.fromEntries(short) };
+}
+
+/** The batch that stands beside each medicine, by its order. */
+export const batchesShown = (onShelf: readonly LineOnShelf[]): Readonly<Record<string, string>> =>
+  Object.fromEntries(
+    onShelf.flatMap(({ line, shelf }) => (shelf?.batchNumber ? [[line.orderId, shelf.batchNumber]] : [])),
+  );

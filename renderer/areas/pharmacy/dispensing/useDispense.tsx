@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { listen } from '#core/events/windowEvents';
 import { isRefusal } from '#core/http/ApiError';
+import { serverNow } from '#core/http/serverTime';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { createUuid } from '#core/offline/uuid';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
@@ -17,33 +17,44 @@ import { pharmacyService } from '../services/pharmacyService';
 import type { PharmacyPrescriptionRow, PrescriptionLine } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import { DispenseQuestion } from './DispenseQuestion';
+import { lookAgain, type Offer } from './lookAgain';
 import {
   dispenseProblem,
   isQuantityProblem,
   isUndecided,
+  isWitnessed,
   missingQuantities,
   missingText,
-  openAllergies,
+  openConcerns,
   quantityOf,
   shortLines,
   type TypedQuantities,
   typedAfter,
 } from './queueRules';
 import { matchQueueRowToStock, noMatchText, readBatches, type StockMatch } from './shelf';
+import { findDispensed, type Unclear, unclearDispensings as unclear } from './unclearDispensings';
 import { addUncollected, type UncollectedEntry } from './uncollectedEntries';
 
 type Row = PharmacyPrescriptionRow;
 
-interface Request {
-  row: Row;
-  lines: readonly PrescriptionLine[];
+/** An offer that somebody is asked about, with what has changed since they saw it. */
+interface Question extends Offer {
+  changes: readonly string[];
+}
+
+/** One medicine that has left the shelf, and the batches that the books took it from. */
+export interface Taken {
+  line: PrescriptionLine;
+  batches: readonly BatchAllocation[];
+  /** The batch that the person was shown, where the books took another one. */
+  insteadOf?: string;
 }
 
 /** What was handed out just now, and from which batches. */
 export interface JustDispensed {
   row: Row;
   entries: readonly UncollectedEntry[];
-  batches: readonly BatchAllocation[];
+  taken: readonly Taken[];
 }
 
 const NO_WITNESS = 'This is a controlled drug — a witness must be recorded before it can be dispensed.';
@@ -59,38 +70,18 @@ interface UseDispenseOptions {
   isWhole: boolean;
 }
 
-/**
- * Sent, and never answered. Sent again under its key it takes effect once at most; the queue may tell before that it
- * did.
- */
-interface Unclear {
-  line: PrescriptionLine;
-  quantity: number;
-  record: DispenseRecord;
-  key: string;
-  at: number;
-}
-
-/** Also for whoever leaves the screen and comes back before anybody knows. */
-const unclear = new Map<string, Unclear>();
-listen('velto:logout', () => unclear.clear());
-
-/** Nobody waits longer for it; the queue was read less than a minute ago. */
-const LOOK_MS = 3_000;
-
-/** The prescription with what speaks against it by now: an allergy may have been recorded while it lay here. */
-async function lookedAtAgain(row: Row): Promise<Row> {
-  const { rows } = await pharmacyService
-    .getPendingDispensing({ search: row.rxId }, AbortSignal.timeout(LOOK_MS))
-    .catch(() => ({ rows: [] }));
-  const now = rows.find(({ id }) => id === row.id);
-  if (!now) return row;
-  const { detectedIssues, hasAllergyWarning } = now;
-  return { ...row, detectedIssues, hasAllergyWarning };
-}
-
 const without = <T,>(all: Readonly<Record<string, T>>, orderId: string): Readonly<Record<string, T>> =>
   Object.fromEntries(Object.entries(all).filter(([id]) => id !== orderId));
+
+/** The batch that was shown counts as taken where a part of it came from there. */
+function takenOf(batches: readonly BatchAllocation[], shown: string | undefined): Omit<Taken, 'line'> {
+  const isOther = shown && batches.length > 0 && !batches.some(({ batchNumber }) => batchNumber === shown);
+  return { batches, ...(isOther && { insteadOf: shown }) };
+}
+
+interface DispenseOptions extends Partial<Pick<Offer, 'lines' | 'typed' | 'batches'>> {
+  ask?: boolean;
+}
 
 /** Hands out what stands on a prescription: checks, questions, the witness, and what the server says to it. */
 export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOptions) {
@@ -98,49 +89,56 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
   const [wrong, setWrong] = useState<readonly string[]>([]);
   const [refusals, setRefusals] = useState<Readonly<Record<string, string>>>({});
   const [problem, setProblem] = useState('');
-  const [asked, setAsked] = useState<Request>();
+  const [asked, setAsked] = useState<Question>();
   const [just, setJust] = useState<JustDispensed>();
   const prompt = usePrompt();
   const witness = useWitness(pharmacyService.witnessVerify);
   const handed = useRef<UncollectedEntry[]>([]);
   const confirmed = useRef(new Set<string>());
 
+  const userId = user.id || (user._id ?? '');
+
   const { data, fromCache, loadedAt } = queue;
-  const others = Object.keys(refusals).filter(orderId => !unclear.has(orderId)).length;
+  const others = Object.keys(refusals).filter(orderId => !unclear.get(orderId)).length;
   useEffect(() => {
-    if (!data || fromCache || unclear.size === 0) return;
+    if (!data || fromCache || unclear.all().length === 0) return;
     const lines = new Map(data.rows.flatMap(row => row.lines).map(line => [line.orderId, line]));
-    const tell = (orderId: string, { quantity, line }: Unclear) => {
+    const settle = (orderId: string, { quantity, line }: Unclear) => {
+      unclear.remove(orderId);
       setTyped(before => typedAfter(before, line, quantity));
       setRefusals(before => without(before, orderId));
       if (others === 0) setProblem('');
-      Toast.success(
-        `${countText(quantity, line.unit)} of ${line.name} were dispensed: only the answer was lost.`,
-        8000,
-      );
     };
-    for (const [orderId, sent] of unclear) {
+    const tell = async (orderId: string, sent: Unclear) => {
+      const { own, other } = await findDispensed(sent, user);
+      if (unclear.get(orderId) !== sent) return;
+      const { quantity, line, patient, rxId } = sent;
+      const what = `${countText(quantity, line.unit)} of ${line.name}`;
+      if (own) {
+        settle(orderId, sent);
+        Toast.success(`${what} were dispensed for ${patient}: only the answer was lost.`, 8000);
+      } else if (other && !lines.has(orderId)) {
+        settle(orderId, sent);
+        setProblem(
+          `${rxId} for ${patient}: your ${what} were not dispensed. ${other.dispensedBy || 'A colleague'} has dispensed it meanwhile.`,
+        );
+      }
+    };
+    for (const [orderId, sent] of unclear.all()) {
       const now = lines.get(orderId);
       const isGone = !now && isWhole && loadedAt > sent.at;
-      const isTaken = now !== undefined && now.dispensed >= sent.line.dispensed + sent.quantity;
-      if (!isGone && !isTaken) continue;
-      unclear.delete(orderId);
-      if (isTaken) tell(orderId, sent);
-      // All of it was handed out, or somebody has cancelled it: the counter knows.
-      else
-        pharmacyService.getUncollected().then(
-          rows => {
-            const isThere = rows.some(row => row.orderId === orderId && row.quantity === sent.quantity);
-            if (isThere) tell(orderId, sent);
-          },
-          () => {},
-        );
+      // Who has handed it out, the history tells; until then nobody claims anything.
+      if (isGone || (now && now.dispensed > sent.line.dispensed)) tell(orderId, sent).catch(() => {});
     }
-  }, [data, fromCache, loadedAt, isWhole, others]);
+  }, [data, fromCache, loadedAt, isWhole, others, user]);
 
   /** The entry in the register comes first; the server finds it when the medicine leaves the shelf. */
-  const recordWitness = async (row: Row, line: PrescriptionLine, drugCode: string): Promise<boolean> => {
-    const quantity = quantityOf(line, typed) ?? 0;
+  const recordWitness = async (
+    row: Row,
+    line: PrescriptionLine,
+    drugCode: string,
+    quantity: number,
+  ): Promise<boolean> => {
     const [batch] = await readBatches(drugCode);
     const second = await witness.ask({
       action: `Hand out ${countText(quantity, line.unit)} of ${line.name} to ${row.patient}`,
@@ -165,20 +163,30 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
     return true;
   };
 
-  const post = async (line: PrescriptionLine, record: DispenseRecord, key: string) => {
+  /** `isAgain`: its key tells the server which attempt it is, whatever the order has become since. */
+  const post = async (
+    row: Row,
+    line: PrescriptionLine,
+    record: DispenseRecord,
+    key: string,
+    isAgain = false,
+  ) => {
     const { orderId } = line;
+    const at = serverNow().getTime();
     try {
       const dispensed = await pharmacyService.dispense(record, {
         idempotencyKey: key,
-        dispensed: line.dispensed,
+        ...(!isAgain && { dispensed: line.dispensed }),
       });
-      unclear.delete(orderId);
+      unclear.remove(orderId);
       return dispensed;
     } catch (error) {
-      const sent = { line, quantity: record.quantityDispensed, record, key, at: Date.now() };
-      if (isUndecided(error)) unclear.set(orderId, sent);
+      const { rxId, patient } = row;
+      const quantity = record.quantityDispensed;
+      if (isUndecided(error))
+        unclear.add(orderId, unclear.get(orderId) ?? { rxId, patient, line, quantity, record, key, at });
       // An ended session or a busy server tells nothing of what was sent before.
-      else if (isRefusal(error)) unclear.delete(orderId);
+      else if (isRefusal(error)) unclear.remove(orderId);
       throw error;
     }
   };
@@ -211,7 +219,7 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
   ) => {
     const before = unclear.get(line.orderId);
     if (before?.quantity === quantity && Boolean(before.record.skipOwing) === skipOwing)
-      return post(line, before.record, before.key);
+      return post(row, before.line, before.record, before.key, true);
     if (before && (queue.fromCache || queue.loadedAt < before.at))
       throw new Error(
         `Nobody knows yet whether ${countText(before.quantity, line.unit)} of "${line.name}" were dispensed. Load the queue again first.`,
@@ -224,38 +232,39 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       quantityOrdered: quantity,
       quantityDispensed: quantity,
       unit: match.unit || line.unit || 'tablets',
-      dispensedBy: user.id || (user._id ?? ''),
+      dispensedBy: userId,
       ...(match.batchNumber && { batchNumber: match.batchNumber }),
       ...(match.expiryDate && { expiryDate: match.expiryDate }),
       ...(getFacilityId() && { facilityId: getFacilityId() }),
       ...(skipOwing && { skipOwing: true }),
     };
-    const send = () => post(line, record, createUuid());
+    const send = () => post(row, line, record, createUuid());
     const askWitness = async () => {
-      if (!(await recordWitness(row, line, match.drugCode))) throw new Error(NO_WITNESS);
+      if (!(await recordWitness(row, line, match.drugCode, quantity))) throw new Error(NO_WITNESS);
     };
-    if (line.isControlled && line.witness?.quantity !== quantity) await askWitness();
+    if (line.isControlled && !isWitnessed(line, quantity, userId)) await askWitness();
     try {
       return await send();
     } catch (error) {
       // Only the server may know that it is a controlled drug.
-      if (pharmacyErrorCode(error) !== PHARMACY_CODES.witnessNeeded) throw error;
+      const code = pharmacyErrorCode(error);
+      if (code !== PHARMACY_CODES.witnessNeeded && code !== PHARMACY_CODES.witnessIsUser) throw error;
       await askWitness();
       return send();
     }
   };
   const sending = useAction(
-    async ({ row, lines }: Request, skipOwing: boolean) => {
+    async ({ row, lines, typed: amounts, batches: shown }: Offer, skipOwing: boolean) => {
       handed.current = [];
-      const batches: BatchAllocation[] = [];
+      const taken: Taken[] = [];
       const refused: Record<string, string> = {};
       const marked: string[] = [];
       // One after the other: two lines may want the last of the same batch.
       for (const line of lines) {
-        const quantity = quantityOf(line, typed) ?? 0;
+        const quantity = quantityOf(line, amounts) ?? 0;
         try {
           const { dispensingId, batchAllocations } = await dispenseQueueLine(row, line, quantity, skipOwing);
-          if (batchAllocations.length > 1) batches.push(...batchAllocations);
+          taken.push({ line, ...takenOf(batchAllocations, shown[line.orderId]) });
           handed.current.push({
             ...{ dispensingId, id: row.id, rxId: row.rxId, patient: row.patient, medications: line.name },
             ...{
@@ -275,7 +284,7 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       const failed = lines.filter(line => refused[line.orderId]);
       const entries = handed.current;
       addUncollected(entries.filter(entry => entry.dispensingId));
-      if (entries.length > 0) setJust({ row, entries, batches });
+      if (entries.length > 0) setJust({ row, entries, taken });
       const part =
         lines.length < row.lines.length ? `${lines.length} of ${row.lines.length} medicines of ` : '';
       if (failed.length === 0) Toast.success(`Dispensed ${part}${row.rxId} for ${row.patient}`);
@@ -290,25 +299,26 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
         );
       const done = lines.filter(line => !refused[line.orderId]);
       setTyped(before =>
-        done.reduce((all, line) => typedAfter(all, line, quantityOf(line, typed) ?? 0), before),
+        done.reduce((all, line) => typedAfter(all, line, quantityOf(line, amounts) ?? 0), before),
       );
     },
     { reload: queue, done: false },
   );
   const looking = useAction(
-    async (request: Request, skipOwing: boolean) => {
-      const row = await lookedAtAgain(request.row);
-      const known = openAllergies(request.row);
-      if (openAllergies(row).some(text => !known.includes(text))) setAsked({ ...request, row });
-      else void sending.run(request, skipOwing);
+    async (before: Offer, skipOwing: boolean) => {
+      const { offer, allergies, changes } = await lookAgain(before, recalls);
+      const concerns = openConcerns(offer.row, allergies, offer.lines);
+      const isNew = concerns.some(text => !offer.answered.includes(text));
+      if (isNew || changes.length > 0) setAsked({ ...offer, changes });
+      else void sending.run(offer, skipOwing);
     },
     { done: false },
   );
   const busy = looking.busy || sending.busy;
 
-  const confirm = (lines: readonly PrescriptionLine[], skipOwing: boolean) => {
+  const confirm = (offer: Offer, skipOwing: boolean) => {
     setAsked(undefined);
-    if (asked) void looking.run({ ...asked, lines }, skipOwing);
+    void looking.run(offer, skipOwing);
   };
 
   return {
@@ -319,8 +329,13 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
     },
     isWrong: (orderId: string) => wrong.includes(orderId),
     refusalOf: (orderId: string) => refusals[orderId],
+    isWitnessed: (line: PrescriptionLine, quantity: number | undefined) =>
+      isWitnessed(line, quantity, userId),
     /** Hands out the given lines; `ask` where patient, allergies and shelf are not in sight. */
-    dispense: (row: Row, lines: readonly PrescriptionLine[] = row.lines, ask = false) => {
+    dispense: (
+      row: Row,
+      { lines = row.lines, typed: amounts = typed, batches = {}, ask = false }: DispenseOptions = {},
+    ) => {
       if (busy) return;
       setJust(undefined);
       setProblem('');
@@ -328,18 +343,18 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
         void NetworkAvailabilityMonitor.forceCheck();
         return setProblem(NO_LINE);
       }
-      const missing = missingQuantities(lines, typed);
+      const missing = missingQuantities(lines, amounts);
       setWrong(missing.map(line => line.orderId));
       if (missing.length > 0) return setProblem(missingText(row, missing));
-      const request = { row, lines };
-      const isAsked = ask || openAllergies(row).length > 0 || shortLines(lines, typed).length > 0;
-      if (isAsked) setAsked(request);
-      else void looking.run(request, false);
+      const offer = { row, lines, typed: amounts, batches, answered: [] };
+      const isAsked = ask || openConcerns(row).length > 0 || shortLines(lines, amounts).length > 0;
+      if (isAsked) setAsked({ ...offer, changes: [] });
+      else void looking.run(offer, false);
     },
     recordWitness: useAction(
-      async (row: Row, line: PrescriptionLine) => {
+      async (row: Row, line: PrescriptionLine, quantity: number) => {
         const { drugCode } = await findProduct(row, line);
-        return recordWitness(row, line, drugCode);
+        return recordWitness(row, line, drugCode, quantity);
       },
       { reload: queue, done: false },
     ),
@@ -359,9 +374,8 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
         {witness.dialog}
         {asked && (
           <DispenseQuestion
-            row={asked.row}
-            lines={asked.lines}
-            typed={typed}
+            offer={asked}
+            changes={asked.changes}
             recalls={recalls}
             onDispense={confirm}
             onClose={() => setAsked(undefined)}

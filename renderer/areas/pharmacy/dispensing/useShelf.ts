@@ -2,50 +2,33 @@ import { useMemo } from 'react';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { PrescriptionLine } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
-import type { StockItem } from '../services/stockCalls';
-import { obstacleOf, otherThanOrdered, readBatches, type ShelfItem, shelfOf } from './shelf';
+import { type LineOnShelf, type LineStock, onShelfOf, stockOfLine } from './shelf';
 
-/** A medicine that was ordered, beside what lies ready for it. */
-export interface LineOnShelf {
-  line: PrescriptionLine;
-  /** Null where the stock could not be read, undefined where there is nothing. */
-  shelf: ShelfItem | null | undefined;
-  /** Why it can't be handed out; empty where nothing speaks against it. */
-  obstacle: string;
-  /** What its code leads to, where that is not called what was ordered; else empty. */
-  other: string;
-}
+type Stock = Readonly<Record<string, LineStock | null>>;
 
-type Batches = Readonly<Record<string, readonly StockItem[] | null>>;
+const keyOf = ({ drugCode, facts }: PrescriptionLine) => `${drugCode} ${facts.strength ?? ''}`;
 
 /** Looks at the shelf for each medicine of a prescription. */
 export function useShelf(
   lines: readonly PrescriptionLine[],
   recalls: RecalledStockKeys,
 ): { onShelf: readonly LineOnShelf[]; loading: boolean } {
-  const codes = [...new Set(lines.map(line => line.drugCode).filter(Boolean))];
-  const { data, loading } = useLoaded<Batches>({
-    choice: [codes.join()],
-    when: codes.length > 0,
+  const coded = new Map(lines.filter(line => line.drugCode).map(line => [keyOf(line), line]));
+  const { data, loading } = useLoaded<Stock>({
+    choice: [[...coded.keys()].join()],
+    when: coded.size > 0,
     load: async signal => {
-      const found = codes.map(async code => [code, await readBatches(code, signal).catch(() => null)]);
+      const found = [...coded].map(async ([key, line]) => [
+        key,
+        await stockOfLine(line, signal).catch(() => null),
+      ]);
       return Object.fromEntries(await Promise.all(found));
     },
     changes: ['stock-inventory'],
   });
   // The recalls may come later than the stock.
   const onShelf = useMemo(
-    () =>
-      lines.map(line => {
-        const batches = line.drugCode ? data?.[line.drugCode] : undefined;
-        const shelf = batches ? shelfOf(batches, line.drugCode, recalls) : batches;
-        return {
-          line,
-          shelf,
-          obstacle: obstacleOf(line, shelf, recalls),
-          other: otherThanOrdered(line, batches ?? []),
-        };
-      }),
+    () => lines.map(line => onShelfOf(line, line.drugCode ? data?.[keyOf(line)] : undefined, recalls)),
     [lines, data, recalls],
   );
   return { onShelf, loading };

@@ -21,6 +21,8 @@ export interface HandedOut {
   dispensedAt: string;
   /** A name, or the identifier of a person. */
   dispensedBy: string;
+  /** Empty where the server tells a name alone. */
+  dispensedById: string;
   isCollected: boolean;
   status: string;
   notifiedAt: string;
@@ -36,6 +38,8 @@ function batchesOf({ batchAllocations, batchNumber, batch }: Fields): string {
   const taken = Array.isArray(batchAllocations) ? batchAllocations.filter(isRecord) : [];
   return taken.map(each => asText(each.batchNumber)).join(', ') || asText(firstOf(batchNumber, batch));
 }
+
+const idOfPerson = (by: unknown): string => (isRecord(by) ? idOf(by) : asText(by));
 
 export function handedOutOf(row: Fields): HandedOut {
   const patient = isRecord(row.patient) ? row.patient : {};
@@ -60,6 +64,7 @@ export function handedOutOf(row: Fields): HandedOut {
     batches: batchesOf(row),
     dispensedAt: asText(firstOf(row.dispensedAt, row.createdAt)),
     dispensedBy: asText(firstOf(row.dispensedByName, row.pharmacistName, by)),
+    dispensedById: row.dispensedByName || isRecord(row.dispensedBy) ? idOfPerson(row.dispensedBy) : '',
     isCollected:
       Boolean(row.collectedAt || row.collectedBy) || asText(row.status).toLowerCase() === 'collected',
     status: asText(row.status) || 'dispensed',

@@ -27,13 +27,18 @@ export interface PrescriptionLine {
   expiryDate: string;
   isControlled: boolean;
   /** Who signed in as witness for handing out a controlled drug, and for how much. */
-  witness?: { name: string; at: string; quantity: number };
+  witness?: { id: string; name: string; at: string; quantity: number };
+  /** Who handed out the last of it. */
+  dispensedBy: string;
+  /** What its prescriber went on against, as far as the order says so by itself. */
+  overridden: { allergy: boolean; interaction: boolean };
 }
 
 /** Something that decision support found, and how grave it is. */
 export interface DetectedIssue {
   tier: string;
   detail: string;
+  isAllergy: boolean;
 }
 
 /** A prescription as every screen of the pharmacy reads it, whichever list it came from. */
@@ -67,6 +72,7 @@ export interface PharmacyPrescriptionRow {
   isOverrideAcknowledged: boolean;
   /** The override that was taken note of was about an allergy, or may have been. */
   isAllergyAcknowledged: boolean;
+  isInteractionAcknowledged: boolean;
   overrideReason: string;
   /** Minutes that the server counts since the prescription was sent. */
   tatMinutes?: number;
@@ -109,8 +115,9 @@ function besides(order: Fields, at: number): Fields {
 
 function witnessOf(entry: unknown): PrescriptionLine['witness'] {
   if (!isRecord(entry)) return undefined;
-  const { witnessName, witnessedAt, quantityDispensed } = entry;
-  return { name: asText(witnessName), at: asText(witnessedAt), quantity: asNumber(quantityDispensed) ?? 0 };
+  const { witnessId, witnessName, witnessedAt, quantityDispensed } = entry;
+  const quantity = asNumber(quantityDispensed) ?? 0;
+  return { id: asText(witnessId), name: asText(witnessName), at: asText(witnessedAt), quantity };
 }
 
 function lineOf(fields: Fields, orderId: string, name: string): PrescriptionLine {
@@ -140,6 +147,11 @@ function lineOf(fields: Fields, orderId: string, name: string): PrescriptionLine
     expiryDate: asText(firstOf(fields.expiryDate, batch.expiryDate)),
     isControlled: fields.isControlledDrug === true || fields.isControlled === true,
     witness: witnessOf(fields.witnessed),
+    dispensedBy: asText(fields.dispensedByName),
+    overridden: {
+      allergy: asText(fields.allergyOverrideReason) !== '',
+      interaction: asText(fields.interactionOverrideReason) !== '',
+    },
   };
 }
 
@@ -180,6 +192,7 @@ function issuesOf({ detectedIssue, detectedIssues }: Fields): DetectedIssue[] {
     .map(({ tier, severity, detail, code }) => ({
       tier: asText(firstOf(tier, severity)),
       detail: asText(firstOf(detail, code)),
+      isAllergy: /allerg/i.test(`${asText(code)} ${asText(detail)}`),
     }))
     .filter(issue => issue.tier || issue.detail);
 }
@@ -195,11 +208,11 @@ function reviewNeeded(
   return issues.length > 0 || Boolean(order.hasAllergyWarning || order.hasDrugInteraction);
 }
 
-/** Who went on against an interaction alone has said nothing of an allergy that was recorded since. */
-function isAboutAllergy(order: Fields): boolean {
+/** Who went on against an interaction alone has said nothing of an allergy that was recorded since, and the reverse. */
+function isAbout(order: Fields, what: 'allergy' | 'interaction'): boolean {
   const orders = [order, ...records(order.medications)];
-  const has = (reason: string) => orders.some(each => asText(each[reason]) !== '');
-  return has('allergyOverrideReason') || !has('interactionOverrideReason');
+  const has = (reason: string) => orders.some(each => asText(each[`${reason}OverrideReason`]) !== '');
+  return has(what) || !has(what === 'allergy' ? 'interaction' : 'allergy');
 }
 
 /** Reads an order in any of the shapes in which the server's lists hold it; `at` is its place in the answer. */
@@ -248,7 +261,8 @@ export function prescriptionRowOf(order: Fields, at = 0): PharmacyPrescriptionRo
     needsCdsReview: reviewNeeded(order, cdsSeverity, detectedIssues),
     hasOverride: Boolean(firstOf(order.hasOverride, order.requiresOverride) ?? 'overrideReason' in order),
     isOverrideAcknowledged,
-    isAllergyAcknowledged: isOverrideAcknowledged && isAboutAllergy(order),
+    isAllergyAcknowledged: isOverrideAcknowledged && isAbout(order, 'allergy'),
+    isInteractionAcknowledged: isOverrideAcknowledged && isAbout(order, 'interaction'),
     overrideReason: asText(firstOf(order.overrideReason, override.reason, cds.overrideReason)),
     tatMinutes: numberOf(
       order.turnaroundMinutes,
