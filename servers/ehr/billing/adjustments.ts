@@ -44,7 +44,8 @@ const amountOf = ({ totalCreditAmount, amount }: Adjustment) => totalCreditAmoun
 const invoiceIdOf = ({ originalInvoiceId, invoiceId }: Adjustment) => originalInvoiceId ?? invoiceId;
 
 const waits = (record: Adjustment, status: string) => {
-  if (record.status !== status) refuse(422, `This is ${record.status.replaceAll('_', ' ')}`);
+  if (record.status !== status)
+    refuse(422, `This is ${record.status.replaceAll('_', ' ')} already`, { code: 'ALREADY_DECIDED' });
 };
 
 function noPlan(call: Call, invoice: HeldInvoice) {
@@ -79,7 +80,8 @@ function applyCredit(call: Call<'id'>) {
   const note = here<Adjustment>(call, 'credit-notes', call.params.id);
   waits(note, 'approved');
   const invoice = invoiceHere(call, note.originalInvoiceId);
-  if (invoice.status === 'superseded') refuse(422, 'This invoice was corrected already');
+  if (invoice.status === 'superseded')
+    refuse(409, 'This invoice was corrected already', { code: 'INVOICE_REPLACED' });
   noPlan(call, invoice);
   const { _id, id, createdAt, updatedAt, invoiceNumber, status, paidAt, ...same } = invoice;
   const lines = corrected(invoice.lineItems, note.lineItems as Credit[]);
@@ -95,7 +97,8 @@ function applyWriteOff(call: Call<'id'>) {
   waits(writeOff, 'approved');
   const invoice = invoiceHere(call, writeOff.invoiceId);
   noPlan(call, invoice);
-  if (cents(writeOff.amount) > cents(invoice.balanceAmount)) refuse(422, 'Less than this is owed by now');
+  if (cents(writeOff.amount) > cents(invoice.balanceAmount))
+    refuse(422, 'Less than this is owed by now', { code: 'LESS_IS_OWED' });
   changeInvoice(call, invoice, { writtenOffAmount: sum([invoice.writtenOffAmount, writeOff.amount]) });
   const applied = { status: 'applied', appliedAt: new Date().toISOString() };
   return call.table<Adjustment>('invoice-write-offs').update(writeOff._id, applied);
@@ -186,7 +189,8 @@ export default routes(ehr => {
       const invoice = invoiceHere(call, call.body.invoiceId);
       const amount = amountIn(call.body);
       textIn(call.body, 'reason', 'reason should not be empty');
-      if (cents(amount) > cents(invoice.balanceAmount)) refuse(422, 'This is more than is owed');
+      if (cents(amount) > cents(invoice.balanceAmount))
+        refuse(422, 'This is more than is owed', { code: 'LESS_IS_OWED' });
       const writeOff = call.table('invoice-write-offs').add({
         writeOffNumber: nextNumber(call, 'invoice-write-offs', 'writeOffNumber', 'WO'),
         ...{ invoiceId: invoice._id, reason: call.body.reason, reasonDetail: call.body.reasonDetail },

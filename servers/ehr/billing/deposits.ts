@@ -66,7 +66,7 @@ function openDeposit(call: Call<'id'>): Deposit & Row {
   const deposit = here<Deposit>(call, 'advance-deposits', call.params.id);
   return deposit.status === 'collected'
     ? deposit
-    : refuse(422, `Deposit ${deposit.depositNumber} is ${deposit.status} already`);
+    : refuse(422, `Deposit ${deposit.depositNumber} is ${deposit.status} already`, { code: 'DEPOSIT_USED' });
 }
 
 const number = (call: Call) => nextNumber(call, 'advance-deposits', 'depositNumber', 'DEP');
@@ -115,7 +115,8 @@ export default routes(ehr => {
     call => {
       const deposit = openDeposit(call);
       const amount = amountIn(call.body);
-      if (cents(amount) > cents(leftOf(deposit))) refuse(422, 'This is more than is left of the deposit');
+      if (cents(amount) > cents(leftOf(deposit)))
+        refuse(422, 'This is more than is left of the deposit', { code: 'LESS_IS_LEFT' });
       const { _id: depositId, patientId, paymentMethod: method } = deposit;
       bookPayment(call, { depositId, patientId, amount: -amount, method, kind: 'collected' });
       const refundedAmount = sum([deposit.refundedAmount ?? 0, amount]);
@@ -136,7 +137,7 @@ export default routes(ehr => {
       if (activePlanOf(call, invoice._id)) refuse(422, 'This invoice is on a payment plan');
       const applied = Math.min(cents(leftOf(deposit)), cents(invoice.balanceAmount));
       if (applied <= 0 || invoice.status === 'cancelled' || invoice.status === 'superseded')
-        refuse(422, `Nothing is owed on invoice ${invoice.invoiceNumber}`);
+        refuse(422, `Nothing is owed on invoice ${invoice.invoiceNumber}`, { code: 'NOTHING_OWED' });
       const amount = money(applied);
       const { _id: depositId, patientId } = deposit;
       bookPayment(call, {

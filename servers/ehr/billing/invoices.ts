@@ -117,7 +117,7 @@ function pay(call: Call<'id'>) {
   const amount = amountIn(call.body);
   const method = textIn(call.body, 'method', 'method should not be empty');
   if (NO_MONEY.includes(invoice.status) || invoice.deletedAt || invoice.balanceAmount <= 0)
-    refuse(422, `Nothing is owed on invoice ${invoice.invoiceNumber}`);
+    refuse(422, `Nothing is owed on invoice ${invoice.invoiceNumber}`, { code: 'NOTHING_OWED' });
   const { _id: invoiceId, patientId } = invoice;
   const payer = method === 'insurance' ? 'Insurance' : 'Patient';
   bookPayment(call, { invoiceId, patientId, amount, method, payer, kind: 'payment' });
@@ -149,7 +149,8 @@ function refund(call: Call<'id'>) {
     const word = invoice.deletedAt ? 'was deleted' : next ? `was replaced by ${next}` : 'is void';
     refuse(409, `Invoice ${invoice.invoiceNumber} ${word}`, { code: 'INVOICE_REPLACED' });
   }
-  if (cents(amount) > cents(invoice.paidAmount)) refuse(422, 'This is more than was paid');
+  if (cents(amount) > cents(invoice.paidAmount))
+    refuse(422, 'This is more than was paid', { code: 'LESS_WAS_PAID' });
   const { _id: invoiceId, patientId } = invoice;
   for (const { method, amount: part } of waysBack(moneyOf(call, invoice), amount, invoice.paymentMethod))
     bookPayment(call, { invoiceId, patientId, amount: -part, method, kind: 'refund', reason });

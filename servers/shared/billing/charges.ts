@@ -48,13 +48,20 @@ interface Service {
 
 const plain = (text: unknown) => String(text).trim().toLowerCase();
 
+const dayIn = (value: unknown) => String(value ?? '').slice(0, 10);
+const isOfDay = ({ effectiveFrom, effectiveTo }: PricedService, day: string) =>
+  dayIn(effectiveFrom) <= day && (!effectiveTo || dayIn(effectiveTo) >= day);
+
 const priceIn = (call: Call, { facilityId, category, description }: Service): PricedService | undefined =>
   call
     .table<PricedService>('ehr:fee-schedule')
     .by('category', category)
     .find(
       item =>
-        item.isActive && item.facilityId === facilityId && plain(item.description) === plain(description),
+        item.isActive &&
+        item.facilityId === facilityId &&
+        plain(item.description) === plain(description) &&
+        isOfDay(item, todayOf(call)),
     );
 
 /** Charges what was done for a patient to their visit, once and at the price of the hospital's list. */

@@ -1,6 +1,7 @@
 import { Button, Checkbox, Group, Text } from '@mantine/core';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
+import { isRefusal } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -8,16 +9,12 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { Row, Rows } from '#ui/page/Rows';
+import { FROM_SERVER } from '../services/billingCalls';
 import { sumMoney } from '../services/cents';
 import { type ChargeAccount, chargesService } from '../services/chargesService';
 import { invoicingService } from '../services/invoicingService';
 import { CHARGE_ENCOUNTER_TYPES } from '../vocabulary';
-
-interface Outcome {
-  account: ChargeAccount;
-  invoiceNumber?: string;
-  problem?: string;
-}
+import { type Outcome, settledOutcome } from './bulkOutcomes';
 
 const nameOf = ({ patientName, encounterId }: ChargeAccount) => patientName || encounterId.slice(0, 8);
 
@@ -40,12 +37,20 @@ export function BulkGenerateInvoicesModal({ onClose, onSuccess }: BulkGenerateIn
       for (const account of chosen) {
         try {
           const { invoiceNumber } = await invoicingService.consolidateEncounter(account.encounterId);
-          done.push({ account, invoiceNumber });
+          done.push({
+            account,
+            text: ['Invoice', invoiceNumber, 'created'].filter(Boolean).join(' '),
+            isMade: true,
+          });
         } catch (error) {
-          done.push({ account, problem: apiErrorMessage(error, 'Failed') });
+          done.push({ account, text: apiErrorMessage(error, 'Failed'), isUnclear: !isRefusal(error) });
         }
       }
-      return done;
+      if (!done.some(({ isUnclear }) => isUnclear)) return done;
+      const left = await chargesService
+        .listReadyForInvoiceAccounts(undefined, FROM_SERVER)
+        .catch(() => undefined);
+      return done.map(outcome => settledOutcome(outcome, left));
     },
     {
       done: false,
@@ -138,17 +143,17 @@ export function BulkGenerateInvoicesModal({ onClose, onSuccess }: BulkGenerateIn
 }
 
 function Outcomes({ outcomes }: { outcomes: readonly Outcome[] }) {
-  const done = outcomes.filter(({ problem }) => !problem);
+  const done = outcomes.filter(({ isMade }) => isMade);
   return (
     <>
       <Text fw={600} mb="sm" role="status">
         Generated {done.length} of {outcomes.length} invoices.
       </Text>
       <Rows label="Results" rows={outcomes}>
-        {({ account, invoiceNumber, problem }) => (
+        {({ account, text, isMade }) => (
           <Row key={account.encounterId} title={nameOf(account)}>
-            <Text size="sm" c={problem ? 'red.7' : 'green.7'}>
-              {problem ?? ['Invoice', invoiceNumber, 'created'].filter(Boolean).join(' ')}
+            <Text size="sm" c={isMade ? 'green.7' : 'red.7'}>
+              {text}
             </Text>
           </Row>
         )}

@@ -22,8 +22,9 @@ import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { StatTiles } from '#ui/page/StatTiles';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { InlineForm } from '#ui/record/InlineForm';
-import { roundMoney } from '../services/cents';
+import { roundMoney, sumMoney } from '../services/cents';
 import { type InvoicePayer, invoicePayersService } from '../services/invoicePayersService';
+import { makeSure } from '../shared/makeSure';
 import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
 import { PAYER_CLAIM_STATUSES, PAYER_TYPES } from '../vocabulary';
@@ -106,6 +107,7 @@ export function PayersClaimsModal({ invoice, onChanged, onClose }: PayersClaimsM
       {adds ? (
         <AddPayer
           invoice={invoice}
+          covered={split?.covered ?? 0}
           reload={payers}
           onAdded={() => {
             setAdds(false);
@@ -205,23 +207,34 @@ const EMPTY = {
 
 interface AddPayerProps {
   invoice: PayersClaimsModalProps['invoice'];
+  /** What others pay already. */
+  covered: number;
   reload: Reloadable;
   onAdded: () => void;
   onClose: () => void;
 }
 
-function AddPayer({ invoice, reload, onAdded, onClose }: AddPayerProps) {
+function AddPayer({ invoice, covered, reload, onAdded, onClose }: AddPayerProps) {
   const { totalAmount } = invoice;
   const draft = useDraft({
     first: EMPTY,
     check: ({ payerName }) => (payerName.trim() ? {} : { payerName: 'Enter the payer name.' }),
-    save: ({ payerType, payerName, policyNumber, coverage, mode }) =>
-      invoicePayersService.addInvoicePayer(invoice.id, {
+    save: async ({ payerType, payerName, policyNumber, coverage, mode }) => {
+      const cover = coverageOf(totalAmount, coverage, mode);
+      const together = sumMoney([covered, payerType === 'patient' ? 0 : cover.coverageAmount]);
+      const message = `Together they would cover ${formatMoney(together)} of ${formatMoney(totalAmount)}. Add this payer all the same?`;
+      await makeSure(
+        together > totalAmount
+          ? { title: 'More than the bill', message, confirmLabel: 'Add payer' }
+          : undefined,
+      );
+      return invoicePayersService.addInvoicePayer(invoice.id, {
         payerType,
         payerName: payerName.trim(),
         policyNumber: policyNumber.trim() || undefined,
-        ...coverageOf(totalAmount, coverage, mode),
-      }),
+        ...cover,
+      });
+    },
     done: 'Payer added.',
     failed: 'Failed to add payer.',
     reload,
@@ -272,6 +285,9 @@ function AddPayer({ invoice, reload, onAdded, onClose }: AddPayerProps) {
             </Text>
           </div>
         </SimpleGrid>
+        <Text size="sm" c="dimmed" mb="md">
+          A payer can't be changed or removed later.
+        </Text>
       </InlineForm>
     </section>
   );

@@ -30,15 +30,14 @@ const refund = action({
     reason: { kind: 'text', label: 'Reason', required: false, placeholder: 'e.g. left without treatment' },
   }),
   check: ({ amount }, deposit) => {
-    const isWithin = Number(amount) > 0 && toCents(amount) <= toCents(deposit.amount);
-    return isWithin ? {} : { amount: `Enter an amount between 0 and ${formatMoney(deposit.amount)}.` };
+    const left = leftOfDeposit(deposit);
+    const isWithin = Number(amount) > 0 && toCents(amount) <= toCents(left);
+    return isWithin ? {} : { amount: `Enter an amount between 0 and ${formatMoney(left)}.` };
   },
   submit: 'Refund Deposit',
   send: async (deposit, { amount, reason }) => {
-    await depositsService.refundDeposit(deposit.id, {
-      amount: Number(amount),
-      reason: String(reason ?? '').trim() || undefined,
-    });
+    const refund = { amount: Number(amount), reason: String(reason ?? '').trim() || undefined };
+    await depositsService.refundDeposit(deposit.id, refund, deposit);
     return amount;
   },
   done: (deposit, amount) => `${formatMoney(amount)} of deposit ${deposit.depositNumber} refunded`,

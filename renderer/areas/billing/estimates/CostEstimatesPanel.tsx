@@ -1,8 +1,8 @@
-import { Button } from '@mantine/core';
+import { Alert, Button } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
-import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
+import { type DateValue, dateOnly, formatDay, today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
@@ -18,6 +18,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientCell } from '#ui/people/PatientCell';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { amountOwed } from '../services/amountOwed';
 import { type CostEstimate, estimatesService } from '../services/estimatesService';
 import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
@@ -48,6 +49,27 @@ const columns: Column<CostEstimate>[] = [
   },
 ];
 
+/** What speaks against billing an estimate as it stands. */
+function BeforeBilling({ estimate: { validUntil, patientId } }: { estimate: CostEstimate }) {
+  const owed = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => amountOwed(patientId, signal),
+  });
+  const { notBilled = 0 } = owed.data ?? {};
+  const last = dateOnly(validUntil as DateValue);
+  const hints = [
+    last !== '' && last < today() && `Valid until ${formatDay(last)} has passed.`,
+    notBilled > 0 &&
+      `${formatMoney(notBilled)} of this patient is charged already and not billed yet: make sure that nothing is billed twice.`,
+  ].filter(Boolean);
+  return hints.length > 0 ? (
+    <Alert color="yellow" mb="md" role="status">
+      {hints.join(' ')}
+    </Alert>
+  ) : null;
+}
+
 const step = statusActionOf<CostEstimate>();
 const present = step({
   label: 'Mark Presented',
@@ -61,6 +83,7 @@ const convert = step({
   label: 'Convert to Invoice',
   title: 'Convert to invoice?',
   keep: 'Keep as estimate',
+  show: estimate => <BeforeBilling estimate={estimate} />,
   warn: ({ patientName, totalAmount }) =>
     `${patientName} is billed ${formatMoney(totalAmount)}. The estimate can't be taken up again.`,
   needsConnection: true,

@@ -1,10 +1,10 @@
-import { ActionIcon, Alert, Button, NumberInput, Select, Textarea, TextInput } from '@mantine/core';
+import { ActionIcon, Alert, Anchor, Button, NumberInput, Select, Textarea, TextInput } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { departmentsService } from '#areas/departments/services/departmentsService';
 import { formatMoney } from '#core/display/money';
 import { asNumber, asText, firstOf, idOf } from '#core/kit/answers';
-import { today } from '#core/kit/dates';
+import { type DateValue, dateOnly, formatDay, today } from '#core/kit/dates';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId, getTaxRate } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
@@ -20,8 +20,10 @@ import { type BillingDoctorEntry, listBillingDoctors } from '../services/billing
 import { chargesService } from '../services/chargesService';
 import type { BillingPatient } from '../services/facilityPatients';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
+import { VOID_STATES } from '../services/invoiceStates';
 import { invoicingService } from '../services/invoicingService';
 import type { ServicePackage } from '../services/packagesService';
+import { searchInvoices } from '../services/searchInvoices';
 import { billTotals, emptyLine, filledLines, withConsultation } from '../shared/billLines';
 import { DoctorFeePicker } from '../shared/DoctorFeePicker';
 import { BillTotals, LineEditor } from '../shared/LineEditor';
@@ -29,6 +31,8 @@ import { PatientEncounterPicker } from '../shared/PatientEncounterPicker';
 import { useUnclearPayment } from '../shared/useUnclearPayment';
 import { INVOICE_PAYMENT_METHODS } from '../vocabulary';
 import {
+  billedText,
+  billsConsultation,
   checkInvoice,
   emptyInvoice,
   type InvoiceDraft,
@@ -44,6 +48,8 @@ interface InvoiceFormProps {
   invoice?: InvoiceRecord;
   onSaved: () => void;
   onClose: () => void;
+  /** Shows another invoice. */
+  onOpen: (invoice: InvoiceRecord) => void;
 }
 
 /** What only the list knew of patient and insurer stays, or saving would clear it. */
@@ -57,7 +63,7 @@ async function readInvoice(row: InvoiceRecord, signal?: AbortSignal): Promise<In
 }
 
 /** A new invoice, or a change to one. */
-export function InvoiceForm({ invoice: row, onSaved, onClose }: InvoiceFormProps) {
+export function InvoiceForm({ invoice: row, ...leaving }: InvoiceFormProps) {
   const loaded = useLoaded({
     choice: [row?.id],
     when: row !== undefined,
@@ -74,7 +80,7 @@ export function InvoiceForm({ invoice: row, onSaved, onClose }: InvoiceFormProps
   if (row && !known) {
     return (
       <>
-        <PageHeader title={`Edit invoice ${invoiceLabel(row)}`} back={back(onClose)} />
+        <PageHeader title={`Edit invoice ${invoiceLabel(row)}`} back={back(leaving.onClose)} />
         <PageCard>
           <Loaded from={loaded} failed="This invoice could not be loaded, so it can't be changed now.">
             {() => null}
@@ -83,7 +89,7 @@ export function InvoiceForm({ invoice: row, onSaved, onClose }: InvoiceFormProps
       </>
     );
   }
-  return <FilledForm invoice={known} back={back} onSaved={onSaved} onClose={onClose} />;
+  return <FilledForm invoice={known} back={back} {...leaving} />;
 }
 
 const loadDepartments = async (signal: AbortSignal) =>
@@ -98,7 +104,7 @@ interface FilledFormProps extends Omit<InvoiceFormProps, 'invoice'> {
   back: (leave: () => void) => React.ReactNode;
 }
 
-function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
+function FilledForm({ invoice, back, onSaved, onClose, onOpen }: FilledFormProps) {
   const isNew = invoice === undefined;
   const [first] = useState(() =>
     invoice ? invoiceDraftOf(invoice, getTaxRate()) : emptyInvoice(getTaxRate()),
@@ -164,6 +170,18 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
     when: isNew && values.encounterId !== '',
     load: signal => chargesService.getEncounterChargeSummary(values.encounterId, signal),
   });
+  const billed = useLoaded({
+    choice: [patient?._id],
+    when: isNew && patient !== null,
+    load: signal =>
+      searchInvoices(
+        { patientId: patient?._id, patientName: patient?.patientName, excludeStatuses: VOID_STATES },
+        '',
+        signal,
+      ),
+  });
+  const billsOf = (encounterId: string) =>
+    (billed.data ?? []).filter(each => encounterId !== '' && each.encounterId === encounterId);
   const chooseDoctor = (doctor: BillingDoctorEntry | null) =>
     change({ doctor, lineItems: withConsultation(values.lineItems, doctor) });
   /** A visit brings its department and doctor along; one that comes by itself replaces nobody's choice. */
@@ -177,7 +195,13 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
       encounterId,
       ...(place && mayFill(values.department) && { department: place.value }),
       ...(doctor &&
-        mayFill(values.doctor) && { doctor, lineItems: withConsultation(values.lineItems, doctor) }),
+        mayFill(values.doctor) && {
+          doctor,
+          // Nobody pays twice for having been seen once.
+          ...(!billsOf(encounterId).some(billsConsultation) && {
+            lineItems: withConsultation(values.lineItems, doctor),
+          }),
+        }),
     });
   };
   const awaited = useRef('');
@@ -195,7 +219,10 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
   };
   // Whoever is picked is most often billed for the newest visit; an opened invoice keeps its own.
   const newest = visits.data?.[0];
-  const isReady = departments.data !== undefined && doctors.data !== undefined;
+  const isReady =
+    departments.data !== undefined &&
+    doctors.data !== undefined &&
+    (billed.data !== undefined || Boolean(billed.error));
   const isAwaited = isReady && patient !== null && newest !== undefined && awaited.current === patient._id;
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the visits of a newly picked patient are there
   useEffect(() => {
@@ -337,6 +364,15 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
                 “Charges” makes the invoice for it; write here only what is missing there.
               </Alert>
             )}
+            {billsOf(values.encounterId).map(bill => (
+              <Alert key={bill.id} color="yellow" mb="md" role="status">
+                <Anchor component="button" type="button" onClick={() => draft.leave(() => onOpen(bill))}>
+                  {invoiceLabel(bill)}
+                </Anchor>{' '}
+                of {formatDay(dateOnly(bill.invoiceDate as DateValue))} bills this visit already (
+                {billedText(bill)}).
+              </Alert>
+            ))}
             <LineEditor
               dated
               lines={values.lineItems}

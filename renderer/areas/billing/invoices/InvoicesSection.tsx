@@ -90,7 +90,14 @@ export function InvoicesSection() {
       toList();
       void reload();
     };
-    return <InvoiceForm invoice={view.invoice} onSaved={saved} onClose={toList} />;
+    return (
+      <InvoiceForm
+        invoice={view.invoice}
+        onSaved={saved}
+        onClose={toList}
+        onOpen={invoice => setView({ name: 'invoiceDetails', invoice })}
+      />
+    );
   }
   if (view.name === 'invoiceDetails') {
     return (

@@ -51,6 +51,18 @@ export const emptyInvoice = (taxRate: number): InvoiceDraft => ({
   },
 });
 
+export const billsConsultation = ({ lineItems }: InvoiceRecord): boolean =>
+  lineItems.some(({ category }) => category === 'consultation');
+
+/** "Consultation K60.00, Dressing K12.00 and 3 more": what an invoice is for, in one line. */
+export function billedText({ lineItems, totalAmount }: InvoiceRecord): string {
+  const lines = lineItems.slice(0, 3).map(line => `${line.description} ${formatMoney(line.netAmount)}`);
+  const more = lineItems.length - lines.length;
+  return lines.length === 0
+    ? formatMoney(totalAmount)
+    : `${lines.join(', ')}${more > 0 ? ` and ${more} more` : ''}`;
+}
+
 const given = (value: number | undefined): number | '' => value ?? '';
 
 /** Where the server names no tax, the sums tell whether there is one: nobody's bill grows by being opened. */

@@ -25,6 +25,7 @@ import { printInstallmentReceipt } from './planReceipt';
 import {
   isPayable,
   nextInstallment,
+  overdueText,
   owedOn,
   paidInstallments,
   planDay,
@@ -180,7 +181,7 @@ export function PaymentPlanDetail({ plan: row, onBack }: { plan: PaymentPlan; on
           {
             label: 'Next due',
             value: next && isActive ? planDay(next.dueDate) : '—',
-            detail: next && isActive && formatMoney(owedOn(next)),
+            detail: next && isActive && (overdueText(plan) ?? formatMoney(owedOn(next))),
           },
         ]}
       />

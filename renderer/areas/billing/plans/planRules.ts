@@ -1,5 +1,6 @@
+import { formatMoney } from '#core/display/money';
 import { dateOnly } from '#core/kit/dates';
-import { minusMoney } from '../services/cents';
+import { minusMoney, sumMoney } from '../services/cents';
 import type { PaymentPlan, PlanInstallment, PlanPreview } from '../services/paymentPlansService';
 import { receiptDate } from '../shared/printReceipt';
 
@@ -27,6 +28,13 @@ export const paidInstallments = ({ installments }: PaymentPlan): number =>
 /** Of a plan that still runs. */
 export const overdueInstallments = ({ status, installments }: PaymentPlan): number =>
   status === 'active' ? installments.filter(each => each.status === 'overdue').length : 0;
+
+/** What should have been paid by now, in words; nothing where all is in time. */
+export function overdueText(plan: PaymentPlan): string | undefined {
+  const late = overdueInstallments(plan);
+  const owed = sumMoney(plan.installments.filter(({ status }) => status === 'overdue').map(owedOn));
+  return late > 0 ? `${late} ${late === 1 ? 'is' : 'are'} overdue: ${formatMoney(owed)}` : undefined;
+}
 
 export const remainingOf = ({ totalAmount, paidAmount }: PaymentPlan): number =>
   Math.max(0, minusMoney(totalAmount, paidAmount));

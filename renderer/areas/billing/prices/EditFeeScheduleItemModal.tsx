@@ -5,8 +5,9 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { type FeeScheduleItem, feeScheduleService } from '../services/feeScheduleService';
+import { makeSure } from '../shared/makeSure';
 import { FEE_SCHEDULE_CATEGORIES } from '../vocabulary';
-import { checkFeeEdit, type FeeEdit, feeEditBody } from './feeRules';
+import { checkFeeEdit, type FeeEdit, feeEditBody, priceGap } from './feeRules';
 
 const feeEditOf = (item: FeeScheduleItem): FeeEdit => {
   const { description, standardPrice, effectiveFrom, effectiveTo, isActive, notes } = item;
@@ -23,8 +24,13 @@ export function EditFeeScheduleItemModal({ item, onClose, onSuccess }: EditFeeSc
   const draft = useDraft<FeeEdit, unknown>({
     first: feeEditOf(item),
     check: form => checkFeeEdit(form, item),
-    save: (form, before = feeEditOf(item)) =>
-      feeScheduleService.updateFeeScheduleItem(item.id, feeEditBody(form, before)),
+    save: async (form, before = feeEditOf(item)) => {
+      const message = priceGap(form, item);
+      await makeSure(
+        message ? { title: 'No price until then?', message, confirmLabel: 'Save all the same' } : undefined,
+      );
+      return feeScheduleService.updateFeeScheduleItem(item.id, feeEditBody(form, before));
+    },
     meanwhile: {
       read: async () => feeEditOf(await feeScheduleService.getFeeScheduleItem(item.id)),
       parts: [

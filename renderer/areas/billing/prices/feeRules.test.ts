@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type FeeScheduleItem, otherTime } from '../services/feeScheduleService';
-import { checkFeeEdit, checkNewFee, feeEditBody } from './feeRules';
+import { checkFeeEdit, checkNewFee, feeEditBody, priceGap } from './feeRules';
 
 const item = {
   ...{ description: 'Dressing', standardPrice: 12, effectiveFrom: '2025-01-01', effectiveTo: '2025-12-31' },
@@ -38,4 +38,15 @@ test('a price of another time says so, up to its last day', () => {
     'Ended 31 Dec 2025',
   ]);
   expect(otherTime({}, '2026-01-01')).toBe('');
+});
+
+test('a price that begins later is asked about while today has no other', () => {
+  const today = { ...item, effectiveTo: '' };
+  const gap = (parts: object, of = today) => priceGap({ ...of, ...parts }, of, '2026-12-31');
+  expect(gap({ standardPrice: 9, effectiveFrom: '2027-01-01' })).toMatch(
+    /12\.00 ends at once, and until 1 Jan 2027 .* let this one end on 31 Dec/,
+  );
+  expect(gap({ standardPrice: 9 })).toBeUndefined();
+  // Nothing is lost where the price had ended, or had not begun.
+  expect(gap({ effectiveFrom: '2027-01-01' }, item)).toBeUndefined();
 });

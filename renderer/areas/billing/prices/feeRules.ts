@@ -1,8 +1,9 @@
+import { formatMoney } from '#core/display/money';
 import type { Fields } from '#core/kit/answers';
-import { today } from '#core/kit/dates';
+import { addDays, formatDay, today } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { BillingDoctorEntry } from '../services/billingDoctors';
-import type { FeeScheduleItem } from '../services/feeScheduleService';
+import { type FeeScheduleItem, otherTime } from '../services/feeScheduleService';
 
 export interface FeeDraft {
   serviceCode: string;
@@ -63,6 +64,18 @@ export function checkFeeEdit(form: FeeEdit, item: FeeScheduleItem, on = today())
       effectiveTo: 'Effective To is in the past. Deactivate the item instead, or pick a future date.',
     }),
   };
+}
+
+/**
+ * A price that begins later leaves the days until then without one; today's is gone with the change. Nothing where
+ * no price is lost.
+ */
+export function priceGap(form: FeeEdit, item: FeeScheduleItem, on = today()): string | undefined {
+  const isLater = form.effectiveFrom > on && otherTime(item, on) === '' && item.isActive;
+  const { standardPrice: price, effectiveFrom: from } = form;
+  if (!isLater || (price === item.standardPrice && from === item.effectiveFrom)) return undefined;
+  const before = addDays(from, -1);
+  return `${formatMoney(item.standardPrice)} ends at once, and until ${formatDay(from)} there is no other price. To prepare a price, add a new item from ${formatDay(from)} and let this one end on ${formatDay(before)}.`;
 }
 
 export const newFeeBody = (form: FeeDraft): Fields => ({

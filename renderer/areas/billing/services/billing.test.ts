@@ -118,7 +118,10 @@ test('a deposit given back in part keeps what was collected, and only the rest c
   const money = { patientId, encounterId, amount: 50, paymentMethod: 'cash' };
   const { id } = await depositsService.collectDeposit(money);
   const before = (await chargesService.getEncounterChargeSummary(encounterId)).depositAmount ?? 0;
-  await depositsService.refundDeposit(id, { amount: 20 });
+  const first = (await depositsService.listDeposits({ patientId })).rows.find(each => each.id === id)!;
+  await depositsService.refundDeposit(id, { amount: 20 }, first);
+  const late = depositsService.refundDeposit(id, { amount: 10, reason: 'for the taxi' }, first);
+  await expect(late).rejects.toSatisfy(isChangedMeanwhile);
   await depositsService.refundDeposit(id, { amount: 10, reason: 'left early' });
   const find = async () =>
     (await depositsService.listDeposits({ patientId })).rows.find(deposit => deposit.id === id)!;

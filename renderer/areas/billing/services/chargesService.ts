@@ -1,3 +1,4 @@
+import type { GetOptions } from '#core/http/apiClient';
 import {
   asNumber,
   asText,
@@ -9,7 +10,7 @@ import {
   recordOrNone,
 } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
-import { readAsSent } from '#core/session/facilityReads';
+import { readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { billingPost } from './billingCalls';
 import { billingAt } from './billingRoutes';
 import { sumMoney, timesMoney } from './cents';
@@ -146,8 +147,8 @@ const CHARGES = ['charge-items'] as const;
 
 const accountsAt =
   (route: 'chargeAccounts' | 'readyAccounts') =>
-  async (signal?: AbortSignal): Promise<ChargeAccount[]> => {
-    const answer = await readAsSent(billingAt(route), undefined, signal);
+  async (signal?: AbortSignal, options?: GetOptions): Promise<ChargeAccount[]> => {
+    const answer = await readOfFacility(billingAt(route), undefined, { _noMerge: true, signal, ...options });
     const accounts = oneAccountEach(expectList(answer, 'accounts').map(accountOf));
     if (accounts.every(({ patientName }) => patientName)) return accounts;
     return namedAccounts(accounts, await patientsByEncounter(signal).catch(() => new Map()));

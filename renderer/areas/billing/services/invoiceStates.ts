@@ -27,8 +27,11 @@ const CLOSED = ['superseded', 'refunded', 'written_off'];
 const PAYABLE = ['pending', 'overdue', 'unpaid', 'draft', 'partial', 'partially_paid', 'on_plan'];
 const NO_REFUND = [...PAYABLE, 'refunded', 'cancelled', 'superseded', 'written_off'];
 
+/** What these charged was given up, or is charged by another invoice. */
+export const VOID_STATES = ['cancelled', 'refunded', 'superseded', 'written_off'];
+
 /** Nobody owes anything on these. */
-export const SETTLED_STATES = [...PAID, 'cancelled', 'refunded', 'superseded', 'written_off'];
+export const SETTLED_STATES = [...PAID, ...VOID_STATES];
 
 export const isPaid = ({ status, paymentStatus, paidAt }: InvoiceRecord): boolean =>
   PAID.includes(status) || PAID.includes(paymentStatus) || paidAt !== '';

@@ -93,7 +93,13 @@ export function FeeSchedulePicker(props: FeeSchedulePickerProps) {
       itemName={option => option.description}
       itemSub={detailOf}
       isDisabled={option => option.standardPrice === undefined}
-      emptyText="No fee schedule items found — type to search, or add it under the Fee Schedule tab"
+      emptyText={[
+        'No fee schedule items found — type to search, or add it under the Fee Schedule tab.',
+        category &&
+          `Searched in ${FEE_SCHEDULE_CATEGORIES.label(category)} only; choose another kind of line for other services.`,
+      ]
+        .filter(Boolean)
+        .join(' ')}
       placeholder={placeholder}
       {...field}
     />
