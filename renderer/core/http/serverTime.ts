@@ -1,21 +1,38 @@
+import { keptItem } from '#core/cache/keptItem';
+
 /**
  * How far the servers' clock is ahead of this device's, as their answers tell. A workstation whose clock is wrong
  * by a day would else take everybody's appointments for missed.
  */
 let ahead: number | undefined;
 
+/** Without a line, a page that is loaded anew has nobody to ask, and doses are reckoned from what it takes for now. */
+const lastTold = keptItem('velto_clock_ahead', stored => (typeof stored === 'number' ? stored : 0));
+let kept: number | undefined;
+const readKept = () => {
+  kept ??= lastTold.read();
+  return kept;
+};
+
 /** The header counts whole seconds, and an answer takes its time; closer than that nobody can know. */
 const PRECISION_MS = 2_000;
+const MINUTE = 60_000;
 
 export function noteServerTime(headers: Headers): void {
   const told = Date.parse(headers.get('Date') ?? '');
   if (Number.isNaN(told)) return;
   const difference = told - Date.now();
   if (ahead === undefined || Math.abs(difference - ahead) > PRECISION_MS) ahead = difference;
+  if (Math.abs(ahead - readKept()) < MINUTE) return;
+  kept = ahead;
+  lastTold.write(ahead);
 }
 
-/** In milliseconds; 0 for a clock that is right, and until a server has told. */
-export const serverAhead = (): number => (ahead === undefined || Math.abs(ahead) <= PRECISION_MS ? 0 : ahead);
+/** In milliseconds; 0 for a clock that is right, and on a device that no server has ever told. */
+export const serverAhead = (): number => {
+  const known = ahead ?? readKept();
+  return Math.abs(known) <= PRECISION_MS ? 0 : known;
+};
 
 /** Now by the servers' clock: for deciding about other people, such as who did not come. */
 export const serverNow = (): Date => new Date(Date.now() + serverAhead());

@@ -57,6 +57,41 @@ test('a dose too soon is taken from whoever has confirmed it', async () => {
   expect((await give(0, { timeConfirmed: true })).status).toBe(201);
 });
 
+test('a dose that two nurses gave names both, for everybody, and the doctor hears of it', async () => {
+  const { user } = await world.signIn('doctor');
+  const [row] = await world.records('ehr', 'orders');
+  await world.put('ehr', 'orders', [{ ...row, doctorId: user.id, doseTimes: [minutesAgo(0)] }]);
+  expect((await give(5, { slotId: 'o1.1' })).status).toBe(201);
+  // A stale form can still hold it back, a device that was away can't.
+  const now = await give(0, { slotId: 'o1.1' });
+  expect(now).toMatchObject({ status: 409, code: 'DOSE_ALREADY_RECORDED' });
+  expect((await inShift())[0]).not.toHaveProperty('secondEntry');
+  expect((await give(20, { slotId: 'o1.1' })).status).toBe(201);
+  expect(await inShift()).toMatchObject([{ secondEntry: { byName: expect.any(String) } }]);
+  expect(await world.records('ehr', 'notifications')).toMatchObject([{ title: 'Given twice?' }]);
+});
+
+test('what a patient has had is recorded whatever speaks against it, and the doctor hears of it', async () => {
+  const { user, facilityId } = await world.signIn('doctor');
+  const [row] = await world.records('ehr', 'orders');
+  const asNeeded = { frequency: 'prn', minIntervalMinutes: 240, medicationName: 'amoxicillin' };
+  await world.put('ehr', 'orders', [{ ...row, ...asNeeded, doctorId: user.id }]);
+  await world.put('ehr', 'patients', [{ ...patient, facilityId, allergies: ['Penicillin'] }]);
+  expect(await give(0)).toMatchObject({ status: 422, code: 'ALLERGY_WARNING' });
+  expect((await give(60)).status).toBe(201);
+  expect((await give(30, { allergyOverrideReason: 'tolerated before' })).status).toBe(201);
+  const told = (await world.records<{ title: string }>('ehr', 'notifications')).map(({ title }) => title);
+  expect(told).toEqual(['Given against an allergy', 'Given too soon']);
+});
+
+test('a medicine of a former stay is not due before a doctor has confirmed it', async () => {
+  const [row] = await world.records('ehr', 'orders');
+  await world.put('ehr', 'orders', [{ ...row, status: 'paused', doseTimes: [minutesAgo(0)] }]);
+  const { data } = await ask('/medications/patients/mary/mar');
+  expect(data).toMatchObject({ medications: [] });
+  expect(await give(0)).toMatchObject({ status: 409, code: 'ORDER_ENDED' });
+});
+
 test('a recorded dose stays in sight when its order gets other times', async () => {
   const [row] = await world.records('ehr', 'orders');
   await world.put('ehr', 'orders', [{ ...row, doseTimes: [minutesAgo(0)] }]);

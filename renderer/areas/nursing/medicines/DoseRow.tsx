@@ -21,6 +21,7 @@ import {
   momentText,
   otherOrderText,
   recordNote,
+  secondEntryText,
   shortMedicine,
   unusualTime,
 } from './doseTexts';
@@ -179,11 +180,7 @@ export function RecordedDose({ dose }: { dose: MarDose }) {
         {record.state === 'refused' && (
           <Tag color="critical">Not accepted by the server{record.problem && `: ${record.problem}`}</Tag>
         )}
-        {record.other && (
-          <Tag color="critical">
-            Entered a second time at {momentText(record.other)}: given twice? Tell the doctor
-          </Tag>
-        )}
+        {record.other && <Tag color="critical">{secondEntryText(record)}</Tag>}
       </small>
     </li>
   );

@@ -148,6 +148,12 @@ function Panel({ patient, place, actions, onRecorded, onForm }: MarPanelProps) {
                     ))}
                   </Group>
                 )}
+                {doses.paused.length > 0 && (
+                  <p className="mr-rest">
+                    Paused until a doctor confirms it:{' '}
+                    {doses.paused.map(({ facts }) => facts.name).join(', ')}
+                  </p>
+                )}
                 {doses.notNow.length > 0 && (
                   <p className="mr-rest">
                     No dose in this shift:{' '}

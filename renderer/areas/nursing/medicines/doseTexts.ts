@@ -2,7 +2,12 @@ import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
 import type { MedicineFacts } from '#core/clinical/medicineFacts';
 import { formatDay, formatTime, isToday, parseMoment } from '#core/kit/dates';
-import { type MarDose, type MarDoseRow, reasonLabel } from '../services/medicationAdministrationRules';
+import {
+  type DoseRecord,
+  type MarDose,
+  type MarDoseRow,
+  reasonLabel,
+} from '../services/medicationAdministrationRules';
 
 const MINUTE = 60_000;
 
@@ -79,6 +84,14 @@ export function recordNote({ scheduledTime, record, row }: MarDose): string {
     [record?.by, record?.coSignedBy].filter(Boolean).join(' and '),
   ];
   return parts.filter(Boolean).join(' · ');
+}
+
+/** "Also entered as given at 09:56 by Anna Wari: given twice? Tell the doctor" */
+export function secondEntryText({ outcome, other }: DoseRecord): string {
+  const who = [momentText(other?.at), other?.by].filter(Boolean).join(' by ');
+  return outcome === 'given'
+    ? `Entered a second time at ${who}: given twice? Tell the doctor`
+    : `Entered as given as well, at ${who}: tell the doctor`;
 }
 
 /** "Penicillin allergy: anaphylaxis"; nothing where no known allergy speaks against the medicine. */

@@ -54,7 +54,9 @@ describe('has this dose been given?', () => {
 
   test('two entries of one dose are told', () => {
     const twice = { ...nothing, queued: [{ ...queued, at: at(-30), refused: 'Recorded already' }] };
-    expect(recordOfDose(dose, given, twice)?.other).toBe(at(-30));
+    expect(recordOfDose(dose, given, twice)?.other).toEqual({ at: at(-30), by: '' });
+    const told = { ...given, secondEntry: { at: at(-30), byName: 'Anna Wari', status: 'given' } };
+    expect(recordOfDose(dose, told, nothing)?.other).toEqual({ at: at(-30), by: 'Anna Wari' });
     expect(recordOfDose(dose, given, { ...nothing, queued: [queued] })?.other).toBeUndefined();
   });
 });
@@ -119,6 +121,16 @@ test('a dose that waits here stands in the round and in the count, also when its
   const { recorded, toGive } = arrangeDoses([stopped], { ...NOTHING, view, queued: [queued] }, 'p1', NOW);
   expect(recorded).toMatchObject([{ record: { state: 'waits' }, givenIn24Hours: 3 }]);
   expect(toGive).toEqual([]);
+});
+
+test('what waits for a doctor after an admission is named, and no dose of it is offered', () => {
+  const paused = [order, { ...order, _id: 'o3', frequency: 'prn' }].map(each =>
+    medicationOrderOf({ ...each, status: 'paused' }),
+  );
+  const view = { medications: [{ medicationOrderId: 'o1', doseSlots: [open] }] };
+  const doses = arrangeDoses(paused, { ...NOTHING, view }, 'p1', NOW);
+  expect([doses.toGive, doses.asNeeded, doses.notNow]).toEqual([[], [], []]);
+  expect(doses.paused).toHaveLength(2);
 });
 
 test('a dose that is being recorded stays in its place, also when its order is stopped', () => {

@@ -206,8 +206,12 @@ export async function newsOfDose(dose: MarDose, now: number): Promise<ApiError |
   );
   if (!found || found.sources.askedAt === undefined) return undefined;
   const order = found.orders.find(({ _id }) => _id === dose.orderId);
-  if (order && medicineState(order) === 'past')
-    return new ApiError(`${facts.name} was stopped: don't give it`, { status: 409, code: 'ORDER_ENDED' });
+  const state = order && medicineState(order);
+  if (state === 'past' || state === 'paused')
+    return new ApiError(`${facts.name} was ${state === 'past' ? 'stopped' : 'paused'}: don't give it`, {
+      status: 409,
+      code: 'ORDER_ENDED',
+    });
   const orderedNow = order && toMarDoseRow(order, patientId).facts;
   const whatOf = (medicine: MedicineFacts) => [medicine.name, medicine.dose, medicine.route].join(' ').trim();
   if (orderedNow && whatOf(orderedNow) !== whatOf(facts))
