@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { checkDose, type DosedMedicine, type DosedPatient, doseUnitsOf } from './doseLimits';
+import { checkDose, type DosedMedicine, type DosedPatient, doseUnitsOf, timesADay } from './doseLimits';
 
 const ADULT: DosedPatient = { ageDays: 15_000, weightKg: 70 };
 const plain = (text: string) => text.replaceAll('\u00A0', ' ');
@@ -56,6 +56,32 @@ test.each<[string, DosedMedicine, number, string, DosedPatient, string]>([
     { ageDays: 9 },
     'Weigh',
   ],
+  [
+    'a volume of a solution in per cent',
+    { drug: 'lidocaine (2%)', form: 'injection' },
+    20,
+    'mL',
+    ADULT,
+    'usually 200 mg at most at once',
+  ],
+  ['tablets out of an ampoule', { drug: 'digoxin', form: 'injection' }, 2, 'tablets', ADULT, 'no dose is'],
+  [
+    'a rhythm in words',
+    { drug: 'paracetamol', frequency: 'every 2 hours' },
+    1,
+    'g',
+    ADULT,
+    'a day makes 12 g: usually 4000 mg',
+  ],
+  ['a handful that no limit knows', { drug: 'kava (50 mg)' }, 20, 'tablets', ADULT, 'more than 10'],
+  [
+    'potassium, counted in mmol',
+    { drug: 'potassium chloride (600 mg)', form: 'tablet', route: 'oral' },
+    8,
+    'tablets',
+    ADULT,
+    'usually 40 mmol at most',
+  ],
   ['what an order is for', { drug: 'misoprostol' }, 800, 'mcg', ADULT, 'usually 25 micrograms'],
   [
     'what an order is for, once it says so',
@@ -82,4 +108,29 @@ test.each<[DosedMedicine, string]>([
   [{ drug: 'levothyroxine (50 mcg)' }, 'micrograms'],
 ])('%j is written in %s', (medicine, unit) => {
   expect(doseUnitsOf(medicine)[0]).toBe(unit);
+});
+
+test('what is ordered already counts towards the limit of a day', () => {
+  const paracetamol = { drug: 'paracetamol (500 mg)', frequency: 'four_times_daily' };
+  const others = [
+    { ...paracetamol, dose: 2, unit: 'tablets' },
+    { drug: 'ibuprofen', frequency: 'three_times_daily', dose: 400, unit: 'mg' },
+  ];
+  const [said = ''] = checkDose(paracetamol, 500, 'mg', ADULT, others).beyond;
+  expect(plain(said)).toBe('With what is ordered already 6000 mg a day: usually 4000 mg at most a day.');
+  expect(checkDose(paracetamol, 500, 'mg', ADULT, []).beyond).toEqual([]);
+});
+
+test.each([
+  ['once a week, on Monday', undefined],
+  ['every other day', undefined],
+  ['twice daily for 2 weeks', 2],
+  ['2 tablets a day', 1],
+  ['in the morning and at night', 2],
+  ['6-hourly', 4],
+  ['TDS with food', 3],
+  ['every 72 hours', 1 / 3],
+  ['three_times_daily', 3],
+])('"%s" is %s times a day', (frequency, times) => {
+  expect(timesADay(frequency)).toBe(times);
 });

@@ -131,18 +131,30 @@ function scaled(amount: number, unit: string): Amount {
 const STRENGTH =
   /(\d[\d.,/]*)\s*(mg|mcg|µg|μg|ug|micrograms?|g|units?|iu|mmol)\b(?:\s*\/\s*(\d*\.?\d*)\s*ml)?/i;
 
+const PERCENT = /(\d+(?:\.\d+)?)\s*%/;
+/** 1% is 1 g in 100 mL. */
+const MICROGRAMS_PER_ML = 10_000;
+
 /** What one piece or one mL holds; of several substances the one that is asked for, else the largest. */
 function heldIn(
   { drug, strength }: DosedMedicine,
   part?: string,
 ): (Amount & { isPerMl: boolean }) | undefined {
   const [, numbers = '', unit = '', ml] = STRENGTH.exec(strength || drug) ?? [];
+  const percent = Number(PERCENT.exec(strength || drug)?.[1]);
+  if (!unit && percent > 0) return { kind: 'mass', amount: percent * MICROGRAMS_PER_ML, isPerMl: true };
   if (!unit) return undefined;
   const amounts = numbers.replaceAll(',', '').split('/').filter(Boolean).map(Number);
   const at = part ? (COMBINATIONS[entryOf({ drug })?.name ?? '']?.indexOf(part) ?? -1) : -1;
   const held = scaled(amounts[at] ?? Math.max(...amounts), unit);
   return { ...held, amount: held.amount / (Number(ml) || 1), isPerMl: ml !== undefined };
 }
+
+/** Salts whose strength is a weight and whose dose is counted in mmol. */
+const MG_PER_MMOL: Readonly<Record<string, number>> = {
+  'potassium chloride': 74.55,
+  'sodium bicarbonate': 84,
+};
 
 /** A dose in the kind of its limit: two tablets of 500 mg are 1 g. Nothing where nobody can tell. */
 function comparable(
@@ -156,6 +168,9 @@ function comparable(
   if (given.kind === kind) return given.amount;
   const held = heldIn(medicine, part);
   if (!held) return undefined;
+  const mgPerMmol = MG_PER_MMOL[entryOf(medicine)?.name ?? ''];
+  if (kind === 'mmol' && held.kind === 'mass' && mgPerMmol)
+    Object.assign(held, { kind, amount: held.amount / 1_000 / mgPerMmol });
   const isPiece = PIECES.test(doseUnitName(unit));
   if (held.kind === kind && held.isPerMl === (given.kind === 'volume') && (isPiece || held.isPerMl))
     return given.amount * held.amount;
@@ -169,9 +184,34 @@ const TIMES_A_DAY: Readonly<Record<string, number>> = {
   ...{ every_4_hours: 6, every_6_hours: 4, every_8_hours: 3, every_12_hours: 2 },
 };
 
-/** How often in 24 hours an order is given; nothing where its code does not say it. */
+const COUNTED_WORDS: Readonly<Record<string, number>> = {
+  ...{ once: 1, one: 1, twice: 2, two: 2, thrice: 3, three: 3, four: 4, five: 5, six: 6 },
+  ...{ od: 1, bd: 2, bid: 2, tds: 3, tid: 3, qds: 4, qid: 4 },
+};
+const NOT_EACH_DAY = /\b(every|each) (other|second|third|\d+(nd|rd|th)?) (day|night)s?\b|\balternate\b/;
+const HOURLY =
+  /\b(?:every|each) (?:(\d+(?:\.\d+)?) ?)?(?:h|hrs?|hours?)\b|\bq ?(\d+) ?h\b|\b(?:(\d+)[ -]?)?hourly\b/;
+const PER_DAY =
+  /(?:\b(\d+|once|one|twice|two|thrice|three|four|five|six) ?(?:times|x|×)? ?)?(?:\b(?:a|per|each|every) day|\/ ?day|\bdaily)\b/;
+const TIMES_OF_DAY = /\b(morning|noon|midday|evening|night|bedtime)\b/g;
+
+/** "every 2 hours", "3 times a day", "each morning": a rhythm in words, where no code says it. */
+function timesInWords(written: string): number | undefined {
+  const text = written.toLowerCase();
+  if (NOT_EACH_DAY.test(text)) return undefined;
+  const [isHourly, ...hours] = HOURLY.exec(text) ?? [];
+  if (isHourly) return 24 / Number(hours.find(Boolean) ?? 1);
+  const short = /\b(od|bd|bid|tds|tid|qds|qid)\b/.exec(text)?.[1];
+  if (short) return COUNTED_WORDS[short];
+  const [isDaily, count = ''] = PER_DAY.exec(text) ?? [];
+  if (isDaily) return Number(count) || COUNTED_WORDS[count] || 1;
+  if (/week|month|cycle|\b(mon|tues|wednes|thurs|fri|satur|sun)days?\b/.test(text)) return undefined;
+  return text.match(TIMES_OF_DAY)?.length;
+}
+
+/** How often in 24 hours an order is given, by its code or in words; nothing where neither says it. */
 export const timesADay = (frequency = ''): number | undefined =>
-  Object.hasOwn(TIMES_A_DAY, frequency) ? TIMES_A_DAY[frequency] : undefined;
+  Object.hasOwn(TIMES_A_DAY, frequency) ? TIMES_A_DAY[frequency] : timesInWords(frequency);
 
 const MONTH = 30.4375;
 const DAYS: Readonly<Record<string, number>> = { weeks: 7, months: MONTH, years: 365.25 };
@@ -257,6 +297,32 @@ function refusedUnit(entry: Entry, unit: string): string {
   return isWrong ? `${capital(name)} is written in ${inWords}, not in ${given}` : '';
 }
 
+/** What can't be counted or measured out of a form: the unit was a slip, or that of the medicine before. */
+const UNITS_OF_FORMS: readonly [unit: RegExp, isOf: (form: string) => boolean][] = [
+  [/^(tablet|capsule)s?$/, form => /tablet|capsule|lozenge/.test(form)],
+  [/^puffs?$/, form => /inhaler|spray|aerosol/.test(form)],
+  [
+    /^drops?$/,
+    form => !/tablet|capsule|injection|infusion|cream|ointment|suppositor|pessar|patch/.test(form),
+  ],
+  [/^mL$/, form => !/tablet|capsule|suppositor|pessar|patch|inhaler|implant/.test(form)],
+  [/^g$/, form => !/(eye|ear|nasal) drops/.test(form)],
+  [/^(mg|micrograms)$/, form => !/cream|ointment|lotion|(eye|ear|nasal) drops|mouthwash/.test(form)],
+];
+
+function againstForm({ form = '' }: DosedMedicine, unit: string): string {
+  const given = doseUnitName(unit);
+  const rule = form && UNITS_OF_FORMS.find(([units]) => units.test(given));
+  return !rule || rule[1](form.toLowerCase()) ? '' : `${capital(form)}: no dose is written in ${given}`;
+}
+
+/** More pieces than this are asked about where no limit can be compared. */
+const MANY_PIECES = 10;
+const manyPieces = (dose: number, unit: string): string[] =>
+  PIECES.test(doseUnitName(unit)) && dose > MANY_PIECES
+    ? [`${wordedDose(dose, unit)} at once: more than ${MANY_PIECES} are hardly ever meant.`]
+    : [];
+
 /** Drops, creams, rehydration salts and antivenoms are the same for a child. */
 const isSameForChildren = ({ units }: Entry) =>
   units.every(unit => /^(drops|applications|sachets|vials|units|mL)$/.test(unit)) &&
@@ -266,6 +332,22 @@ const NOTHING: DoseCheck = { refused: '', beyond: [], unchecked: '', limit: '', 
 
 /** Share by which a dose may exceed its reckoning, since nobody cuts a tablet into tenths. */
 const ROUNDING = 1.1;
+
+/** What the patient is to have besides. Of the same medicine, the limit of a day holds for all of it. */
+export interface OtherOrder extends DosedMedicine {
+  dose: number;
+  unit: string;
+}
+
+/** What other orders of the same medicine make in a day, in the kind of the limit. */
+function besides(entry: Entry, kind: string, others: readonly OtherOrder[], part?: string): number {
+  return others
+    .filter(other => entryOf(other) === entry && other.frequency !== 'stat')
+    .reduce((sum, other) => {
+      const once = comparable(other.dose, other.unit, kind, other, part) ?? 0;
+      return sum + once * (timesADay(other.frequency) ?? 0);
+    }, 0);
+}
 
 /**
  * Whether a dose can be meant: its unit, and the highest usual amount at once, a day and a week.
@@ -278,11 +360,15 @@ export function checkDose(
   dose: number,
   unit: string,
   patient: DosedPatient = {},
+  others: readonly OtherOrder[] = [],
 ): DoseCheck {
   const entry = entryOf(medicine);
-  if (!entry) return isDosedByWeight(patient) ? { ...NOTHING, unchecked: UNCHECKED_CHILD } : NOTHING;
-  const refused = unit ? refusedUnit(entry, unit) : '';
-  if (refused) return { ...NOTHING, refused, note: entry.note };
+  const refused = (entry && unit && refusedUnit(entry, unit)) || againstForm(medicine, unit);
+  if (refused) return { ...NOTHING, refused, note: entry?.note ?? '' };
+  if (!entry) {
+    const unchecked = isDosedByWeight(patient) ? UNCHECKED_CHILD : '';
+    return { ...NOTHING, unchecked, beyond: manyPieces(dose, unit) };
+  }
   const isChild = isDosedByWeight(patient);
   const rows = forPurpose(
     entry.rows.filter(
@@ -313,18 +399,28 @@ export function checkDose(
       const given = comparable(dose, unit, kind, medicine, part);
       if (given === undefined) continue;
       isCompared = true;
-      const isWeekly = !medicine.frequency || medicine.frequency === 'custom';
+      const { frequency } = medicine;
+      // "When needed" may be every day; what is written in words and names no day is the week's one dose.
+      const aDay = timesADay(frequency) ?? (frequency === 'prn' ? 1 : 1 / 7);
       const times = {
-        ...{ 'at once': 1, rate: 1, 'a day': timesADay(medicine.frequency) },
-        'a week': isWeekly || medicine.frequency === 'stat' ? 1 : (timesADay(medicine.frequency) ?? 1) * 7,
+        ...{ 'at once': 1, rate: 1, 'a day': timesADay(frequency) },
+        'a week': frequency === 'stat' ? 1 : aDay * 7,
       }[span];
-      if (times === undefined || given * times <= least * (isPerKg ? ROUNDING : 1.0001)) continue;
+      if (times === undefined) continue;
+      const repeats = span === 'a day' && frequency !== 'stat';
+      const besidesIt = repeats ? besides(entry, kind, others, part) : 0;
+      const sum = given * times + besidesIt;
+      if (sum <= least * (isPerKg ? ROUNDING : 1.0001)) continue;
       if ((beyond.get(span)?.least ?? Infinity) <= least) continue;
       const total = times === 1 ? '' : ` ${span} makes ${wordedDose(tidy(dose * times), unit)}`;
+      const all = wordedDose(tidy(sum / scaled(1, limitUnit).amount), limitUnit);
+      const what = besidesIt
+        ? `With what is ordered already ${all} a day`
+        : `${wordedDose(dose, unit)}${total}`;
       const when = span === 'rate' ? '' : ` ${span}`;
       beyond.set(span, {
         least,
-        text: `${wordedDose(dose, unit)}${total}: usually ${reckoned} at most${when}${part ? ` of ${part}` : ''}.`,
+        text: `${what}: usually ${reckoned} at most${when}${part ? ` of ${part}` : ''}.`,
       });
     }
   }
@@ -346,7 +442,11 @@ export function checkDose(
         : '';
   return {
     refused: '',
-    beyond: [...tooYoung, ...[...beyond.values()].map(({ text }) => text)],
+    beyond: [
+      ...tooYoung,
+      ...[...beyond.values()].map(({ text }) => text),
+      ...(isCompared ? [] : manyPieces(dose, unit)),
+    ],
     unchecked,
     limit: shown.text,
     note: entry.note,

@@ -3,7 +3,9 @@ import { dailyDanger, notDaily } from './notDaily';
 
 test.each([
   [{ drug: 'Methotrexate (10 mg)', frequency: 'once_daily' }, 'kills'],
-  [{ drug: 'methotrexate', frequency: 'custom' }, undefined],
+  [{ drug: 'methotrexate', frequency: 'once a week, on Monday' }, undefined],
+  [{ drug: 'methotrexate', frequency: 'every evening' }, 'kills'],
+  [{ drug: 'methotrexate', frequency: 'prn' }, 'kills'],
   [{ drug: 'fluconazole (150 mg)', frequency: 'once_daily' }, 'asked'],
   [{ drug: 'fluconazole (200 mg)', frequency: 'once_daily' }, undefined],
   [{ drug: 'fentanyl (25 mcg/h)', form: 'patch', frequency: 'once_daily' }, 'kills'],

@@ -186,12 +186,13 @@ export function notDaily({
 }
 
 /**
- * What speaks against an order that repeats every day; empty where it may. Once, or a rhythm in words, is no daily
- * order.
+ * What speaks against an order that repeats every day, by its code or in words; empty where it may. "When needed" can
+ * be every day too.
  */
 export function dailyDanger(order: RhythmOrder): { text: string; kills: boolean; note: string } | undefined {
   const { frequency = '' } = order;
-  if (frequency === 'stat' || timesADay(frequency) === undefined) return undefined;
+  const isDaily = frequency === 'prn' || (frequency !== 'stat' && (timesADay(frequency) ?? 0) >= 1);
+  if (!isDaily) return undefined;
   const found = notDaily(order);
   if (!found) return undefined;
   const { ifDaily, howOften, kills = false, note = '' } = found;

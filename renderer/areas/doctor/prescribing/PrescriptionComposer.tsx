@@ -24,6 +24,7 @@ import { Favorites } from './Favorites';
 import { readPrescription } from './keptPrescription';
 import { MedicineForm } from './MedicineForm';
 import { MedicineSearch } from './MedicineSearch';
+import { takenInWords } from './otherOrders';
 import { PrescriptionQueue } from './PrescriptionQueue';
 import {
   APPROVAL_NEEDS_CONNECTION,
@@ -139,6 +140,9 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
           <p className="rx-checked">
             {describeCheckedPatient(checked, known.allergies, rx.weight) ?? 'Not checked for this patient'}
           </p>
+          {rx.taken && rx.taken.length > 0 && (
+            <p className="rx-checked">Has already: {takenInWords(rx.taken)}</p>
+          )}
         </PageCard>
         <PageCard flush>
           <MedicineForm of={rx} />

@@ -6,6 +6,8 @@ import {
   type DosedMedicine,
   type DosedPatient,
   doseUnitsOf,
+  type OtherOrder,
+  timesADay,
 } from '#core/clinical/doseLimits';
 import { dailyDanger, notDaily } from '#core/clinical/notDaily';
 import { typedNumber } from '#core/kit/typedNumber';
@@ -22,13 +24,13 @@ type Medicine = Pick<PrescriptionDraft, 'drug'> &
 /** Orders write micrograms as "mcg", which every server knows. */
 export const unitCode = (unit: string): string => (unit === 'micrograms' ? 'mcg' : unit);
 
-const medicineOf = (draft: Medicine): DosedMedicine => ({
+export const medicineOf = (draft: Medicine): DosedMedicine => ({
   drug: draft.drug,
   strength: splitDrugStrength(draft.drug).strength,
   brand: draft.brand,
   form: draft.dosageForm,
   route: draft.route,
-  frequency: draft.frequency,
+  frequency: (draft.frequency === 'custom' && draft.customFrequency?.trim()) || draft.frequency,
   instructions: [draft.customFrequency, draft.instructions].join(' '),
 });
 
@@ -51,15 +53,23 @@ export function unitsFor(draft: Medicine): string[] {
 export const isUnitPossible = (draft: Medicine, unit: string): boolean =>
   checkDose(medicineOf(draft), 1, unit).refused === '';
 
-export function doseCheckOf(draft: PrescriptionDraft, patient: DosedPatient): DoseCheck | undefined {
+export function doseCheckOf(
+  draft: PrescriptionDraft,
+  patient: DosedPatient,
+  others: readonly OtherOrder[] = [],
+): DoseCheck | undefined {
   const dose = typedNumber(draft.dose);
   if (!draft.drug || !dose || !draft.doseUnit) return undefined;
-  return checkDose(medicineOf(draft), dose, draft.doseUnit, patient);
+  return checkDose(medicineOf(draft), dose, draft.doseUnit, patient, others);
 }
 
 /** How often a medicine is given that is not taken every day. */
 export const rhythmOf = (draft: PrescriptionDraft): string | undefined =>
   notDaily({ ...medicineOf(draft) })?.howOften;
+
+/** A medicine of one day a week whose rhythm, in words, does not say that it is taken oftener on purpose. */
+export const isOnceAWeek = (draft: PrescriptionDraft): boolean =>
+  rhythmOf(draft)?.startsWith('once a week') === true && timesADay(medicineOf(draft).frequency) === undefined;
 
 const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
@@ -69,8 +79,10 @@ export function doseWarnings(
   patient: DosedPatient,
   /** What has to be asked of the weight that the dose is reckoned by. */
   weightQuestion = '',
+  /** What the patient is to have besides. */
+  others: readonly OtherOrder[] = [],
 ): PrescribingWarning[] {
-  const { beyond = [], unchecked = '', note = '' } = doseCheckOf(draft, patient) ?? {};
+  const { beyond = [], unchecked = '', note = '' } = doseCheckOf(draft, patient, others) ?? {};
   const danger = draft.drug ? dailyDanger(medicineOf(draft)) : undefined;
   const isChildUnweighed = patient.weightKg === undefined && unchecked !== '';
   const isReckoned = draft.drug !== '' && draft.dose !== '' && weightQuestion !== '';

@@ -11,6 +11,7 @@ import { asNumber } from '#core/kit/answers';
 import { formatDay, today } from '#core/kit/dates';
 import { typedNumber } from '#core/kit/typedNumber';
 import type { VisitLink } from '../shared/orderTypes';
+import { isOnceAWeek } from './doseWarnings';
 import { impossibleDose } from './singleDose';
 
 /** One medicine while it is prescribed. Numbers are texts as typed; empty means not given. */
@@ -104,12 +105,14 @@ export function normaliseRoute(route: string): string {
 
 const ROUTES_OF_FORM: [form: RegExp, routes: string[]][] = [
   [/sublingual/, ['sublingual']],
+  // Before the solutions, which are for the skin else.
+  [/inhaler|nebuliser/, ['inhalation']],
+  [/suppository|rectal/, ['rectal']],
+  [/implant/, ['subcutaneous', 'other']],
   [/injection|infusion/, ['intravenous', 'intramuscular', 'subcutaneous', 'other']],
   [/tablet|capsule|syrup|suspension|oral|powder/, ['oral', 'other']],
   [/cream|ointment|gel|lotion|solution|patch/, ['topical', 'other']],
-  [/inhaler|nebuliser/, ['inhalation']],
-  [/suppository|rectal/, ['rectal']],
-  [/drops|pessary|implant|mouthwash/, ['topical', 'other']],
+  [/drops|pessary|mouthwash/, ['topical', 'other']],
 ];
 
 /** The routes that exist for a form; all of them where the form is not known. */
@@ -161,7 +164,7 @@ export function checkDraft(draft: PrescriptionDraft, gate: FormularyGate | null)
       ? ''
       : !customFrequency.trim()
         ? 'Say how often'
-        : /week/i.test(customFrequency) && !WEEKDAY.test(customFrequency)
+        : (/week/i.test(customFrequency) || isOnceAWeek(draft)) && !WEEKDAY.test(customFrequency)
           ? 'Name the day: "once a week, on Monday"'
           : '',
     duration: !duration.trim() || whole(duration) ? '' : 'Whole days, or empty while it goes on',

@@ -60,7 +60,7 @@ export function impossibleDose(
   if (dose <= 0) return '';
   const form = draft.dosageForm.toLowerCase() || (SOLID.exec(drug.toLowerCase())?.[0] ?? '');
   const written = wordedDose(draft.dose, doseUnit);
-  const { refused } = checkDose({ drug }, dose, doseUnit);
+  const { refused } = checkDose({ drug, form }, dose, doseUnit);
   if (refused) return refused;
   if (doseUnit === '%') return 'A percentage is no dose: enter what is given, such as mL or drops';
   const mostMl = INFUSED.test(form)

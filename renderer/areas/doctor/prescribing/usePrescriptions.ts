@@ -23,6 +23,7 @@ import { alternativeToDraft } from './assist/stockStatus';
 import { usableWeight, useChildWeight } from './childWeight';
 import { doseWarnings, unitsFor } from './doseWarnings';
 import type { KeptPrescription } from './keptPrescription';
+import { otherOrders, useTakenMedicines } from './otherOrders';
 import { lacksReason, leaveUnsigned, PrescribingMemory, withdrawUnsigned } from './prescribeAndSign';
 import {
   checkDraft,
@@ -105,7 +106,11 @@ export function usePrescriptions(
   const checks = useMedicineChecks(patientId, draft, allergies, beside);
   const { isChecked } = checks;
   const dosed = { ageDays: ageDaysOf(patient), weightKg: usableWeight(weight) };
-  const warnings = [...checks.warnings, ...doseWarnings(draft, dosed, weight?.question)];
+  // Orders that an earlier attempt made of these very lines are no others.
+  const own = new Set([...memory.values()].map(({ orderId }) => orderId));
+  const taken = useTakenMedicines(patientId)?.filter(({ _id }) => !own.has(_id));
+  const others = otherOrders(taken, beside);
+  const warnings = [...checks.warnings, ...doseWarnings(draft, dosed, weight?.question, others)];
   const whole: PrescriptionDraft = { ...draft, warnings, isChecked };
   const gate = getFormularyGate(draft.rxFormulary, draft.hasFormulary, getFormularyContext());
   const problems = checkDraft(whole, gate);
@@ -221,6 +226,8 @@ export function usePrescriptions(
     allergies,
     /** Only of children. */
     weight,
+    /** What the patient has already. */
+    taken,
     /** Whom doses are compared for. */
     dosed,
     person: { ageDays: dosed.ageDays, sex: patient.gender },

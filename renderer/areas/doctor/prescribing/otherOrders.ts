@@ -1,0 +1,50 @@
+import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
+import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
+import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
+import type { OtherOrder } from '#core/clinical/doseLimits';
+import { medicineFactsOf } from '#core/clinical/medicineFacts';
+import { typedNumber } from '#core/kit/typedNumber';
+import { useLoaded } from '#ui/data/useLoaded';
+import { medicineOf } from './doseWarnings';
+import type { PrescriptionDraft } from './prescriptionDraft';
+
+/** What the patient has already; nothing until it is known. */
+export function useTakenMedicines(patientId: string): readonly MedicationOrder[] | undefined {
+  const orders = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => medicationOrdersService.getByPatient(patientId, undefined, signal),
+    changes: ['medications'],
+  });
+  return orders.data?.filter(order => isCurrentMedicine(order));
+}
+
+const ordered = (order: MedicationOrder): OtherOrder[] => {
+  const { medicationName, genericName, brandName: brand, strength, form, route, frequency } = order;
+  const dose = typedNumber(order.dosage);
+  if (!dose) return [];
+  const drug = `${medicationName} ${genericName}`.trim();
+  return [{ drug, brand, strength, form, route, frequency, dose, unit: order.dosageUnit }];
+};
+
+const written = (draft: PrescriptionDraft): OtherOrder[] => {
+  const dose = typedNumber(draft.dose);
+  return dose ? [{ ...medicineOf(draft), dose, unit: draft.doseUnit }] : [];
+};
+
+/** All that counts towards the highest dose of a day beside one medicine. */
+export const otherOrders = (
+  taken: readonly MedicationOrder[] = [],
+  beside: readonly PrescriptionDraft[] = [],
+): OtherOrder[] => [...taken.flatMap(ordered), ...beside.flatMap(written)];
+
+/** "amlodipine 5 mg, furosemide 40 mg": which ones, for whoever prescribes the next. */
+export const takenInWords = (taken: readonly MedicationOrder[]): string =>
+  [
+    ...new Set(
+      taken.map(order => {
+        const { name, dose } = medicineFactsOf({ ...order });
+        return [name, dose].filter(Boolean).join(' ');
+      }),
+    ),
+  ].join(', ');
