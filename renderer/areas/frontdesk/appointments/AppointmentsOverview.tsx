@@ -1,6 +1,7 @@
 import { Alert, Select } from '@mantine/core';
 import { IconInfoCircle } from '@tabler/icons-react';
 import { useState } from 'react';
+import { patientOf } from '#areas/patients/services/patient';
 import { idOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
@@ -51,7 +52,7 @@ export function AppointmentsOverview({ state, onBook, onAssignBed }: Appointment
     onBookAgain: refused =>
       onBook(
         {
-          patient: { _id: refused.patientId, name: resolvePatientName(refused) },
+          patient: patientOf({ _id: refused.patientId, name: resolvePatientName(refused) }),
           date: dayOf(refused),
           providerId: refused.doctorId,
         },

@@ -1,10 +1,10 @@
 import { Alert, Button, SimpleGrid, Stack, Switch, Textarea, TextInput } from '@mantine/core';
 import { IconAlertTriangle, IconCalendarX } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
-import type { PatientRecord } from '#areas/patients/services/patientRecord';
+import { patientOf } from '#areas/patients/services/patient';
 import { today } from '#core/kit/dates';
 import { useInSight } from '#ui/data/useInSight';
-import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
+import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { patientName } from '#ui/people/patientFacts';
 import { doctorAvailabilityMessage } from '../shared/doctorDayRules';
 import { LoadedSelect } from '../shared/LoadedSelect';
@@ -76,8 +76,8 @@ export function AppointmentBookingForm({ onSubmit, onCancel, start = {} }: Appoi
               label="Patient"
               required
               autoFocus={!start.patient}
-              value={form.patient as FoundPatient | null}
-              onChange={found => form.choosePatient(found as PatientRecord | null)}
+              value={form.patient}
+              onChange={found => form.choosePatient(found && patientOf({ ...found }))}
             />
             {!form.patient && <RecentPatients onChoose={form.choosePatient} />}
           </Stack>

@@ -1,9 +1,8 @@
 import { Alert, Button, Select, SimpleGrid, Stack, Text, TextInput, Title } from '@mantine/core';
 import { useState } from 'react';
-import { type DuplicateCandidate, patientsOf } from '#areas/patients/services/patientRecord';
+import type { Duplicate } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { PatientPicture } from '#areas/patients/shared/PatientPicture';
-import { asText, firstOf, idOf } from '#core/kit/answers';
 import {
   candidateDetails,
   candidateName,
@@ -27,7 +26,7 @@ export function DuplicatePatients({ form }: { form: CallInForm }) {
       </div>
       <div>
         {form.candidates.map(candidate => (
-          <Candidate key={idOf(candidate)} candidate={candidate} />
+          <Candidate key={candidate._id} candidate={candidate} />
         ))}
       </div>
       <GovernmentIdCheck onFound={form.addCandidates} />
@@ -47,13 +46,12 @@ export function DuplicatePatients({ form }: { form: CallInForm }) {
   );
 }
 
-function Candidate({ candidate }: { candidate: DuplicateCandidate }) {
+function Candidate({ candidate }: { candidate: Duplicate }) {
   const name = candidateName(candidate);
   const kind = matchKind(candidate);
-  const photo = asText(firstOf(candidate.profilePhoto, candidate.profilePicture, candidate.avatar));
   return (
     <div className="bk-candidate">
-      <PatientPicture name={name} photo={photo} size={40} />
+      <PatientPicture name={name} photo={candidate.profilePhoto} size={40} />
       <div>
         <Text size="sm" fw={600}>
           {name}
@@ -67,9 +65,9 @@ function Candidate({ candidate }: { candidate: DuplicateCandidate }) {
   );
 }
 
-type Outcome = { found: readonly DuplicateCandidate[] } | { failed: true };
+type Outcome = { found: readonly Duplicate[] } | { failed: true };
 
-function GovernmentIdCheck({ onFound }: { onFound: (found: readonly DuplicateCandidate[]) => void }) {
+function GovernmentIdCheck({ onFound }: { onFound: (found: readonly Duplicate[]) => void }) {
   const [type, setType] = useState<string | null>(null);
   const [number, setNumber] = useState('');
   const [checking, setChecking] = useState(false);
@@ -79,8 +77,7 @@ function GovernmentIdCheck({ onFound }: { onFound: (found: readonly DuplicateCan
   const check = async () => {
     setChecking(true);
     try {
-      const answer = await patientService.findDuplicates({ identifier: number.trim() });
-      const found = patientsOf<DuplicateCandidate>(answer);
+      const found = await patientService.findDuplicates({ identifier: number.trim() });
       setOutcome({ found });
       onFound(found);
     } catch {

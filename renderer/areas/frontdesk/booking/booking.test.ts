@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DuplicateCandidate } from '#areas/patients/services/patientRecord';
+import { duplicateOf } from '#areas/patients/services/patient';
 import {
   type BookingDraft,
   bookingDisplay,
@@ -160,8 +160,8 @@ test('the search for the caller gets the date of birth alone, and a phone only w
 });
 
 test('a phone number alone may be the family’s; anything more is perhaps the caller', () => {
-  const byPhone: DuplicateCandidate = { _id: '1', matchType: 'phone' };
-  const byName: DuplicateCandidate = { _id: '2', matchType: 'demographic' };
+  const byPhone = duplicateOf({ _id: '1', matchType: 'phone' });
+  const byName = duplicateOf({ _id: '2', matchType: 'demographic' });
   expect(duplicateWords([byPhone, byPhone]).title).toBe('Phone number already registered');
   expect(duplicateWords([byPhone, byName]).text).toMatch(/^2 patients with matching details already exist\./);
   const row = {
@@ -170,6 +170,6 @@ test('a phone number alone may be the family’s; anything more is perhaps the c
     phone: '7',
     phoneCountryCode: '+675',
   };
-  expect(candidateDetails(row)).toBe('No Velto ID  •  DOB 1990-04-02  •  +675 7');
-  expect(candidateDetails({ mrn: 'MRN1', veltoId: 'VEL-1' })).toBe('ID VEL-1');
+  expect(candidateDetails(duplicateOf(row))).toBe('No Velto ID  •  DOB 1990-04-02  •  +675 7');
+  expect(candidateDetails(duplicateOf({ mrn: 'MRN1', veltoId: 'VEL-1' }))).toBe('ID VEL-1');
 });

@@ -1,6 +1,5 @@
-import { type DuplicateCandidate, platformIdOf } from '#areas/patients/services/patientRecord';
+import { type Duplicate, platformIdOf } from '#areas/patients/services/patient';
 import { digitsOf } from '#areas/patients/shared/phoneNumbers';
-import { asText, firstOf, idOf } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { CallBooking } from '../services/appointment';
 import { doctorAvailabilityMessage } from '../shared/doctorDayRules';
@@ -129,25 +128,23 @@ export function duplicateQuery(draft: CallDraft) {
   };
 }
 
-export const candidateName = ({ firstName, lastName, name }: DuplicateCandidate): string =>
-  [firstName, lastName].filter(Boolean).join(' ') || name || 'Unknown';
+export const candidateName = ({ name }: Duplicate): string => name || 'Unknown';
 
 /** What tells the candidate from others: number, date of birth and phone. */
-export function candidateDetails(candidate: DuplicateCandidate): string {
-  const { dateOfBirth, phone, phoneNumber, phoneCountryCode } = candidate;
+export function candidateDetails(candidate: Duplicate): string {
+  const { dateOfBirth, phoneNumber, phoneCountryCode } = candidate;
   const number = platformIdOf(candidate);
-  const telephone = asText(firstOf(phone, phoneNumber));
   return [
     number ? `ID ${number}` : 'No Velto ID',
     dateOfBirth && `DOB ${dateOfBirth.slice(0, 10)}`,
-    telephone && [phoneCountryCode, telephone].filter(Boolean).join(' '),
+    phoneNumber && [phoneCountryCode, phoneNumber].filter(Boolean).join(' '),
   ]
     .filter(Boolean)
     .join('  •  ');
 }
 
-export const matchKind = ({ atCurrentFacility, matchType }: DuplicateCandidate): string =>
-  atCurrentFacility ? 'atFacility' : (matchType ?? '');
+export const matchKind = ({ atCurrentFacility, matchType }: Duplicate): string =>
+  atCurrentFacility ? 'atFacility' : matchType;
 
 export interface DuplicateWords {
   title: string;
@@ -156,7 +153,7 @@ export interface DuplicateWords {
   isFamily: boolean;
 }
 
-export function duplicateWords(candidates: readonly DuplicateCandidate[]): DuplicateWords {
+export function duplicateWords(candidates: readonly Duplicate[]): DuplicateWords {
   if (candidates.every(({ matchType }) => matchType === 'phone')) {
     return {
       title: 'Phone number already registered',
@@ -178,10 +175,7 @@ export function duplicateWords(candidates: readonly DuplicateCandidate[]): Dupli
 }
 
 /** Both lists, each person once. */
-export const withMore = (
-  known: readonly DuplicateCandidate[],
-  found: readonly DuplicateCandidate[],
-): DuplicateCandidate[] => [
+export const withMore = (known: readonly Duplicate[], found: readonly Duplicate[]): Duplicate[] => [
   ...known,
-  ...found.filter(each => !known.some(other => idOf(other) === idOf(each))),
+  ...found.filter(each => !known.some(({ _id }) => _id === each._id)),
 ];

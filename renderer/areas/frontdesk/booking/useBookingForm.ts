@@ -1,8 +1,7 @@
 import { useRef, useState } from 'react';
-import { type PatientRecord, recordIdOf } from '#areas/patients/services/patientRecord';
+import type { Patient } from '#areas/patients/services/patient';
 import type { ServedDepartment } from '#areas/patients/shared/care-team/assignDepartmentRules';
 import { loadServedDepartments } from '#areas/patients/shared/care-team/servedDepartments';
-import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -31,17 +30,9 @@ interface Problem {
   isClash?: boolean;
 }
 
-const idOfPatient = (patient: PatientRecord) =>
-  recordIdOf(patient) ?? asText(firstOf(patient._id, patient.id));
-
-const doctorOfPatient = ({ assignedDoctor, doctor, doctorId }: PatientRecord): string => {
-  const carer: Fields = isRecord(doctor) ? doctor : isRecord(assignedDoctor) ? assignedDoctor : {};
-  return asText(firstOf(carer.userId, idOf(carer), doctorId));
-};
-
 /** Where a booking begins: a patient, or a free place on a doctor's day. */
 export interface BookingStart {
-  patient?: PatientRecord;
+  patient?: Patient;
   /** "YYYY-MM-DD" */
   date?: string;
   /** "HH:MM" */
@@ -52,7 +43,7 @@ export interface BookingStart {
 
 /** What the front desk enters for a registered patient, and what becomes of it. */
 export function useBookingForm(submit: SubmitBooking, first: BookingStart) {
-  const [patient, setPatient] = useState<PatientRecord | null>(first.patient ?? null);
+  const [patient, setPatient] = useState<Patient | null>(first.patient ?? null);
   const [entered, setEntered] = useState<BookingDraft>(() => ({
     ...newBooking(),
     scheduledDate: first.date ?? '',
@@ -71,7 +62,7 @@ export function useBookingForm(submit: SubmitBooking, first: BookingStart) {
   const departments = useDepartmentChoices();
   const draft: BookingDraft = {
     ...entered,
-    patientId: patient ? idOfPatient(patient) : '',
+    patientId: patient?._id ?? '',
     clinic: useClinicName(),
   };
   const doctor = doctors.data?.find(({ value }) => value === draft.providerId);
@@ -86,13 +77,13 @@ export function useBookingForm(submit: SubmitBooking, first: BookingStart) {
     setEntered(before => ({ ...before, ...fields }));
   };
 
-  const choosePatient = (chosen: PatientRecord | null) => {
+  const choosePatient = (chosen: Patient | null) => {
     setPatient(chosen);
-    const theirs = chosen ? doctorOfPatient(chosen) : '';
+    const theirs = chosen?.visit.doctorId;
     const isOffered = doctors.data?.some(({ value }) => value === theirs);
     change({
-      patientCity: asText(firstOf(chosen?.village, chosen?.patientVillage, chosen?.city)),
-      patientEmail: asText(chosen?.email),
+      patientCity: chosen?.village || chosen?.city || '',
+      patientEmail: chosen?.email ?? '',
       ...(!draft.providerId && isOffered && { providerId: theirs }),
     });
   };

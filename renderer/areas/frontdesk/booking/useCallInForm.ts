@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { type DuplicateCandidate, patientsOf } from '#areas/patients/services/patientRecord';
+import type { Duplicate } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { dialCodeOf, digitsOf } from '#areas/patients/shared/phoneNumbers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -23,9 +23,9 @@ export type SubmitCall = (booking: CallBooking, display: BookingDisplay) => Prom
 const FAILED = 'Failed to book the call appointment. Please try again.';
 
 /** Patients who may be the caller; a search that fails never keeps anybody from booking. */
-const findCandidates = async (draft: CallDraft): Promise<DuplicateCandidate[]> => {
+const findCandidates = async (draft: CallDraft): Promise<Duplicate[]> => {
   try {
-    return patientsOf<DuplicateCandidate>(await patientService.findDuplicates(duplicateQuery(draft)));
+    return await patientService.findDuplicates(duplicateQuery(draft));
   } catch {
     return [];
   }
@@ -38,7 +38,7 @@ export function useCallInForm(submit: SubmitCall, date = '') {
     scheduledDate: date,
   }));
   const [problem, setProblem] = useState<CallProblem>();
-  const [candidates, setCandidates] = useState<DuplicateCandidate[]>([]);
+  const [candidates, setCandidates] = useState<Duplicate[]>([]);
   const [isComparing, setIsComparing] = useState(false);
   const [busy, setBusy] = useState(false);
   const underWay = useRef(false);
@@ -107,7 +107,7 @@ export function useCallInForm(submit: SubmitCall, date = '') {
     candidates,
     isComparing,
     backToForm: () => setIsComparing(false),
-    addCandidates: (more: readonly DuplicateCandidate[]) => setCandidates(known => withMore(known, more)),
+    addCandidates: (more: readonly Duplicate[]) => setCandidates(known => withMore(known, more)),
   };
 }
 

@@ -5,7 +5,6 @@ import { AddPatientModal } from '#areas/patients/shared/patientDialogs';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
 import type { ScreenProps } from '#ui/shell/screen';
-import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
 import { PatientQuickView } from '../shared/quick-view/PatientQuickView';
 import { ScheduleAppointmentModal } from '../shared/ScheduleAppointmentModal';
 import type { DirectoryRow } from './directoryRow';
@@ -19,6 +18,14 @@ interface PatientDialogsProps {
 
 const nameAndNumber = (row: DirectoryRow) =>
   [patientName(row), patientNumber(row)].filter(Boolean).join(' · ');
+
+/** The dialog also asks who looks after the patient, and which visit ends with the admission. */
+const personToAdmit = ({ visit, ...row }: DirectoryRow) => ({
+  ...row,
+  doctorId: visit.doctorId,
+  assignedDoctor: { name: row.doctorName || visit.doctor },
+  emergencyVisitId: visit.emergencyVisitId || (row.type === 'ED' ? row.encounterId : ''),
+});
 
 /** Whatever the patients page opens over itself. */
 export function PatientDialogs({ actions, onReload, onNavigate }: PatientDialogsProps) {
@@ -36,7 +43,7 @@ export function PatientDialogs({ actions, onReload, onNavigate }: PatientDialogs
     case 'admit':
       return (
         <AdmitTransferModal
-          patient={dialog.row}
+          patient={personToAdmit(dialog.row)}
           mode={dialog.mode ?? 'ipd-transfer'}
           onClose={close}
           onDone={() => void onReload()}
@@ -45,7 +52,7 @@ export function PatientDialogs({ actions, onReload, onNavigate }: PatientDialogs
     case 'view':
       return (
         <PatientQuickView
-          key={patientIdOfRow(dialog.row, 'patients')}
+          key={dialog.row._id}
           row={dialog.row}
           list="patients"
           onClose={close}
@@ -56,7 +63,7 @@ export function PatientDialogs({ actions, onReload, onNavigate }: PatientDialogs
       return (
         <AssignStaffModal
           isOpen
-          patientId={patientIdOfRow(dialog.row, 'patients')}
+          patientId={dialog.row._id}
           patientName={nameAndNumber(dialog.row)}
           onConfirm={decision => actions.assign(dialog.row, decision)}
           onClose={close}

@@ -10,7 +10,7 @@ import { ShortPager } from '#ui/table/ShortPager';
 import { loadWatchlist, WATCHLIST_PAGE } from './directory';
 import type { DepartmentCount } from './directoryFigures';
 import type { DirectoryRow } from './directoryRow';
-import { patientFacts, patientWardLabel } from './patientRowRules';
+import { patientFacts } from './patientRowRules';
 
 const EVERY = 20_000;
 
@@ -34,15 +34,10 @@ export function WatchlistCard({ onOpen }: { onOpen: (row: DirectoryRow) => void 
         {({ rows, pages, total }) => (
           <>
             {rows.map(row => (
-              <button
-                type="button"
-                key={row._id ?? row.id}
-                className="pt-watched"
-                onClick={() => onOpen(row)}
-              >
+              <button type="button" key={row._id} className="pt-watched" onClick={() => onOpen(row)}>
                 <CutText>{patientName(row)}</CutText>
                 <small>{patientFacts(row)}</small>
-                <small>{[patientWardLabel(row), row.primaryDiagnosis].filter(Boolean).join(' — ')}</small>
+                <small>{[row.place, row.primaryDiagnosis].filter(Boolean).join(' — ')}</small>
               </button>
             ))}
             <ShortPager page={Math.min(page, pages)} size={WATCHLIST_PAGE} total={total} onPage={setPage} />

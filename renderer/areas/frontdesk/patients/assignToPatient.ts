@@ -5,22 +5,18 @@ import {
   isTransfer,
   transferPatient,
 } from '#areas/patients/shared/care-team/careAssignments';
-import { asText, firstOf, idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { isOpenEncounter } from '../services/encounter';
 import { encountersService } from '../services/encountersService';
-import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
 import type { DirectoryRow } from './directoryRow';
-import { encounterTypeOf } from './patientRowRules';
 
 const NO_PATIENT = 'Could not determine patient ID. Please refresh and try again.';
 
 /** The stay in a ward or the emergency visit that the patient is in; nothing for all others. */
 async function openStayOf(row: DirectoryRow, patientId: string) {
-  const type = encounterTypeOf(row);
+  const { type, encounterId } = row;
   if (type !== 'IPD' && type !== 'ED') return undefined;
-  const known = firstOf(idOf(row.activeEncounter ?? undefined), asText(row.encounterId));
-  if (known) return { entityId: known, entityType: type } as const;
+  if (encounterId) return { entityId: encounterId, entityType: type } as const;
   const facilityId = getFacilityId() ?? undefined;
   const stays = await encountersService.getPatientEncounters(patientId, { facilityId });
   const open = stays.find(stay => stay.type === type && isOpenEncounter(stay));
@@ -31,7 +27,7 @@ async function openStayOf(row: DirectoryRow, patientId: string) {
 export async function assignToPatient(row: DirectoryRow, decision: StaffDecision): Promise<string> {
   const { doctor, nurse } = decision;
   const departmentId = decision.departmentId ?? undefined;
-  const patientId = patientIdOfRow(row, 'patients');
+  const patientId = row._id;
   if (!patientId) throw new Error(NO_PATIENT);
   const facilityId = getFacilityId() ?? undefined;
   if (isTransfer(decision)) {
@@ -47,7 +43,7 @@ export async function assignToPatient(row: DirectoryRow, decision: StaffDecision
   if (!doctor) return 'Nurse assigned.';
 
   const doctorId = doctor.userId;
-  const isInside = ['IPD', 'ED'].includes(encounterTypeOf(row));
+  const isInside = ['IPD', 'ED'].includes(row.type);
   const stay = departmentId ? undefined : await openStayOf(row, patientId);
   if (stay) {
     await encountersService.assignDoctor({ ...stay, doctorId });

@@ -8,16 +8,15 @@ import { localCache } from '#core/cache/localCache';
 import { storageService } from '#core/files/storageService';
 import { isOfflineError } from '#core/http/ApiError';
 import { noteDeviceAnswer } from '#core/http/deviceAnswers';
-import { asNumber, asText, expectList, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asNumber, isRecord } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { daysOfPeriod } from '#core/kit/periods';
 import { holdsTyped } from '#core/kit/searchText';
 import { searchPatients } from '#ui/inputs/PatientSearch';
 import { knownPatients, rememberPatients } from '#ui/people/knownPatients';
-import { patientAge } from '#ui/people/patientFacts';
 import { pickAvatarUrl } from '../shared/quick-view/pickAvatarUrl';
-import type { DirectoryRow } from './directoryRow';
-import { encounterTypeOf, patientRowStatus } from './patientRowRules';
+import { type DirectoryRow, directoryRowOf } from './directoryRow';
+import { patientRowStatus } from './patientRowRules';
 
 export type PatientTab = 'all' | 'ipd' | 'opd' | 'ed' | 'warning' | 'critical' | 'discharged' | 'deceased';
 
@@ -85,8 +84,6 @@ export function directoryQuery({ tab, page, size, search, ...filters }: Director
   };
 }
 
-const idsOf = ({ _id, id, patientId }: Fields): string[] => [_id, id, patientId].map(asText).filter(Boolean);
-
 const RECENT_MS = 300_000;
 
 /** Patients added here whom the server does not know yet, or may not list yet. */
@@ -94,22 +91,7 @@ function recentlyAdded(choice: DirectoryChoice, now = Date.now()): DirectoryRow[
   return localCache
     .getCollection('patients')
     .filter(item => item._isLocal || now - Date.parse(item._syncedAt ?? '') < RECENT_MS)
-    .map(item => {
-      const patient = item as DirectoryRow;
-      const id = asText(firstOf(item._id, item.id));
-      const number = asText(firstOf(patient.mrn, patient.veltoId)) || undefined;
-      return {
-        ...patient,
-        id,
-        _id: id,
-        name: patient.name || [patient.firstName, patient.lastName].filter(Boolean).join(' '),
-        age: firstOf(patient.age, patientAge(patient)),
-        mrn: number,
-        veltoId: number,
-        status: 'Active',
-        isRecent: true,
-      };
-    })
+    .map((item): DirectoryRow => ({ ...directoryRowOf(item), isRecent: true }))
     .filter(row => fitsChoice(row, choice));
 }
 
@@ -122,14 +104,13 @@ function fitsChoice(
   const range = daysOfPeriod(period);
   if (range && (today() < range.start || today() > range.end)) return false;
   const type = PATIENT_TABS.find(({ value }) => value === tab)?.type;
-  if (type && type !== encounterTypeOf(row) && type !== patientRowStatus(row).toUpperCase()) return false;
-  const { name, mrn, phoneNumber } = row;
-  return holdsTyped([name, mrn, phoneNumber].map(asText).join(' '), search);
+  if (type && type !== row.type && type !== patientRowStatus(row).toUpperCase()) return false;
+  return holdsTyped([row.name, row.mrn, row.veltoId, row.phoneNumber].join(' '), search);
 }
 
 /** The server's page with the patients in front that were just added here. */
 export function withRecent({ rows, total, pages }: DirectoryPage, recent: readonly DirectoryRow[]) {
-  const known = new Set(rows.flatMap(idsOf));
+  const known = new Set(rows.map(({ _id }) => _id));
   const missing = recent.filter(row => row._id && !known.has(row._id));
   // The server counts the others already, on whichever page they are.
   const unknown = missing.filter(row => row._isLocal);
@@ -149,11 +130,9 @@ function pagingOf(answer: unknown): Paging {
 
 /** One page of a list of the server's, without whom this device has removed meanwhile. */
 function pageOf(answer: unknown, page: number, size: number): DirectoryPage {
-  const listed = expectList<DirectoryRow>(answer, 'patients');
+  const listed = directoryRowOf.list(answer);
   const removed = new Set(localCache.getDeletedIds('patients'));
-  const rows = listed
-    .filter(row => !idsOf(row).some(id => removed.has(id)))
-    .map(row => (asText(row.type).toLowerCase() === 'none' ? { ...row, type: undefined } : row));
+  const rows = listed.filter(({ _id }) => !removed.has(_id));
   const { total = (page - 1) * size + listed.length, totalPages } = pagingOf(answer);
   return {
     rows,
@@ -173,7 +152,7 @@ async function patientsOnDevice(
   const { tab, size, search } = choice;
   if (tab !== 'all' || Object.keys(filterQuery(choice)).length > 0) return undefined;
   const known = search.trim() ? await searchPatients(search, signal) : knownPatients().slice(0, size);
-  const rows = known.map(patient => ({ ...patient, isSketch: true }) as DirectoryRow);
+  const rows = known.map((patient): DirectoryRow => ({ ...directoryRowOf({ ...patient }), isSketch: true }));
   return withRecent({ rows, total: rows.length, pages: 1 }, recentlyAdded(choice));
 }
 

@@ -1,24 +1,84 @@
-import type { PatientRecord } from '#areas/patients/services/patientService';
-import type { AssignedDoctor } from '#areas/patients/shared/care-team/AssignedDoctorsCell';
+import { formatTriageLevel } from '#areas/emergency/services/triageLevels';
+import { patientFields } from '#areas/patients/services/patient';
 import type { Fields } from '#core/kit/answers';
+import { code, many, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
-/** The visit or stay of now, as the directory gives it. */
-export interface ActiveEncounter extends Fields {
-  _id?: string;
-  id?: string;
-  type?: string;
-  status?: string;
-  edStatus?: string;
-  assignedDoctors?: AssignedDoctor[];
-  assignedDoctor?: { name?: string };
-  assignedNurse?: { name?: string };
+const NOTHING = ['N/A', '--', '—'];
+/** The first that says something: some servers fill a field with a dash. */
+const given = (...names: string[]) => {
+  const ways = names.map(name => text(name));
+  return (row: Fields): string =>
+    ways.map(way => way(row)).find(each => each && !NOTHING.includes(each)) ?? '';
+};
+
+const kind = code('type', 'activeEncounter.type');
+const stage = code('activeEncounter.status');
+/** "none" is how some rows say that there is no visit. */
+const unlessNone = (word: string) => (word === 'none' ? '' : word);
+
+const place = given('wardDisplay', 'wardInfo', 'activeEncounter.wardDisplay', 'activeEncounter.wardInfo');
+const inStay = (name: string) => [`activeEncounter.bed.${name}`, `activeEncounter.${name}`];
+const ward = given(
+  ...['wardName', 'ward', 'bed.wardName', ...inStay('wardName'), 'activeEncounter.ward'],
+  ...['bedAssignment.ward', 'activeAdmission.ward'],
+);
+const bed = given('bedNumber', 'bed.bedNumber', ...inStay('bedNumber'), 'bed', 'activeAdmission.bedNumber');
+const clinic = given('clinic', 'activeEncounter.clinic', 'activeOpdVisit.clinic');
+const urgency = given(
+  ...['', 'activeEncounter.', 'activeEdVisit.'].flatMap(holder =>
+    ['priority', 'triageCategory', 'triageLevel'].map(name => `${holder}${name}`),
+  ),
+);
+
+function triageOf(row: Fields): string {
+  const level = urgency(row);
+  return !level || /^triage/i.test(level) ? level : `Triage ${level}`;
 }
 
-/** One patient of the directory. No field is certain. */
-export interface DirectoryRow extends PatientRecord {
-  primaryDiagnosis?: string;
-  lastVisitDate?: string;
-  activeEncounter?: ActiveEncounter | null;
+const bedIn = (row: Fields): string => {
+  const number = bed(row);
+  return [ward(row), number && `No.${number}`].filter(Boolean).join(' · ');
+};
+
+/** A patient with the visit or stay of now, as the lists of the front desk show them. */
+export const directoryRowOf = recordReader('patient', {
+  ...patientFields,
+  /** As somebody stated it, where no day of birth is known. */
+  age: text('age'),
+  /** "IPD", "OPD" or "ED"; empty for somebody who is not here now. */
+  type: row => {
+    const type = unlessNone(kind(row)).toUpperCase();
+    return type === 'EMERGENCY' ? 'ED' : type;
+  },
+  /** How far the visit is: "admitted", "in_consultation" ... */
+  stage: row => unlessNone(stage(row)),
+  /** The same of an emergency visit, whose own record goes before. */
+  emergencyStage: code(
+    ...['emergencyVisit.status', 'edStatus', 'activeEncounter.edStatus', 'activeEncounter.status', 'status'],
+  ),
+  encounterId: reference('activeEncounter', 'encounterId'),
+  wardName: ward,
+  bedNumber: bed,
+  /** The bed of a ward, else how urgent an emergency is, else the clinic. */
+  place: row => formatTriageLevel(place(row) || bedIn(row) || triageOf(row) || clinic(row)),
+  primaryDiagnosis: text('primaryDiagnosis', 'diagnosis'),
+  doctors: many(
+    doctor => ({
+      id: reference('id', '_id')(doctor),
+      name: text('name')(doctor),
+      specialization: text('specialization')(doctor),
+      department: text('department.name', 'department')(doctor),
+    }),
+    'activeEncounter.assignedDoctors',
+  ),
+  doctorName: text('activeEncounter.assignedDoctor.name'),
+  nurseName: text('activeEncounter.assignedNurse.name'),
+  lastVisitDate: text('lastVisitDate', 'lastVisit'),
+});
+
+export interface DirectoryRow extends RecordBy<typeof directoryRowOf> {
+  /** Registered on this device, and not sent yet. */
+  _isLocal?: boolean;
   /** Added on this device lately, so that the server's list may not hold the patient yet. */
   isRecent?: boolean;
   /** All that this device knows is who they are: nothing of how or where. */

@@ -15,13 +15,11 @@ import { pickAvatarUrl } from '../shared/quick-view/pickAvatarUrl';
 import type { DirectoryRow } from './directoryRow';
 import {
   emergencyChip,
-  encounterTypeOf,
   isAdmitted,
   lastVisitText,
   patientFacts,
   patientRowStatus,
   patientStatusBadgeClass,
-  patientWardLabel,
   statusText,
 } from './patientRowRules';
 
@@ -57,7 +55,7 @@ function Patient({ of: row }: { of: DirectoryRow }) {
 
 /** A bed stays whole where its ward's name has to be cut. */
 function Place({ of: row }: { of: DirectoryRow }) {
-  const [ward = '', bed] = patientWardLabel(row).split(' · ');
+  const [ward = '', bed] = (row.place || '—').split(' · ');
   if (!bed) return <CutText className="pt-second">{ward}</CutText>;
   return (
     <span className="pt-place pt-second">
@@ -68,7 +66,7 @@ function Place({ of: row }: { of: DirectoryRow }) {
 }
 
 function VisitKind({ of: row }: { of: DirectoryRow }) {
-  const type = encounterTypeOf(row);
+  const { type } = row;
   const chip = emergencyChip(row);
   if (!type) return <Place of={row} />;
   return (
@@ -83,9 +81,8 @@ function VisitKind({ of: row }: { of: DirectoryRow }) {
 }
 
 function Doctor({ of: row }: { of: DirectoryRow }) {
-  const { assignedDoctors = [], assignedDoctor } = row.activeEncounter ?? {};
-  if (assignedDoctors.length > 0) return <AssignedDoctorsCell doctors={assignedDoctors} />;
-  if (assignedDoctor?.name) return <CutText className="pt-cell-text">{assignedDoctor.name}</CutText>;
+  if (row.doctors.length > 0) return <AssignedDoctorsCell doctors={row.doctors} />;
+  if (row.doctorName) return <CutText className="pt-cell-text">{row.doctorName}</CutText>;
   if (!isAdmitted(row)) return <span className="pt-second">{row.isSketch ? '—' : 'Not Assigned'}</span>;
   return (
     <Tag
@@ -99,7 +96,7 @@ function Doctor({ of: row }: { of: DirectoryRow }) {
 
 const columns: Column<DirectoryRow>[] = [
   { id: 'patient', title: 'Patient', value: patientName, cell: row => <Patient of={row} /> },
-  { id: 'type', title: 'Type', value: encounterTypeOf, cell: row => <VisitKind of={row} /> },
+  { id: 'type', title: 'Type', value: row => row.type, cell: row => <VisitKind of={row} /> },
   { id: 'diagnosis', title: 'Diagnosis', value: row => row.primaryDiagnosis || '—' },
   { id: 'doctor', title: 'Doctor', cell: row => <Doctor of={row} /> },
   { id: 'lastVisit', title: 'Last visit', value: lastVisitText, cell: lastVisitText },

@@ -12,14 +12,13 @@ import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { assignToPatient } from './assignToPatient';
 import { type DirectoryChoice, directoryQuery, loadPatientDirectory } from './directory';
 import { censusCards, loadCensusCards, loadTabCounts } from './directoryFigures';
-import type { DirectoryRow } from './directoryRow';
+import { directoryRowOf } from './directoryRow';
 import {
   emergencyChip,
   offeredActions,
   patientFacts,
   patientRowStatus,
   patientStatusBadgeClass,
-  patientWardLabel,
   statusText,
 } from './patientRowRules';
 import { removePatient } from './removePatient';
@@ -27,7 +26,7 @@ import { removePatient } from './removePatient';
 const encounter = (status: string, more: Fields = {}) => ({ activeEncounter: { status, ...more } });
 
 describe('a row', () => {
-  test.each<[DirectoryRow, string, string]>([
+  test.each<[Fields, string, string]>([
     [{ condition: 'Critical', ...encounter('in_consultation') }, 'Critical', 'critical'],
     // Nobody has examined them.
     [encounter('none'), '', 'default'],
@@ -35,12 +34,12 @@ describe('a row', () => {
     [{ condition: 'stable', isDeceased: true }, 'Deceased', 'critical'],
     [encounter('on_leave'), 'On Leave', 'default'],
   ])('%j reads %s', (row, text, tone) => {
-    const status = patientRowStatus(row);
+    const status = patientRowStatus(directoryRowOf(row));
     expect(statusText(status)).toBe(text);
     expect(patientStatusBadgeClass(status)).toBe(`pt-status-badge pt-status-${tone}`);
   });
 
-  test.each<[DirectoryRow, string]>([
+  test.each<[Fields, string]>([
     [{ wardName: 'Ward A', bedNumber: '12' }, 'Ward A · No.12'],
     [{ ward: 'Ward A', bed: 'N/A' }, 'Ward A'],
     [encounter('admitted', { bed: { wardName: 'Ward B', bedNumber: 3 } }), 'Ward B · No.3'],
@@ -49,10 +48,10 @@ describe('a row', () => {
     // The name of a ward tells nothing of how urgent its patients are.
     [{ ward: 'Level 3 Surgery' }, 'Level 3 Surgery'],
     [{ clinic: 'N/A', activeOpdVisit: { clinic: 'Eye Clinic' } }, 'Eye Clinic'],
-    [{}, '—'],
-  ])('%j is in %s', (row, label) => expect(patientWardLabel(row)).toBe(label));
+    [{}, ''],
+  ])('%j is in %s', (row, label) => expect(directoryRowOf(row).place).toBe(label));
 
-  test.each<[DirectoryRow, object]>([
+  test.each<[Fields, object]>([
     [{ type: 'IPD', ...encounter('admitted') }, { transfer: true }],
     // A critical patient is the one who most needs another ward.
     [{ type: 'IPD', condition: 'critical', ...encounter('admitted') }, { transfer: true }],
@@ -70,7 +69,7 @@ describe('a row', () => {
       { admit: 'opd-to-ipd', assignStaff: false },
     ],
   ])('%j offers %j', (row, offered) =>
-    expect(offeredActions(row)).toEqual({
+    expect(offeredActions(directoryRowOf(row))).toEqual({
       assignStaff: true,
       transfer: false,
       admit: undefined,
@@ -79,9 +78,10 @@ describe('a row', () => {
   );
 
   test('only emergency patients have a chip', () => {
-    expect(emergencyChip({ type: 'ED' })).toBe('Needs Triage');
-    expect(emergencyChip({ type: 'ED', edStatus: 'triaged', status: 'admitted' })).toBe('Triaged');
-    expect(emergencyChip({ type: 'OPD', edStatus: 'triaged' })).toBeUndefined();
+    const chip = (row: Fields) => emergencyChip(directoryRowOf(row));
+    expect(chip({ type: 'ED' })).toBe('Needs Triage');
+    expect(chip({ type: 'ED', edStatus: 'triaged', status: 'admitted' })).toBe('Triaged');
+    expect(chip({ type: 'OPD', edStatus: 'triaged' })).toBeUndefined();
   });
 });
 
@@ -136,6 +136,8 @@ describe('with the server', () => {
       ...[counts.ipd, counts.opd, counts.ed, counts.dischargedToday],
     ]);
     expect(ipd.pages).toBe(Math.ceil(counts.ipd / 20));
+    // Servers send a birth date and no age.
+    for (const row of ipd.rows) expect(patientFacts(row)).toMatch(/ · \d+\s(y|mo|d) · /);
   });
 
   test('a patient added here stands in front until the server has had time to list them', async () => {
@@ -202,13 +204,11 @@ describe('with the server', () => {
     const inside = await assignToPatient(emergency!, { ...alone, doctor, nurse });
     expect(inside).toBe('Doctor and nurse assigned.');
     expect((await stays()).length).toBe(before);
-    expect((await stays()).find(({ _id }) => _id === emergency?.activeEncounter?._id)).toMatchObject({
+    expect((await stays()).find(({ _id }) => _id === emergency?.encounterId)).toMatchObject({
       doctorId: doctor?.userId,
     });
 
-    const outside = (await rowsOf({ size: 100, page: 2 })).find(
-      row => !row.activeEncounter && !row.isDeceased,
-    );
+    const outside = (await rowsOf({ size: 100, page: 2 })).find(row => !row.type && !row.isDeceased);
     const message = await assignToPatient(outside!, { ...alone, doctor });
     expect(message).toBe('Doctor assigned — patient is now OPD.');
     expect((await rowsOf({ tab: 'opd', search: outside?.mrn ?? '' })).map(({ _id }) => _id)).toEqual([
@@ -217,7 +217,7 @@ describe('with the server', () => {
 
     const [inpatient] = await rowsOf({ tab: 'ipd' });
     const departments = await world.records('ehr', 'departments');
-    const from = (await stays()).find(({ _id }) => _id === inpatient?.activeEncounter?._id)?.departmentId;
+    const from = (await stays()).find(({ _id }) => _id === inpatient?.encounterId)?.departmentId;
     const to = departments.find(({ _id, name }) => _id !== from && name === 'Surgery') ?? departments[0]!;
     await assignToPatient(inpatient!, {
       ...{ doctor, nurse, departmentId: to._id, mode: 'transfer', transferFromDepartmentId: String(from) },

@@ -1,7 +1,6 @@
 import { patientService } from '#areas/patients/services/patientService';
 import { localCache } from '#core/cache/localCache';
 import { isOfflineError, statusOf } from '#core/http/ApiError';
-import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
 import type { DirectoryRow } from './directoryRow';
 
 const NO_REASON = 'Removed from hospital by admin';
@@ -11,7 +10,7 @@ const NO_REASON = 'Removed from hospital by admin';
  * somebody else had done it before.
  */
 export async function removePatient(row: DirectoryRow, reason?: string): Promise<boolean> {
-  const patientId = patientIdOfRow(row, 'patients');
+  const patientId = row._id;
   if (!patientId) throw new Error('There is no patient record behind this entry yet.');
   try {
     await patientService.delete(patientId, reason || NO_REASON);

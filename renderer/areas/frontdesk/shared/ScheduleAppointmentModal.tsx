@@ -1,8 +1,7 @@
 import { Group, Select, SimpleGrid, Stack, Switch, Text, Textarea } from '@mantine/core';
 import { useRef, useState } from 'react';
-import { type PatientRecord, recordIdOf } from '#areas/patients/services/patientRecord';
+import type { Patient } from '#areas/patients/services/patient';
 import { PatientPicture } from '#areas/patients/shared/PatientPicture';
-import { asText, firstOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { getFacilityId, getFacilityName } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -23,7 +22,7 @@ import { checkSchedule, loadProviders, type ScheduleDraft, scheduleRequest } fro
 
 interface ScheduleAppointmentModalProps {
   isOpen: boolean;
-  patient: PatientRecord;
+  patient: Patient;
   /** The doctor is settled, and not asked for. */
   doctorId?: string;
   doctorName?: string;
@@ -60,10 +59,9 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
     first,
     check: form => checkSchedule(form, providerId),
     save: (form): Promise<unknown> => {
-      const patientId = recordIdOf(patient) ?? asText(firstOf(patient._id, patient.id));
       const request = scheduleRequest(
         { ...form, department: department?.value ?? form.department },
-        { patientId, providerId, facilityId: getFacilityId(), clinic: getFacilityName() },
+        { patientId: patient._id, providerId, facilityId: getFacilityId(), clinic: getFacilityName() },
       );
       const names = { patientName: patientName(patient), doctorName: doctorName ?? chosen?.label };
       // Lists show the department's name, and the request holds its identifier.
@@ -177,12 +175,12 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
   );
 }
 
-function PatientBanner({ patient, doctorName }: { patient: PatientRecord; doctorName?: string }) {
-  const name = asText(patient.name) || 'Patient';
-  const number = asText(firstOf(patient.mrn, patient.veltoId));
+function PatientBanner({ patient, doctorName }: { patient: Patient; doctorName?: string }) {
+  const name = patient.name || 'Patient';
+  const number = patient.mrn || patient.veltoId;
   return (
     <Group gap="sm" p="sm" className="as-cross">
-      <PatientPicture name={name} photo={patient.avatar || patient.profilePhoto} size={40} />
+      <PatientPicture name={name} photo={patient.profilePhoto} size={40} />
       <div>
         <Text fw={600} size="sm">
           {name}

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { patientOf } from '#areas/patients/services/patient';
 import { AssignStaffModal } from '#areas/patients/shared/care-team/AssignStaffModal';
 import type { Fields } from '#core/kit/answers';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -94,7 +95,7 @@ test('booking for a known patient: a walk-in is here now and waits for its docto
     <VeltoProvider>
       <ScheduleAppointmentModal
         isOpen
-        patient={{ _id: String(stay.patientId), name: 'Ada Low' }}
+        patient={patientOf({ _id: stay.patientId, name: 'Ada Low' })}
         lockedDepartment="Surgery"
         onBooked={onBooked}
         onClose={() => {}}

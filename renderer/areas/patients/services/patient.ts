@@ -10,7 +10,7 @@ const INNER_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-|^[0-9a-f]{24}$/i;
  * The identifier for addresses. List rows may carry the platform ID in its place, which no server finds, and in `id`
  * that of a visit.
  */
-function recordId({ _id, id, patientId }: Fields): string {
+export function recordIdOf({ _id, id, patientId }: Fields): string {
   const [own, other, named] = [_id, id, patientId].map(value => asText(value).trim());
   const inner = [named, other].filter(value => INNER_ID.test(value!));
   return [own, ...inner, named, other].find(value => value && !PLATFORM_ID.test(value)) ?? '';
@@ -22,7 +22,7 @@ const patientId = text('patientId');
 /** Rows may carry the number that people read out in `patientId`, where others have the identifier. */
 function platformId(record: Fields): string {
   const other = patientId(record);
-  return onPlatform(record) || (other === recordId(record) || INNER_ID.test(other) ? '' : other);
+  return onPlatform(record) || (other === recordIdOf(record) || INNER_ID.test(other) ? '' : other);
 }
 
 const names = (value: unknown): string[] =>
@@ -70,7 +70,16 @@ export const namedVisitOf = recordReader('visit', {
   bed: named('bedNumber', 'bed.bedNumber', 'bed.name', 'bed'),
   department: named('department.name', 'department', 'doctor.department'),
   doctor: named('assignedDoctor.name', 'doctor.name', 'assignedDoctor', 'doctor', 'doctorName'),
-  doctorId: named('assignedDoctor._id', 'assignedDoctor.id', 'doctor._id', 'doctor.id', 'doctorId'),
+  /** The account, where the record names both. */
+  doctorId: named(
+    'doctor.userId',
+    'assignedDoctor.userId',
+    'assignedDoctor._id',
+    'assignedDoctor.id',
+    'doctor._id',
+    'doctor.id',
+    'doctorId',
+  ),
   nurse: named('assignedNurse.name', 'nurse.name', 'assignedNurse', 'nurse'),
 });
 
@@ -78,7 +87,7 @@ export type NamedVisit = RecordBy<typeof namedVisitOf>;
 
 /** Under which names servers send what screens know of a patient. */
 export const patientFields = {
-  _id: recordId,
+  _id: recordIdOf,
   firstName: text('firstName'),
   middleName: text('middleName'),
   lastName: text('lastName'),

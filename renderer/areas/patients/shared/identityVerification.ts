@@ -1,5 +1,4 @@
-import { asText, isRecord } from '#core/kit/answers';
-import type { PatientRecord } from '../services/patientRecord';
+import { asText, type Fields, isRecord } from '#core/kit/answers';
 import { identityStatus } from '../vocabulary';
 
 export const IDENTITY_VERIFICATION_STATUS = {
@@ -46,8 +45,9 @@ const verdict = (status: Status, basis: string[] = []): IdentityVerification => 
   basis,
 });
 
-export function getIdentityVerification(patient: PatientRecord | null | undefined): IdentityVerification {
-  if (!patient || patient.isUnknownPatient === true) return verdict('not_verified');
+export function getIdentityVerification(of: object | null | undefined): IdentityVerification {
+  const patient = (of ?? {}) as Fields;
+  if (!of || patient.isUnknownPatient === true) return verdict('not_verified');
   const given = (fields: object) => Object.keys(fields).filter(field => isGiven(patient[field]));
   const identifiers = given(GOVERNMENT_IDS);
   if (identifiers.length > 0) return verdict('verified', identifiers);

@@ -24,7 +24,7 @@ import './quick-view.css';
 
 interface PatientQuickViewProps {
   /** The row of the list that was opened. */
-  row: Fields;
+  row: object;
   list: QuickViewList;
   onClose: () => void;
   /** Opens the whole record. */
@@ -41,10 +41,17 @@ const SOURCES: Record<QuickViewSource, string> = {
 };
 
 /** Who a patient is, where they lie, what they have and take, without leaving the list. Mount it to open it. */
-export function PatientQuickView({ row, list, onClose, onOpenProfile, actions }: PatientQuickViewProps) {
+export function PatientQuickView({
+  row: opened,
+  list,
+  onClose,
+  onOpenProfile,
+  actions,
+}: PatientQuickViewProps) {
+  const row = opened as Fields;
   const id = patientIdOfRow(row, list);
-  const opened = useMemo(() => ({ ...row, _id: id }), [row, id]);
-  const patient = useWholePatient(opened);
+  const known = useMemo(() => ({ ...row, _id: id }), [row, id]);
+  const patient = useWholePatient(known);
   const visit = usePresentVisit(id, row);
   const loaded = useLoaded({
     choice: [id],
