@@ -113,6 +113,21 @@ function drugIn(row: Fields): { drug?: Fields; problem?: string } {
   return { drug };
 }
 
+const isRestricted = ({ formularyStatus }: Fields) => formularyStatus === 'restricted';
+
+/** What a row would do to a restriction: doctors then find a medicine that nobody has to approve. */
+function loosened(drugs: readonly Drug[], drug: Fields, known?: Drug): string {
+  const name = [drug.genericName, drug.strength].filter(Boolean).join(' ');
+  if (known)
+    return isRestricted(known) && drug.formularyStatus && !isRestricted(drug)
+      ? `${name} will no longer be restricted.`
+      : '';
+  const isBeside =
+    !isRestricted(drug) &&
+    drugs.some(other => isRestricted(other) && plain(other.genericName) === plain(drug.genericName));
+  return isBeside ? `${name} is added beside a restricted one of that name.` : '';
+}
+
 /** Row by row: added, updated, left as it is, repeated or wrong. `checkOnly` changes nothing. */
 function importRows(call: Call) {
   const rows = Array.isArray(call.body.rows)
@@ -124,6 +139,7 @@ function importRows(call: Call) {
   const byProduct = new Map(here(call).map(drug => [productKey(drug), drug]));
   const seen = new Set<string>();
   const shelf = shelfOf(call);
+  const listed = here(call);
   const summary = { add: 0, update: 0, unchanged: 0, duplicate: 0, invalid: 0 };
   const report = rows.map((row, index) => {
     const { drug, problem } = drugIn(row);
@@ -138,12 +154,13 @@ function importRows(call: Call) {
     const known = byEntry.get(key) ?? (drug.brandName ? undefined : byProduct.get(productKey(drug)));
     if (!known) {
       if (!isTrial) add(call, drug, shelf);
-      return say('add');
+      return say('add', loosened(listed, drug));
     }
     const differs = Object.entries(drug).some(([name, value]) => plain(known[name]) !== plain(value));
     if (!differs) return say('unchanged');
+    const reason = loosened(listed, drug, known);
     if (!isTrial) drugsOf(call).update(known._id, withMoment(drug));
-    return say('update');
+    return say('update', reason);
   });
   return { summary, rows: report };
 }

@@ -196,6 +196,9 @@ export default routes(ehr => {
     call => {
       const own = need(call);
       if (own.isControlledDrug && own.quantity > 0) askForWitness(own);
+      // Else no movement tells where the rest of it went.
+      if (own.quantity > 0)
+        refuse(422, `${own.quantity} of it are left: write them off first`, { code: 'STOCK_LEFT' });
       const batch = stockOfPharmacy(call).update(own._id, { isActive: false });
       tellDoctors(call, batch.drugCode);
       return {};

@@ -1,4 +1,4 @@
-import { Alert, Button, Title } from '@mantine/core';
+import { Alert, Button, Text, Title } from '@mantine/core';
 import { IconInfoCircle } from '@tabler/icons-react';
 import { formatDay } from '#core/kit/dates';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -15,6 +15,7 @@ import {
   COMPOUNDING_BATCH_STATUSES,
   type CompoundingBatch,
   type CompoundingFormula,
+  isFormulaOf,
   isOwnBatch,
   isPastUse,
 } from './compoundingRules';
@@ -23,7 +24,16 @@ const columnsFor = (formula?: CompoundingFormula): Column<BatchIngredient>[] => 
   { id: 'medicine', title: 'Medicine', value: row => row.medicineName, whole: true },
   { id: 'lot', title: 'Lot #', value: row => row.lotNumber },
   { id: 'expiry', title: 'Expiry', value: row => row.expiryDate, cell: row => formatDay(row.expiryDate) },
-  { id: 'asked', title: 'Formula asks', value: row => askedOf(formula, row), align: 'right' },
+  ...(formula
+    ? [
+        {
+          id: 'asked',
+          title: 'Formula asks',
+          value: (row: BatchIngredient) => askedOf(formula, row),
+          align: 'right' as const,
+        },
+      ]
+    : []),
   { id: 'used', title: 'Qty Used', value: row => row.quantityUsed },
 ];
 
@@ -87,6 +97,7 @@ export function CompoundingBatchDetail({
   const { preparedBy, checkedBy, ingredients } = batch;
   const yieldUnit = formula?.yieldUnit ?? '';
   const isOwn = isOwnBatch(batch, currentUserId);
+  const isComparable = isFormulaOf(formula, batch);
   return (
     <Dialog
       title="Batch Detail"
@@ -115,10 +126,15 @@ export function CompoundingBatchDetail({
           <Title order={4} mt="md" mb="xs">
             Ingredients
           </Title>
+          {formula && !isComparable && (
+            <Text size="sm" mb="xs">
+              The formula was changed since this batch was made: it says nothing of these quantities.
+            </Text>
+          )}
           <DataTable
             label="Ingredients"
             rows={ingredients}
-            columns={columnsFor(formula)}
+            columns={columnsFor(isComparable ? formula : undefined)}
             rowKey={row => `${row.medicineName} ${row.lotNumber}`}
           />
         </>

@@ -1,12 +1,15 @@
 import { NumberInput, Select, SimpleGrid, Text, Textarea, TextInput, Title } from '@mantine/core';
 import { LoadFailed } from '#ui/data/Loaded';
-import type { LoadedState } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { useUnclear } from '#ui/data/useUnclear';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
+import { splitDrugStrength } from '../services/medicineNames';
 import { inWords, pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
+import { useOpenRecalls } from '../stock/useOpenRecalls';
+import { stockResultOf } from '../ward-supply/stockResults';
 import {
   type BatchForm,
   type BatchIngredient,
@@ -14,9 +17,16 @@ import {
   batchIngredientsOf,
   type CompoundingFormula,
   checkBatch,
+  type Lot,
+  lotsOf,
 } from './compoundingRules';
 
 const FIRST: BatchForm = { formulaId: '', ingredients: [], actualYield: '', wastage: '', notes: '' };
+
+const lotChosen = (lots: readonly Lot[], lotNumber: string | null) => ({
+  lotNumber: lotNumber ?? '',
+  expiryDate: lots.find(lot => lot.lotNumber === lotNumber)?.expiryDate ?? '',
+});
 
 interface NewCompoundingBatchModalProps {
   formulas: LoadedState<CompoundingFormula[]>;
@@ -26,6 +36,7 @@ interface NewCompoundingBatchModalProps {
 
 export function NewCompoundingBatchModal({ formulas, reload, onClose }: NewCompoundingBatchModalProps) {
   const unclear = useUnclear();
+  const recalls = useOpenRecalls();
   const draft = useDraft({
     first: FIRST,
     check: (form: BatchForm) => checkBatch(form),
@@ -47,6 +58,20 @@ export function NewCompoundingBatchModal({ formulas, reload, onClose }: NewCompo
   const { field, values, change } = draft;
   const offered = formulas.data?.filter(({ superseded }) => !superseded) ?? [];
   const formula = offered.find(({ id }) => id === values.formulaId);
+  const stock = useLoaded({
+    choice: [values.formulaId],
+    when: formula !== undefined,
+    load: async signal => {
+      const names = (formula?.ingredients ?? []).filter(each => each.medicineId);
+      const found = names.map(async ({ medicineName }) => {
+        const search = splitDrugStrength(medicineName).name;
+        return (await pharmacyService.getStockInventory({ search, limit: 100 }, signal)).rows;
+      });
+      return (await Promise.all(found)).flat().map(stockResultOf);
+    },
+    changes: ['stock-inventory'],
+  });
+  const lots = lotsOf(stock.data ?? [], recalls.keys);
   const set = (at: number, changes: Partial<BatchIngredient>) =>
     change({
       ingredients: values.ingredients.map((each, place) => (place === at ? { ...each, ...changes } : each)),
@@ -106,12 +131,22 @@ export function NewCompoundingBatchModal({ formulas, reload, onClose }: NewCompo
                     ({quantity} {unit})
                   </small>
                 </span>
-                <TextInput
-                  aria-label={`Lot of ${each.medicineName}`}
-                  placeholder="Lot #"
-                  value={each.lotNumber}
-                  onChange={event => set(at, { lotNumber: event.currentTarget.value })}
-                />
+                {lots[each.medicineId] ? (
+                  <Select
+                    aria-label={`Lot of ${each.medicineName}`}
+                    placeholder={lots[each.medicineId]!.length > 0 ? 'Lot #' : 'None usable'}
+                    data={[...new Set(lots[each.medicineId]!.map(lot => lot.lotNumber))]}
+                    value={each.lotNumber || null}
+                    onChange={lotNumber => set(at, lotChosen(lots[each.medicineId]!, lotNumber))}
+                  />
+                ) : (
+                  <TextInput
+                    aria-label={`Lot of ${each.medicineName}`}
+                    placeholder="Lot #"
+                    value={each.lotNumber}
+                    onChange={event => set(at, { lotNumber: event.currentTarget.value })}
+                  />
+                )}
                 <DateInput
                   aria-label={`Expiry of ${each.medicineName}`}
                   max=""

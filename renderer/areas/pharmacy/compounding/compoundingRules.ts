@@ -1,6 +1,8 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { type DateValue, dateOnly, today } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
+import { isRecalled, type RecalledStockKeys } from '../services/recalledStock';
+import type { StockResult } from '../ward-supply/stockResults';
 
 export const COMPOUNDING_BATCH_STATUSES = vocabulary({
   in_progress: ['In Progress'],
@@ -26,6 +28,7 @@ export interface CompoundingFormula {
   shelfLifeDays?: number;
   ingredients: FormulaIngredient[];
   superseded: boolean;
+  updatedAt: string;
 }
 
 const recordsIn = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
@@ -44,6 +47,7 @@ export const formulaOf = (row: Fields): CompoundingFormula => ({
     unit: asText(each.unit),
   })),
   superseded: row.superseded === true,
+  updatedAt: asText(row.updatedAt),
 });
 
 interface Person {
@@ -71,6 +75,7 @@ export interface CompoundingBatch {
   beyondUseDate: string;
   ingredients: BatchIngredient[];
   notes: string;
+  createdAt: string;
 }
 
 const personOf = (value: unknown): Person =>
@@ -96,7 +101,14 @@ export const batchOf = (row: Fields): CompoundingBatch => ({
     quantityUsed: asNumber(each.quantityUsed) ?? '',
   })),
   notes: asText(row.notes),
+  createdAt: asText(row.createdAt),
 });
+
+/** What it asks now says nothing of a batch that was made before; nobody can tell where a moment is missing. */
+export const isFormulaOf = (
+  formula: CompoundingFormula | undefined,
+  { createdAt }: CompoundingBatch,
+): boolean => Date.parse(formula?.updatedAt ?? '') <= Date.parse(createdAt);
 
 /** "15 tablets": what the formula asks of an ingredient, for whoever checks what was taken. */
 export function askedOf(formula: CompoundingFormula | undefined, used: BatchIngredient): string {
@@ -188,6 +200,28 @@ export const batchIngredientsOf = (formula?: CompoundingFormula): BatchIngredien
   (formula?.ingredients ?? []).map(({ medicineId, medicineName, quantity }) => ({
     ...{ medicineId, medicineName, lotNumber: '', expiryDate: '', quantityUsed: quantity },
   }));
+
+/** A lot on the shelf that may go into a preparation. */
+export interface Lot {
+  lotNumber: string;
+  expiryDate: string;
+}
+
+/** The lots of each ingredient that the pharmacy keeps; without expired and recalled ones. */
+export function lotsOf(
+  items: readonly StockResult[],
+  recalls: RecalledStockKeys,
+  day = today(),
+): Readonly<Record<string, readonly Lot[]>> {
+  const lots: Record<string, Lot[]> = {};
+  for (const { medicineId, drugCode, batchNumber, expiryDate, quantity = 0 } of items) {
+    const own = lots[medicineId] ?? [];
+    lots[medicineId] = own;
+    const isUsable = quantity > 0 && expiryDate >= day && !isRecalled(recalls, drugCode, batchNumber);
+    if (isUsable && batchNumber) own.push({ lotNumber: batchNumber, expiryDate });
+  }
+  return lots;
+}
 
 export function checkBatch({ formulaId, ingredients }: BatchForm, day = today()) {
   if (!formulaId) return { formulaId: 'Select a formula.' };

@@ -5,6 +5,7 @@ import { medicineParts } from '#core/clinical/medicineFacts';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { NumberField } from '#ui/inputs/NumberField';
+import { excursionOf, useExcursions } from '../outgoing/excursions';
 import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { countText } from '../services/countedUnits';
 import {
@@ -36,6 +37,7 @@ interface OnShelfProps {
 
 /** The product as it lies there; what is not as ordered is marked, and so is a stock that is too small. */
 function OnShelf({ of: shelf, line, wanted }: OnShelfProps) {
+  const excursion = excursionOf(useExcursions(), shelf.batchNumber);
   const { strength, form } = line.facts;
   const ordered = new Set(medicineParts(line.facts).made.map(part => part.text));
   const isOther = (text: string) =>
@@ -62,6 +64,7 @@ function OnShelf({ of: shelf, line, wanted }: OnShelfProps) {
             </span>{' '}
             <span className="dq-part">expires {formatDay(shelf.expiryDate.slice(0, 10))}</span>
           </p>
+          {excursion && <p className="dq-none">{excursion}: may it still be given?</p>}
           <p className="dq-quiet">
             <span data-late={shelf.left < wanted || undefined}>
               {countText(shelf.left, line.unit)} in stock

@@ -1,10 +1,12 @@
 import { Button } from '@mantine/core';
 import { IconCornerDownLeft, IconMessage } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { AllergyNote } from '#ui/people/AllergyNote';
+import { patientName } from '#ui/people/patientFacts';
 import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
 import { PatientMessagesDialog } from '../messages/PatientMessagesDialog';
 import { CdsBadge } from '../prescriptions/CdsBadge';
@@ -48,7 +50,8 @@ export function BenchPrescription({
   justCame,
   onSkip,
 }: BenchPrescriptionProps) {
-  const patient: Fields = { ...row.person, _id: row.patientId };
+  const opened = useMemo((): Fields => ({ ...row.person, _id: row.patientId }), [row]);
+  const patient = useWholePatient(opened);
   const { allergies, onRetry } = usePatientAllergies(patient);
   const [isWriting, setIsWriting] = useState(false);
   const { onShelf, loading } = useShelf(row.lines, recalls);
@@ -71,10 +74,10 @@ export function BenchPrescription({
     >
       <header className="dq-patient">
         <div>
-          <h2>{row.patient}</h2>
+          <h2>{patientName(patient)}</h2>
           <p>
-            {identityFacts(row.person).join(' · ')}
-            {patientDeath(row.person) && <b className="dq-urgent"> · {patientDeath(row.person)}</b>}
+            {identityFacts(patient).join(' · ')}
+            {patientDeath(patient) && <b className="dq-urgent"> · {patientDeath(patient)}</b>}
           </p>
         </div>
         <div className="dq-order">

@@ -1,11 +1,14 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { useMemo } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import type { Fields } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
+import { excursionOf, useExcursions } from '../outgoing/excursions';
 import { countText } from '../services/countedUnits';
 import { outstandingOf } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
@@ -26,6 +29,7 @@ interface DispenseQuestionProps {
 
 /** The batch that is taken, or how little there is. */
 function Shelf({ of: { line, shelf }, wanted }: { of: LineOnShelf; wanted: number }) {
+  const excursion = excursionOf(useExcursions(), shelf?.batchNumber ?? '');
   if (shelf === null) return 'The stock could not be read';
   if (!shelf) return line.drugCode ? 'Not in stock' : 'Looked up by name';
   if (shelf.left === 0) return <b className="dq-none">None in stock</b>;
@@ -34,6 +38,7 @@ function Shelf({ of: { line, shelf }, wanted }: { of: LineOnShelf; wanted: numbe
     <>
       <b>{shelf.batchNumber || 'Batch without a number'}</b>
       <small>expires {formatDay(shelf.expiryDate.slice(0, 10))}</small>
+      {excursion && <b className="dq-none">{excursion}</b>}
     </>
   );
 }
@@ -41,7 +46,8 @@ function Shelf({ of: { line, shelf }, wanted }: { of: LineOnShelf; wanted: numbe
 /** What is about to leave the pharmacy, from which batch, and what of it stays owing. */
 export function DispenseQuestion({ offer, changes, recalls, onDispense, onClose }: DispenseQuestionProps) {
   const { row, lines } = offer;
-  const patient: Fields = { ...row.person, _id: row.patientId };
+  const opened = useMemo((): Fields => ({ ...row.person, _id: row.patientId }), [row]);
+  const patient = useWholePatient(opened);
   const { allergies } = usePatientAllergies(patient);
   const { onShelf, loading } = useShelf(lines, recalls);
   const typed = quantitiesOnShelf(onShelf, offer.typed);

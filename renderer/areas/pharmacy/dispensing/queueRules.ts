@@ -43,7 +43,7 @@ export const urgentWord = ({ isUrgent, urgency }: Row): string =>
 export const needsAcknowledging = (row: Row): boolean => row.hasOverride && !row.isOverrideAcknowledged;
 
 /** What the allergies on this screen say against a medicine, whatever its server has found. */
-function ownAllergyWarnings(line: PrescriptionLine, allergies: AllergyState): string[] {
+export function ownAllergyWarnings(line: PrescriptionLine, allergies: AllergyState): string[] {
   const { name, brand, route } = line.facts;
   const medicine = { drug: line.name === 'N/A' ? name : line.name, brand, route };
   return allergyWarnings(medicine, allergies)

@@ -1,19 +1,40 @@
 import { Code } from '@mantine/core';
 import type { Fields } from '#core/kit/answers';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { ImportDialog } from '#ui/files/ImportDialog';
+import { fileText } from '../services/fileText';
 import { pharmacyService } from '../services/pharmacyService';
 import type { ListChange } from './listChange';
-import { importReportOf, MEDICINES_CSV_HEADER, readMedicines } from './medicinesCsv';
+import { importConcernsOf, importReportOf, MEDICINES_CSV_HEADER, readMedicines } from './medicinesCsv';
 
-const readFile = async (file: File): Promise<Fields[]> => readMedicines(await file.text());
+const readFile = async (file: File): Promise<Fields[]> => readMedicines(await fileText(file));
 const check = async (rows: readonly Fields[]) =>
   importReportOf(await pharmacyService.importFacilityDrugsCsv(rows, true));
-const apply = async (rows: readonly Fields[]) => {
-  const { summary } = await pharmacyService.importFacilityDrugsCsv(rows, false);
-  return `Imported: ${summary?.add ?? 0} added, ${summary?.update ?? 0} updated`;
-};
 
 export function MedicinesCsvImportModal({ reload, onDone, onClose }: ListChange) {
+  const prompt = usePrompt();
+  const apply = async (rows: readonly Fields[]) => {
+    // The list may have changed while the report was read.
+    const concerns = importConcernsOf(await pharmacyService.importFacilityDrugsCsv(rows, true));
+    const isSure =
+      concerns.length === 0 ||
+      (await prompt.confirm({
+        title: 'Import all the same?',
+        message: (
+          <ul>
+            {concerns.map(text => (
+              <li key={text}>{text}</li>
+            ))}
+          </ul>
+        ),
+        confirmLabel: 'Import all the same',
+        cancelLabel: 'Do not import',
+        danger: true,
+      }));
+    if (!isSure) throw new Error('Nothing was imported. Change the file, and choose it again.');
+    const { summary } = await pharmacyService.importFacilityDrugsCsv(rows, false);
+    return `Imported: ${summary?.add ?? 0} added, ${summary?.update ?? 0} updated`;
+  };
   return (
     <ImportDialog
       title="Import medicines from CSV"

@@ -25,6 +25,9 @@ const MOST = 5_000;
 
 /** The medicines of a file; fails with the sentence to show when it can't be imported. */
 export function readMedicines(text: string): Fields[] {
+  const [first = ''] = text.split(/\r?\n/, 1);
+  if (first.includes(';') && !first.includes(','))
+    throw new Error('This file is separated by semicolons. Save it with commas.');
   const [header, ...lines] = withoutBlankRows(readCsvRows(text.replace(/^\ufeff/, '')));
   if (!header || lines.length === 0)
     throw new Error('The file needs a header row and at least one medicine.');
@@ -53,6 +56,12 @@ const IMPORT_ROW_ACTIONS: Readonly<Record<string, string>> = {
   duplicate: 'Repeated in file',
   invalid: 'Problem',
 };
+
+/** What rows that are taken in do besides, such as ending a restriction: somebody has to agree to it. */
+export const importConcernsOf = ({ rows = [] }: DrugImport): string[] =>
+  rows
+    .filter(({ action, reason }) => ['add', 'update'].includes(asText(action)) && asText(reason))
+    .map(({ reason }) => asText(reason));
 
 /** What the server says of a trial; only rows that are left out are listed. */
 export function importReportOf({ summary = {}, rows = [] }: DrugImport): ImportReport {

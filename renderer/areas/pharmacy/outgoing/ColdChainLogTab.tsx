@@ -163,7 +163,8 @@ function NewReadingDialog({ known, reload, onSaved, onClose }: NewReadingDialogP
       {isOutside && (
         <p className="ps-outside" role="status">
           Outside {COLD_CHAIN_RANGE.min} to {COLD_CHAIN_RANGE.max} °C: this is an excursion. Keep the
-          medicines apart until somebody has decided about them.
+          medicines apart until somebody has decided about them. What can't be used is written off under
+          Write-offs.
         </p>
       )}
       <StockMedicineSearch

@@ -148,7 +148,7 @@ function Exposure({ recall, onClose }: { recall: StockRecall; onClose: () => voi
         from={exposure}
         failed="Who got something of it could not be loaded."
         isEmpty={data => data.exposedPatients.length === 0}
-        empty="Nobody got anything of it"
+        empty="No prescription, sale or ward is known to have got any of it"
       >
         {data => (
           <Rows label="Patients who got it" rows={data.exposedPatients} pageSize={20}>

@@ -1,12 +1,14 @@
 import { Button, Checkbox, Text } from '@mantine/core';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
+import { ownAllergyWarnings } from '../dispensing/queueRules';
 import { countText } from '../services/countedUnits';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { blocksApproval, cdsAlertTier } from './cdsAlertTier';
@@ -19,14 +21,25 @@ interface PrescriptionReviewProps {
   onClose: () => void;
 }
 
+const gravity = ({ tier }: { tier: string }) =>
+  ['minor', 'moderate', 'major', 'contra'].indexOf(cdsAlertTier(tier).key);
+
 /** All that a pharmacist looks at before a prescription may be dispensed. */
 export function PrescriptionReview({ row, busy, onApprove, onReturn, onClose }: PrescriptionReviewProps) {
-  const patient: Fields = { ...row.person, _id: row.patientId };
+  const opened = useMemo((): Fields => ({ ...row.person, _id: row.patientId }), [row]);
+  const patient = useWholePatient(opened);
   const { allergies } = usePatientAllergies(patient);
   const [left, setLeft] = useState<readonly string[]>([]);
   const [isCleared, setIsCleared] = useState(false);
   const chosen = row.lines.filter(line => line.orderId && !left.includes(line.orderId));
-  const blocks = blocksApproval(row);
+  const known = chosen.flatMap(line => ownAllergyWarnings(line, allergies));
+  const own = known.filter(text => !row.detectedIssues.some(({ detail }) => detail === text));
+  const issues = [
+    ...own.map(detail => ({ tier: 'contraindicated', detail })),
+    // The gravest first.
+    ...[...row.detectedIssues].sort((a, b) => gravity(b) - gravity(a)),
+  ];
+  const blocks = blocksApproval(row) || own.length > 0;
   const tick = (orderId: string, on: boolean) =>
     setLeft(on ? left.filter(each => each !== orderId) : [...left, orderId]);
   return (
@@ -57,9 +70,9 @@ export function PrescriptionReview({ row, busy, onApprove, onReturn, onClose }: 
       <Text size="sm" c="dimmed" mb="sm">
         from {row.doctor} · {row.department} · {formatDateTime(row.createdAtRaw)}
       </Text>
-      {row.detectedIssues.length > 0 && (
+      {issues.length > 0 && (
         <ul className="rx-issues" aria-label="Found by decision support">
-          {row.detectedIssues.map(({ tier, detail }) => {
+          {issues.map(({ tier, detail }) => {
             const { label, block } = cdsAlertTier(tier);
             return (
               <li key={tier + detail} data-grave={block || undefined}>

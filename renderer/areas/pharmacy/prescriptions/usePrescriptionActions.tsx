@@ -7,10 +7,12 @@ import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import type { RowAction } from '#ui/table/RowMenu';
+import { ownAllergyWarnings } from '../dispensing/queueRules';
 import { ReferOutModal } from '../referrals/ReferOutModal';
 import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import { readAllergies } from '../services/readAllergies';
 import { NOT_PERMITTED, usePharmacyCapabilities } from '../services/usePharmacyCapabilities';
 import { needsOwnReview } from './cdsAlertTier';
 import {
@@ -52,6 +54,13 @@ async function named<T>(what: string, step: () => Promise<T>): Promise<T> {
   } catch (error) {
     throw reworded(error, `${what}${pharmacyErrorMessage(error, 'Unknown error')}`);
   }
+}
+
+/** What the patient's record has against a prescription, though its server has found nothing; or nobody can say. */
+async function isAllergicTo({ patientId, person, lines }: Row): Promise<boolean> {
+  if (!patientId) return false;
+  const allergies = await readAllergies(patientId, person.allergies);
+  return allergies.kind === 'failed' || lines.some(line => ownAllergyWarnings(line, allergies).length > 0);
 }
 
 /** In one request; without a connection each order waits by itself. */
@@ -99,7 +108,8 @@ export function usePrescriptionActions({ reload }: Lists) {
   const approveAll = useAction(
     async (rows: readonly Row[]) => {
       // What decision support speaks against is looked at one by one.
-      const grave = rows.filter(needsOwnReview);
+      const against = await Promise.all(rows.map(isAllergicTo));
+      const grave = rows.filter((row, at) => needsOwnReview(row) || against[at]);
       const ready = rows.filter(row => !grave.includes(row));
       const results = await named('Batch approve failed: ', () => approveAtOnce(ready.flatMap(orderIdsOf)));
       const { success, notice: failed } = summariseBatchResults(results, 'approve');

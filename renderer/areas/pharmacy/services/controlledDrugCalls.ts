@@ -18,5 +18,5 @@ export const controlledDrugCalls = {
   getInvestigations: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('investigations', query, signal, 'investigations'),
   closeInvestigation: (id: string, outcome: Fields) =>
-    pharmacyStep('closeInvestigation', id, outcome, LOGS, AT_ONCE),
+    movingStock(pharmacyStep('closeInvestigation', id, outcome, LOGS, AT_ONCE)),
 };

@@ -17,6 +17,8 @@ import { STOCK_HUB_TABS, type StockHubTab } from './stockTabs';
 /** What a tab gets: the way to another one. */
 export interface StockTabProps {
   onTab: (tab: StockHubTab) => void;
+  /** To the register of controlled drugs, the only place where these are counted. */
+  onRegister: () => void;
 }
 
 const TABS: Record<StockHubTab, ComponentType<StockTabProps>> = {
@@ -35,7 +37,7 @@ interface StockHubProps extends ScreenProps {
 }
 
 /** Everything that lies on the shelves, comes to them and has to leave them. */
-export function StockHub({ initialTab }: StockHubProps) {
+export function StockHub({ initialTab, onNavigate }: StockHubProps) {
   const [tab, setTab] = useKept<StockHubTab>('pharmacy stock tab', 'inventory', initialTab);
   const choose = async (next: StockHubTab) => {
     if (await mayLeave()) setTab(next);
@@ -46,7 +48,7 @@ export function StockHub({ initialTab }: StockHubProps) {
       <Box mb="md">
         <ViewTabs label="Stock" value={tab} onChange={choose} options={STOCK_HUB_TABS} />
       </Box>
-      <Tab onTab={choose} />
+      <Tab onTab={choose} onRegister={() => onNavigate('controlled-drugs')} />
     </>
   );
 }

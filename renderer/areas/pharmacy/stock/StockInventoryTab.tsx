@@ -14,6 +14,7 @@ import type { StatTile } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { Register } from '#ui/table/Register';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
+import { useExcursions } from '../outgoing/excursions';
 import { WriteOffDialog } from '../outgoing/WriteOffDialog';
 import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
@@ -65,13 +66,14 @@ type OfRow = 'edit' | 'adjust' | 'units' | 'writeOff' | 'delete';
 type Opened = { name: 'add' | 'category' } | { name: OfRow; row: StockRow };
 
 /** Every batch on the shelves, with what is low, recalled or about to expire. */
-export function StockInventoryTab({ onTab }: StockTabProps) {
+export function StockInventoryTab({ onTab, onRegister }: StockTabProps) {
   const [view, setView] = useKept<(typeof VIEWS)[number]['value']>('pharmacy stock view', 'stock');
   const [period] = useKept<PharmacyPeriod>('pharmacy period', 'daily');
   const [opened, setOpened] = useState<Opened>();
   const categories = useCategories();
   const recalls = useOpenRecalls();
-  const columns = useMemo(() => stockColumns(recalls.keys), [recalls.keys]);
+  const excursions = useExcursions();
+  const columns = useMemo(() => stockColumns(recalls.keys, excursions), [recalls.keys, excursions]);
   const register = useRegister({
     name: 'pharmacy stock',
     load,
@@ -179,9 +181,21 @@ export function StockInventoryTab({ onTab }: StockTabProps) {
           actions={row => [
             !isShort(row) && reorder,
             // The server doesn't know yet what waits here, and takes a count at once or not at all.
-            row.id !== '' && !row._isLocal && { label: 'Adjust stock', onClick: open('adjust')(row) },
+            row.id !== '' &&
+              !row._isLocal &&
+              (row.isControlledDrug
+                ? { label: 'Count in the register', hint: 'With a witness', onClick: onRegister }
+                : { label: 'Adjust stock', onClick: open('adjust')(row) }),
+            // Else nothing would tell where the rest of it went.
+            row.stock > 0 && !mustLeave(row) && row.medicineId !== '' && writeOff(row),
             { label: 'Pack size & units', onClick: open('units')(row) },
-            row.id !== '' && { label: 'Delete', danger: true, onClick: open('delete')(row) },
+            row.id !== '' && {
+              label: 'Delete',
+              danger: true,
+              disabled: row.stock > 0,
+              hint: row.stock > 0 ? 'Write off what is left of it first' : undefined,
+              onClick: open('delete')(row),
+            },
           ]}
           empty="Nothing is in stock yet"
         >
@@ -221,7 +235,7 @@ export function StockInventoryTab({ onTab }: StockTabProps) {
           itemType="Stock item"
           title="Delete stock item"
           question={`Delete ${stockRowName(edited.row)}?`}
-          message={`${edited.row.stock.toLocaleString('en')} in stock leave the list with it. It can still be read under Inactive.`}
+          message="It can still be read under Inactive."
           confirmLabel="Delete"
           onCancel={close}
           onConfirm={() => {

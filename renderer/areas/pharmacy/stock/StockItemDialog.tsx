@@ -231,6 +231,8 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
         <NumberInput
           label="Quantity"
           withAsterisk={!row}
+          disabled={row?.isControlledDrug}
+          description={row?.isControlledDrug && 'Counted in the controlled-drugs register, with a witness'}
           clampBehavior="none"
           thousandSeparator=","
           {...field('stock')}

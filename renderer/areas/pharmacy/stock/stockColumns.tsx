@@ -3,6 +3,8 @@ import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import type { Column } from '#ui/table/tableRules';
+import type { ColdChainReading } from '../outgoing/coldChainRules';
+import { excursionOf } from '../outgoing/excursions';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import { daysLeftText, daysToExpiry, expiryTone } from './expiry';
 import { STOCK_STATES, type StockRow, stockStateOf, stockValue } from './stockRows';
@@ -28,7 +30,10 @@ function ExpiryDay({ of: expiryDate }: { of: string }) {
 }
 
 /** The columns of the inventory; which batches are recalled decides about their state. */
-export const stockColumns = (recalls: RecalledStockKeys): Column<StockRow>[] => [
+export const stockColumns = (
+  recalls: RecalledStockKeys,
+  excursions: readonly ColdChainReading[] = [],
+): Column<StockRow>[] => [
   {
     id: 'medicine',
     title: 'Medicine',
@@ -88,6 +93,9 @@ export const stockColumns = (recalls: RecalledStockKeys): Column<StockRow>[] => 
     cell: row => (
       <>
         <STOCK_STATES.Badge of={stockStateOf(row, recalls)} />{' '}
+        {row.stock > 0 && excursionOf(excursions, row.batch) && (
+          <small data-tone="critical">{excursionOf(excursions, row.batch)}</small>
+        )}
         <SyncPendingBadge item={row} showText={false} />
       </>
     ),

@@ -4,7 +4,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { pharmacyService } from '../services/pharmacyService';
 import type { WardRecord } from '../services/wardSupplyCalls';
 import { emptyWardForm, medicineOf, type WardFormProps, WardLinesForm } from './WardLinesForm';
-import { linesToIssue } from './wardSupplyRules';
+import { issuedText, linesToIssue } from './wardSupplyRules';
 import { OPEN_REQUISITIONS } from './wardSupplyWords';
 
 interface IssueStockModalProps extends WardFormProps {
@@ -35,6 +35,18 @@ export function IssueStockModal({ prefillRequisition, ...props }: IssueStockModa
         'Items pre-filled from requisition. Adjust quantities as needed — pharmacy stock will be checked on submit.'
       }
       layout="issue"
+      // A colleague may issue part of it while the form is open.
+      meanwhile={
+        prefillRequisition && {
+          read: async () => {
+            const { wardId, id } = prefillRequisition;
+            const { rows } = await pharmacyService.getWardRequisitions({ wardId, limit: 100 });
+            const now = rows.find(row => row.id === id);
+            return now && { wardId, lines: linesToIssue(now.items), requisitionId: id };
+          },
+          parts: [{ label: 'To be issued', fields: ['lines'], text: ({ lines }) => issuedText(lines) }],
+        }
+      }
       none="Add at least one item."
       first={first}
       send={({ wardId, lines, requisitionId }) =>

@@ -1,8 +1,9 @@
-import { Button, CloseButton, NumberInput, Text } from '@mantine/core';
+import { Button, CloseButton, Text } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
-import { asNumber } from '#core/kit/answers';
+import { NumberField } from '#ui/inputs/NumberField';
 import { StockMedicineSearch } from './StockMedicineSearch';
+import { useUsableStock } from './useUsableStock';
 import { blankLine, type WardStockFormLine, withMedicine } from './wardSupplyRules';
 
 export type WardLineLayout = 'request' | 'issue' | 'count' | 'list';
@@ -22,9 +23,20 @@ interface WardStockLineEditorProps {
   error?: ReactNode;
 }
 
+/** What there is of it beside what is wanted: all that is short is seen at once. */
+function Usable({ left, wanted }: { left: number | undefined; wanted: number | '' }) {
+  if (left === undefined) return null;
+  return (
+    <small className="ws-usable" data-less={Number(wanted) > left || undefined}>
+      {left > 0 ? `${left.toLocaleString('en')} usable` : 'none usable'}
+    </small>
+  );
+}
+
 /** The items of a ward's form, one line a medicine. */
 export function WardStockLineEditor({ lines, onChange, layout, error }: WardStockLineEditorProps) {
   const titles = TITLES[layout];
+  const usable = useUsableStock(layout === 'issue' ? lines.map(line => line.of?.drugCode ?? '') : []);
   const replace = (line: WardStockFormLine, next: WardStockFormLine) =>
     onChange(lines.map(each => (each === line ? next : each)));
   return (
@@ -51,23 +63,24 @@ export function WardStockLineEditor({ lines, onChange, layout, error }: WardStoc
             />
             <span>{line.of?.drugCode || '—'}</span>
             {layout === 'issue' && <span>{line.of?.batchNumber || (line.of ? 'First to expire' : '—')}</span>}
-            <NumberInput
-              aria-label={`${titles.at(layout === 'list' ? -2 : -1)} of ${name}`}
-              min={0}
-              allowDecimal={false}
-              hideControls
-              value={line.quantity}
-              onChange={quantity => replace(line, { ...line, quantity: asNumber(quantity) ?? '' })}
-            />
+            <span>
+              <NumberField
+                aria-label={`${titles.at(layout === 'list' ? -2 : -1)} of ${name}`}
+                min={0}
+                decimals={0}
+                value={line.quantity}
+                onChange={quantity => replace(line, { ...line, quantity })}
+              />
+              <Usable left={usable[line.of?.drugCode ?? '']} wanted={line.quantity} />
+            </span>
             {layout === 'list' && (
-              <NumberInput
+              <NumberField
                 aria-label={`Reorder point of ${name}`}
                 placeholder="Reorder pt"
                 min={0}
-                allowDecimal={false}
-                hideControls
+                decimals={0}
                 value={line.reorderPoint}
-                onChange={point => replace(line, { ...line, reorderPoint: asNumber(point) ?? '' })}
+                onChange={reorderPoint => replace(line, { ...line, reorderPoint })}
               />
             )}
             <CloseButton

@@ -61,9 +61,12 @@ const medicineIn = ({ drugCode, medicineName, batchNumber, unit, id }: WardLine)
 /** What a requisition still lacks, ready to be issued. */
 export const linesToIssue = (items: readonly WardLine[]): WardStockFormLine[] =>
   items
-    .filter(({ issued, quantity }) => issued < quantity)
-    .map(item => ({
+    .map((item, at) => ({ item, key: -1 - at }))
+    .filter(({ item }) => item.issued < item.quantity)
+    .map(({ item, key }) => ({
       ...blankLine(),
+      // The same at every reading, so that two can be compared.
+      key,
       // The pharmacy takes what expires first, whatever the ward had in mind.
       of: medicineIn({ ...item, batchNumber: '' }),
       quantity: item.quantity - item.issued,
@@ -98,6 +101,12 @@ export function unfinishedWardLine(lines: readonly WardStockFormLine[], mayLack:
     ? `${line.of.medicineName} has no quantity. Enter it, or remove the line.`
     : `Line ${at + 1} has no medicine. Choose it, or remove the line.`;
 }
+
+export const issuedText = (lines: readonly WardStockFormLine[]): string =>
+  lines
+    .filter(line => line.of)
+    .map(({ of, quantity }) => `${of?.medicineName} ${quantity || 0}`)
+    .join('; ') || 'nothing more';
 
 export const wardLinesText = (lines: readonly WardStockFormLine[]): string =>
   lines

@@ -26,6 +26,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { fileText } from '../../services/fileText';
 import {
   MOST_GUIDELINES,
   medicineIndicationsService,
@@ -91,7 +92,7 @@ export function TreatmentGuidelinesTab() {
       const refuse = (why: string) =>
         setOutcome({ text: `${file.name} was not imported: ${why}`, isWrong: true, lines: [] });
       try {
-        const text = await file.text().catch(() => {
+        const text = await fileText(file).catch(() => {
           throw new Error('The file could not be read.');
         });
         const sheet = parseTreatmentGuidelineCsv(text);

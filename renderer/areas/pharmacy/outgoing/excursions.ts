@@ -1,0 +1,30 @@
+import { formatDay } from '#core/kit/dates';
+import { useLoaded } from '#ui/data/useLoaded';
+import { pharmacyService } from '../services/pharmacyService';
+import { COLD_CHAIN_RANGE, type ColdChainReading, coldChainReadingOf } from './coldChainRules';
+
+const NONE: readonly ColdChainReading[] = [];
+
+/** "Fridge was at −6 °C, 31 Dec 2026", for a batch that lay in it then; else empty. */
+export function excursionOf(readings: readonly ColdChainReading[], batchNumber: string): string {
+  const batch = batchNumber.trim().toLowerCase();
+  // The log names them as "Insulin biphasic (INBE701)".
+  const found = batch && readings.find(each => each.medicines.toLowerCase().includes(`(${batch})`));
+  if (!found) return '';
+  const { min = 0, max } = found;
+  const worst = min < COLD_CHAIN_RANGE.min ? min : (max ?? min);
+  return `Fridge was at ${String(worst).replace('-', '−')} °C, ${formatDay(found.at)}`;
+}
+
+/** What was too cold or too warm, the newest first: whoever hands out a batch has to know. */
+export function useExcursions(): readonly ColdChainReading[] {
+  const { data } = useLoaded({
+    remember: 'pharmacy excursions',
+    load: async signal => {
+      const { rows } = await pharmacyService.getColdChainLogs({ limit: 200 }, signal);
+      return rows.map(coldChainReadingOf).filter(each => each.isExcursion && each.medicines);
+    },
+    changes: ['cold-chain-logs'],
+  });
+  return data ?? NONE;
+}

@@ -1,0 +1,24 @@
+import { useLoaded } from '#ui/data/useLoaded';
+import { readBatches, shelfOf } from '../dispensing/shelf';
+import type { StockItem } from '../services/stockCalls';
+import { useOpenRecalls } from '../stock/useOpenRecalls';
+
+/** How much of each medicine can be given out now, by its code; nothing for what can't be read. */
+export function useUsableStock(drugCodes: readonly string[]): Readonly<Record<string, number | undefined>> {
+  const recalls = useOpenRecalls();
+  const codes = [...new Set(drugCodes.filter(Boolean))].sort();
+  const { data } = useLoaded({
+    view: [codes.join()],
+    when: codes.length > 0,
+    load: async signal => {
+      const read = codes.map(async code => [code, await readBatches(code, signal).catch(() => undefined)]);
+      return Object.fromEntries(await Promise.all(read)) as Record<string, readonly StockItem[] | undefined>;
+    },
+    changes: ['stock-inventory'],
+  });
+  const left = (code: string) => {
+    const batches = data?.[code];
+    return batches && (shelfOf(batches, code, recalls.keys)?.left ?? 0);
+  };
+  return Object.fromEntries(codes.map(code => [code, left(code)]));
+}
