@@ -1,4 +1,5 @@
 import { GIVEN_ALREADY } from '#areas/nursing/services/medicationAdministrationRules';
+import { roleName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged, startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -22,6 +23,14 @@ interface Administration {
   /** The record of the same dose that somebody else had made already. */
   secondOf?: string;
   [more: string]: unknown;
+}
+
+const AT_THE_BED = /nurse|midwife|doctor|physician/;
+
+/** Medicines and blood are given, and recorded, by those who treat patients: no right of a screen says who they are. */
+export function needCarer({ user }: Call): void {
+  if (!user.roles.some(role => AT_THE_BED.test(roleName(role))))
+    refuse(403, 'Only nurses and doctors may record this', { code: 'NO_RIGHT' });
 }
 
 const HOUR = 3_600_000;
@@ -189,6 +198,7 @@ function checkFirst(call: Call, order: Row, earlier: Administration & Row, at: n
 
 function administer(call: Call<'id'>) {
   const { body, user, params } = call;
+  needCarer(call);
   const order = call.table('orders').need(params.id);
   if (order.facilityId !== call.facilityId || order.kind !== 'medication') refuse(404, 'Order not found');
   const status = String(body.status);
