@@ -1,12 +1,11 @@
 import { Select } from '@mantine/core';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
-import { asText, type Page } from '#core/kit/answers';
+import type { Page } from '#core/kit/answers';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import { PatientCell } from '#ui/people/PatientCell';
-import { patientName } from '#ui/people/patientFacts';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -21,7 +20,7 @@ async function listNamedClaims(query: ReadQuery, signal?: AbortSignal): Promise<
   const found = await patientsOfNameless(page.rows, signal);
   const rows = page.rows.map(row => {
     const patient = row.patientName ? undefined : found.get(row.patientId);
-    return patient ? { ...row, patientName: patientName(patient), mrn: asText(patient.mrn) } : row;
+    return patient ? { ...row, patientName: patient.patientName, mrn: patient.mrn } : row;
   });
   return { ...page, rows };
 }

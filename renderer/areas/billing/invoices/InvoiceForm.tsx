@@ -3,7 +3,7 @@ import { IconArrowLeft } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { departmentsService } from '#areas/departments/services/departmentsService';
 import { formatMoney } from '#core/display/money';
-import { asNumber, asText, firstOf, idOf } from '#core/kit/answers';
+import { asNumber, asText, idOf } from '#core/kit/answers';
 import { type DateValue, dateOnly, formatDay, today } from '#core/kit/dates';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId, getTaxRate } from '#core/session/sessionStore';
@@ -210,11 +210,9 @@ function FilledForm({ invoice, back, onSaved, onClose, onOpen }: FilledFormProps
     change({
       patient: chosen,
       encounterId: '',
-      contactNumber: asText(
-        firstOf(chosen?.phoneNumber, chosen?.phone, chosen?.contactNumber, chosen?.mobile),
-      ),
-      insuranceProvider: asText(chosen?.insuranceProvider),
-      insurancePolicyNumber: asText(chosen?.insurancePolicyNumber),
+      contactNumber: chosen?.phoneNumber ?? '',
+      insuranceProvider: chosen?.insuranceProvider ?? '',
+      insurancePolicyNumber: chosen?.insurancePolicyNumber ?? '',
     });
   };
   // Whoever is picked is most often billed for the newest visit; an opened invoice keeps its own.

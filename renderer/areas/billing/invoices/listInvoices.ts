@@ -1,5 +1,4 @@
 import type { Page } from '#core/kit/answers';
-import { patientName } from '#ui/people/patientFacts';
 import type { RegisterQuery } from '#ui/table/useRegister';
 import { withDepartments } from '../services/invoiceNames';
 import { fitsTab } from '../services/invoiceStates';
@@ -14,9 +13,7 @@ async function withPatients(rows: readonly InvoiceRecord[], signal?: AbortSignal
   const found = await patientsOfNameless(rows, signal);
   return rows.map(row => {
     const patient = row.patientName ? undefined : found.get(row.patientId);
-    if (!patient) return row;
-    const name = patientName(patient);
-    return { ...row, patientName: name, patient: { ...patient, _id: row.patientId, patientName: name } };
+    return patient ? { ...row, patientName: patient.patientName, patient } : row;
   });
 }
 

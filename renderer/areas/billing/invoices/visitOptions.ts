@@ -1,9 +1,11 @@
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { emergencyService } from '#areas/emergency/services/emergencyService';
+import type { EmergencyVisit } from '#areas/emergency/services/emergencyVisit';
 import { type Encounter, encounterOf } from '#areas/frontdesk/services/encounter';
 import { encountersService } from '#areas/frontdesk/services/encountersService';
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
-import { asText, firstOf, listOf } from '#core/kit/answers';
+import type { Stay } from '#areas/inpatient/services/stay';
+import { asText } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import type { BillingPatient } from '../services/facilityPatients';
@@ -46,25 +48,35 @@ export const visitOptionOf = (visit: Encounter, type = visit.type): VisitOption 
   doctorName: visit.doctorName,
 });
 
+const ofStay = (stay: Stay): VisitOption => ({
+  ...{ id: stay._id, type: 'IPD', status: stay.status, date: stay.admissionDate },
+  ...{ refNumber: stay.admissionNumber, department: stay.department },
+  ...{ doctorId: stay.doctorId, doctorName: stay.attendingDoctor },
+});
+
+const ofEmergencyVisit = (visit: EmergencyVisit): VisitOption => ({
+  ...{ id: visit._id, type: 'ED', status: visit.status, date: visit.arrivalDate },
+  ...{ refNumber: visit.visitNumber, department: '' },
+  ...{ doctorId: visit.doctorId, doctorName: visit.doctorName },
+});
+
 /** Where the list of all visits fails, each department still knows its own. */
 async function fromDepartments(patient: BillingPatient, signal?: AbortSignal): Promise<VisitOption[]> {
-  const search = asText(firstOf(patient.veltoId, patient.mrn, patient.patientName));
-  const query = { search, limit: 50, page: 1 };
+  const query = { search: patient.veltoId || patient.mrn || patient.patientName, limit: 50, page: 1 };
+  const isOwn = ({ patientId }: { patientId: string }) => !patientId || patientId === patient._id;
   const answers = await Promise.allSettled([
-    inpatientAdmissionsService.getAll({ patientId: patient._id, limit: 50 }, signal),
-    outpatientVisitsService.getAllV2(query, signal),
-    emergencyService.getAllV2(query, signal),
+    inpatientAdmissionsService
+      .getAll({ patientId: patient._id, limit: 50 }, signal)
+      .then(stays => stays.filter(isOwn).map(ofStay)),
+    outpatientVisitsService
+      .getAllV2(query, signal)
+      .then(answer => encounterOf.list(answer).filter(isOwn))
+      .then(visits => visits.map(visit => visitOptionOf(visit, 'OPD'))),
+    emergencyService.getAllV2(query, signal).then(visits => visits.filter(isOwn).map(ofEmergencyVisit)),
   ]);
   if (answers.every(answer => answer.status === 'rejected'))
     throw (answers[0] as PromiseRejectedResult).reason;
-  return answers.flatMap((answer, at) =>
-    answer.status === 'rejected'
-      ? []
-      : listOf(answer.value, 'visits', 'admissions')
-          .map(record => encounterOf(record))
-          .filter(({ patientId }) => !patientId || patientId === patient._id)
-          .map(visit => visitOptionOf(visit, GROUPS[at]![0])),
-  );
+  return answers.flatMap(answer => (answer.status === 'rejected' ? [] : answer.value));
 }
 
 /** The patient's stays and visits, the newest first. */

@@ -1,7 +1,5 @@
 import { type DoctorRecord, doctorsService } from '#areas/doctor/services/doctorsService';
-import { userIdOfStaff } from '#areas/staff/services/staffService';
-import { getUserDisplayName } from '#core/display/names';
-import { asNumber, asText, firstOf, idOf } from '#core/kit/answers';
+import { accountOf, staffMemberOf } from '#areas/staff/services/staffMember';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 
@@ -19,15 +17,15 @@ export interface BillingDoctorEntry {
   role: string;
 }
 
-function billingDoctorOf(doctor: DoctorRecord): BillingDoctorEntry {
-  const userId = userIdOfStaff(doctor);
+function billingDoctorOf(record: DoctorRecord): BillingDoctorEntry {
+  const doctor = staffMemberOf(record);
   return {
-    id: userId || idOf(doctor),
-    userId,
-    name: getUserDisplayName(doctor).replace(/^dr\.?\s+/i, '') || 'Doctor',
-    consultationFee: asNumber(doctor.consultationFee),
-    specialization: asText(firstOf(doctor.specialization, doctor.title)).replaceAll('_', ' '),
-    role: asText(doctor.role),
+    id: accountOf(doctor),
+    userId: doctor.userId,
+    name: doctor.name.replace(/^dr\.?\s+/i, '') || 'Doctor',
+    consultationFee: doctor.consultationFee,
+    specialization: (doctor.specialization || doctor.title).replaceAll('_', ' '),
+    role: doctor.role,
   };
 }
 

@@ -1,18 +1,8 @@
-import { getUserDisplayName } from '#core/display/names';
-import {
-  asNumber,
-  asText,
-  expectList,
-  type Fields,
-  firstOf,
-  idOf,
-  isRecord,
-  writtenRecord,
-} from '#core/kit/answers';
+import { asNumber, asText, expectList, type Fields, idOf, isRecord, writtenRecord } from '#core/kit/answers';
 import { readAsSent } from '#core/session/facilityReads';
+import { type BilledPatient, billedPatientOf } from './billedPatient';
 import { billingPatch, billingPost, billingRecord } from './billingCalls';
 import { billingAt } from './billingRoutes';
-import type { InvoicePatient } from './invoiceRecord';
 
 /** What a treatment will probably cost. It is no bill. */
 export interface CostEstimate {
@@ -21,7 +11,7 @@ export interface CostEstimate {
   patientId: string;
   patientName: string;
   /** Number and birth date, where the server sends them. */
-  patient: InvoicePatient;
+  patient: BilledPatient;
   totalAmount: number;
   validUntil: string;
   status: string;
@@ -55,17 +45,13 @@ export interface EstimateSummary {
 }
 
 const estimateOf = (record: Fields): CostEstimate => {
-  const patient = isRecord(record.patient) ? record.patient : {};
+  const patient = billedPatientOf(record);
   return {
     id: idOf(record),
     estimateNumber: asText(record.estimateNumber),
-    patientId: asText(firstOf(record.patientId, idOf(patient))),
-    patientName: getUserDisplayName(patient) || asText(record.patientName) || 'Unknown patient',
-    patient: {
-      ...patient,
-      _id: asText(firstOf(record.patientId, idOf(patient))),
-      patientName: asText(record.patientName),
-    },
+    patientId: patient._id,
+    patientName: patient.patientName || 'Unknown patient',
+    patient,
     totalAmount: asNumber(record.totalAmount) ?? 0,
     validUntil: asText(record.validUntil),
     status: asText(record.status).toLowerCase(),

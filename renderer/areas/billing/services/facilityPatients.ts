@@ -1,5 +1,7 @@
 import { encountersService } from '#areas/frontdesk/services/encountersService';
-import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields } from '#core/kit/answers';
+import { reference, text } from '#core/kit/records';
+import { type BilledPatient, billedPatientOf } from './billedPatient';
 
 export type ChargeEncounterType = 'outpatient' | 'inpatient' | 'emergency';
 
@@ -17,12 +19,7 @@ export const chargeEncounterType = (code: unknown): ChargeEncounterType | undefi
   ENCOUNTER_TYPE_FROM_CODE[asText(code).trim().toUpperCase()];
 
 /** A patient with the visit or stay of now, if there is one. */
-export interface BillingPatient extends Fields {
-  /** The patient's record. */
-  _id: string;
-  patientName: string;
-  mrn?: unknown;
-  veltoId?: unknown;
+export interface BillingPatient extends BilledPatient {
   /** Empty for somebody who is not here now. */
   encounterId: string;
   /** "OPD", "IPD", "ED" or as the server calls it. */
@@ -32,21 +29,21 @@ export interface BillingPatient extends Fields {
 /** Whoever waits for the discharge is still here, and is billed now. */
 const HAS_ENDED = /^(complete|discharged|cancel|closed|ended|finished)/i;
 
+const visitOf = reference('encounterId', 'activeEncounter', 'encounter', 'id', '_id');
+const patientOfRow = reference('patientId', 'patient', '_id', 'id');
+const stateOf = text('encounterStatus', 'status');
+const typeOf = text('encounterType', 'type');
+
 export function billingPatientOf(row: Fields): BillingPatient {
-  const person = isRecord(row.patient) ? row.patient : {};
-  const patientId = asText(firstOf(row.patientId, idOf(person), row._id, row.id));
-  const present = firstOf(row.encounterId, idOf(row.activeEncounter), idOf(row.encounter), row.id, row._id);
-  const encounterId = asText(present);
-  const isOver = HAS_ENDED.test(asText(firstOf(row.encounterStatus, row.status)));
-  const name = [row.firstName, row.lastName].map(asText).filter(Boolean).join(' ');
+  const patient = billedPatientOf(row);
+  const [_id, encounterId] = [patientOfRow(row), visitOf(row)];
+  const isPresent = encounterId !== _id && !HAS_ENDED.test(stateOf(row));
   return {
-    ...person,
-    ...row,
-    _id: patientId,
-    id: patientId,
-    patientName: asText(firstOf(row.patientName, row.name, name)) || 'Unknown',
-    encounterId: isOver || encounterId === patientId ? '' : encounterId,
-    encounterType: asText(firstOf(row.encounterType, row.type)),
+    ...patient,
+    _id,
+    patientName: patient.patientName || 'Unknown',
+    encounterId: isPresent ? encounterId : '',
+    encounterType: typeOf(row),
   };
 }
 

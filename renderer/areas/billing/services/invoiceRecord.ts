@@ -1,7 +1,7 @@
-import { getUserDisplayName } from '#core/display/names';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
 import { newestFirst } from '#core/kit/words';
+import { type BilledPatient, billedPatientOf } from './billedPatient';
 import { minusMoney, roundMoney, timesMoney } from './cents';
 import type { PaidPart } from './waysBack';
 
@@ -17,12 +17,6 @@ export interface InvoiceLineItem extends Fields {
   netAmount: number;
   /** "YYYY-MM-DD". */
   serviceDate?: string;
-}
-
-/** Whose invoice it is: as much as tells one patient from another. */
-export interface InvoicePatient extends Fields {
-  _id: string;
-  patientName: string;
 }
 
 /** An invoice as screens read it; amounts that the server did not send are missing, not zero. */
@@ -49,7 +43,7 @@ export interface InvoiceRecord {
   balanceAmount?: number;
   patientId: string;
   patientName: string;
-  patient: InvoicePatient;
+  patient: BilledPatient;
   contactNumber: string;
   encounterId: string;
   encounterType: string;
@@ -107,11 +101,9 @@ const SOURCES: Record<string, InvoiceSource> = { lis: 'lis', lab: 'lis', pharmac
 
 /** Reads an invoice under any of the names that servers give its fields. */
 export function invoiceOf(record: Fields): InvoiceRecord {
-  const patient = recordAt(record.patient);
+  const patient = billedPatientOf(record);
   const encounter = recordAt(record.encounter);
   const payment = recordAt(firstOf(record.payment, record.lastPayment));
-  const patientId = textOf(idOf(record.patient), record.patientId);
-  const patientName = textOf(record.patientName, getUserDisplayName(patient), patient.patientName);
   const { deletedAt, isDeleted, isInactive, active } = record;
   return {
     id: idOf(record),
@@ -131,19 +123,10 @@ export function invoiceOf(record: Fields): InvoiceRecord {
     paidAmount: asNumber(record.paidAmount),
     writtenOffAmount: asNumber(record.writtenOffAmount),
     balanceAmount: asNumber(firstOf(record.balanceAmount, record.balance)),
-    patientId,
-    patientName,
-    patient: {
-      ...patient,
-      _id: patientId,
-      patientName,
-      mrn: firstOf(patient.mrn, record.mrn),
-      veltoId: firstOf(patient.veltoId, record.veltoId),
-    },
-    contactNumber: textOf(
-      record.contactNumber,
-      ...[patient.contactNumber, patient.phone, patient.phoneNumber],
-    ),
+    patientId: patient._id,
+    patientName: patient.patientName,
+    patient,
+    contactNumber: textOf(record.contactNumber, patient.phoneNumber),
     encounterId: textOf(record.encounterId, idOf(encounter)),
     encounterType: textOf(record.encounterType, encounter.type),
     departmentId: textOf(record.departmentId, idOf(record.department)),
@@ -152,10 +135,7 @@ export function invoiceOf(record: Fields): InvoiceRecord {
     doctorName: textOf(record.doctorName, recordAt(record.prescribingDoctor).name),
     paymentMethod: textOf(record.paymentMethod),
     insuranceProvider: textOf(record.insuranceProvider, patient.insuranceProvider),
-    insurancePolicyNumber: textOf(
-      record.insurancePolicyNumber,
-      ...[patient.insurancePolicyNumber, patient.insuranceNumber],
-    ),
+    insurancePolicyNumber: textOf(record.insurancePolicyNumber, patient.insurancePolicyNumber),
     insuranceCoverage: asNumber(record.insuranceCoverage),
     claimStatus: textOf(record.claimStatus).toLowerCase(),
     sourceSystem: SOURCES[textOf(record.sourceSystem).toLowerCase()] ?? 'hospital',

@@ -1,5 +1,5 @@
 import { type DateValue, dateOnly, today } from '#core/kit/dates';
-import type { InvoiceRecord, InvoiceSource } from './invoiceRecord';
+import { balanceOf, type InvoiceRecord, type InvoiceSource } from './invoiceRecord';
 
 /** The facility's rule for invoices that come from its laboratory and its pharmacy. */
 export interface ExternalInvoicePolicy {
@@ -78,7 +78,7 @@ export function takesPaymentsFor(source: InvoiceSource, policy: ExternalInvoiceP
 export const isOwed = (invoice: InvoiceRecord): boolean =>
   !isInactive(invoice) &&
   (PAYABLE.includes(invoice.status) ||
-    (invoice.status === 'partially_written_off' && (invoice.balanceAmount ?? 0) > 0));
+    (invoice.status === 'partially_written_off' && balanceOf(invoice) > 0));
 
 export const mayPay = (invoice: InvoiceRecord, policy: ExternalInvoicePolicy): boolean =>
   isOwed(invoice) && takesPaymentsFor(invoice.sourceSystem, policy);

@@ -1,4 +1,15 @@
-import { patientOf, patientService } from '#areas/patients/services/patientService';
+import { patientService } from '#areas/patients/services/patientService';
+import { recordOrNone } from '#core/kit/answers';
+import { type BilledPatient, billedPatientOf } from './billedPatient';
+
+/** A patient by their record; nobody where the server knows none. */
+export async function readBilledPatient(
+  id: string,
+  signal?: AbortSignal,
+): Promise<BilledPatient | undefined> {
+  const patient = recordOrNone(await patientService.getById(id, signal), 'patient');
+  return patient && { ...billedPatientOf({ patient }), _id: id };
+}
 
 interface Nameless {
   patientId: string;
@@ -13,10 +24,7 @@ export async function patientsOfNameless(rows: readonly Nameless[], signal?: Abo
   const ids = new Set(rows.filter(row => !row.patientName && row.patientId).map(row => row.patientId));
   return new Map(
     await Promise.all(
-      [...ids].map(async id => {
-        const answer = await patientService.getById(id, signal).catch(() => undefined);
-        return [id, patientOf(answer)] as const;
-      }),
+      [...ids].map(async id => [id, await readBilledPatient(id, signal).catch(() => undefined)] as const),
     ),
   );
 }

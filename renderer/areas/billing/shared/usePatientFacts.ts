@@ -1,7 +1,7 @@
-import { patientOf, patientService } from '#areas/patients/services/patientService';
 import { useLoaded } from '#ui/data/useLoaded';
 import { patientNumber } from '#ui/people/patientFacts';
 import { type IdentifiedPatient, identityFacts, patientMrn } from '#ui/people/patientIdentity';
+import { readBilledPatient } from '../services/patientsOfNameless';
 
 /**
  * Birth with age, sex and number, for the head of whatever concerns one patient. Rows of money often hold a name only:
@@ -12,7 +12,7 @@ export function usePatientFacts(patient: IdentifiedPatient & { _id: string }): s
   const record = useLoaded({
     choice: [patient._id],
     when: !isKnown && patient._id !== '',
-    load: async signal => patientOf(await patientService.getById(patient._id, signal)) ?? null,
+    load: async signal => (await readBilledPatient(patient._id, signal)) ?? null,
   });
   const facts = isKnown ? identityFacts(patient) : record.data && identityFacts(record.data);
   return (facts ?? (patientNumber(patient) ? [patientMrn(patient)] : [])).join(' · ');

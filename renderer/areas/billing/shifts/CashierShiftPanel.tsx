@@ -49,7 +49,12 @@ export function CashierShiftPanel({ userId, onClose }: { userId?: string; onClos
                   key={status.shift.id}
                   status={status}
                   reload={current}
-                  onClosed={setClosing}
+                  onClosed={found => {
+                    // A server that only says yes tells nothing of what was found: the drawer is closed all the same.
+                    setUnclear(undefined);
+                    setClosing(found);
+                    void current.reload();
+                  }}
                   // It may be closed by now. Only the same count once more tells, so it has to stay.
                   onUnclear={isUnclear => setUnclear(isUnclear ? status : undefined)}
                   onKeepOpen={onClose}
