@@ -4,7 +4,7 @@ import { dateTest } from '../kit/query';
 import { type Call, routes } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { newestFirst, ownRequests, type Request, shownRequest } from '../shared/laboratory';
-import { pricedTests } from '../shared/laboratoryPrices';
+import { earnings, pricedTests } from '../shared/laboratoryPrices';
 
 const DAY = 86_400_000;
 const PRIORITIES = ['routine', 'urgent', 'stat'];
@@ -20,8 +20,11 @@ function asked(call: Call): (Request & Row)[] {
   );
 }
 
-const revenueOf = (call: Call, request: Request) =>
-  pricedTests(call, request).reduce((sum, { price }) => sum + price, 0);
+/** What was earned in the days that are asked for, whenever the work was done. */
+function earned(call: Call) {
+  const isWithin = dateTest(call.query) ?? (() => true);
+  return earnings(call, ownRequests(call)).filter(({ at }) => isWithin(at));
+}
 const countTests = (rows: readonly Request[]) => rows.reduce((sum, { tests = [] }) => sum + tests.length, 0);
 
 function summary(call: Call): Fields {
@@ -34,7 +37,7 @@ function summary(call: Call): Fields {
   return {
     totalTests: countTests(rows),
     completedTests: countTests(done),
-    revenue: done.reduce((sum, each) => sum + revenueOf(call, each), 0),
+    revenue: earned(call).reduce((sum, { amount }) => sum + amount, 0),
     ...(done.length > 0 && {
       averageTurnaround: Math.round(minutes.reduce((sum, each) => sum + each, 0) / done.length),
     }),
@@ -54,15 +57,21 @@ function volume(call: Call): Fields[] {
     byPriority: { routine: 0, urgent: 0, stat: 0 } as Record<string, number>,
     revenue: 0,
   }));
+  const bucketOf = (moment: unknown) => {
+    const day = format.format(new Date(String(moment)));
+    return buckets[Math.floor((Date.parse(day) - Date.parse(startDate)) / DAY / size)];
+  };
+  for (const { at, amount } of earned(call)) {
+    const bucket = bucketOf(at);
+    if (bucket) bucket.revenue += amount;
+  }
   for (const request of asked(call)) {
-    const day = format.format(new Date(String(request.requestDate)));
-    const bucket = buckets[Math.floor((Date.parse(day) - Date.parse(startDate)) / DAY / size)];
+    const bucket = bucketOf(request.requestDate);
     if (!bucket) continue;
     const priority = PRIORITIES.includes(String(request.priority)) ? String(request.priority) : 'routine';
     const count = request.tests?.length ?? 0;
     bucket.totalTests += count;
     bucket.byPriority[priority] = (bucket.byPriority[priority] ?? 0) + count;
-    if (request.completedAt) bucket.revenue += revenueOf(call, request);
   }
   return buckets;
 }

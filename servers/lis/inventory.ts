@@ -162,7 +162,6 @@ export default routes(lis => {
     const laboratoryId = laboratoryOf(call);
     const item = itemsOf(call).add({
       stock: 0,
-      batchNumber: `L${Date.now().toString(36).slice(-6).toUpperCase()}`,
       ...body,
       laboratoryId,
       facilityId: laboratoryId,

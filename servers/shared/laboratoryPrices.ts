@@ -22,19 +22,35 @@ export const pricedTests = (call: Call, { laboratoryId, tests = [] }: Request) =
     price: priceOf(call, laboratoryId, _id),
   }));
 
+const invoicesHere = (call: Call) =>
+  call
+    .table<{ status: string; requestIds?: readonly string[]; issuedDate?: string; totalAmount: number }>(
+      'lis:invoices',
+    )
+    .all()
+    .filter(({ status }) => !['DELETED', 'CANCELLED'].includes(status));
+
 /** The requests that are on an invoice of the laboratory itself. */
 export const invoicedRequests = (call: Call): Set<string> =>
-  new Set(
-    call
-      .table<{ status: string; requestIds?: readonly string[] }>('lis:invoices')
-      .all()
-      .filter(({ status }) => !['DELETED', 'CANCELLED'].includes(status))
-      .flatMap(({ requestIds = [] }) => requestIds),
-  );
+  new Set(invoicesHere(call).flatMap(({ requestIds = [] }) => requestIds));
 
 type Tested = Pick<Request, 'tests'> & Pick<Row, '_id'>;
 const sourcesOf = ({ _id, tests = [] }: Tested) =>
   tests.map(({ testCode, _id: testId }) => `${_id} ${testCode ?? testId}`);
+
+/** What a laboratory earned, and when: its own invoices, and what hospitals charged for its work. */
+export function earnings(call: Call, requests: readonly Tested[]): { at: string; amount: number }[] {
+  const own = new Set(requests.map(({ _id }) => _id));
+  const invoices = invoicesHere(call)
+    .filter(({ requestIds = [] }) => requestIds.length === 0 || requestIds.some(id => own.has(id)))
+    .map(({ issuedDate, totalAmount }) => ({ at: String(issuedDate), amount: totalAmount }));
+  const charges = requests
+    .flatMap(sourcesOf)
+    .flatMap(sourceId => chargesOf(call).by('sourceId', sourceId))
+    .filter(({ status }) => status !== 'voided')
+    .map(({ createdAt, netAmount }) => ({ at: String(createdAt), amount: netAmount }));
+  return [...invoices, ...charges];
+}
 
 /** Whether the hospital has charged a request to the patient's visit: it is not billed here as well. */
 export const isCharged = (call: Call, request: Tested): boolean =>

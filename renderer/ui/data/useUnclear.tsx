@@ -21,6 +21,8 @@ export function useUnclear() {
       setUnclear(isOpen);
       return isOpen;
     },
+    /** After a later try has come through, where the page stays open. */
+    onDone: () => setUnclear(false),
     hint: isUnclear && (
       <Text size="sm" c="yellow.8" mb="md" role="status">
         It may have arrived all the same. Press again without changing anything: it is counted only once.

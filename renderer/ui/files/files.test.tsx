@@ -102,7 +102,7 @@ test('tells a saved file from a closed dialog and from a failure', async () => {
 
 test('a closed print dialog is no failure, a broken printer is', async () => {
   hostAnswers({ success: false, error: 'Print job canceled' });
-  await printSheets(['data:image/png;base64,AA==']);
+  expect(await printSheets(['data:image/png;base64,AA=='])).toBe(false);
   hostAnswers({ success: false, error: 'Printer is out of paper' });
   await expect(printSheets(['data:image/png;base64,AA=='])).rejects.toThrow('out of paper');
 });

@@ -8,24 +8,27 @@ export interface PrintOptions extends SheetOptions {
   inPage?: boolean;
 }
 
-/** Prints what an element shows, on A4, through the system's dialog. */
-export const printElement = async (element: HTMLElement, options: PrintOptions = {}): Promise<void> =>
+/** Prints what an element shows, on A4, through the system's dialog; false when the person closed it. */
+export const printElement = async (element: HTMLElement, options: PrintOptions = {}): Promise<boolean> =>
   printSheets(await drawSheets(element, options), options);
 
 /** Prints a complete, self-contained HTML page that brings its own margins. */
-export const printHtml = (html: string, options: PrintOptions = {}): Promise<void> =>
+export const printHtml = (html: string, options: PrintOptions = {}): Promise<boolean> =>
   withHtml(html, options, element => printElement(element, { margin: 0, ...options }));
 
-/** Prints pictures of whole pages, such as those of a PDF. */
-export async function printSheets(sheets: readonly string[], options: PrintOptions = {}): Promise<void> {
+/** Prints pictures of whole pages, such as those of a PDF. Without the host nobody learns whether they were printed. */
+export async function printSheets(sheets: readonly string[], options: PrintOptions = {}): Promise<boolean> {
   const { title = 'Document', landscape, inPage } = options;
   const print = desktopBridge()?.print;
-  if (inPage || typeof print?.document !== 'function') return printInFrame(sheets, title, landscape);
+  if (inPage || typeof print?.document !== 'function') {
+    await printInFrame(sheets, title, landscape);
+    return true;
+  }
   const answer = await print.document({ title, pages: sheets.map(src => ({ src, landscape })) });
   // Systems report a closed dialog as a failure whose words mention it.
-  if (!answer.success && !answer.canceled && !/cancel/i.test(answer.error ?? '')) {
-    throw new Error(answer.error || 'The document could not be printed.');
-  }
+  if (answer.canceled || (!answer.success && /cancel/i.test(answer.error ?? ''))) return false;
+  if (!answer.success) throw new Error(answer.error || 'The document could not be printed.');
+  return true;
 }
 
 async function printInFrame(sheets: readonly string[], title: string, landscape = false): Promise<void> {

@@ -1,4 +1,5 @@
 import { Button, TextInput } from '@mantine/core';
+import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -11,8 +12,13 @@ function Note({ of }: { of: string }) {
   return <TextInput label={`Note on ${of}`} {...draft.field('note')} />;
 }
 
+const NAMES = ['Mary Kila', 'Paul Tau'];
+const itself = (name: string) => name;
+
 function Patients() {
-  const panel = useSidePanel<string>();
+  const [search, setSearch] = useState('');
+  const rows = NAMES.filter(name => name.includes(search));
+  const panel = useSidePanel({ rows, search }, itself);
   return (
     <WithSidePanel
       panel={
@@ -23,7 +29,8 @@ function Patients() {
         )
       }
     >
-      {['Mary Kila', 'Paul Tau'].map(name => (
+      <TextInput label="Search" value={search} onChange={event => setSearch(event.currentTarget.value)} />
+      {rows.map(name => (
         <Button key={name} onClick={() => panel.show(name)}>
           Open {name}
         </Button>
@@ -62,4 +69,24 @@ test('Escape closes it and gives the keyboard back to the row', async () => {
   await userEvent.keyboard('{Tab}{Tab}{Escape}');
   await expect.element(page.getByRole('complementary')).not.toBeInTheDocument();
   await expect.element(open('Paul Tau')).toHaveFocus();
+});
+
+test('who is searched for is never shown beside the record of somebody else', async () => {
+  await render(
+    <VeltoProvider>
+      <Patients />
+    </VeltoProvider>,
+  );
+  const panel = page.getByRole('complementary');
+  const search = page.getByLabelText('Search');
+  await open('Mary Kila').click();
+  await search.fill('Mary');
+  await expect.element(panel).toBeVisible();
+  // What was typed stays in sight until it is saved or given up.
+  await page.getByLabelText('Note on Mary Kila').fill('Latex');
+  await search.fill('Paul');
+  await expect.element(panel).toBeVisible();
+  await page.getByLabelText('Note on Mary Kila').fill('');
+  await search.fill('Pa');
+  await expect.element(panel).not.toBeInTheDocument();
 });

@@ -1,6 +1,7 @@
 import { CloseButton } from '@mantine/core';
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
-import { mayLeave } from '../dialogs/unsaved';
+import { idOf } from '#core/kit/answers';
+import { hasUnsaved, mayLeave } from '../dialogs/unsaved';
 import './side-panel.css';
 
 interface BesideProps {
@@ -68,9 +69,41 @@ export function SidePanel({ title, sub, onClose, foot, children }: SidePanelProp
   );
 }
 
-/** Which record is open beside a list. Opening another one or closing asks where something typed would be lost. */
-export function useSidePanel<Row>() {
+/** The list beside a panel, such as a register: what is shown of it, and what it was narrowed by. */
+interface ListBeside<Row> {
+  rows: readonly Row[];
+  search?: string;
+  filters?: unknown;
+  loaded?: { loading: boolean; loadedAt: number };
+}
+
+/** Closes a record that a search or a filter has taken from the list: who looks for somebody else means them. */
+function useSought<Row>(
+  list: ListBeside<Row> | undefined,
+  open: Row | undefined,
+  { keyOf, close }: { keyOf: (row: Row) => string; close: () => void },
+) {
+  const narrowed = JSON.stringify([list?.search, list?.filters]);
+  const loadedAt = list?.loaded?.loadedAt;
+  const seen = useRef({ open, narrowed, loadedAt });
+  const isShown = open !== undefined && list?.rows.some(row => keyOf(row) === keyOf(open));
+  useEffect(() => {
+    const before = seen.current;
+    // A step may move a record out of its list, which is no reason to take it away from whoever took the step.
+    const isNew = before.open !== open || (isShown && before.loadedAt !== loadedAt);
+    if (isNew) seen.current = { open, narrowed, loadedAt };
+    else if (list && open !== undefined && !isShown && !list.loaded?.loading)
+      if (before.narrowed !== narrowed && !hasUnsaved()) close();
+  });
+}
+
+/**
+ * Which record is open beside a list. Opening another one or closing asks where something typed would be lost. Given
+ * the list, it closes once a search or a filter leaves the record out.
+ */
+export function useSidePanel<Row>(list?: ListBeside<Row>, keyOf: (row: Row) => string = idOf) {
   const [open, setOpen] = useState<Row>();
+  useSought(list, open, { keyOf, close: () => setOpen(undefined) });
   const go = async (row: Row | undefined) => {
     if (await mayLeave()) setOpen(row);
   };

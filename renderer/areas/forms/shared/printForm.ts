@@ -153,5 +153,5 @@ export function printedFormHtml(form: FormToPrint): string {
 }
 
 /** Prints a form from this device, under the facility's letterhead; the server is not needed. */
-export const printForm = (form: FormToPrint): Promise<void> =>
+export const printForm = (form: FormToPrint): Promise<boolean> =>
   printHtml(printedFormHtml(form), { title: form.definition.formName });

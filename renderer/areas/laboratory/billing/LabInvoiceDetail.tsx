@@ -72,8 +72,7 @@ export function LabInvoiceDetail({ invoice: row, onBack, onRecordPayment }: LabI
   const print = useAction(
     async () => {
       if (!sheet.current) return;
-      note('PRINT');
-      await printElement(sheet.current, paper);
+      if (await printElement(sheet.current, paper)) note('PRINT');
     },
     { done: false, failed: 'The invoice could not be printed.' },
   );
@@ -185,9 +184,9 @@ function InvoiceSheet({ invoice, row, status }: { invoice: LabInvoice; row: LabI
               <tr key={place}>
                 <td>{asText(firstOf(item.name, item.testName, item.description)) || '--'}</td>
                 <td>{asText(firstOf(item.qty, item.quantity, 1))}</td>
-                <td>{moneyCell(item.unitPrice)}</td>
-                <td>{moneyCell(item.discount)}</td>
-                <td>{moneyCell(firstOf(item.amount, item.total))}</td>
+                <td>{moneyCell(item.unitPrice, row.currency)}</td>
+                <td>{moneyCell(item.discount, row.currency)}</td>
+                <td>{moneyCell(firstOf(item.amount, item.total), row.currency)}</td>
               </tr>
             ))}
           </tbody>
@@ -201,7 +200,7 @@ function InvoiceSheet({ invoice, row, status }: { invoice: LabInvoice; row: LabI
           {sums.map(([label, amount]) => (
             <div key={label} data-strong={['Total', 'Balance'].includes(label) || undefined}>
               <dt>{label}</dt>
-              <dd>{moneyCell(amount)}</dd>
+              <dd>{moneyCell(amount, row.currency)}</dd>
             </div>
           ))}
         </dl>

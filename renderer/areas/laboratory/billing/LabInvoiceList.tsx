@@ -48,7 +48,9 @@ const columns: Column<LabInvoiceRow>[] = [
     cell: row => (
       <span className="lbl-two">
         {row.amount}
-        {isPayable(row) && row.balance < row.amountValue && <small>{formatMoney(row.balance)} due</small>}
+        {isPayable(row) && row.balance < row.amountValue && (
+          <small>{formatMoney(row.balance, row)} due</small>
+        )}
       </span>
     ),
     align: 'right',

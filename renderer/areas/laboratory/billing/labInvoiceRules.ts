@@ -60,6 +60,8 @@ export interface LabInvoiceRow {
   amount: string;
   amountValue: number;
   balance: number;
+  /** In which it was written; the facility's own where it names none. */
+  currency: string;
   status: string;
   statusKey: string;
   statusColor: string;
@@ -117,9 +119,10 @@ export function toLabInvoiceRow(invoice: LabInvoice): LabInvoiceRow {
     dateShort: shortDate(issued),
     tests: testsOf(invoice),
     paymentMethod: wordsOf(methodOf(invoice)) || '—',
-    amount: formatMoney(total),
+    amount: formatMoney(total, { currency: asText(invoice.currency) }),
     amountValue: total,
     balance: balanceOf(invoice),
+    currency: asText(invoice.currency),
     status: wordsOf(statusKey),
     statusKey,
     statusColor: labInvoiceStatusColors(statusKey),
@@ -156,9 +159,9 @@ export function afterPayment({ amountValue, balance }: LabInvoiceRow, amount: nu
 }
 
 /** A cell of the document: a text such as "free" stays as it is. */
-export function moneyCell(value: unknown): string {
-  if (value === undefined || value === null || value === '') return `${getCurrencySymbol()}0`;
-  return typeof value === 'string' && !/^\d/.test(value) ? value : formatMoney(value);
+export function moneyCell(value: unknown, currency?: string): string {
+  if (value === undefined || value === null || value === '') return `${getCurrencySymbol(currency)}0`;
+  return typeof value === 'string' && !/^\d/.test(value) ? value : formatMoney(value, { currency });
 }
 
 /** "05/03/2025"; an unreadable date as it came. */

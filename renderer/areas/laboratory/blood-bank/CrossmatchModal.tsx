@@ -1,6 +1,7 @@
 import { Alert, Select, Textarea } from '@mantine/core';
 import { goesWith } from '#core/clinical/bloodGroups';
 import { idOf } from '#core/kit/answers';
+import { useUnclear } from '#ui/data/useUnclear';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { type BloodUnit, bloodBankService, type TransfusionRequest } from '../services/bloodBankService';
@@ -34,6 +35,7 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
     const candidate = candidates.find(each => idOf(each) === id);
     return candidate !== undefined && goesWith(candidate, groupOnRecord(request)) === false;
   };
+  const unclear = useUnclear();
   const draft = useDraft({
     first: { bloodUnitId: idOf(unit), method: CROSSMATCH_METHODS[0] ?? '', result: '', notes: '' },
     check: ({ bloodUnitId, result }) => ({
@@ -55,6 +57,7 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
     failed: 'Failed to record crossmatch.',
     // The unit may have gone to somebody else meanwhile; after a lost answer the same can be sent once more.
     reload,
+    onFailed: unclear.onFailed,
     onDone: onClose,
   });
   const nameOf = (candidate: BloodUnit) => {
@@ -69,6 +72,7 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
       submit="Record Crossmatch"
       onClose={onClose}
     >
+      {unclear.hint}
       <Select
         label="Candidate Unit"
         withAsterisk

@@ -6,6 +6,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useUnclear } from '#ui/data/useUnclear';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Row, Rows } from '#ui/page/Rows';
 import { type BloodUnit, bloodBankService, type TransfusionRequest } from '../services/bloodBankService';
@@ -24,6 +25,7 @@ interface MatchingUnitsProps {
 export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
   const [tested, setTested] = useState<BloodUnit>();
   const prompt = usePrompt();
+  const unclear = useUnclear();
   const id = idOf(request);
   const units = useLoaded({
     choice: [id],
@@ -41,13 +43,20 @@ export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
       await bloodBankService.issueUnit(id, idOf(unit));
       return 'Blood unit issued.';
     },
-    { done: text => text, failed: 'Failed to issue unit.', reload: [units, reload] },
+    {
+      done: text => text,
+      failed: 'Failed to issue unit.',
+      reload: [units, reload],
+      onFailed: unclear.onFailed,
+      onDone: unclear.onDone,
+    },
   );
   const isOver = isFinal(request);
   const free = (units.data ?? []).filter(unit => stateFor(unit, today()) === 'available');
   return (
     <>
       <ActionError of={issue} />
+      {unclear.hint}
       <Loaded
         from={units}
         failed="Failed to load matching units for this request."

@@ -110,7 +110,6 @@ const TABS = [
 
 /** Blood that wards ask for: which units go with the patient, and which of them leave. */
 export function TransfusionRequestsScreen() {
-  const panel = useSidePanel<TransfusionRequest>();
   const [cancelling, setCancelling] = useState<TransfusionRequest>();
   const requests = useRegister({
     name: 'transfusion requests',
@@ -120,6 +119,7 @@ export function TransfusionRequestsScreen() {
     size: 25,
     changes: ['transfusionRequests', 'bloodIssueRecords', 'bloodUnits'],
   });
+  const panel = useSidePanel(requests);
   const rows = requests.loaded.data?.rows ?? [];
   const open = panel.open && rows.find(row => idOf(row) === idOf(panel.open));
   return (

@@ -12,12 +12,16 @@ interface TaskRowProps {
 
 /** A task in a list: when, what kind, where. */
 export function TaskRow({ task, onOpen, withStatus = false }: TaskRowProps) {
-  const { title, type, location, status, colorHex, start, video, patientName } = task;
+  const { title, type, location, status, colorHex, start, video, patientName, faded } = task;
   const [time, half] = clockText(start).split(' ');
   return (
     <Row
       icon={
-        <span className="lcal-time" style={{ '--lcal': colorHex } as CSSProperties}>
+        <span
+          className="lcal-time"
+          data-over={faded || undefined}
+          style={{ '--lcal': colorHex } as CSSProperties}
+        >
           <time>{time}</time>
           <small>{half}</small>
         </span>

@@ -46,6 +46,9 @@ export function CollectCard(props: CollectCardProps) {
   const [collector, setCollector] = useState(props.collector);
   const [notes, setNotes] = useState('');
   const canCollect = chosen !== undefined && needsSample(chosen);
+  const alsoWaiting = rows.filter(
+    row => row.id !== chosen?.id && row.whose.patientId === chosen?.whose.patientId && needsSample(row),
+  );
   const { barcode, generating, setBarcode } = useBarcode(canCollect ? chosen.requestId : '');
 
   const find = async (code: string): Promise<Scanned> => {
@@ -172,6 +175,12 @@ export function CollectCard(props: CollectCardProps) {
               onChange={event => setNotes(event.currentTarget.value)}
             />
           </div>
+          {chosen.whose.patientId && alsoWaiting.length > 0 && (
+            <Text size="sm" fw={600} c="yellow.9" mb="sm" role="note">
+              Also waiting: {alsoWaiting.map(row => `${row.testLabel} (${row.rxId})`).join(' · ')}. Take them
+              at once, each in its own tube.
+            </Text>
+          )}
           <NeededSamples tests={chosen.tests} taken={sampleTypeOf(tube)} />
           <div className="sc-label">
             <SpecimenLabel {...specimen} />

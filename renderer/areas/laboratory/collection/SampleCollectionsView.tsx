@@ -88,7 +88,12 @@ const columns: Column<SampleRow>[] = [
     id: 'tests',
     title: 'Tests',
     value: row => row.testLabel,
-    cell: row => <OrderedTests of={row.testLabel} />,
+    cell: row => (
+      <span className="lab-two">
+        <OrderedTests of={row.testLabel} />
+        <small>{row.requestNumber}</small>
+      </span>
+    ),
   },
   { id: 'status', title: 'Status', value: row => row.status, cell: row => <SampleStatus of={row} /> },
 ];

@@ -53,6 +53,7 @@ export function EquipmentCard({ equipment, mayChange, onStatus, onDelete }: Equi
           </div>
         ))}
       </dl>
+      {isDown && <p>Counted from the last maintenance</p>}
       {mayChange && (
         <footer>
           <Button size="compact-sm" variant="default" onClick={onStatus}>

@@ -1,12 +1,15 @@
 import { createElement } from 'react';
 import { asText, firstOf, idOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import { askPerson } from '#ui/dialogs/usePrompt';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { imagingRequestsService } from '../services/imagingRequestsService';
 import { radiologyPortalService } from '../services/radiologyPortalService';
 import { RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
+import { doubtAboutTime } from './appointments/appointmentRules';
 import { ContrastQuestion } from './ContrastQuestion';
-import { isReferred, known, type WorklistRow } from './worklistRules';
+import { isReferred, known, toWorklistRow, type WorklistRow } from './worklistRules';
 
 const step = statusActionOf<WorklistRow>();
 
@@ -24,16 +27,34 @@ const NOT_CHANGED = 'Failed to update this request. Please try again.';
 
 const scheduled = ({ patientName }: WorklistRow) => `Appointment made for ${patientName}`;
 
+/** Asks about a time that can hardly be meant; what took place without a line is entered afterwards. */
+async function checkTime(row: WorklistRow, scheduledAt: string, place: string): Promise<void> {
+  const booked = await imagingRequestsService
+    .getRequests({ status: 'scheduled', limit: 200 })
+    .catch(() => ({ rows: [] }));
+  const doubt = doubtAboutTime({ id: row.id, scheduledAt, place }, booked.rows.map(toWorklistRow));
+  if (!doubt) return;
+  const isMeant = await askPerson({
+    title: `${formatDateTime(scheduledAt)} for ${row.patientName}?`,
+    message: doubt,
+    confirmLabel: 'Book it all the same',
+    cancelLabel: 'Choose another time',
+  });
+  if (!isMeant) throw new Error(`Nothing was booked. ${doubt}`);
+}
+
 const scheduleOwn = step({
   label: 'Schedule',
   tone: 'main',
   warn: false,
   ask: { scheduledAt: when, place: room },
-  send: ({ id }, { scheduledAt, place }) =>
-    imagingRequestsService.scheduleRequest(id, {
+  async send(row, { scheduledAt, place }) {
+    await checkTime(row, scheduledAt, place);
+    return imagingRequestsService.scheduleRequest(row.id, {
       scheduledAt,
       ...(place && { schedulingLocation: place }),
-    }),
+    });
+  },
   done: scheduled,
   failed: NOT_SCHEDULED,
 });
@@ -48,12 +69,13 @@ const scheduleReferred = step({
     place: room,
     instructions: { kind: 'note', label: 'Instructions for the patient' },
   },
-  send({ id }, { scheduledAt, technologist, place, instructions }) {
+  async send(row, { scheduledAt, technologist, place, instructions }) {
+    await checkTime(row, scheduledAt, place);
     const assignedTechnologistId = technologist
       ? asText(firstOf(idOf(technologist.userId), idOf(technologist)))
       : '';
     return radiologyPortalService.schedulePortalRequest({
-      itemId: id,
+      itemId: row.id,
       scheduledAt,
       ...(assignedTechnologistId && { assignedTechnologistId }),
       ...(place && { roomLabel: place }),
@@ -68,10 +90,12 @@ const reschedule = step({
   label: 'Reschedule',
   warn: false,
   ask: { scheduledAt: when },
-  send: (row, { scheduledAt }) =>
-    isReferred(row)
+  async send(row, { scheduledAt }) {
+    await checkTime(row, scheduledAt, row.room);
+    return isReferred(row)
       ? radiologyPortalService.reschedulePortalAppointment(row.id, scheduledAt)
-      : imagingRequestsService.scheduleRequest(row.id, { scheduledAt }),
+      : imagingRequestsService.scheduleRequest(row.id, { scheduledAt });
+  },
   done: ({ patientName }) => `Appointment rescheduled for ${patientName}.`,
   failed: NOT_MOVED,
 });

@@ -59,13 +59,9 @@ export const statusColumn: Column<WorklistRow> = {
 
 /** The pictures are taken: only a glance away for whoever looks for them. */
 function Performed({ row }: { row: WorklistRow }) {
-  const isTaken = ['reporting', 'done'].includes(stageOf(row));
+  if (!['reporting', 'done'].includes(stageOf(row))) return null;
   return (
-    <span
-      role="img"
-      aria-label={isTaken ? 'Pictures taken' : 'Not taken yet'}
-      style={{ color: `var(--mantine-color-${isTaken ? 'green-7' : 'gray-4'})` }}
-    >
+    <span role="img" aria-label="Pictures taken" style={{ color: 'var(--mantine-color-green-7)' }}>
       ✓
     </span>
   );

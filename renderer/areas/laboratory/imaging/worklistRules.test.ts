@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { appointmentsIn, fitsAppointmentTab } from './appointments/appointmentRules';
+import { appointmentsIn, doubtAboutTime, fitsAppointmentTab } from './appointments/appointmentRules';
 import { fitsResultTab, isUntold } from './results/resultRules';
 import {
   auditEntries,
@@ -50,6 +50,20 @@ test('the department sees the views that were ordered, and who has to be brought
     'the patient has to be brought',
   ]);
   expect(own('b', { studyDescription: 'Chest X-ray' }).ordered).toEqual([]);
+});
+
+test.each([
+  ['2025-03-10T08:30', '', 'This was 365 days ago.'],
+  ['2026-03-10T08:30', 'x-ray ROOM 1 ', 'X-ray room 1 is taken by Ruth Pok at 08:30.'],
+  ['2026-03-10T08:30', 'X-ray room 2', undefined],
+  ['2026-03-10T07:50', '', undefined],
+])('an appointment at %s in "%s": %s', (scheduledAt, place, doubt) => {
+  const booked = own('b', {
+    ...{ scheduledAt: '2026-03-10T08:30', schedulingLocation: 'X-ray room 1', patientName: 'Ruth Pok' },
+  });
+  const now = new Date('2026-03-10T08:00').getTime();
+  expect(doubtAboutTime({ id: 'a', scheduledAt, place }, [booked], now)).toBe(doubt);
+  expect(doubtAboutTime({ id: 'b', scheduledAt: '2026-03-10T08:30', place }, [booked], now)).toBeUndefined();
 });
 
 test('a critical result for another facility stays to do until somebody was told', () => {

@@ -1,4 +1,6 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { formatDateTime, parseMoment } from '#core/kit/dates';
+import { isWaiting } from '#ui/messaging/conversation/conversationRules';
 import type { TimelineEvent } from '#ui/page/Timeline';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import type { ImagingAuditEvent, ImagingRequest } from '../services/imagingRequestsService';
@@ -26,6 +28,7 @@ export interface WorklistRow {
   status: string;
   requestedAt?: string;
   scheduledAt?: string;
+  performedAt?: string;
   clinicalNotes: string;
   room: string;
   technologistName: string;
@@ -39,6 +42,8 @@ export interface WorklistRow {
   /** Somebody was told. */
   isAcknowledged: boolean;
   isDispatched: boolean;
+  /** Something about it waits on this device. */
+  isUnsent: boolean;
 }
 
 export const rowKey = ({ origin, id }: WorklistRow): string => `${origin} ${id}`;
@@ -66,7 +71,9 @@ const MOMENTS: [field: keyof ImagingRequest & string, title: string][] = [
 const studyTimeline = (request: ImagingRequest): TimelineEvent[] =>
   MOMENTS.flatMap(([field, title]) => {
     const at = asText(request[field]);
-    return at ? [{ title, at }] : [];
+    // An appointment stands in the list by its own time, which is still to come.
+    const isAhead = (parseMoment(at)?.getTime() ?? 0) > Date.now();
+    return at ? [isAhead ? { title, detail: `for ${formatDateTime(at)}` } : { title, at }] : [];
   });
 
 function orderedBesides({ bodyPart, studyDescription = '', ...request }: ImagingRequest): string[] {
@@ -97,6 +104,7 @@ export function toWorklistRow(request: ImagingRequest): WorklistRow {
     status,
     requestedAt: firstOf(request.requestedAt, request.createdAt),
     scheduledAt: request.scheduledAt || undefined,
+    performedAt: request.performedAt || undefined,
     clinicalNotes: clinicalIndication || specialInstructions || '',
     room: request.schedulingLocation || '',
     technologistName: '',
@@ -109,6 +117,7 @@ export function toWorklistRow(request: ImagingRequest): WorklistRow {
     // The doctor who asked for it has it in the patient's record.
     isAcknowledged: status === 'dispatched',
     isDispatched: status === 'dispatched',
+    isUnsent: isWaiting(request),
   };
 }
 
@@ -156,6 +165,7 @@ export function toReferredWorklistRow(item: RadiologyPortalItem, usual = 'new'):
     result: referredResult(item),
     isAcknowledged: item.criticalAcknowledged === true,
     isDispatched: item.dispatched === true,
+    isUnsent: isWaiting(item),
   };
 }
 

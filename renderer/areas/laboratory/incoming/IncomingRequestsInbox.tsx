@@ -116,7 +116,6 @@ const accept = approveStep('Accept & Assign');
 export function IncomingRequestsInbox({ user }: ScreenProps) {
   const now = useMinute().getTime();
   const [collecting, setCollecting] = useState<IncomingRequestRow>();
-  const panel = useSidePanel<IncomingRequestRow>();
   const register = useRegister({
     name: 'incoming requests',
     filters: EVERYTHING,
@@ -124,6 +123,7 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
     changes: ['lab-requests', 'lab-samples'],
     here: HERE,
   });
+  const panel = useSidePanel(register);
   const { period } = register.filters;
   const figures = useLoaded({
     view: [period],

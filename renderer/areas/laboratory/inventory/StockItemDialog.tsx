@@ -1,8 +1,10 @@
 import { Button, NumberInput, Select, SimpleGrid, TextInput } from '@mantine/core';
 import { useRef } from 'react';
+import { formatDay, isOverdue } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { labInventoryService } from '../services/labInventoryService';
@@ -41,6 +43,7 @@ const EMPTY: StockForm = {
 /** Adds an item to the stock, or corrects one. */
 export function StockItemDialog({ row, departments, stock, onClose, onAgain }: StockItemDialogProps) {
   const goesOn = useRef(false);
+  const prompt = usePrompt();
   const draft = useDraft({
     first: row ? formOf(row) : EMPTY,
     check: row ? checkStockEdit : checkStockForm,
@@ -59,13 +62,25 @@ export function StockItemDialog({ row, departments, stock, onClose, onAgain }: S
       ],
       onlyClashes: true,
     },
-    save: (form, before = row ? formOf(row) : form) =>
-      row
+    async save(form, before = row ? formOf(row) : form) {
+      const isNewDay = form.expiryDate !== (row?._rawExpiryDate ?? '');
+      if (isNewDay && isOverdue(form.expiryDate)) {
+        const isMeant = await prompt.confirm({
+          title: `${form.inventoryName.trim()} has expired already?`,
+          message: `${formatDay(form.expiryDate)} is past. Nothing that has expired may be used at the bench.`,
+          confirmLabel: 'Save it as expired',
+          cancelLabel: 'Correct the day',
+          danger: true,
+        });
+        if (!isMeant) throw new Error('Nothing was saved. Correct the day on which it expires.');
+      }
+      return row
         ? worded(
             'Failed to update stock item',
             labInventoryService.updateLabInventoryItem(row.id, stockChanges(before, form)),
           )
-        : worded('Failed to add stock item', labInventoryService.createLabInventoryItem(newItemOf(form))),
+        : worded('Failed to add stock item', labInventoryService.createLabInventoryItem(newItemOf(form)));
+    },
     reload: stock,
     done: row ? `${row.name} updated` : 'Stock item added',
     onDone: () => (goesOn.current && onAgain ? onAgain() : onClose()),

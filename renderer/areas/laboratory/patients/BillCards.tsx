@@ -1,5 +1,4 @@
-import { CURRENCY_SYMBOLS } from '#core/display/currencies';
-import { formatMoney, getCurrencySymbol } from '#core/display/money';
+import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -8,8 +7,7 @@ import { labPatientsService } from '../services/labPatientsService';
 import { type Bill, toBill } from './historyRules';
 
 /** Each bill stays in the currency in which it was written. */
-const moneyOf = ({ currency = '' }: Bill, amount: number): string =>
-  (CURRENCY_SYMBOLS[currency] ?? getCurrencySymbol()) + formatMoney(amount).slice(getCurrencySymbol().length);
+const moneyOf = ({ currency }: Bill, amount: number): string => formatMoney(amount, { currency });
 
 /** What a patient was billed for laboratory work. */
 export function BillCards({ patientId }: { patientId: string }) {

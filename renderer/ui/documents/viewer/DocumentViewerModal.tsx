@@ -50,7 +50,8 @@ async function printDocument({ phase, blob, address }: StoredDocument, name: str
   if (phase === 'image') {
     const picture = URL.createObjectURL(blob);
     const sheet = await pictureSheet(picture).finally(() => URL.revokeObjectURL(picture));
-    return printSheets([sheet], { title: name });
+    await printSheets([sheet], { title: name });
+    return;
   }
   try {
     const { pdfSheets } = await import('./pdfEngine');

@@ -88,7 +88,8 @@ export function useMedicalDocument(document: MedicalDocument, about: DocumentSub
     canSave: Boolean(document.save && patientIdOf(about, document)),
     /** One at a time: both draw the same paper. */
     output: useAction(
-      (how: 'print' | 'pdf') => (how === 'print' ? printDocumentPreview() : saveDocumentPreviewPdf()),
+      (how: 'print' | 'pdf'): Promise<unknown> =>
+        how === 'print' ? printDocumentPreview() : saveDocumentPreviewPdf(),
       {
         failed: 'The document could not be printed or saved.',
       },

@@ -1,4 +1,5 @@
-import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { counted } from '#core/display/counts';
+import { formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import { isReferred, stageOf, type WorklistRow } from '../worklistRules';
 
 const BOOKED = ['scheduled', 'in_progress', 'no_show', 'cancelled'];
@@ -25,4 +26,28 @@ export function fitsAppointmentTab(row: WorklistRow, tab: AppointmentTab, today:
   if (tab === 'today') return day === today;
   if (!['waiting', 'scheduled'].includes(stageOf(row))) return false;
   return tab === 'later' ? day > today : day !== '' && day < today;
+}
+
+const HOUR = 3_600_000;
+const sameText = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
+
+/** What speaks against a time that somebody has typed; nothing where it can be meant. */
+export function doubtAboutTime(
+  { id, scheduledAt, place }: { id: string; scheduledAt: string; place: string },
+  others: readonly WorklistRow[],
+  now = Date.now(),
+): string | undefined {
+  const moment = parseMoment(scheduledAt)?.getTime() ?? now;
+  // Somebody who is examined at once is booked a moment later.
+  const hours = Math.round((now - moment) / HOUR);
+  if (hours > 0)
+    return `This was ${hours < 48 ? counted(hours, 'hour') : counted(Math.round(hours / 24), 'day')} ago.`;
+  const taken = others.find(
+    row =>
+      row.id !== id &&
+      place.trim() !== '' &&
+      sameText(row.room, place) &&
+      Math.abs((parseMoment(row.scheduledAt)?.getTime() ?? 0) - moment) < 60_000,
+  );
+  return taken && `${taken.room} is taken by ${taken.patientName} at ${formatTime(taken.scheduledAt)}.`;
 }

@@ -179,6 +179,8 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
     if (await mayLeave()) onBack();
   };
   const stage = stageOf(row);
+  /** The server has it, and alarms whoever has to know. */
+  const isThere = stage === 'done' && !row.isUnsent && !reload.fromCache;
   const steps = imagingSteps(row);
   const isOvertaken = stage === 'done' && draft.unsaved && !draft.busy;
   return (
@@ -191,7 +193,7 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
         place={isForOthers ? 'for another facility' : undefined}
       />
       <Oldness from={reload} />
-      {untold && (
+      {untold && !isThere && (
         <Alert color="red" title="Nobody has been told of this critical result yet" mb="md" role="alert">
           The report was saved without a connection. Tell {row.sourceLabel} now, by telephone or in person.
         </Alert>

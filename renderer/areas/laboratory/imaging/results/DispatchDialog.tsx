@@ -41,7 +41,8 @@ export function DispatchDialog({ row, reload, onClose }: DispatchDialogProps) {
         if (!study.data || !sheet.current)
           throw new Error('The report has to be loaded before it is printed.');
         const foot = `${row.patientName} · ${row.refId}`;
-        await printElement(sheet.current, { title: 'Imaging report', foot });
+        if (!(await printElement(sheet.current, { title: 'Imaging report', foot })))
+          throw new Error('Nothing was printed, so the report does not count as dispatched.');
       }
       if (!isReferred(row)) return imagingRequestsService.dispatchResult(row.id);
       const to = channel && RECIPIENT[channel] ? { recipient: recipient.trim() } : {};
@@ -94,6 +95,7 @@ const ReportSheet = ({ study, sheet }: ReportSheetProps) => (
         <p>
           Requested by {row.sourceLabel}
           {row.requestedAt && `, ${formatDateTime(row.requestedAt)}`}
+          {row.performedAt && ` · Pictures taken ${formatDateTime(row.performedAt)}`}
         </p>
         <SignedReport report={report} />
       </div>

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconDownload, IconPrinter } from '@tabler/icons-react';
 import { useEffect, useRef } from 'react';
+import { formatDateTime, formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -14,6 +15,22 @@ import { LabReportSheet } from './LabReportSheet';
 export const reportFileName = ({ order }: LabReport): string =>
   `LabReport_${order.requestNumber || 'report'}.pdf`;
 
+/** Stands on each page: a sheet that has fallen from its paper clip still says whose it is, and of which report. */
+export function reportFoot({ order, laboratory }: LabReport): string {
+  const patient = labPatient(order);
+  const { requestNumber, completedAt } = order;
+  return [
+    patientName(patient),
+    patientNumber(patient),
+    order.patient.dateOfBirth && `born ${formatDay(order.patient.dateOfBirth)}`,
+    requestNumber,
+    completedAt && `reported ${formatDateTime(completedAt)}`,
+    laboratory,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
 interface LabReportViewProps {
   report: LabReport;
   /** What somebody asked for: it is done once the report stands. */
@@ -24,12 +41,11 @@ interface LabReportViewProps {
 /** One request's report, to read, to print and to keep as a file that shows what the screen shows. */
 export function LabReportView({ report, atOnce, onClose }: LabReportViewProps) {
   const sheet = useRef<HTMLDivElement>(null);
-  const patient = labPatient(report.order);
   const output = useAction(
     async (kind: 'print' | 'save') => {
       if (!sheet.current) return;
       const title = `Laboratory report ${report.order.requestNumber}`.trim();
-      const foot = [patientName(patient), patientNumber(patient)].filter(Boolean).join(' · ');
+      const foot = reportFoot(report);
       if (kind === 'print') await printElement(sheet.current, { title, foot });
       else await savePdf(reportFileName(report), sheet.current, { title, foot });
     },

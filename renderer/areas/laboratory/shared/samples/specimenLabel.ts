@@ -66,7 +66,10 @@ const LABEL_SIZE = { width: 92_000, height: 58_000 };
 export async function printSpecimenLabel(specimen: Specimen): Promise<void> {
   const html = labelHtml(specimen);
   const label = desktopBridge()?.print?.label;
-  if (typeof label !== 'function') return printHtml(html, { title: 'Specimen Label' });
+  if (typeof label !== 'function') {
+    await printHtml(html, { title: 'Specimen Label' });
+    return;
+  }
   const answer = await label({ html, pageSize: LABEL_SIZE });
   if (!answer.success && !answer.canceled) throw new Error(answer.error || 'The label could not be printed.');
 }
