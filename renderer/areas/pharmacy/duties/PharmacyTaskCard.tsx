@@ -8,10 +8,16 @@ import { isFinished, isTaskOverdue, type PharmacyTask, taskTypeLabel } from './t
 
 const step = statusActionOf<PharmacyTask>();
 
+/** What these two are about is kept in books of their own. */
+const ELSEWHERE: Readonly<Record<string, string>> = {
+  fridge_check: 'This records no temperature. Enter it under Stock, Cold-chain log.',
+  cd_count: 'This records no count. Enter it in the controlled-drugs register.',
+};
+
 const complete = step({
   label: 'Complete',
   tone: 'good',
-  warn: false,
+  warn: task => ELSEWHERE[task.taskType] ?? 'It is marked as done, with your notes.',
   ask: { notes: { kind: 'note', label: 'Notes' } },
   send: (task, { notes }) => pharmacyService.completeTask(task.id, notes),
   done: 'Task completed',

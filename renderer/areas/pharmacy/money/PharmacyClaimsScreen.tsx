@@ -1,6 +1,7 @@
 import { Box, Button } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { sumMoney } from '#areas/billing/services/cents';
 import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -55,16 +56,24 @@ const acknowledge = batchStep({
 });
 const BATCH_STEPS = [submit, acknowledge];
 
-const post = statusActionOf<Remittance>()({
-  label: 'Post',
-  tone: 'main',
-  when: remittance => remittance.status !== 'posted',
-  warn: remittance => `${money(remittance.amount)} is booked against batch ${remittance.batch}.`,
-  needsConnection: true,
-  send: remittance =>
-    pharmacyService.postRemittance(remittance.id).catch(inWords(() => 'Failed to post remittance.')),
-  done: 'Remittance posted.',
-});
+/** Payers pay in parts, and the same money may have been entered twice: whoever posts it sees what came before. */
+const postBeside = (all: readonly Remittance[]) =>
+  statusActionOf<Remittance>()({
+    label: 'Post',
+    tone: 'main',
+    when: remittance => remittance.status !== 'posted',
+    warn: ({ id, amount, batch }) => {
+      const before = all.filter(each => each.id !== id && each.batch === batch && each.status === 'posted');
+      const came = sumMoney(before.map(each => each.amount ?? 0));
+      return before.length > 0
+        ? `${money(came)} has come in for ${batch} already. Post another ${money(amount)}?`
+        : `${money(amount)} is booked against batch ${batch}.`;
+    },
+    needsConnection: true,
+    send: remittance =>
+      pharmacyService.postRemittance(remittance.id).catch(inWords(() => 'Failed to post remittance.')),
+    done: 'Remittance posted.',
+  });
 
 const status = <Row extends { status: string }>(): Column<Row> => ({
   id: 'status',
@@ -197,7 +206,10 @@ function BatchPanel({ batch: row, reload, onClose }: BatchPanelProps) {
     >
       <FactList
         facts={[
-          ['Status', CLAIM_STATUSES.label(batch.status)],
+          [
+            'Status',
+            `${CLAIM_STATUSES.label(batch.status)}${batch.status === 'rejected' ? '. Its claims come into the next batch.' : ''}`,
+          ],
           ['Claims', batch.claimCount],
           ['Total', money(batch.totalAmount)],
           ['Created', formatDay(batch.createdAt)],
@@ -229,6 +241,7 @@ function Remittances() {
   });
   const steps = useStatusActions<Remittance>({ about: row => row.reference, reload: register });
   const open = panel.open && (register.rows.find(({ id }) => id === panel.open?.id) ?? panel.open);
+  const post = postBeside(register.rows);
   return (
     <>
       <ActionError of={steps} />

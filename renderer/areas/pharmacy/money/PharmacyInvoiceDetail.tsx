@@ -1,6 +1,7 @@
 import { ActionIcon, Button } from '@mantine/core';
 import { IconArrowLeft, IconDownload, IconPrinter } from '@tabler/icons-react';
 import { useRef } from 'react';
+import { minusMoney, sumMoney } from '#areas/billing/services/cents';
 import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { formatMoney } from '#core/display/money';
@@ -170,18 +171,26 @@ export function PharmacyInvoiceDetail({ order, onBack }: PharmacyInvoiceDetailPr
 }
 
 function footText({ status, paidAt, paymentMethod }: InvoiceSheet): string {
+  if (status === 'refunded') return 'Refunded';
   if (status !== 'paid') return 'Due · on receipt';
   if (!paidAt) return 'Paid · on receipt';
   return `Payment method · ${PAYMENT_METHODS.label(paymentMethod) || 'N/A'}  |  Paid · ${formatDay(paidAt)}`;
 }
 
 function Paper({ of: sheet }: { of: InvoiceSheet }) {
+  const isRefunded = sheet.status === 'refunded';
+  // Whatever is neither paid nor owed by the patient is for an insurer to pay.
+  const covered = isRefunded ? 0 : minusMoney(sheet.total, sumMoney([sheet.paid, sheet.balance]));
   const sums: [label: string, amount: number, isStrong?: boolean][] = [
     ['Subtotal', sheet.subtotal],
     ...(sheet.discount > 0 ? ([['Discount', -sheet.discount]] as [string, number][]) : []),
     [`VAT${sheet.taxPercentage ? ` (${sheet.taxPercentage}%)` : ''}`, sheet.tax],
-    ...(sheet.paid > 0 ? ([['Paid', sheet.paid]] as [string, number][]) : []),
-    sheet.status === 'paid' ? ['Total', sheet.total, true] : ['Total due', sheet.balance, true],
+    ['Total', sheet.total, sheet.status === 'paid' || isRefunded],
+    ...(covered > 0 ? ([['Covered by an insurer', -covered]] as [string, number][]) : []),
+    ...(sheet.paid > 0 ? ([[isRefunded ? 'Refunded' : 'Paid', -sheet.paid]] as [string, number][]) : []),
+    ...(sheet.status === 'paid' || isRefunded
+      ? []
+      : ([['Total due', sheet.balance, true]] as [string, number, boolean][])),
   ];
   return (
     <>

@@ -1,4 +1,6 @@
 import { useState } from 'react';
+import { minusMoney, sumMoney } from '#areas/billing/services/cents';
+import { formatMoney } from '#core/display/money';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { inWords } from '../services/pharmacyErrors';
@@ -26,7 +28,16 @@ const refund = step({
   label: 'Refund',
   tone: 'warning',
   when: row => row.status === 'paid' || row.status === 'partial',
-  warn: row => `${row.patientName} gets back what was paid for ${row.number}, and a credit note is made.`,
+  warn: row => {
+    const covered = minusMoney(row.amountValue, sumMoney([row.paidAmount, row.balanceAmount]));
+    const back =
+      row.paidAmount > 0
+        ? `${row.patientName} gets back the ${formatMoney(row.paidAmount)} paid for ${row.number}, and a credit note is made.`
+        : `${row.number} is taken back. ${row.patientName} has paid nothing of it.`;
+    return covered > 0
+      ? `${back} ${formatMoney(covered)} was for an insurer to pay: if it was claimed already, tell them.`
+      : back;
+  },
   keep: 'Keep payment',
   ask: { reason: { kind: 'note', label: 'Reason' } },
   needsConnection: true,

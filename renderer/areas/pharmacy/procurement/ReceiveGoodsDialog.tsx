@@ -16,6 +16,7 @@ import { useUnclear } from '#ui/data/useUnclear';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
@@ -24,6 +25,7 @@ import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
 import type { StockResult } from '../ward-supply/stockResults';
 import {
   anotherBatch,
+  beyondOrder,
   checkReceipt,
   type GoodsReceiptLine,
   orderTitle,
@@ -67,10 +69,21 @@ function Receipt({ order, onClose }: ReceiptProps) {
     (): ReceiptForm => ({ lines: (order?.lines ?? []).map(receiptLineOf), notes: '' }),
   );
   const unclear = useUnclear();
+  const prompt = usePrompt();
   const draft = useDraft({
     first,
     check: checkReceipt,
     save: async (form: ReceiptForm) => {
+      const beyond = beyondOrder(form);
+      const isSure =
+        beyond.length === 0 ||
+        (await prompt.confirm({
+          title: 'More than was ordered?',
+          message: `${beyond.join('. ')}.`,
+          confirmLabel: 'It came like this',
+          cancelLabel: 'Correct it',
+        }));
+      if (!isSure) throw new Error('Nothing was recorded yet. Correct what was received.');
       const body = receiptBody(order ? idOf(order) : '', form);
       await stockProcurementApi
         .receiveGoods(

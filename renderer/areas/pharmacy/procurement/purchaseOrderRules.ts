@@ -192,6 +192,22 @@ export function checkReceipt(form: ReceiptForm): Problems<ReceiptForm> {
     : {};
 }
 
+/** A zero too many puts medicines on the shelf that nobody has: "80 were ordered, 800 received". */
+export function beyondOrder(form: ReceiptForm): string[] {
+  const once = new Map(cameOf(form).map(line => [line.poLineId || line.key, line]));
+  return [...once].flatMap(([id, { poLineId, medicineName, ordered, received }]) => {
+    const now = cameOf(form)
+      .filter(line => (line.poLineId || line.key) === id)
+      .reduce((sum, line) => sum + Number(line.quantityReceived), 0);
+    const before = received > 0 ? `, ${received.toLocaleString('en')} came before` : '';
+    return poLineId && received + now > ordered
+      ? [
+          `${medicineName}: ${ordered.toLocaleString('en')} were ordered${before}, ${now.toLocaleString('en')} received now`,
+        ]
+      : [];
+  });
+}
+
 export function receiptBody(poId: string, form: ReceiptForm): Fields & { lines: Fields[] } {
   return {
     ...(poId && { poId }),

@@ -33,6 +33,10 @@ export async function readOpenRecalls(signal?: AbortSignal): Promise<RecalledSto
   return recalledStockKeys(rows);
 }
 
+/** For stores that know no codes: a lot number is given once. */
+export const isRecalledLot = (keys: RecalledStockKeys, batchNumber: unknown): boolean =>
+  plain(batchNumber) !== '' && [...keys].some(key => key.endsWith(`::${plain(batchNumber)}`));
+
 /** Whether a medicine, or the batch of it that one is speaking of, is recalled. */
 export function isRecalled(keys: RecalledStockKeys, drugCode: unknown, batchNumber?: unknown): boolean {
   const key = drugKey(drugCode);

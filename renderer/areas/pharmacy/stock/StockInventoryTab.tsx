@@ -133,7 +133,7 @@ export function StockInventoryTab({ onTab, onRegister }: StockTabProps) {
       onClick: () => onTab('expiry-horizons'),
     },
     { label: 'Stock value', value: money(summary?.value), detail: 'At cost' },
-    { label: 'Sales', value: money(summary?.sales), detail: SINCE[period] },
+    { label: 'Received', value: money(summary?.sales), detail: `From sales, ${SINCE[period].toLowerCase()}` },
   ];
 
   const open = (name: OfRow) => (row: StockRow) => () => setOpened({ name, row });

@@ -1,6 +1,6 @@
 import { Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -12,13 +12,15 @@ import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { inPharmacyWords } from '../services/pharmacyErrors';
+import type { RecalledStockKeys } from '../services/recalledStock';
 import { type WarehouseStockItem, warehouseService } from '../services/warehouseService';
 import { STOCK_STATES } from '../stock/stockRows';
+import { useOpenRecalls } from '../stock/useOpenRecalls';
 import { WarehouseItemDialog } from './WarehouseItemDialog';
 import { WAREHOUSE_STOCK_CATEGORIES } from './warehouseItemForm';
 import { storeItemName, storeStateOf } from './warehouseWords';
 
-const columns: Column<WarehouseStockItem>[] = [
+const columnsFor = (recalls: RecalledStockKeys): Column<WarehouseStockItem>[] => [
   { id: 'medicine', title: 'Medicine', value: storeItemName, whole: true },
   { id: 'batch', title: 'Batch', value: row => row.batchNumber },
   {
@@ -45,13 +47,13 @@ const columns: Column<WarehouseStockItem>[] = [
     id: 'expiry',
     title: 'Expiry',
     value: row => row.expiryDate,
-    cell: row => formatDay(row.expiryDate.slice(0, 10), 'numeric'),
+    cell: row => formatDay(row.expiryDate.slice(0, 10)),
   },
   {
     id: 'state',
     title: 'State',
-    value: row => STOCK_STATES.label(storeStateOf(row)),
-    cell: row => <STOCK_STATES.Badge of={storeStateOf(row)} />,
+    value: row => STOCK_STATES.label(storeStateOf(row, recalls)),
+    cell: row => <STOCK_STATES.Badge of={storeStateOf(row, recalls)} />,
   },
 ];
 
@@ -63,6 +65,8 @@ const load = (query: RegisterQuery<typeof FILTERS>, signal?: AbortSignal) =>
 export function WarehouseStock() {
   const [edited, edit] = useState<WarehouseStockItem | 'new'>();
   const prompt = usePrompt();
+  const { keys } = useOpenRecalls();
+  const columns = useMemo(() => columnsFor(keys), [keys]);
   const register = useRegister({
     name: 'warehouse stock',
     load,
@@ -98,7 +102,8 @@ export function WarehouseStock() {
         columns={columns}
         search="Medicine, code or batch"
         exportAs="warehouse-stock"
-        critical={row => storeStateOf(row) === 'expired'}
+        critical={row => storeStateOf(row, keys) === 'recalled'}
+        late={row => storeStateOf(row, keys) === 'expired'}
         onOpen={edit}
         openLabel="Edit"
         actions={row => [{ label: 'Delete', danger: true, onClick: () => void ask(row) }]}

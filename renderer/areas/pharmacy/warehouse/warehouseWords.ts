@@ -1,5 +1,6 @@
 import { asText } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
+import { isRecalledLot, type RecalledStockKeys } from '../services/recalledStock';
 import type { WarehouseRecord, WarehouseStockItem } from '../services/warehouseService';
 import { hasExpired } from '../stock/expiry';
 
@@ -37,10 +38,14 @@ export const storeItemName = ({ medicationName, strengthValue, strengthUnit }: W
     .filter(Boolean)
     .join(' ');
 
-type Stored = Pick<WarehouseStockItem, 'quantity' | 'reorderLevel' | 'expiryDate'>;
+type Stored = Pick<WarehouseStockItem, 'quantity' | 'reorderLevel' | 'expiryDate'> & { batchNumber?: string };
 
 /** One of `STOCK_STATES`. Without a level nothing is low before it is gone. */
-export function storeStateOf({ quantity, reorderLevel = 0, expiryDate }: Stored) {
+export function storeStateOf(
+  { quantity, reorderLevel = 0, expiryDate, batchNumber }: Stored,
+  recalls: RecalledStockKeys = new Set(),
+) {
+  if (isRecalledLot(recalls, batchNumber)) return 'recalled';
   if (quantity <= 0) return 'out';
   if (hasExpired(expiryDate)) return 'expired';
   return quantity <= reorderLevel ? 'low' : 'in';
