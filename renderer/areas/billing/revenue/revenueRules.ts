@@ -1,4 +1,14 @@
+import { parseDay, toIsoDay } from '#core/kit/dates';
+import type { DayRange } from '#core/kit/periods';
 import type { RevenueMonth, RevenueShare } from '../services/revenueAnswers';
+
+/** So many calendar months, the last one being that of the day. */
+export const monthsUntil =
+  (count: number) =>
+  (day: string): DayRange => {
+    const date = parseDay(day) ?? new Date();
+    return { start: toIsoDay(new Date(date.getFullYear(), date.getMonth() + 1 - count, 1)), end: day };
+  };
 
 /** The height of a bar in per cent of the tallest; small values stay visible, nothing is a hairline. */
 export function barHeight(value: number, largest: number): string {
