@@ -9,7 +9,6 @@ declare module '#ui/shell/views' {
     appointments: { view?: string; appointment?: Appointment | null };
     patients: { tab?: unknown };
     staffProfile: Fields;
-    myAssignedDocuments: Fields;
   }
 }
 
@@ -35,5 +34,4 @@ export const views: ViewTable = {
     keep: (options, former) => options ?? former,
     choiceOf: 'doctorProfile',
   }),
-  myAssignedDocuments: view(frontDeskScreens.myAssignedDocuments),
 };

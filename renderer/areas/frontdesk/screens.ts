@@ -5,5 +5,4 @@ export const frontDeskScreens = {
   appointments: screen(() => import('./appointments/AppointmentsPage').then(m => m.AppointmentsPage)),
   patients: screen(() => import('./patients/AdminPatientsPage').then(m => m.AdminPatientsPage)),
   staffProfile: screen(() => import('./staff-profile/StaffProfileView').then(m => m.StaffProfileView)),
-  myAssignedDocuments: screen(() => import('./AssignedDocumentsView').then(m => m.AssignedDocumentsView)),
 };

@@ -7,6 +7,7 @@ declare module '#ui/shell/views' {
     /** The patient's record, or as much of it as the caller has: at least an identifier. */
     patientDetails: Fields;
     documentUpload: Fields;
+    myAssignedDocuments: Fields;
   }
 }
 
@@ -21,4 +22,5 @@ export const views: ViewTable = {
     keep: (options, former) => options ?? former,
   }),
   documentUpload: view(patientScreens.documentUpload),
+  myAssignedDocuments: view(patientScreens.assignedDocuments),
 };

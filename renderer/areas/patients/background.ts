@@ -1,3 +1,4 @@
+import './documents/sharedDocumentCount';
 import { watchReviewDrafts } from './documents/drafts/watchDrafts';
 import { watchPendingPhotos } from './shared/pendingPhotos';
 import { watchRefusedVitals } from './shared/refusedVitals';

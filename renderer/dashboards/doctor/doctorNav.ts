@@ -17,5 +17,6 @@ export const doctorNav: ShellNavItem[] = [
   { id: 'birth-child-management', label: 'Birth/Child Management', icon: 'birth-management.svg' },
   { id: 'postmortem', label: 'Post-mortem', icon: 'deceased-management.svg' },
   { id: 'calendar', label: 'Calendar', icon: 'calendar-02.svg', ungated: true },
+  { id: 'documentUpload', label: 'Document Upload', icon: 'invoice-02.svg', ungated: true },
   { id: 'researchDashboard', label: 'Research', icon: 'Flask.svg' },
 ];

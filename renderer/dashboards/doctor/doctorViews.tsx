@@ -9,7 +9,7 @@ import {
   view,
   visits,
 } from '#ui/shell/viewTable';
-import { commonViews } from '../commonViews';
+import { commonViews, documentUpload } from '../commonViews';
 
 const added = import.meta.glob<AreaViews>('../../areas/*/doctorViews.tsx', { eager: true });
 
@@ -30,5 +30,5 @@ const waiting: ViewTable = {
 };
 
 /** Every view of the doctor's dashboard. */
-export const doctorViews = joinViews({ ...waiting, ...commonViews }, added);
+export const doctorViews = joinViews({ ...waiting, ...commonViews, documentUpload }, added);
 export const AroundDoctorViews = joinAround(added);

@@ -19,4 +19,5 @@ export const nurseNav: ShellNavItem[] = [
   { id: 'commandCentre', label: 'Command Centre', icon: 'analytics-02.svg', ungated: true },
   { id: 'myShifts', label: 'My Shifts', icon: 'calendar-02.svg', ungated: true },
   { id: 'wardMeals', label: 'Ward Meals', icon: 'invoice-02.svg', ungated: true },
+  { id: 'documentUpload', label: 'Document Upload', icon: 'invoice-02.svg', ungated: true },
 ];

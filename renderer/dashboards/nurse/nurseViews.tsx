@@ -6,7 +6,7 @@ import {
 } from '#core/session/sessionStore';
 import { notBuiltPage } from '#ui/shell/notBuilt';
 import { type AreaViews, joinAround, joinViews, type ViewTable, view } from '#ui/shell/viewTable';
-import { commonViews } from '../commonViews';
+import { commonViews, documentUpload } from '../commonViews';
 
 const added = import.meta.glob<AreaViews>('../../areas/*/nurseViews.tsx', { eager: true });
 
@@ -27,5 +27,5 @@ const waiting: ViewTable = {
 };
 
 /** Every view of the nurse's dashboard. */
-export const nurseViews = joinViews({ ...waiting, ...commonViews }, added);
+export const nurseViews = joinViews({ ...waiting, ...commonViews, documentUpload }, added);
 export const AroundNurseViews = joinAround(added);

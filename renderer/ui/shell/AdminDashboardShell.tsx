@@ -112,6 +112,7 @@ function AdminFrame(props: AdminDashboardShellProps) {
   const tasks = useBadgeCount('tasks');
   const formRequests = useBadgeCount('formRequests');
   const postmortems = useBadgeCount('postmortems', isPostmortemAdmin(user));
+  const shared = useBadgeCount('sharedDocuments');
   const unread = useChatUnreadCount(true, activePage);
   useFacilityFeatures();
   useEffect(() => watchFacilityManagementFlags(() => redraw(n => n + 1)), []);
@@ -131,6 +132,7 @@ function AdminFrame(props: AdminDashboardShellProps) {
     facilityRequests: facilityModules.showsFacilityRequests(),
     myShifts: facilityModules.showsMyShifts(user),
     documentUpload: hasRoleGroup(user),
+    sharedDocuments: shared > 0,
     canAccessScreen: permissions.canAccessScreen,
     isFeatureVisible,
   };

@@ -1,6 +1,7 @@
 import { type ComponentType, useCallback, useEffect, useMemo, useReducer, useState } from 'react';
 import { usePermissions } from '#core/access/accessControl';
 import { type StoredSessionUser, watchFacilityManagementFlags } from '#core/session/sessionStore';
+import { useBadgeCount } from './badges';
 import type { ShellNavItem } from './navItems';
 import { type BellNotification, notifiedPatient } from './notificationRules';
 import { RoleDashboardShell, type RoleDashboardShellProps } from './RoleDashboardShell';
@@ -34,6 +35,14 @@ interface RoleViewsProps extends SignedInPerson {
   /** Where the research dashboard leads back to, for roles that have a way there. */
   researchFrom?: 'doctor';
 }
+
+/** Stands in everybody's sidebar as soon as a colleague has shared something with them. */
+const SHARED_DOCUMENTS: ShellNavItem = {
+  id: 'myAssignedDocuments',
+  label: 'My Assigned Documents',
+  icon: 'invoice-02.svg',
+  ungated: true,
+};
 
 const Bare = ({ children }: AroundViewsProps) => children;
 
@@ -72,7 +81,8 @@ export function RoleViews({
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => watchFacilityManagementFlags(redraw), []);
   useAppEvent('velto:features-changed', redraw);
-  const entries = navItems.filter(({ id }) =>
+  const shared = useBadgeCount('sharedDocuments', !frame?.isLab && Boolean(table.myAssignedDocuments));
+  const entries = [...navItems, ...(shared > 0 ? [SHARED_DOCUMENTS] : [])].filter(({ id }) =>
     id === 'researchDashboard'
       ? facilityModules.showsResearch(user, permissions)
       : table[id as ViewName]?.offered?.() !== false,

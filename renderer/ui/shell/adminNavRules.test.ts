@@ -14,6 +14,7 @@ const facts = (changes: Partial<AdminNavFacts>): AdminNavFacts => ({
   research: false,
   facilityRequests: true,
   documentUpload: true,
+  sharedDocuments: false,
   myShifts: false,
   canAccessScreen: () => true,
   isFeatureVisible: (_feature, fallback) => fallback,

@@ -17,6 +17,8 @@ export interface AdminNavFacts {
   research: boolean;
   facilityRequests: boolean;
   documentUpload: boolean;
+  /** Something was shared with them. */
+  sharedDocuments: boolean;
   myShifts: boolean;
   canAccessScreen: (id: string) => boolean;
   isFeatureVisible: (feature: string, fallback: boolean) => boolean;
@@ -55,7 +57,7 @@ export function showsAdminEntry(id: string, facts: AdminNavFacts): boolean {
 
   switch (id) {
     case 'myAssignedDocuments':
-      return reception;
+      return reception || facts.sharedDocuments;
     case 'myShifts':
       return facts.myShifts;
     case 'documentUpload':

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 
 /** The counts that frames show beside their entries; each belongs to a subsystem that provides it. */
-export type BadgeName = 'tasks' | 'formRequests' | 'postmortems' | 'chat';
+export type BadgeName = 'tasks' | 'formRequests' | 'postmortems' | 'chat' | 'sharedDocuments';
 
 /** Starts counting, reports every new count, and returns the way to stop. */
 export type BadgeSource = (report: (count: number) => void) => () => void;

@@ -177,6 +177,7 @@ describe('the frame of a role', () => {
   });
 
   test('a laboratory shows every entry, and counts its own notifications', async () => {
+    localStorage.setItem('velto_lis_auth_token', (await world.signIn('laboratory', 'lis')).token);
     await open({ roleLabel: 'Lab' });
     await expect.element(button('Tasks')).toBeVisible();
     await expect.element(button(/^Messages/)).not.toBeInTheDocument();

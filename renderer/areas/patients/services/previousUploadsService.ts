@@ -24,6 +24,8 @@ export interface PreviousUpload {
   mimeType?: string;
   /** Where the file is stored. */
   key?: string;
+  /** Among the files of several patients: whose it is. */
+  patientId?: string;
   /** The signed-in person may edit and remove it. */
   canChange?: boolean;
 }
