@@ -28,7 +28,7 @@ export const parts: PatientParts = {
       offered: ({ encounter, readOnly }) => encounter.type !== undefined && !readOnly,
       draw: ({ patient, patientId, encounter, visit }, { onClose, onDone }) => (
         <DischargeDialog
-          stay={{ ...encounter, patient, patientId, doctorId: visit?.doctorId }}
+          stay={{ ...encounter, patient, patientId, doctorId: visit?.doctorId, bedNumber: visit?.bed }}
           onClose={onClose}
           onDischarged={({ admissionId }) => onDone(admissionId)}
         />

@@ -2,8 +2,8 @@ import { Alert, Button, Checkbox, Select, SimpleGrid, Textarea } from '@mantine/
 import type { FormEvent } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { useRequiredFormsCheck } from '#areas/forms/shared/useRequiredFormsCheck';
-import { isDeathMeant } from '#areas/inpatient/shared/deathQuestion';
 import { DischargeDialog } from '#areas/inpatient/shared/inpatientDialogs';
+import { useLeavingHospital } from '#areas/inpatient/shared/leavingHospital';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
 import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosisOption';
@@ -134,10 +134,12 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
     },
   });
   const { field, tick, values, change } = draft;
+  const staysHere = values.outcome === 'transfer_to_ward';
+  const leaving = useLeavingHospital(patientId, patientName(patient));
   const encounter = { patientId, encounterId: visit.visitId, encounterType: 'ED' };
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
-    if (values.outcome === 'death' && !(await isDeathMeant(patientName(patient)))) return;
+    if (!staysHere && !(await leaving.isMeant(values.outcome === 'death'))) return;
     if (await forms.mayClose(encounter)) draft.submit();
   };
   const isTrauma = values.diagnosisCategory === 'trauma';
@@ -146,7 +148,7 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
       title={<Title patient={patient} />}
       size={860}
       draft={{ ...draft, submit }}
-      submit={values.outcome === 'transfer_to_ward' ? 'Send to a ward' : 'Discharge'}
+      submit={staysHere ? 'Send to a ward' : 'Discharge'}
       onClose={onClose}
     >
       <PatientFormsBar touchpoint="ed.assessment" also={['ed.triage']} patient={patient} {...encounter} />
@@ -169,7 +171,8 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
         <DateTimeInput label="Seen at" {...field('dateTimeSeen')} />
       </SimpleGrid>
       {values.outcome === 'death' && <Checkbox label="Dead on arrival" mt="sm" {...tick('deadOnArrival')} />}
-      {values.outcome === 'transfer_to_ward' && (
+      {!staysHere && leaving.notes}
+      {staysHere && (
         <Alert color="info" mt="sm">
           The patient stays in the list as “Admitted, waits for a bed” until a ward has given them one.
         </Alert>

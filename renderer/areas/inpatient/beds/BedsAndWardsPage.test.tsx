@@ -92,6 +92,9 @@ test('a terminal clean is not got round by way of another state', async () => {
 test('a refused discharge leaves the patient in the bed, and trying again ends the stay', async () => {
   await open();
   const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-01')!;
+  const { patientId, facilityId } = bed;
+  const found = { testName: 'Potassium', value: '7.4 mmol/L', resultedAt: new Date().toISOString() };
+  await world.put('ehr', 'critical-results', [{ patientId, facilityId, ...found }]);
   await button('Actions for bed MW-01').click();
   await page.getByRole('menuitem', { name: 'Release', exact: true }).click();
   await page.getByRole('combobox', { name: 'Outcome' }).click();
@@ -99,11 +102,15 @@ test('a refused discharge leaves the patient in the bed, and trying again ends t
   const body = { message: 'A discharge letter is missing' };
   await world.fail({ server: 'ehr', mode: 'status', status: 422, body, path: '/discharge', method: 'PATCH' });
   await button('Release and discharge').click();
+  // Whoever goes home with it would be out of reach.
+  await expect.element(page.getByText(/Nobody has taken note of .*Potassium 7.4 mmol\/L/)).toBeVisible();
+  await button('Discharge all the same').click();
   await expect.element(page.getByText('A discharge letter is missing')).toBeVisible();
   expect(await stateOf('MW-01')).toBe('occupied');
 
   await world.heal();
   await button('Release and discharge').click();
+  await button('Discharge all the same').click();
   await expect.element(page.getByText(/was discharged and the bed released/)).toBeVisible();
   const stays = await world.records('ehr', 'encounters');
   expect(stays.find(each => each._id === bed.encounterId)).toMatchObject({ status: 'discharged' });

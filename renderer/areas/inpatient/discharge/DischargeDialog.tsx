@@ -21,10 +21,10 @@ import { patientName } from '#ui/people/patientFacts';
 import { AdmitTransferModal } from '../admission/AdmitTransferModal';
 import { TransferRequestModal } from '../requests/TransferRequestModal';
 import { AboutPatient } from '../shared/AboutPatient';
-import { isDeathMeant } from '../shared/deathQuestion';
 import { type DischargeSteps, dischargePatient } from '../shared/dischargePatient';
 import type { DischargeDialogProps, DischargeForm, EndedStay } from '../shared/dischargeTypes';
 import { type FoundStay, findStay, isEmergency } from '../shared/findStay';
+import { useLeavingHospital } from '../shared/leavingHospital';
 import { DEFAULT_DISCHARGE_OUTCOME, DISCHARGE_OUTCOMES, WARD_TRANSFER } from '../vocabulary';
 
 const READING_TIME = 12_000;
@@ -172,10 +172,11 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
   const hasDied = values.dischargeOutcome === 'died';
   const staysHere = values.dischargeOutcome === WARD_TRANSFER && !isEmergency(found);
   const forms = useRequiredFormsCheck();
+  const leaving = useLeavingHospital(found.patientId, name);
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
     if (staysHere) return setMoving(true);
-    if (values.dischargeOutcome === 'died' && !(await isDeathMeant(name))) return;
+    if (!(await leaving.isMeant(hasDied))) return;
     if (await forms.mayClose(encounterOf(found))) draft.submit();
   };
   if (isMoving) return <ToAnotherWard found={found} onClose={onClose} />;
@@ -201,6 +202,7 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
         also={placesOfEncounter(encounterOf(found).encounterType)}
         admissionId={found.admissionId}
       />
+      {!hasDied && !staysHere && leaving.notes}
       <Select
         label="Outcome"
         placeholder="Choose how the stay ended"

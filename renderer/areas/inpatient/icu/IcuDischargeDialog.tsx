@@ -13,7 +13,7 @@ import { useWards } from '../requests/WishedBed';
 import { bedManagementService } from '../services/bedManagementService';
 import { type IcuAdmission, icuAdmissionsService } from '../services/icuAdmissionsService';
 import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
-import { isDeathMeant } from '../shared/deathQuestion';
+import { useLeavingHospital } from '../shared/leavingHospital';
 import { bedOfStay, icuPatientName, icuPerson } from './stayFacts';
 
 /** Where somebody goes from intensive care: mostly to another ward of this hospital. */
@@ -91,6 +91,7 @@ function Discharge({ admission, onClose, onSuccess }: IcuDischargeDialogProps) {
   const person = icuPerson(admission);
   const name = icuPatientName(admission) || 'this patient';
   const wards = useWards();
+  const leaving = useLeavingHospital(person._id, name);
   const isAsked = useRef(false);
   const draft = useDraft({
     first: EMPTY,
@@ -126,7 +127,9 @@ function Discharge({ admission, onClose, onSuccess }: IcuDischargeDialogProps) {
   const { field, values, change } = draft;
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
-    if (values.dischargeDisposition !== 'deceased' || (await isDeathMeant(name))) draft.submit();
+    const { dischargeDisposition } = values;
+    if (isStaying(dischargeDisposition) || (await leaving.isMeant(dischargeDisposition === 'deceased')))
+      draft.submit();
   };
   return (
     <FormDialog
@@ -172,6 +175,7 @@ function Discharge({ admission, onClose, onSuccess }: IcuDischargeDialogProps) {
           value={values.toWardId || null}
         />
       )}
+      {!isStaying(values.dischargeDisposition) && leaving.notes}
       <Textarea
         label="Discharge Summary"
         placeholder="Course in ICU, key events, condition at discharge…"

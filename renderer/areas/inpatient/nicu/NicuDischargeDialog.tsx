@@ -1,4 +1,5 @@
 import { Radio, Select, SimpleGrid, Stack, Text, Textarea } from '@mantine/core';
+import type { FormEvent } from 'react';
 import { registryService } from '#areas/registries/services/registryService';
 import { statusOf } from '#core/http/ApiError';
 import { isUuid } from '#core/http/readPaths';
@@ -11,6 +12,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { bedManagementService } from '../services/bedManagementService';
 import { NICU_DISCHARGE_OUTCOMES, type NicuAdmission, nicuDischargeSummary } from '../services/nicuRules';
 import { AboutPatient } from '../shared/AboutPatient';
+import { useLeavingHospital } from '../shared/leavingHospital';
 import { babyOf } from './babyOf';
 import { isNicuLike, isWardInUse } from './nicuPlaces';
 
@@ -78,6 +80,11 @@ export function NicuDischargeDialog(props: NicuDischargeDialogProps) {
   });
   const { field, values, change } = draft;
   const isWard = values.outcome === 'ward';
+  const leaving = useLeavingHospital(babyOf(admission)._id, name);
+  const submit = async (event?: FormEvent<HTMLFormElement>) => {
+    event?.preventDefault();
+    if (isWard || (await leaving.isMeant(false))) draft.submit();
+  };
   const wards = useLoaded({
     when: isWard,
     load: async signal =>
@@ -97,7 +104,7 @@ export function NicuDischargeDialog(props: NicuDischargeDialogProps) {
   return (
     <FormDialog
       title={<AboutPatient title="Discharge from NICU" patient={{ ...babyOf(admission), name }} />}
-      draft={draft}
+      draft={{ ...draft, submit }}
       submit="Discharge"
       onClose={onClose}
     >
@@ -137,6 +144,7 @@ export function NicuDischargeDialog(props: NicuDischargeDialogProps) {
           />
         </SimpleGrid>
       )}
+      {!isWard && leaving.notes}
       <Textarea
         label="Discharge summary"
         withAsterisk

@@ -31,7 +31,10 @@ const decisions: [what: string, as: string, ward: string, decide: (patientId: st
       async () => {
         const { icuAdmissionsService } = await import('./icuAdmissionsService');
         const unit = { _id: id, bedNumber: 'MW-01' };
-        return icuAdmissionsService.dischargePatient(unit, { dischargeDisposition: 'home', dischargeSummary });
+        return icuAdmissionsService.dischargePatient(unit, {
+          dischargeDisposition: 'home',
+          dischargeSummary,
+        });
       },
     ],
     [

@@ -48,6 +48,7 @@ export const stayOf = recordReader(
     followUpInstructions: text('followUpInstructions'),
     dischargeOutcome: text('dischargeOutcome'),
     dischargeSummaryPublishedAt: text('dischargeSummaryPublishedAt'),
+    dischargeSummaryPublishedByName: text('dischargeSummaryPublishedByName'),
     notes: text('notes'),
     patientNotes: text('patientNotes'),
     lengthOfStay: number('lengthOfStay', 'calculatedLengthOfStay'),

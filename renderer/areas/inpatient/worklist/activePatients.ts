@@ -1,5 +1,6 @@
+import { namedVisitOf } from '#areas/patients/services/patient';
 import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
-import { asText, expectPage, type Fields, firstOf, isRecord, type Page } from '#core/kit/answers';
+import { asText, expectPage, type Fields, type Page } from '#core/kit/answers';
 import type { PatientLike } from '#ui/people/patientFacts';
 import type { RegisterQuery } from '#ui/table/useRegister';
 import type { StayToEnd } from '../shared/dischargeTypes';
@@ -7,9 +8,6 @@ import { personId } from '../shared/personId';
 
 /** Somebody who is in the hospital now. No field is certain. */
 export interface ActivePatientRow extends PatientLike, Fields {
-  admissionId?: string;
-  edVisitId?: string;
-  visitId?: string;
   /** IPD, OPD or ED. */
   type?: string;
   allergyFlags?: string[];
@@ -51,14 +49,18 @@ export async function loadWorklist(
 }
 
 /** Somebody may stand there once for each open visit. */
-export const keyOf = (row: ActivePatientRow): string =>
-  asText(firstOf(row.admissionId, row.edVisitId, row.visitId, row.encounterId, row.id, row._id));
+export function keyOf(row: ActivePatientRow): string {
+  const { admissionId, emergencyVisitId, outpatientVisitId, _id } = namedVisitOf(row);
+  return admissionId || emergencyVisitId || outpatientVisitId || _id || personId(row);
+}
 
 export const isCritical = ({ status, condition }: ActivePatientRow): boolean =>
   status === 'Critical' || status === 'critical' || condition === 'critical';
 
-export const placeOf = (row: ActivePatientRow): string =>
-  asText(firstOf(row.wardInfo, row.ward, row.location, row.clinic)) || '--';
+export function placeOf(row: ActivePatientRow): string {
+  const { bed, ward, department } = namedVisitOf(row);
+  return [bed, ward || department].filter(Boolean).join(', ') || '--';
+}
 
 export function genderText(gender: unknown): string {
   const word = asText(gender).trim().toLowerCase();
@@ -76,16 +78,17 @@ export const statusText = (status: unknown): string =>
     .replace(/(^|\s)\S/g, letter => letter.toUpperCase()) || '--';
 
 /** Whoever lies in a ward or waits in the emergency department; outpatients simply go. */
-export const canBeDischarged = (row: ActivePatientRow): boolean =>
-  row.state === 'Admitted' || row.status === 'Admitted' || Boolean(row.admissionId || row.edVisitId);
+export function canBeDischarged(row: ActivePatientRow): boolean {
+  const { admissionId, emergencyVisitId } = namedVisitOf(row);
+  return row.state === 'Admitted' || row.status === 'Admitted' || Boolean(admissionId || emergencyVisitId);
+}
 
-export const stayOfRow = (row: ActivePatientRow): StayToEnd => ({
-  patient: row,
-  patientId: personId(row),
-  type: asText(row.type),
-  admissionId: asText(row.admissionId),
-  bedNumber: asText(row.bedNumber),
-  emergencyVisitId: asText(row.edVisitId),
-  doctorId: asText(firstOf(row.doctorId, isRecord(row.doctor) ? row.doctor.id : '', row.assignedDoctorId)),
-  place: placeOf(row) === '--' ? undefined : placeOf(row),
-});
+export function stayOfRow(row: ActivePatientRow): StayToEnd {
+  const { type, admissionId, emergencyVisitId, bed, doctorId } = namedVisitOf(row);
+  const place = placeOf(row);
+  return {
+    ...{ patient: row, patientId: personId(row), type, admissionId, emergencyVisitId, doctorId },
+    bedNumber: bed,
+    place: place === '--' ? undefined : place,
+  };
+}

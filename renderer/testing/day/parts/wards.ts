@@ -5,7 +5,12 @@ import { patientService } from '#areas/patients/services/patientService';
 import { idOf } from '#core/kit/answers';
 import type { DayPart } from '../dayPart';
 
-const WARDS = ['Medical Ward', 'Surgical Ward'];
+const WARDS = [
+  ['Medical Ward', 'general'],
+  ['Surgical Ward', 'general'],
+  ['Intensive Care', 'icu'],
+  ['Newborn Unit', 'nicu'],
+] as const;
 const wardId = (at: number) => `5b1f1a52-0000-4000-8000-00000000000${at}`;
 
 interface Stay {
@@ -16,6 +21,7 @@ interface Stay {
   bedId?: string;
 }
 
+const HELD = ['occupied', 'pending_discharge'];
 const present = (stays: readonly Stay[]) =>
   stays.filter(({ type, status }) => type === 'IPD' && status === 'active');
 
@@ -26,14 +32,14 @@ const repeated = (values: readonly (string | undefined)[]) => [
 
 export default {
   morning: ({ facilityId }) => ({
-    wards: WARDS.map((name, at) => {
-      const ward = { _id: wardId(at), id: wardId(at), name, code: name.slice(0, 2), type: 'general' };
+    wards: WARDS.map(([name, type], at) => {
+      const ward = { _id: wardId(at), id: wardId(at), name, code: name.slice(0, 2), type };
       return { ...ward, status: 'active', isActive: true, genderPolicy: 'mixed', facilityId };
     }),
     // Fewer than there are patients: people have to meet at the same bed.
-    beds: Array.from({ length: 4 }, (_, at) => {
+    beds: Array.from({ length: 6 }, (_, at) => {
       const _id = `5b1f1a52-0000-4000-9000-00000000000${at}`;
-      const ward = { wardId: wardId(at % 2), wardName: WARDS[at % 2], bedType: 'standard' };
+      const ward = { wardId: wardId(at % 4), wardName: WARDS[at % 4]![0], bedType: 'standard' };
       return { _id, id: _id, bedNumber: `B-${at}`, ...ward, status: 'available', facilityId };
     }),
   }),
@@ -128,7 +134,7 @@ export default {
           ...repeated(stays.map(({ patientId }) => patientId)).map(id => `patient ${id} has several stays`),
           ...repeated(stays.map(({ bedId }) => bedId)).map(id => `several people have bed ${id}`),
           ...beds
-            .filter(({ _id, status }) => (status === 'occupied') !== held.has(_id))
+            .filter(({ _id, status }) => HELD.includes(status) !== held.has(_id))
             .map(({ _id, status }) => `bed ${_id} is ${status}, stay ${held.get(_id)}`),
         ];
       },
