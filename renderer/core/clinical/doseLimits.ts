@@ -230,7 +230,7 @@ function fits(condition: string, medicine: DosedMedicine, { ageDays, weightKg }:
   const value = rest.join(' ');
   switch (word) {
     case 'injected':
-      return INJECTED.includes(route);
+      return route ? INJECTED.includes(route) : /injection|infusion/.test(form.toLowerCase());
     case 'form':
       return form.toLowerCase().includes(value);
     case 'strength':
@@ -431,7 +431,10 @@ export function checkDose(
       : patient.ageDays === undefined
         ? undefined
         : patient.ageDays / DAYS[limitUnit]!;
-  const tooYoung = has !== undefined && has < Number(limit) ? [`Not given under ${entry.notUnder}.`] : [];
+  const tooYoung =
+    has !== undefined && has < Number(limit)
+      ? [`Not given under ${entry.notUnder.replace(/^1 (\w+)s$/, '1 $1')}.`]
+      : [];
   const unchecked =
     isChild && !isCompared && !isSameForChildren(entry)
       ? needsWeight

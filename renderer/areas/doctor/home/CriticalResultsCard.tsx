@@ -1,20 +1,21 @@
 import { Button, Skeleton, Text } from '@mantine/core';
 import { useState } from 'react';
+import { acknowledgeCritical } from '#areas/laboratory/services/criticalResults';
 import { externalOrderTrackingService } from '#areas/laboratory/services/externalOrderTrackingService';
 import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { PageCard } from '#ui/page/PageCard';
 import { doctorDashboardService } from '../services/doctorDashboardService';
 import { CriticalResultModal } from './CriticalResultModal';
 import { type CriticalResultItem, newestResults, valueText } from './homeRules';
-import { isImageSeen, noteImageSeen } from './imagingCriticals';
 import type { DoctorHome } from './useDoctorHome';
 
 interface CriticalResultsCardProps {
-  doctorId: string;
   home: Pick<DoctorHome, 'labCriticals' | 'externalCriticals' | 'imagingCriticals'>;
   onOpenPatient: (item: CriticalResultItem) => void;
 }
@@ -31,20 +32,25 @@ const tagOf = ({ source, domain }: CriticalResultItem) =>
   source === 'lab' ? 'LAB' : source === 'imaging' ? 'IMG' : `EXT ${domain}`.trim();
 
 /** What somebody has to answer for at once. A source that failed says so: it may hold the worst. */
-export function CriticalResultsCard({ doctorId, home, onOpenPatient }: CriticalResultsCardProps) {
+export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCardProps) {
   const { labCriticals, externalCriticals, imagingCriticals } = home;
   const [seen, setSeen] = useState<ReadonlySet<string>>(new Set());
   const [shown, show] = useState<CriticalResultItem>();
   const [signing, sign] = useState<CriticalResultItem>();
-  const acknowledgeOne = (item: CriticalResultItem) => {
-    if (item.source !== 'imaging') return sign(item);
-    noteImageSeen(doctorId, item);
-    setSeen(before => new Set(before).add(item.key));
-  };
+  const leaveOut = ({ key }: CriticalResultItem) => setSeen(before => new Set(before).add(key));
+  const seeing = useAction(
+    async (item: CriticalResultItem) => {
+      await acknowledgeCritical({ ...item, source: 'imaging' });
+      leaveOut(item);
+    },
+    { done: false, failed: 'The picture could not be marked as seen.' },
+  );
+  const acknowledgeOne = (item: CriticalResultItem) =>
+    item.source === 'imaging' ? void seeing.run(item) : sign(item);
   const items = newestResults([
     ...(labCriticals.data ?? []),
     ...(externalCriticals.data?.items ?? []),
-    ...(imagingCriticals.data ?? []).filter(item => !isImageSeen(doctorId, item)),
+    ...(imagingCriticals.data ?? []),
   ]).filter(({ key }) => !seen.has(key));
   const isLoading = labCriticals.data === undefined && !labCriticals.error;
   const isComplete = [labCriticals, externalCriticals, imagingCriticals].every(
@@ -66,6 +72,7 @@ export function CriticalResultsCard({ doctorId, home, onOpenPatient }: CriticalR
           {externalCriticals.data.summary}
         </Text>
       )}
+      <ActionError of={seeing} />
       <ul className="dr-list" aria-label="Critical results">
         {items.map(item => {
           const value = valueText(item);
@@ -132,7 +139,7 @@ export function CriticalResultsCard({ doctorId, home, onOpenPatient }: CriticalR
           failed="The result could not be acknowledged."
           onConfirm={async note => {
             await acknowledge(signing, note);
-            setSeen(before => new Set(before).add(signing.key));
+            leaveOut(signing);
           }}
           onClose={() => sign(undefined)}
         />

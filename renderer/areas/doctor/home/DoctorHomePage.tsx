@@ -76,6 +76,15 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
       </PageHeader>
       <DoctorFigures home={home} showIpd={showIpd} />
       <div className="dr-home">
+        <aside className="dr-column" aria-label="What needs attention">
+          <CriticalResultsCard
+            home={home}
+            onOpenPatient={({ patientId, patientName }) => open({ _id: patientId, name: patientName })}
+          />
+          <CriticalPatientsCard criticalPatients={home.criticalPatients} onOpen={openRow} />
+          <TasksCard tasks={home.tasks} onViewAll={() => onNavigate('tasks')} />
+          <RiskCard home={home} />
+        </aside>
         <div className="dr-column">
           <WorklistCard
             home={home}
@@ -107,16 +116,6 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
             <WeekCard week={home.week} activity={home.activity} />
           </div>
         </div>
-        <aside className="dr-column" aria-label="What needs attention">
-          <CriticalResultsCard
-            doctorId={doctorId}
-            home={home}
-            onOpenPatient={({ patientId, patientName }) => open({ _id: patientId, name: patientName })}
-          />
-          <CriticalPatientsCard criticalPatients={home.criticalPatients} onOpen={openRow} />
-          <TasksCard tasks={home.tasks} onViewAll={() => onNavigate('tasks')} />
-          <RiskCard home={home} />
-        </aside>
       </div>
       {identifying && <IdentifyPatientDialog row={identifying} onClose={() => identify(undefined)} />}
       {leaving && (

@@ -1,12 +1,12 @@
+import { isOpenCriticalImage } from '#areas/laboratory/services/criticalResults';
 import {
   type ImagingRequest,
   imagingRequestsService,
 } from '#areas/laboratory/services/imagingRequestsService';
 import { withSide } from '#areas/laboratory/services/studySide';
-import { keptItem } from '#core/cache/keptItem';
 import { getUserDisplayName } from '#core/display/names';
 import { statusOf } from '#core/http/ApiError';
-import { asNumber, asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { namesakeFacts } from '#ui/people/namesakeFacts';
 import type { CriticalResultItem } from './homeRules';
@@ -65,7 +65,7 @@ export async function readCriticalImages(signal?: AbortSignal): Promise<Critical
   );
   return pages
     .flatMap(({ rows }) => rows)
-    .filter(request => asText(request.resultStatus).toLowerCase() === 'critical')
+    .filter(isOpenCriticalImage)
     .filter(({ reportedAt }) => (parseMoment(reportedAt)?.getTime() ?? since) >= since)
     .map(criticalImage);
 }
@@ -77,24 +77,3 @@ export const ownImaging = (
   patientIds: ReadonlySet<string>,
 ): CriticalImage[] =>
   images.filter(image => image.doctorIds.includes(doctorId) || patientIds.has(image.patientId));
-
-/**
- * The department's requests know nobody who has taken note of a report, so the device remembers it for the doctor. One
- * that is amended comes back.
- */
-const seenBy = (doctorId: string) =>
-  keptItem<Record<string, number>>(`velto_seen_imaging_${doctorId}`, stored =>
-    Object.fromEntries(
-      Object.entries(isRecord(stored) ? stored : {})
-        .map(([key, at]) => [key, asNumber(at) ?? 0] as const)
-        .filter(([, at]) => Date.now() - at < 2 * DAYS * 86_400_000),
-    ),
-  );
-
-export const isImageSeen = (doctorId: string, { key }: CriticalResultItem): boolean =>
-  key in seenBy(doctorId).read();
-
-export const noteImageSeen = (doctorId: string, { key }: CriticalResultItem): void => {
-  const seen = seenBy(doctorId);
-  seen.write({ ...seen.read(), [key]: Date.now() });
-};

@@ -156,6 +156,7 @@ export function usePrescriptions(
   const pick = (entry: FormularyEntry) => {
     const dosageForm = entry.dosageForm ?? '';
     const drug = entry.strength ? `${entry.name} (${entry.strength})` : entry.name;
+    const [unit = ''] = unitsFor({ drug, brand: entry.brandName ?? '', dosageForm });
     choose({
       drug,
       brand: entry.brandName ?? '',
@@ -163,7 +164,8 @@ export function usePrescriptions(
       drugClass: entry.drugClass ?? '',
       medicineId: entry.id,
       route: onlyRoute(dosageForm),
-      doseUnit: entry.dosageUnit ?? unitsFor({ drug, brand: entry.brandName ?? '', dosageForm })[0] ?? '',
+      // A vial of 1 g holds many doses of a small child, and "0.16 g" is misread.
+      doseUnit: entry.dosageUnit ?? (unit === 'g' && weight ? 'mg' : unit),
       quantityUnit: quantityUnitOf(dosageForm),
       unitPrice: entry.unitPrice,
       hasFormulary: true,

@@ -2,10 +2,7 @@ import { Checkbox, Select, Text, Textarea } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { ORDER_PRIORITIES } from '#areas/laboratory/vocabulary';
 import { loadLabOrders } from '#areas/patients/shared/orders/labOrders';
-import { statusOf } from '#core/http/ApiError';
-import { apiClient } from '#core/http/apiClient';
 import { idOf } from '#core/kit/answers';
-import { path } from '#core/kit/paths';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -14,6 +11,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { SearchBox } from '#ui/page/Toolbar';
 import { patientName } from '#ui/people/patientFacts';
+import { orderLabTests } from '../../services/labOrdering';
 import type { OrderDialogProps } from '../../shared/orderTypes';
 import { type LabTest, loadTests } from './labTests';
 import { OrderTitle } from './OrderTitle';
@@ -21,17 +19,6 @@ import { orderedBefore } from './orderedBefore';
 import './order-dialogs.css';
 
 const EMPTY = { tests: [] as LabTest[], priority: 'routine', clinicalIndication: '' };
-const NOT_OFFERED =
-  'Lab ordering is not available from this endpoint yet. Please contact support or use the laboratory workflow directly.';
-
-async function sendOrder(patientId: string, order: object): Promise<unknown> {
-  try {
-    return await apiClient.post(path`/patients/${patientId}/lab-orders`, order, { collection: 'lab-orders' });
-  } catch (failure) {
-    throw [404, 405].includes(statusOf(failure) ?? 0) ? new Error(NOT_OFFERED) : failure;
-  }
-}
-
 /** Tests of the facility's own laboratory. */
 export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderDialogProps) {
   const [search, setSearch] = useState('');
@@ -61,7 +48,7 @@ export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderD
         }));
       if (!isMeant)
         throw new Error(`Not ordered: ${again.map(({ name }) => name).join(', ')} was ordered before.`);
-      return sendOrder(patientId, {
+      return orderLabTests(patientId, {
         testCodes,
         priority,
         clinicalIndication: clinicalIndication.trim() || 'Clinical evaluation required',
