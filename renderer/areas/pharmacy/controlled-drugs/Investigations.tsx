@@ -136,7 +136,7 @@ export function Investigations() {
         label="Investigations"
         columns={columns}
         search="Drug or finding"
-        critical={row => row.status === 'open'}
+        late={row => row.status === 'open'}
         next={row => {
           if (row.status !== 'open') return undefined;
           const [step] = steps.rowActions(row, [close]);

@@ -7,6 +7,7 @@ import { Toolbar } from '#ui/page/Toolbar';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { CdsBadge } from '../prescriptions/CdsBadge';
+import { isContraindicated } from '../prescriptions/cdsAlertTier';
 import { prescriptionColumns as columns } from '../prescriptions/prescriptionColumns';
 import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { countText } from '../services/countedUnits';
@@ -21,6 +22,8 @@ import type { QueueSteps } from './useQueueSteps';
 import '../prescriptions/prescriptions.css';
 
 type Row = PharmacyPrescriptionRow;
+
+const isLate = (row: Row) => row.isOverdue;
 
 interface QueueListProps {
   state: QueueState;
@@ -138,7 +141,9 @@ export function QueueList({ state, dispensing, steps, decisions, filters, onOpen
             rows={state.rows}
             columns={shown}
             people
-            critical={row => row.isUrgent}
+            critical={isContraindicated}
+            late={isLate}
+            first={isContraindicated}
             onOpen={onOpen}
             openLabel=""
             next={row => {

@@ -85,7 +85,7 @@ export function ReadyForCollection({ user }: { user: StoredSessionUser }) {
         columns={columns}
         people
         search="Search patient, medicine or Rx ID…"
-        critical={row => bucketOf(row) === 'overdue'}
+        late={row => bucketOf(row) === 'overdue'}
         next={row => ({
           label: isCollecting(row.id) ? 'Collecting…' : 'Mark Collected',
           disabled: !row.id || isCollecting(row.id),

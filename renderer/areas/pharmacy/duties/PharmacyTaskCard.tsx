@@ -53,7 +53,7 @@ export function PharmacyTaskCard({ task, reload }: PharmacyTaskCardProps) {
       <div>
         <p>
           <Tag color="info">{taskTypeLabel(task.taskType).toUpperCase()}</Tag>
-          {isLate && <Tag color="critical">OVERDUE</Tag>}
+          {isLate && <Tag color="warning">OVERDUE</Tag>}
           <Tag>{capitals(task.status)}</Tag>
           <SyncPendingBadge item={task} />
         </p>

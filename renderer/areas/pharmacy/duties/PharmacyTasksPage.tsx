@@ -56,7 +56,7 @@ export function PharmacyTasksPage() {
           value,
           label: value,
           count: countOf(value),
-          color: value === 'Overdue' ? 'critical' : undefined,
+          color: value === 'Overdue' ? 'warning' : undefined,
         }))}
       />
       <div className="pht-list">

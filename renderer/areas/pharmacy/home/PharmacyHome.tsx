@@ -14,10 +14,11 @@ import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
+import { isContraindicated } from '../prescriptions/cdsAlertTier';
 import { prescriptionColumns as columns } from '../prescriptions/prescriptionColumns';
 import { usePrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { pharmacyService } from '../services/pharmacyService';
-import { hasLeft } from '../services/prescriptionRows';
+import { hasLeft, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { PHARMACY_PERIODS, type PharmacyPeriod } from '../vocabulary';
 import { loadHomeFigures } from './homeFigures';
 import { DASHBOARD_RX_FILTERS, EXPORTED, fitsFilter, type RxFilter } from './homeList';
@@ -33,6 +34,7 @@ const SHOWN = [
   columns.turnaround,
 ];
 const SIZE = 10;
+const isLate = (row: PharmacyPrescriptionRow) => row.isOverdue;
 
 /** Where the pharmacy stands now, and the prescriptions that nobody has looked at yet. */
 export function PharmacyHome({ onNavigate }: ScreenProps) {
@@ -118,7 +120,9 @@ export function PharmacyHome({ onNavigate }: ScreenProps) {
               rows={rows}
               columns={SHOWN}
               people
-              critical={row => row.isUrgent}
+              critical={isContraindicated}
+              late={isLate}
+              first={isContraindicated}
               next={row => actions.next(row, 'pending')}
               actions={row => [
                 ...actions.more(row, 'pending'),

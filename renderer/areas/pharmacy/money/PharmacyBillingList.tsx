@@ -61,7 +61,7 @@ const columns: Column<Row>[] = [
     value: row => PHARMACY_BILLING_STATUSES.label(row.status),
     cell: row =>
       isOverdueRow(row) ? (
-        <Tag color="critical">Overdue</Tag>
+        <Tag color="warning">Overdue</Tag>
       ) : (
         <PHARMACY_BILLING_STATUSES.Badge of={row.status} />
       ),

@@ -86,7 +86,7 @@ export function ColdChainLogTab() {
         label="Cold-chain readings"
         columns={columns}
         people
-        critical={row => row.isExcursion}
+        late={row => row.isExcursion}
         search="Device, location or medicine"
         exportAs="cold-chain-log"
         empty="No reading yet"

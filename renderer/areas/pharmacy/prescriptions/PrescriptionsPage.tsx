@@ -9,6 +9,7 @@ import type { PrescriptionPage } from '../services/dispensingCalls';
 import { pharmacyService } from '../services/pharmacyService';
 import { hasLeft } from '../services/prescriptionRows';
 import { CDS_SEVERITY_STYLES } from '../vocabulary';
+import { isContraindicated } from './cdsAlertTier';
 import { prescriptionColumns as columns } from './prescriptionColumns';
 import { usePrescriptionActions } from './usePrescriptionActions';
 import './prescriptions.css';
@@ -86,7 +87,9 @@ export function PrescriptionsPage({ initialTab, onNavigate }: PrescriptionsPageP
         columns={isPending ? PENDING : OTHERS}
         people
         search="Patient, medicine or Rx ID"
-        critical={row => row.isUrgent}
+        critical={row => isPending && isContraindicated(row)}
+        late={row => isPending && row.isOverdue}
+        first={isPending ? isContraindicated : undefined}
         empty={PHARMACY_ORDER_TABS.find(each => each.value === tab)?.empty}
         next={row => actions.next(row, tab)}
         actions={row => [

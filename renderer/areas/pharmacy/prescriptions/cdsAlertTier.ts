@@ -23,6 +23,15 @@ export function cdsAlertTier(alert: unknown): CdsAlertTier {
   return TIERS.find(([means]) => means.test(words))?.[1] ?? { key: 'minor', label: 'Minor', block: false };
 }
 
+/** It may harm its patient, and nobody has taken note of that yet: such prescriptions come first in every list. */
+export const isContraindicated = ({
+  cdsSeverity,
+  detectedIssues,
+  isOverrideAcknowledged,
+}: PharmacyPrescriptionRow): boolean =>
+  !isOverrideAcknowledged &&
+  [cdsSeverity, ...detectedIssues.map(issue => issue.tier)].some(tier => cdsAlertTier(tier).key === 'contra');
+
 type Found = Pick<PharmacyPrescriptionRow, 'cdsSeverity' | 'detectedIssues' | 'hasAllergyWarning'>;
 
 /** Whether decision support found something that has to be settled with the prescriber first. */

@@ -177,7 +177,7 @@ export function ReplenishmentTab() {
                 columns={columns}
                 rowKey={codeOf}
                 people
-                critical={row => urgencyOf(row) === 'critical'}
+                late={row => urgencyOf(row) === 'critical'}
                 selected={chosen}
                 onSelect={setChosen}
               />

@@ -199,7 +199,7 @@ export function PharmacyReferralsPage() {
           people
           search="Search hospital, patient, or medicine"
           tiles={referralTiles(figures, Boolean(summary.error), { direction, tab }, register.set)}
-          critical={row => row.isOverdueForAck}
+          late={row => row.isOverdueForAck}
           empty={
             <EmptyState
               type="prescription"

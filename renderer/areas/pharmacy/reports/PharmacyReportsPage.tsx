@@ -1,14 +1,16 @@
 import { Box } from '@mantine/core';
 import { useState } from 'react';
-import { useKept } from '#ui/data/useKept';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { Report } from '#ui/report/Report';
+import { usePeriod } from '#ui/report/usePeriod';
 import type { ReportSectionName } from '../services/pharmacyReportCalls';
-import { PHARMACY_PERIODS, type PharmacyPeriod } from '../vocabulary';
+import type { PharmacyPeriod } from '../vocabulary';
 import { AuditTrail } from './AuditTrail';
 import { ReportSchedules } from './ReportSchedules';
 import { ReportSection } from './ReportSection';
 import { RevenueChart } from './RevenueChart';
+import { REPORT_PERIODS } from './reportFigures';
 import './reports.css';
 
 type Tab = 'overview' | ReportSectionName | 'audit' | 'schedules';
@@ -27,24 +29,29 @@ const TABS: readonly { value: Tab; label: string }[] = [
 /** The pharmacy's figures; every one of them is the server's. */
 export function PharmacyReportsPage() {
   const [tab, setTab] = useState<Tab>('overview');
-  const [period, setPeriod] = useKept<PharmacyPeriod>('pharmacy report period', 'monthly');
-  const hasPeriod = tab !== 'audit' && tab !== 'schedules';
+  const period = usePeriod('pharmacy report period', 'monthly', REPORT_PERIODS);
+  const tabs = (
+    <Box mb="md" className="ui-report-wide">
+      <ViewTabs label="Part" value={tab} onChange={setTab} options={TABS} />
+    </Box>
+  );
+  if (tab === 'audit' || tab === 'schedules')
+    return (
+      <>
+        <PageHeader title="Reports" />
+        {tabs}
+        {tab === 'audit' ? <AuditTrail /> : <ReportSchedules />}
+      </>
+    );
+  const asked = period.code as PharmacyPeriod;
   return (
-    <>
-      <PageHeader title="Reports">
-        {hasPeriod && (
-          <ViewTabs label="Period" value={period} onChange={setPeriod} options={PHARMACY_PERIODS} />
-        )}
-      </PageHeader>
-      <Box mb="md">
-        <ViewTabs label="Part" value={tab} onChange={setTab} options={TABS} />
-      </Box>
-      {tab === 'overview' && <RevenueChart period={period} />}
-      {tab === 'audit' && <AuditTrail />}
-      {tab === 'schedules' && <ReportSchedules />}
-      {tab !== 'overview' && tab !== 'audit' && tab !== 'schedules' && (
-        <ReportSection key={tab} name={tab} period={period} />
+    <Report title="Reports" period={period} named exportAs={`pharmacy-reports-${tab}`}>
+      {tabs}
+      {tab === 'overview' ? (
+        <RevenueChart period={asked} />
+      ) : (
+        <ReportSection key={tab} name={tab} period={asked} />
       )}
-    </>
+    </Report>
   );
 }

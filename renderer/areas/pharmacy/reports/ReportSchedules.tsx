@@ -13,7 +13,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
-import { recipientsIn } from './reportTiles';
+import { recipientsIn } from './reportFigures';
 
 const REPORT_KINDS = vocabulary({
   full: ['Full report'],

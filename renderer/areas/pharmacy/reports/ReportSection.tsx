@@ -1,14 +1,20 @@
-import type { CSSProperties } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { asNumber, type Fields, isRecord } from '#core/kit/answers';
-import { Loaded } from '#ui/data/Loaded';
-import { useLoaded } from '#ui/data/useLoaded';
-import { EmptyState } from '#ui/feedback/EmptyState';
-import { PageCard } from '#ui/page/PageCard';
-import { StatTiles } from '#ui/page/StatTiles';
+import type { DayRange } from '#core/kit/periods';
+import { ReportFigures, ReportPart } from '#ui/report/ReportParts';
 import type { ReportSectionName } from '../services/pharmacyReportCalls';
 import { pharmacyService } from '../services/pharmacyService';
 import { CDS_SEVERITY_STYLES, type PharmacyPeriod } from '../vocabulary';
-import { barShares, count, groupIn, hasFigures, minutes, money, percent, REPORT_TILES } from './reportTiles';
+import {
+  barShares,
+  count,
+  groupIn,
+  hasFigures,
+  minutes,
+  money,
+  percent,
+  REPORT_FIGURES,
+} from './reportFigures';
 
 interface ReportSectionProps {
   name: ReportSectionName;
@@ -17,34 +23,28 @@ interface ReportSectionProps {
 
 /** One part of the report. Each is asked for by itself, so that one that fails leaves the others. */
 export function ReportSection({ name, period }: ReportSectionProps) {
-  const section = useLoaded({
-    choice: [name, period],
-    load: signal => pharmacyService.getReportSection(name, { period }, signal),
-  });
+  const load = async (_days: DayRange | undefined, signal: AbortSignal): Promise<Fields> => {
+    const data = await pharmacyService.getReportSection(name, { period }, signal);
+    // Its server leaves out what is not for everybody's eyes.
+    if (name === 'financial' && !hasFigures(name, data))
+      throw new Error('Admin or Senior Pharmacist access required.');
+    return data;
+  };
+  const more = MORE[name];
   return (
-    <Loaded from={section} failed={`The ${name} figures could not be loaded.`}>
-      {data => {
-        const tiles = REPORT_TILES[name](data);
-        if (!hasFigures(tiles)) {
-          const isMoney = name === 'financial';
-          return (
-            <EmptyState
-              title={`No ${name} data`}
-              description={isMoney ? 'Admin or Senior Pharmacist access required.' : undefined}
-            />
-          );
-        }
-        return (
-          <>
-            {name === 'service' && <TurnaroundDistributionCard of={groupIn(data, 'turnaroundMinutes')} />}
-            <StatTiles tiles={tiles} most={4} />
-            <div className="rp-cards">
-              <More name={name} data={data} />
-            </div>
-          </>
-        );
-      }}
-    </Loaded>
+    <>
+      {name === 'service' && (
+        <ReportPart title="Turnaround distribution" load={load} wide>
+          {data => <Turnaround of={groupIn(data, 'turnaroundMinutes')} />}
+        </ReportPart>
+      )}
+      <ReportFigures title="Figures" load={load} figures={REPORT_FIGURES[name]} most={4} />
+      {more && (
+        <ReportPart title={more.title} load={load}>
+          {data => <Lines detail={more.detail} rows={more.rows(data)} />}
+        </ReportPart>
+      )}
+    </>
   );
 }
 
@@ -61,86 +61,69 @@ const ABC: readonly [name: string, color: string][] = [
   ['unclassified', 'gray.7'],
 ];
 
-function More({ name, data }: { name: ReportSectionName; data: Fields }) {
-  if (name === 'service') {
-    const uncollected = groupIn(data, 'uncollected');
-    const buckets = entriesOf(uncollected.buckets);
-    return (
-      isRecord(data.uncollected) && (
-        <Lines
-          title="Uncollected"
-          rows={[...buckets, ['Total', uncollected.total]].map(([label, value]) => [
-            String(label),
-            count(value),
-          ])}
-        />
-      )
-    );
-  }
-  if (name === 'inventory') {
-    const groups = groupIn(data, 'daysOfStockByAbc');
-    return (
-      <Lines
-        title="Days of stock by ABC"
-        rows={ABC.filter(([group]) => isRecord(groups[group])).map(([group, color]) => {
-          const { medianDaysOfStock, items } = groupIn(groups, group);
-          return [group.toUpperCase(), `${count(medianDaysOfStock)}d · ${count(items)} items`, color];
-        })}
-      />
-    );
-  }
-  if (name === 'financial') {
-    const rows = entriesOf(data.revenueByPayerType);
-    return (
-      rows.length > 0 && (
-        <Lines
-          title="Revenue by payer type"
-          rows={rows.map(([type, amount]) => [titled(type), money(amount)])}
-        />
-      )
-    );
-  }
-  if (name === 'clinical') {
-    const groups = groupIn(groupIn(data, 'alerts'), 'bySeverity');
-    const rows = CDS_SEVERITY_STYLES.codes.filter(severity => isRecord(groups[severity]));
-    return (
-      rows.length > 0 && (
-        <Lines
-          title="Override rate by severity"
-          detail="Per-severity — an aggregate number is close to useless"
-          rows={rows.map(severity => {
-            const { alerts, overridden, overrideRate } = groupIn(groups, severity);
-            const text = `${count(alerts)} alerts · ${count(overridden)} overridden · ${percent(overrideRate)}`;
-            return [CDS_SEVERITY_STYLES.label(severity), text, `${CDS_SEVERITY_STYLES.color(severity)}.8`];
-          })}
-        />
-      )
-    );
-  }
-  return null;
-}
+type Line = readonly [label: string, value: string, color?: string];
 
-interface LinesProps {
-  title: string;
-  detail?: string;
-  rows: readonly (readonly string[])[];
-}
+const MORE: Partial<
+  Record<ReportSectionName, { title: string; detail?: string; rows: (data: Fields) => Line[] }>
+> = {
+  service: {
+    title: 'Uncollected',
+    rows: data => {
+      const { buckets, total } = groupIn(data, 'uncollected');
+      return [...entriesOf(buckets), ['Total', total] as const].map(([label, value]) => [
+        label,
+        count(value),
+      ]);
+    },
+  },
+  inventory: {
+    title: 'Days of stock by ABC',
+    rows: data => {
+      const groups = groupIn(data, 'daysOfStockByAbc');
+      return ABC.filter(([group]) => isRecord(groups[group])).map(([group, color]) => {
+        const { medianDaysOfStock, items } = groupIn(groups, group);
+        return [group.toUpperCase(), `${count(medianDaysOfStock)}d · ${count(items)} items`, color];
+      });
+    },
+  },
+  financial: {
+    title: 'Revenue by payer type',
+    rows: data => entriesOf(data.revenueByPayerType).map(([type, amount]) => [titled(type), money(amount)]),
+  },
+  clinical: {
+    title: 'Override rate by severity',
+    detail: 'Per-severity — an aggregate number is close to useless',
+    rows: data => {
+      const groups = groupIn(groupIn(data, 'alerts'), 'bySeverity');
+      return CDS_SEVERITY_STYLES.codes
+        .filter(severity => isRecord(groups[severity]))
+        .map(severity => {
+          const { alerts, overridden, overrideRate } = groupIn(groups, severity);
+          const text = `${count(alerts)} alerts · ${count(overridden)} overridden · ${percent(overrideRate)}`;
+          return [CDS_SEVERITY_STYLES.label(severity), text, `${CDS_SEVERITY_STYLES.color(severity)}.8`];
+        });
+    },
+  },
+};
 
-const Lines = ({ title, detail, rows }: LinesProps) => (
-  <PageCard title={title}>
-    {detail && <small>{detail}</small>}
-    <ul className="rp-lines">
-      {rows.map(([label = '', value, color = '']) => (
-        <li key={label}>
-          <b style={color ? { color: `var(--mantine-color-${color.replace('.', '-')})` } : undefined}>
-            {label}
-          </b>
-          {value}
-        </li>
-      ))}
-    </ul>
-  </PageCard>
-);
+function Lines({ detail, rows }: { detail?: string; rows: readonly Line[] }): ReactNode {
+  if (rows.length === 0) return 'Nothing in this time';
+  return (
+    <>
+      {detail && <small>{detail}</small>}
+      <ul className="rp-lines">
+        {rows.map(([label, value, color = '']) => (
+          <li key={label}>
+            <b style={color ? { color: `var(--mantine-color-${color.replace('.', '-')})` } : undefined}>
+              {label}
+            </b>
+            {value}
+          </li>
+        ))}
+      </ul>
+    </>
+  );
+}
 
 const BARS = [
   ['P50', 'p50', 'green-7'],
@@ -149,33 +132,31 @@ const BARS = [
 ] as const;
 
 /** How long prescriptions take, from the middle one to the slowest. */
-function TurnaroundDistributionCard({ of }: { of: Fields }) {
-  if (Object.keys(of).length === 0) return null;
+function Turnaround({ of }: { of: Fields }) {
+  if (Object.keys(of).length === 0) return 'Nothing in this time';
   const shares = barShares(BARS.map(([, name]) => of[name]));
   const mean = asNumber(of.mean);
   return (
-    <div style={{ marginBottom: 16 }}>
-      <PageCard title="Turnaround distribution">
-        Target: {minutes(of.targetMinutes)} · Compliance: {percent(of.complianceRate)}
-        {mean !== undefined && ` · Mean: ${minutes(mean)}`}
-        <div className="rp-bars">
-          {BARS.map(([label, name, color], at) => (
-            <div key={label}>
-              <b>{label}</b>
-              <i
-                style={
-                  {
-                    width: `${(shares[at] ?? 0) * 100}%`,
-                    '--rp-bar': `var(--mantine-color-${color})`,
-                  } as CSSProperties
-                }
-              />
-              <span>{minutes(of[name])}</span>
-            </div>
-          ))}
-        </div>
-        Min: {minutes(of.min)} · Max: {minutes(of.max)} · Count: {count(of.count)}
-      </PageCard>
-    </div>
+    <>
+      Target: {minutes(of.targetMinutes)} · Compliance: {percent(of.complianceRate)}
+      {mean !== undefined && ` · Mean: ${minutes(mean)}`}
+      <div className="rp-bars">
+        {BARS.map(([label, name, color], at) => (
+          <div key={label}>
+            <b>{label}</b>
+            <i
+              style={
+                {
+                  width: `${(shares[at] ?? 0) * 100}%`,
+                  '--rp-bar': `var(--mantine-color-${color})`,
+                } as CSSProperties
+              }
+            />
+            <span>{minutes(of[name])}</span>
+          </div>
+        ))}
+      </div>
+      Min: {minutes(of.min)} · Max: {minutes(of.max)} · Count: {count(of.count)}
+    </>
   );
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { barShares, hasFigures, REPORT_FIGURES, recipientsIn } from './reportFigures';
 import { pointLabel, reportRange } from './reportRange';
-import { barShares, hasFigures, REPORT_TILES, recipientsIn } from './reportTiles';
 
 test('a month goes back to the same day of the month before, a day is a day', () => {
   const now = new Date(2026, 4, 20, 15, 30);
@@ -27,14 +27,12 @@ test.each([
 });
 
 test('a write-off above 5 % of what was used is marked, a part without figures is known', () => {
-  const writeOff = (percentOfConsumption: number) =>
-    REPORT_TILES.inventory({ writeOff: { value: 1, percentOfConsumption } }).find(
-      ({ label }) => label === 'Write-off',
-    );
-  expect([writeOff(5)?.color, writeOff(5.1)?.color]).toEqual([undefined, 'warning']);
-  expect([hasFigures(REPORT_TILES.financial({})), hasFigures(REPORT_TILES.financial({ billed: 0 }))]).toEqual(
-    [...[false, true]],
-  );
+  const color = (percentOfConsumption: number) =>
+    REPORT_FIGURES.inventory
+      .find(({ label }) => label === 'Write-off')
+      ?.color?.({ writeOff: { value: 1, percentOfConsumption } });
+  expect([color(5), color(5.1)]).toEqual([undefined, 'warning']);
+  expect([hasFigures('financial', {}), hasFigures('financial', { billed: 0 })]).toEqual([false, true]);
 });
 
 test('recipients are parted by whatever people type between them', () => {

@@ -1,21 +1,22 @@
 import { Box } from '@mantine/core';
 import { readAllPages } from '#core/kit/allPages';
 import { asNumber, asText, type Fields, listOf } from '#core/kit/answers';
+import type { DayRange } from '#core/kit/periods';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
-import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
-import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { DataTable } from '#ui/table/DataTable';
+import { Report } from '#ui/report/Report';
+import { type Figure, ReportFigures, ReportTable } from '#ui/report/ReportParts';
+import { usePeriod } from '#ui/report/usePeriod';
 import { ShortPager } from '#ui/table/ShortPager';
 import type { Column } from '#ui/table/tableRules';
 import { usePageOf } from '#ui/table/usePageOf';
+import { REPORT_PERIODS } from '../reports/reportFigures';
 import type { AmsRequest } from '../services/antimicrobialCalls';
 import { pharmacyService } from '../services/pharmacyService';
 import { usePharmacyCapabilities } from '../services/usePharmacyCapabilities';
-import { PHARMACY_PERIODS, type PharmacyPeriod } from '../vocabulary';
 import { AmsRequestCard } from './AmsRequestCard';
 import './stewardship.css';
 
@@ -80,7 +81,7 @@ export function AntimicrobialStewardshipPage() {
           {({ rows }) => <Cards rows={rows} reload={reload} />}
         </Loaded>
       )}
-      {tab === 'report' && <Report />}
+      {tab === 'report' && <StewardshipReport />}
     </>
   );
 }
@@ -116,49 +117,33 @@ const columns: Column<Fields>[] = [
   { id: 'ddd', title: 'Defined daily doses', value: row => asNumber(row.ddd) },
 ];
 
-function Report() {
-  const [period, setPeriod] = useKept<PharmacyPeriod>('pharmacy stewardship period', 'monthly');
-  const report = useLoaded({
-    choice: [period],
-    load: signal => pharmacyService.getAntimicrobialReport({ period }, signal),
-    changes: CHANGES,
-  });
-  const figure = (name: string) => {
-    if (report.data) return asNumber(report.data[name]) ?? null;
-    return report.error ? null : undefined;
-  };
+const FIGURES: readonly Figure<Fields>[] = [
+  { label: 'Requests', value: data => asNumber(data.requests) },
+  { label: 'Approved courses', value: data => asNumber(data.approvedCourses) },
+  { label: 'Rejected', value: data => asNumber(data.rejected) },
+  { label: 'Total DDD', value: data => asNumber(data.totalDdd) },
+  {
+    label: 'Reviews due now',
+    value: data => asNumber(data.reviewsDue),
+    color: data => (asNumber(data.reviewsDue) ? 'warning' : undefined),
+  },
+];
+
+function StewardshipReport() {
+  const period = usePeriod('pharmacy stewardship period', 'monthly', REPORT_PERIODS);
+  const load = (_days: DayRange | undefined, signal: AbortSignal) =>
+    pharmacyService.getAntimicrobialReport({ period: period.code }, signal);
   return (
-    <>
-      <Box mb="md">
-        <ViewTabs label="Period" value={period} onChange={setPeriod} options={PHARMACY_PERIODS} />
-      </Box>
-      <StatTiles
-        tiles={[
-          { label: 'Requests', value: figure('requests') },
-          { label: 'Approved courses', value: figure('approvedCourses') },
-          { label: 'Rejected', value: figure('rejected') },
-          { label: 'Total DDD', value: figure('totalDdd') },
-          {
-            label: 'Reviews due now',
-            value: figure('reviewsDue'),
-            color: figure('reviewsDue') ? 'warning' : undefined,
-          },
-        ]}
+    <Report title="Report" period={period} named exportAs="antimicrobial-stewardship">
+      <ReportFigures title="Figures" load={load} figures={FIGURES} changes={CHANGES} />
+      <ReportTable
+        title="By medicine"
+        load={async (days, signal) => listOf(await load(days, signal), 'byMedicine')}
+        columns={columns}
+        rowKey={row => asText(row.medicineName)}
+        changes={CHANGES}
+        empty="No course was approved in this period"
       />
-      <PageCard title="By medicine" flush>
-        <Loaded from={report} failed="The report could not be loaded.">
-          {data => (
-            <DataTable
-              label="Approved courses by medicine"
-              rows={listOf(data, 'byMedicine')}
-              columns={columns}
-              rowKey={row => asText(row.medicineName)}
-              sort={{ by: 'courses', descending: true }}
-              empty="No course was approved in this period"
-            />
-          )}
-        </Loaded>
-      </PageCard>
-    </>
+    </Report>
   );
 }

@@ -174,7 +174,7 @@ export function StockInventoryTab({ onTab, onRegister }: StockTabProps) {
           people
           search="Medicine, code, barcode or batch"
           tiles={tiles}
-          critical={row => isUnusable(row, recalls.keys)}
+          late={row => isUnusable(row, recalls.keys)}
           onOpen={row => setOpened({ name: 'edit', row })}
           openLabel="Edit"
           next={row => (isShort(row) ? reorder : mustLeave(row) ? writeOff(row) : undefined)}

@@ -162,7 +162,7 @@ function WardList({ tab, wards }: { tab: Tab; wards: readonly SuppliedWard[] | u
         label={TABS.find(({ value }) => value === tab)?.label ?? ''}
         columns={columns}
         search="Number or ward"
-        critical={each => isOpen(each) && each.urgency === 'stat'}
+        late={each => isOpen(each) && each.urgency === 'stat'}
         onOpen={each => open({ name: 'view', row: each })}
         next={each => (isOpen(each) ? fulfill.of(each) : tab === 'lists' ? edit.of(each) : undefined)}
         actions={tab === 'requisitions' ? each => [isOpen(each) && cancel.of(each)] : undefined}

@@ -102,8 +102,7 @@ export function WarehouseStock() {
         columns={columns}
         search="Medicine, code or batch"
         exportAs="warehouse-stock"
-        critical={row => storeStateOf(row, keys) === 'recalled'}
-        late={row => storeStateOf(row, keys) === 'expired'}
+        late={row => ['recalled', 'expired'].includes(storeStateOf(row, keys))}
         onOpen={edit}
         openLabel="Edit"
         actions={row => [{ label: 'Delete', danger: true, onClick: () => void ask(row) }]}
