@@ -98,7 +98,7 @@ export function useInvoiceActions({ onEdit, onChanged, reload }: InvoiceActionsO
     changed();
     const wanted = await prompt.confirm({
       title: 'Print receipt?',
-      message: `${formatMoney(payment.amount)} was paid by ${invoice.patientName || 'this patient'} on ${invoiceLabel(invoice)}.`,
+      message: `${formatMoney(payment.amount)} was paid on ${invoiceLabel(invoice)} of ${invoice.patientName || 'this patient'}.`,
       confirmLabel: 'Print Receipt',
       cancelLabel: 'Not now',
     });

@@ -25,21 +25,20 @@ export function PatientShare({ invoice, payers, method, onTake }: PatientSharePr
   const { covered, copay } = splitOf(invoice.totalAmount ?? 0, payers);
   if (covered === 0) return null;
   if (method === 'insurance') {
-    const claims = payers.filter(bearsClaim);
-    return (
-      <div className="pay-deposit">
+    return payers.filter(bearsClaim).map(({ id, payerName, approvedAmount, coverageAmount }) => (
+      <div key={id} className="pay-deposit">
         <span>
-          {claims.map(({ id, payerName, approvedAmount, coverageAmount }) => (
-            <small key={id}>
-              {payerName}:{' '}
-              {approvedAmount === undefined
-                ? `covers ${formatMoney(coverageAmount)}, not approved yet`
-                : `${formatMoney(approvedAmount)} approved`}
-            </small>
-          ))}
+          <b>{formatMoney(approvedAmount ?? coverageAmount)}</b>{' '}
+          {approvedAmount === undefined ? 'agreed with' : 'approved by'} {payerName}
+          {approvedAmount === undefined && <small>The claim is not approved yet</small>}
         </span>
+        {approvedAmount !== undefined && approvedAmount > 0 && (
+          <Button size="xs" variant="default" onClick={() => onTake(approvedAmount)}>
+            Take this amount
+          </Button>
+        )}
       </div>
-    );
+    ));
   }
   const before = paidByPatient(invoice);
   const left = Math.max(0, Math.min(balanceOf(invoice), minusMoney(copay, before ?? 0)));

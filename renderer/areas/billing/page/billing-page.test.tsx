@@ -59,7 +59,7 @@ test('the amount follows what is owed until somebody types; a payment that fails
   await button('Go back').click();
   await world.heal();
   await button(/^Record payment of \D*12\.50/).click();
-  await expect.element(page.getByText(/^\D*12\.50 was paid by/)).toBeVisible();
+  await expect.element(page.getByText(/^\D*12\.50 was paid on/)).toBeVisible();
   await button('Not now').click();
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   const paid = (await world.records<Fields>('ehr', 'invoices')).find(each => each._id === _id);

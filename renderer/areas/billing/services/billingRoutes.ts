@@ -1,3 +1,5 @@
+import { fillPath } from '#core/kit/paths';
+
 /**
  * Where the health-record server keeps all that concerns money, read by the pages and by the local server.
  * ":id" stands for the record that a call is about, ":part" for one of its parts.
@@ -96,13 +98,5 @@ export const BILLING_ROUTES = {
 export type BillingRoute = keyof typeof BILLING_ROUTES;
 
 /** The address of a route, its identifiers encoded. A missing one is refused, or the call would reach the list. */
-export function billingAt(route: BillingRoute, id = '', part = ''): string {
-  const fill = (name: string, value: string) => {
-    if (!value.trim() || /^\.{1,2}$/.test(value))
-      throw new Error(`${name} is missing in the address ${route}`);
-    return encodeURIComponent(value);
-  };
-  return BILLING_ROUTES[route]
-    .replace(':id', () => fill('An identifier', id))
-    .replace(':part', () => fill('A part', part));
-}
+export const billingAt = (route: BillingRoute, id = '', part = ''): string =>
+  fillPath(BILLING_ROUTES[route], id, part);
