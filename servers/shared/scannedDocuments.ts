@@ -41,7 +41,7 @@ export const fullName = ({ firstName, lastName }: AccountRow): string => `${firs
 
 export const isAtDesk = (call: Call): boolean => isAdmin(call.user) || hasRole(call.user, ['receptionist']);
 
-const isHere = (call: Call, { facilityId }: ScannedDocument) => !facilityId || facilityId === call.facilityId;
+const isHere = (call: Call, { facilityId }: ScannedDocument) => facilityId === call.facilityId;
 
 export const documentsHere = (call: Call): StoredDocument[] =>
   documentsOf(call)

@@ -252,6 +252,7 @@ function sampleTables(sample: Sample): object[] {
     csvContent,
     status: 'completed',
     purpose: DOCUMENT_PURPOSE.general,
+    facilityId: harbour._id,
     uploadedBy: people[0],
     uploadedByName: 'Grace Kila',
     createdAt: sample.time(-2 - index, 10, 5),

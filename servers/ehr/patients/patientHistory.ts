@@ -9,6 +9,7 @@ import { patientNotes } from '#servers/sample/notes';
 import type { Patient } from '#servers/sample/patients';
 import { allergiesOf, presentEncounter } from '#servers/shared/patientNow';
 import { latestOf, readingsOf } from '#servers/shared/readings';
+import { recordRows } from '#servers/shared/recordRows';
 
 type OfPatient = Call<'patientId'>;
 
@@ -16,7 +17,7 @@ const newestFirst = <T extends Row>(rows: readonly T[], field = 'createdAt'): T[
   rows.toSorted((a, b) => String(b[field]).localeCompare(String(a[field])));
 
 const rowsOf = <T extends object = Row>(call: OfPatient, table: string) =>
-  call.table<T>(table).by('patientId' as keyof T & string, call.params.patientId);
+  recordRows<T>(call, table, call.params.patientId);
 
 const staysOf = (call: OfPatient) => newestFirst(rowsOf<Encounter>(call, 'encounters'), 'startedAt');
 

@@ -11,6 +11,8 @@ import { allergies, conditions, type Patient, patients } from '#servers/sample/p
 import type { StaffMember } from '#servers/sample/staff';
 import { notify } from '#servers/shared/notifications';
 import { allergiesOf, carersNow, presentEncounter } from '#servers/shared/patientNow';
+import { needRight } from '#servers/shared/rights';
+import { recordDeath } from '#servers/shared/stays';
 import { warningsOf } from '../pharmacy/prescribing';
 
 const SEARCHED = ['fullName', 'mrn', 'veltoId', 'nhid', 'nationalId', 'phoneNumber', 'hospitalNumber'];
@@ -100,6 +102,15 @@ function tellOfAllergies(call: Call, patient: Patient, known: ReturnType<typeof 
         ...{ title: 'Allergy to a running medicine', message: `${patient.fullName}: ${message}` },
         ...{ patientId: patient._id, patientName: patient.fullName, type: 'critical', priority: 'urgent' },
       });
+}
+
+/** One that was recorded by mistake is taken back by those who may record it; what it has ended stays ended. */
+function changeDeath(call: Call, patientId: string, isDeceased: boolean, at: unknown): void {
+  const patient = patientsOf(call).need(patientId);
+  if (Boolean(patient.isDeceased) === isDeceased) return;
+  needRight(call, 'ward', 'assign', 'Your role may not change whether somebody has died');
+  if (isDeceased) recordDeath(call, patientId, String(at ?? new Date().toISOString()));
+  else patientsOf(call).update(patientId, { isDeceased: false, deceasedDate: undefined });
 }
 
 /** The record with where the patient is now and who cares for them. */
@@ -439,7 +450,9 @@ export default routes(ehr => {
   });
   const update = (call: Call<'id'>) => {
     const { _id } = needPatient(call);
-    const { facilityId, currentFacilityIds, veltoId, mrn, isActive, ...changes } = call.body;
+    const { facilityId, currentFacilityIds, veltoId, mrn, isActive, isDeceased, deceasedDate, ...changes } =
+      call.body;
+    if (isDeceased !== undefined) changeDeath(call, _id, isDeceased === true, deceasedDate);
     const known = 'allergies' in changes ? allergyWarnings(call, _id) : undefined;
     if (known) changes.allergies = keepAllergies(call, _id, changes.allergies);
     const { firstName, middleName, lastName } = patientsOf(call).update(_id, changes);
