@@ -24,8 +24,8 @@ test('what a doctor writes in a visit is among the notes, and a second window wi
       ...content,
     });
   const diagnoses = [{ diagnosisText: 'Scabies', icdCode: 'B86' }];
-  await save({ diagnoses, soapNotes: { plan: 'Calamine, review in one week' } });
-  await save({ diagnoses, soapNotes: { subjective: 'Itches at night' } });
+  await save({ diagnoses, soapNotes: { soapPlan: 'Calamine, review in one week' } });
+  await save({ diagnoses, soapNotes: { soapSubjective: 'Itches at night' } });
   const notes = await ask('GET', `/patient-medical-history/${visit!.patientId}/notes`);
   const own = (notes as Record<string, unknown>[]).filter(each => each.encounterId === visit!._id);
   expect(own).toMatchObject([

@@ -22,13 +22,19 @@ function presentVisit(call: Call, patient: Patient) {
 
 /** What the doctor wrote is the one note of the visit, where every reader of notes finds it. */
 function keepNote(call: Call, visit: Encounter, written: Fields): void {
-  const parts = Object.fromEntries(Object.entries(written).filter(([, text]) => String(text ?? '').trim()));
+  // A visit calls its plan "soapPlan", a note "plan".
+  const partOf = (name: string) => name.replace(/^soap(\w)/, (_, first: string) => first.toLowerCase());
+  const parts = Object.fromEntries(
+    Object.entries(written)
+      .filter(([, text]) => String(text ?? '').trim())
+      .map(([name, text]) => [partOf(name), text]),
+  );
   if (Object.keys(parts).length === 0) return;
   const notes = call.table('patient-notes');
   const known = notes.by('encounterId', visit._id).find(each => each.type === 'soap');
   const authorName = `${call.user.firstName} ${call.user.lastName}`;
   const author = { authorId: call.user._id, authorName, createdByName: authorName };
-  if (known) notes.update(known._id, { ...parts, ...author });
+  if (known) notes.update(known._id, { ...parts, ...author, createdAt: new Date().toISOString() });
   else
     notes.add({
       ...{ ...parts, ...author, type: 'soap', entryType: 'medical_note', patientId: visit.patientId },

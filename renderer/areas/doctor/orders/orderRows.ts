@@ -80,6 +80,8 @@ export const orderStates = vocabulary({
   rejected: ['Rejected', 'critical'],
   entered_in_error: ['Rejected', 'critical'],
   referred_out: ['Referred Out', 'violet'],
+  awaiting_approval: ['Waits for approval', 'warning'],
+  approval_refused: ['Approval refused', 'critical'],
 });
 
 /** A state that no table knows, as it came. */
@@ -92,7 +94,7 @@ export const stateColor = (state: string): string =>
   orderStates.has(keyOf(state)) ? orderStates.color(keyOf(state)) : 'warning';
 
 export const ORDER_STATUS_GROUPS = {
-  pending: words('pending draft requested scheduled'),
+  pending: words('pending draft requested scheduled awaiting_approval approval_refused'),
   approved: words(
     'approved active auto_approved in_progress on_hold results_pending processing sample_collected routed sent stock_unavailable referred_out',
   ),
@@ -101,7 +103,7 @@ export const ORDER_STATUS_GROUPS = {
 
 /** What to ask the server for: some states are told only by what else an order says. */
 export const ASKED_STATUSES: Record<keyof typeof ORDER_STATUS_GROUPS, string[]> = {
-  pending: ORDER_STATUS_GROUPS.pending,
+  pending: words('pending draft requested scheduled'),
   approved: [...ORDER_STATUS_GROUPS.approved, 'pending', 'completed', 'resulted', 'reported', 'on-hold'],
   completed: ORDER_STATUS_GROUPS.completed,
 };
@@ -162,12 +164,20 @@ export function mergeOrders(
   return [...kept.values()];
 }
 
+/** A restricted medicine goes nowhere before somebody has allowed it. */
+const APPROVALS: Readonly<Record<string, string>> = {
+  requested: 'awaiting_approval',
+  rejected: 'approval_refused',
+};
+
 function stateOf(order: SourceOrder): string {
   const status = statusOf(order);
   const type = typeOf(order);
   const isReported = ['completed', 'resulted', 'reported'].includes(keyOf(status));
   if (type === 'Lab' && isReported && !order.dispatchedAt) return 'results_pending';
   const isAtPharmacy = Boolean(order.targetPharmacyId || idOf(inside(order.targetPharmacy)));
+  const approval = APPROVALS[keyOf(order.approvalStatus)];
+  if (type === 'Rx' && approval && rankOf(order) < 9) return approval;
   return type === 'Rx' && keyOf(status) === 'pending' && isAtPharmacy ? 'routed' : status;
 }
 

@@ -52,6 +52,7 @@ test.each<[SourceOrder, string, string[]]>([
   [{ orderType: 'Lab', status: 'Resulted', dispatchedAt: 'x' }, 'Resulted', []],
   [{ status: 'pending' }, 'pending', ['refer', 'stop']],
   [{ status: 'pending', targetPharmacyId: 'p' }, 'routed', ['reroute', 'stop']],
+  [{ status: 'pending', targetPharmacyId: 'p', approvalStatus: 'requested' }, 'awaiting_approval', ['stop']],
   [{ status: 'stock_unavailable', targetPharmacyId: 'p' }, 'stock_unavailable', ['reroute', 'stop']],
   // The ward gives it until its doctor stops it.
   [{ status: 'dispensed' }, 'dispensed', ['stop']],

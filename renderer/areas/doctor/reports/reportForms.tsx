@@ -1,6 +1,6 @@
+import { casualtyReport, incidentReport, medicalBill } from '#ui/print/medical/incidentReports';
 import { MedicalDocumentDialog, type MedicalDocumentProps } from '#ui/print/medical/MedicalDocumentDialog';
 import type { MedicalDocument } from '#ui/print/medical/medicalDocument';
-import { casualtyReport, incidentReport, medicalBill } from './doctorReports';
 
 const formOf = (document: MedicalDocument) => (props: MedicalDocumentProps) => (
   <MedicalDocumentDialog document={document} {...props} />

@@ -9,10 +9,12 @@ import { getCurrentUser } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useUnsaved } from '#ui/dialogs/unsaved';
+import { Toast } from '#ui/feedback/Toast';
 import type { SignatureHandle } from '#ui/inputs/SignaturePad';
 import { patientName } from '#ui/people/patientFacts';
 import { lacksConnection, takeSignature } from '../prescribing/prescribeAndSign';
 import { usePrescriptions } from '../prescribing/usePrescriptions';
+import { endAppointment } from './endAppointment';
 import type { OpenVisit, OutpatientVisitFormProps } from './OutpatientVisitForm';
 import { saveVisit, type VisitProgress } from './saveVisit';
 import { useDraftKeeping } from './useDraftKeeping';
@@ -143,6 +145,10 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
         );
       guard.saved();
       const { signed, isKeptOpen = false } = progress.current;
+      if (!isKeptOpen)
+        void endAppointment(patientId).catch(() =>
+          Toast.error(`The appointment of ${patientName(patient)} may still run: end it under “Appointments”.`),
+        );
       onSaved?.({ keptOpen: isKeptOpen });
       onClose();
       const also = signed > 0 ? `, ${signed === 1 ? '1 medicine' : `${signed} medicines`} prescribed` : '';
