@@ -1,3 +1,5 @@
+import { fillPath } from '#core/kit/paths';
+
 /**
  * Where the laboratory's server keeps what its pages ask for, read by them and by the local server. ":id" stands
  * for the record that a call is about.
@@ -53,5 +55,4 @@ export const LAB_ROUTES = {
 export type LabRoute = keyof typeof LAB_ROUTES;
 
 /** The address of one record's route, its identifier encoded. */
-export const labAt = (route: LabRoute, id = ''): string =>
-  LAB_ROUTES[route].replace(':id', encodeURIComponent(id));
+export const labAt = (route: LabRoute, id = ''): string => fillPath(LAB_ROUTES[route], id);

@@ -1,3 +1,5 @@
+import { fillPath } from '#core/kit/paths';
+
 /**
  * Where the health-record server keeps what belongs to pharmacies, read by the pages and by the local server.
  * ":id" stands for the record that a call is about.
@@ -192,5 +194,4 @@ export const PHARMACY_ROUTES = {
 export type PharmacyRoute = keyof typeof PHARMACY_ROUTES;
 
 /** The address of one record's route, its identifier encoded. */
-export const pharmacyAt = (route: PharmacyRoute, id = ''): string =>
-  PHARMACY_ROUTES[route].replace(':id', encodeURIComponent(id));
+export const pharmacyAt = (route: PharmacyRoute, id = ''): string => fillPath(PHARMACY_ROUTES[route], id);
