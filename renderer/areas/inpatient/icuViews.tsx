@@ -1,7 +1,6 @@
 import { lazy, Suspense } from 'react';
-import { isFeatureVisible } from '#core/access/features';
+import { hasWards } from '#core/access/features';
 import type { Fields } from '#core/kit/answers';
-import { getFacilityType, isBirthManagementEnabled } from '#core/session/sessionStore';
 import { type AroundViewsProps, given, initialOptions, type ViewTable, view } from '#ui/shell/viewTable';
 import { inpatientScreens } from './screens';
 
@@ -13,10 +12,6 @@ declare module '#ui/shell/views' {
     newbornUnit: Fields;
   }
 }
-
-/** Where the facility's features say nothing of it, only a clinic that delivers no babies has no wards. */
-const hasWards = () =>
-  isFeatureVisible('ipd', getFacilityType()?.toLowerCase() !== 'clinic' || isBirthManagementEnabled());
 
 export const icuViews: ViewTable = {
   icuRounds: view(inpatientScreens.icuRounds, {

@@ -21,6 +21,7 @@ import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { criticalFindings } from '../services/criticalFindings';
 import { mayTriage } from '../services/emergencyRules';
 import type { EmergencyVisit } from '../services/emergencyService';
 import { TRIAGE_LEVELS } from '../services/triageLevels';
@@ -34,7 +35,6 @@ import { LevelMark } from '../shared/TriageLevels';
 import { ED_VISIT_STATUSES } from '../vocabulary';
 import {
   type BoardTab,
-  criticalFindings,
   inTab,
   isWaiting,
   leavingOf,

@@ -1,11 +1,9 @@
-import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { asText } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
+import { criticalFindings } from '../services/criticalFindings';
 import { OPEN_ED_VISIT_STATUSES } from '../services/emergencyRules';
 import type { EmergencyVisit } from '../services/emergencyService';
 import type { LeavingPatient } from '../shared/emergencyTypes';
-import { triageSteps } from '../triage/triageFields';
-import { criticalIn } from '../triage/triageRules';
 import { levelOf } from '../vocabulary';
 
 export const OPEN_STATUSES = OPEN_ED_VISIT_STATUSES.join(',');
@@ -29,24 +27,14 @@ export const personOf = ({ patientId, patientName, mrn, patient }: EmergencyVisi
   id: patientId,
 });
 
-/** What is critical of the newest triage, whatever category somebody chose: "SpO₂ 82%". */
-export function criticalFindings({ triageVitals, triageTime, patient }: EmergencyVisit): string[] {
-  const texts = Object.entries(triageVitals).flatMap(([key, value]) =>
-    typeof value === 'number' ? [[key, String(value)]] : [],
-  );
-  if (texts.length === 0) return [];
-  const fields = triageSteps(ageDaysOf(patient, triageTime)).flatMap(step => step.fields);
-  return criticalIn(fields, Object.fromEntries(texts));
-}
-
 /**
- * Most urgent first; whoever was judged by nobody, and then whoever has critical values, stands above all but the first
+ * Most urgent first; whoever has critical values, and then whoever was judged by nobody, stands above all but the first
  * level. Then the longest wait.
  */
 export function byUrgency(visits: readonly EmergencyVisit[]): EmergencyVisit[] {
   const rank = (visit: EmergencyVisit) => {
     const level = levelOfVisit(visit) ?? 1.5;
-    return level > 1.6 && criticalFindings(visit).length > 0 ? 1.6 : level;
+    return level > 1.4 && criticalFindings(visit).length > 0 ? 1.4 : level;
   };
   const came = (visit: EmergencyVisit) => parseMoment(visit.arrivalDate)?.getTime() ?? 0;
   return visits.toSorted((a, b) => rank(a) - rank(b) || came(a) - came(b));

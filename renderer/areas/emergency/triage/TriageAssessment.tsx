@@ -19,14 +19,15 @@ import { askPerson } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
+import { criticalIn } from '../services/criticalFindings';
 import { emergencyService } from '../services/emergencyService';
 import { CATEGORIES_WITH_ACTIONS } from '../services/triageCategories';
+import { AVPU, LOOKED_AGES, triageSteps, WAITING_ACTIONS } from '../services/triageFields';
 import { TRIAGE_LEVELS } from '../services/triageLevels';
 import type { TriageAssessmentModalProps } from '../shared/emergencyTypes';
 import { TriageLevels } from '../shared/TriageLevels';
 import { LEVELS } from '../vocabulary';
-import { AVPU, LOOKED_AGES, triageSteps, WAITING_ACTIONS } from './triageFields';
-import { criticalIn, EMPTY_TRIAGE, measuredBefore, rangeProblem, triageRecordOf } from './triageRules';
+import { EMPTY_TRIAGE, measuredBefore, rangeProblem, triageRecordOf } from './triageRules';
 
 const categoriesFor = (present?: string) =>
   LEVELS.map(({ category, code, level }) => ({
@@ -179,14 +180,16 @@ export function TriageAssessment({
         {steps.map(step => (
           <div key={step.title} className="em-step">
             <h4>{step.title}</h4>
-            <MeasureFields
-              fields={step.fields}
-              texts={values.texts}
-              problems={pressure(values.texts)}
-              disabled={draft.busy}
-              onChange={(key, text) => change({ texts: { ...values.texts, [key]: text } })}
-            />
-            <Before found={measuredBefore(step.fields, before)} at={visit.data?.triageTime} />
+            <div>
+              <MeasureFields
+                fields={step.fields}
+                texts={values.texts}
+                problems={pressure(values.texts)}
+                disabled={draft.busy}
+                onChange={(key, text) => change({ texts: { ...values.texts, [key]: text } })}
+              />
+              <Before found={measuredBefore(step.fields, before)} at={visit.data?.triageTime} />
+            </div>
             <div className="em-avpu">
               {step.signs === 'disability' && (
                 <SegmentChoice

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
-import { byUrgency, criticalFindings } from '../board/boardRules';
+import { byUrgency } from '../board/boardRules';
+import { criticalFindings } from '../services/criticalFindings';
 import { emergencyVisitOf } from '../services/emergencyVisit';
+import { triageSteps } from '../services/triageFields';
 import { groupsOf, triageFacts } from './historyRules';
-import { triageSteps } from './triageFields';
 import { EMPTY_TRIAGE, rangeProblem, triageRecordOf } from './triageRules';
 
 const fields = triageSteps().flatMap(step => step.fields);

@@ -4,6 +4,7 @@ import {
   type MeasureField,
   type MeasureTexts,
 } from '#core/clinical/measureRules';
+import { measureText } from '../services/criticalFindings';
 import type { TriageAssessment, TriageRecord, TriageVitals } from '../services/emergencyService';
 import {
   CATEGORIES_WITH_ACTIONS,
@@ -48,18 +49,6 @@ export function rangeProblem(fields: readonly MeasureField[], texts: MeasureText
   }
   return undefined;
 }
-
-/** "Breaths 40 /min": what was measured and is critical at this age. */
-export const criticalIn = (fields: readonly MeasureField[], texts: MeasureTexts): string[] =>
-  fields.flatMap(field => {
-    const text = texts[field.key] ?? '';
-    const check = checkMeasure(field, text);
-    const isCritical = check.state === 'unusual' && check.tone === 'critical';
-    return isCritical ? [measureText(field, text)] : [];
-  });
-
-const measureText = ({ label, unit }: MeasureField, text: string) =>
-  `${label} ${text.trim()}${/^[%/°]/.test(unit) ? '' : ' '}${unit}`;
 
 /** What an earlier triage has measured, in the words of these fields. */
 export const measuredBefore = (fields: readonly MeasureField[], found: object): string[] =>

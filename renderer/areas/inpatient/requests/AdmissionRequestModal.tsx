@@ -2,6 +2,8 @@ import { Alert, Button, Group, Select, SimpleGrid, Textarea } from '@mantine/cor
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
 import { departmentsOf, departmentsService } from '#areas/departments/services/departmentsService';
+import { criticalFindings } from '#areas/emergency/services/criticalFindings';
+import type { EmergencyVisit } from '#areas/emergency/services/emergencyVisit';
 import { getFacilityId } from '#core/session/sessionStore';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -40,13 +42,19 @@ async function findObstacles(patientId: string, signal: AbortSignal) {
   return { stay, emergencyVisit, isAsked: asked || isWaiting };
 }
 
+/** Where the values contradict the level that somebody chose, the doctor has to say how the patient is. */
+function presetOfVisit(visit?: EmergencyVisit) {
+  const isGrave = ['level_1', 'level_2'].includes(visit?.priority ?? '');
+  return visit && (isGrave || criticalFindings(visit).length === 0) ? presetOf(visit.priority) : {};
+}
+
 /** A doctor asks for a patient to be admitted; an administrator gives the bed. */
 export function AdmissionRequestModal({ patient, onClose, onSuccess }: AdmissionRequestModalProps) {
   const patientId = personId(patient);
   const [isMeant, setMeant] = useState(false);
   const [isGenderMeant, setGenderMeant] = useState(false);
   const obstacles = useLoaded({ choice: [patientId], load: signal => findObstacles(patientId, signal) });
-  const preset = presetOf(obstacles.data?.emergencyVisit?.priority);
+  const preset = presetOfVisit(obstacles.data?.emergencyVisit);
   const wards = useWards();
   const departments = useLoaded({
     load: async signal => departmentsOf(await departmentsService.getForNewWork({}, signal)),
@@ -188,7 +196,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
         />
         <Select
           label="Department"
-          placeholder={usualDepartmentOf(departments.data ?? [], chosenWard)}
+          placeholder={chosenWard && usualDepartmentOf(departments.data ?? [], chosenWard)}
           data={departments.data?.flatMap(({ name }) => name || []) ?? []}
           searchable
           clearable

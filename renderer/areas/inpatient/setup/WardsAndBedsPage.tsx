@@ -149,8 +149,8 @@ export function WardsAndBedsPage(props: WardsAndBedsPageProps) {
           empty={
             <EmptyState
               type="departments"
-              title="No wards yet"
-              description="Beds stand in wards: begin with the first ward."
+              title={rights.mayAdd ? 'No wards yet' : 'This facility has no wards'}
+              description={rights.mayAdd ? 'Beds stand in wards: begin with the first ward.' : undefined}
               action={
                 rights.mayAdd ? { label: 'Add ward', onClick: () => open({ name: 'ward' }) } : undefined
               }
