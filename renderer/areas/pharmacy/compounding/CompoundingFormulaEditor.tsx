@@ -1,8 +1,9 @@
-import { ActionIcon, Button, NumberInput, SimpleGrid, Text, Textarea, TextInput, Title } from '@mantine/core';
+import { ActionIcon, Button, SimpleGrid, Text, Textarea, TextInput, Title } from '@mantine/core';
 import { IconPlus, IconX } from '@tabler/icons-react';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
 import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
@@ -72,15 +73,9 @@ export function CompoundingFormulaEditor({ formula, reload, onClose }: Compoundi
       <TextInput label="Formula Name" withAsterisk mb="md" {...field('name')} />
       <Textarea label="Instructions" autosize minRows={3} mb="md" {...field('instructions')} />
       <SimpleGrid cols={3} mb="md">
-        <NumberInput label="Yield Quantity" min={0} hideControls {...field('yieldQuantity')} />
+        <NumberField label="Yield Quantity" min={0} {...field('yieldQuantity')} />
         <TextInput label="Yield Unit" placeholder="e.g. mL, tabs" {...field('yieldUnit')} />
-        <NumberInput
-          label="Shelf Life (days)"
-          min={0}
-          allowDecimal={false}
-          hideControls
-          {...field('shelfLifeDays')}
-        />
+        <NumberField label="Shelf Life (days)" min={0} decimals={0} {...field('shelfLifeDays')} />
       </SimpleGrid>
       <Title order={4} mb="xs">
         Ingredients
@@ -119,11 +114,10 @@ export function CompoundingFormulaEditor({ formula, reload, onClose }: Compoundi
               [medicine.dosageForm, medicine.drugCode].map(asText).filter(Boolean).join(' · ')
             }
           />
-          <NumberInput
+          <NumberField
             aria-label={`Quantity of ingredient ${at + 1}`}
             placeholder="Qty"
             min={0}
-            hideControls
             value={each.quantity}
             onChange={quantity => set(at, { quantity })}
           />

@@ -1,10 +1,11 @@
-import { NumberInput, Select, SimpleGrid, Text, Textarea, TextInput, Title } from '@mantine/core';
+import { Select, SimpleGrid, Text, Textarea, TextInput, Title } from '@mantine/core';
 import { LoadFailed } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { useUnclear } from '#ui/data/useUnclear';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { splitDrugStrength } from '../services/medicineNames';
 import { inWords, pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
@@ -153,11 +154,10 @@ export function NewCompoundingBatchModal({ formulas, reload, onClose }: NewCompo
                   value={each.expiryDate}
                   onChange={event => set(at, { expiryDate: event.target.value })}
                 />
-                <NumberInput
+                <NumberField
                   aria-label={`Quantity used of ${each.medicineName}`}
                   placeholder="Qty used"
                   min={0}
-                  hideControls
                   value={each.quantityUsed}
                   onChange={quantityUsed => set(at, { quantityUsed })}
                 />
@@ -167,8 +167,8 @@ export function NewCompoundingBatchModal({ formulas, reload, onClose }: NewCompo
         </>
       )}
       <SimpleGrid cols={2} my="md">
-        <NumberInput label="Actual Yield" min={0} hideControls {...field('actualYield')} />
-        <NumberInput label="Wastage" min={0} hideControls {...field('wastage')} />
+        <NumberField label="Actual Yield" min={0} {...field('actualYield')} />
+        <NumberField label="Wastage" min={0} {...field('wastage')} />
       </SimpleGrid>
       <Textarea label="Notes" autosize minRows={2} mb="md" {...field('notes')} />
       {unclear.hint}

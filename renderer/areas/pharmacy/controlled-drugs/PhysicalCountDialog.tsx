@@ -1,10 +1,11 @@
-import { Alert, Button, NumberInput, Text, Textarea } from '@mantine/core';
+import { Alert, Button, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { asNumber } from '#core/kit/answers';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
 import { FactList } from '#ui/page/FactList';
 import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
@@ -61,15 +62,7 @@ export function PhysicalCountDialog({ reload, onClose }: PhysicalCountDialogProp
         onChange={drug => change({ drug })}
         error={field('drug').error}
       />
-      <NumberInput
-        label="Counted quantity"
-        withAsterisk
-        min={0}
-        clampBehavior="none"
-        hideControls
-        mb="md"
-        {...field('countedQuantity')}
-      />
+      <NumberField label="Counted quantity" withAsterisk min={0} mb="md" {...field('countedQuantity')} />
       <Textarea label="Notes" autosize minRows={2} mb="md" {...field('notes')} />
       {unclear.hint}
     </FormDialog>

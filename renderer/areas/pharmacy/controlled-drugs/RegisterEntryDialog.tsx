@@ -1,4 +1,4 @@
-import { Alert, NumberInput, Select, SimpleGrid, Textarea, TextInput, Title } from '@mantine/core';
+import { Alert, Select, SimpleGrid, Textarea, TextInput, Title } from '@mantine/core';
 import { IconInfoCircle } from '@tabler/icons-react';
 import { useEffect, useRef } from 'react';
 import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
@@ -11,6 +11,7 @@ import { useWitness } from '#ui/clinical/WitnessDialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
 import { patientAge } from '#ui/people/patientFacts';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
@@ -190,14 +191,7 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
             data={ENTERED_MOVEMENTS}
             {...field('movementType')}
           />
-          <NumberInput
-            label="Quantity"
-            withAsterisk
-            min={0}
-            clampBehavior="none"
-            hideControls
-            {...field('quantity')}
-          />
+          <NumberField label="Quantity" withAsterisk min={0} {...field('quantity')} />
           {text('units', 'Counted in', 'tablet, vial …')}
           {text('batchNumber', 'Batch')}
           <DateInput label="Expiry date" max="" {...field('expiryDate')} />

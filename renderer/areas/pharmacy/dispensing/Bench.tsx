@@ -4,6 +4,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useJustChanged } from '#ui/data/useJustChanged';
 import { patientAge } from '#ui/people/patientFacts';
 import { patientSex } from '#ui/people/patientIdentity';
+import { isContraindicated } from '../prescriptions/cdsAlertTier';
 import { durationText, waitedMinutes } from '../prescriptions/prescriptionWords';
 import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
@@ -145,7 +146,7 @@ const QueueEntry = memo(function QueueEntry({ row, recalls, current, onOpen }: Q
     <button
       type="button"
       className="dq-row"
-      data-urgent={row.isUrgent || undefined}
+      data-edge={isContraindicated(row) ? 'danger' : row.isOverdue ? 'late' : undefined}
       aria-current={current || undefined}
       onClick={() => onOpen(row.id)}
     >

@@ -13,19 +13,16 @@ import { ReadyForCollection } from './ReadyForCollection';
 import { useDispensingQueue } from './useDispensingQueue';
 import './dispensing.css';
 
-const HUB_TABS = [
-  { value: 'queue', label: 'Queue' },
-  { value: 'owings', label: 'Owings' },
-] as const;
-type HubTab = (typeof HUB_TABS)[number]['value'];
+type HubTab = 'queue' | 'owings';
 
-const QUEUE_VIEWS = [
+const VIEWS = [
   { value: 'list', label: 'List' },
   { value: 'bench', label: 'Bench' },
   { value: 'collection', label: 'Collection' },
+  { value: 'owings', label: 'Owings' },
   { value: 'history', label: 'History' },
 ] as const;
-type QueueView = (typeof QUEUE_VIEWS)[number]['value'];
+type QueueView = Exclude<(typeof VIEWS)[number]['value'], 'owings'>;
 
 const SINCE: Record<PharmacyPeriod, string> = {
   daily: 'today',
@@ -88,8 +85,15 @@ export function DispensingHub({ initialTab, onNavigate, user }: DispensingHubPro
   return (
     <>
       <PageHeader title="Dispensing" detail={detail}>
-        {tab === 'queue' && <ViewTabs label="View" value={view} onChange={setView} options={QUEUE_VIEWS} />}
-        <ViewTabs label="Section" value={tab} onChange={setTab} options={HUB_TABS} />
+        <ViewTabs
+          label="View"
+          value={tab === 'owings' ? tab : view}
+          onChange={chosen => {
+            setTab(chosen === 'owings' ? chosen : 'queue');
+            if (chosen !== 'owings') setView(chosen);
+          }}
+          options={VIEWS}
+        />
       </PageHeader>
       {tab === 'owings' && <OwingsPage onDispense={openOwing} />}
       {tab === 'queue' && view === 'collection' && <ReadyForCollection user={user} />}

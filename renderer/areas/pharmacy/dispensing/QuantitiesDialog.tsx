@@ -1,6 +1,7 @@
-import { NumberInput, Text } from '@mantine/core';
+import { Text } from '@mantine/core';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
 import { countText } from '../services/countedUnits';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import type { Dispensing } from './useDispense';
@@ -35,7 +36,7 @@ export function QuantitiesDialog({ row, dispensing, onClose }: QuantitiesDialogP
         const given = draft.values[line.orderId];
         const isChanged = given !== '' && Number(given) !== outstandingOf(line);
         return (
-          <NumberInput
+          <NumberField
             key={line.orderId}
             label={line.name}
             description={
@@ -50,8 +51,7 @@ export function QuantitiesDialog({ row, dispensing, onClose }: QuantitiesDialogP
               </>
             }
             min={0}
-            allowDecimal={false}
-            allowNegative={false}
+            decimals={0}
             mb="md"
             rightSection={<Text size="xs">{line.unit}</Text>}
             rightSectionWidth={84}

@@ -4,11 +4,12 @@ import { Loaded } from '#ui/data/Loaded';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
+import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { CdsBadge } from '../prescriptions/CdsBadge';
 import { isContraindicated } from '../prescriptions/cdsAlertTier';
-import { prescriptionColumns as columns } from '../prescriptions/prescriptionColumns';
+import { prescriptionColumns as columns, firstMedicineText } from '../prescriptions/prescriptionColumns';
 import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { countText } from '../services/countedUnits';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
@@ -84,15 +85,28 @@ export function QueueList({ state, dispensing, steps, decisions, filters, onOpen
   const { recalls } = state;
   const shown = useMemo(
     (): Column<Row>[] => [
-      columns.rx,
+      {
+        ...columns.rx,
+        width: 130,
+        cell: row => (
+          <CellLines>
+            {row.rxId}
+            <small>from {row.doctor}</small>
+          </CellLines>
+        ),
+      },
       columns.patient,
       {
         ...columns.medicines,
         cell: row => (
           <span className="ui-whole">
-            {columns.medicines.cell?.(row)}
+            {firstMedicineText(row)}
             <span className="dq-marks">
-              <small className="dq-from">from {row.doctor}</small>
+              {row.lines.length > 1 && (
+                <small className="dq-from" title={row.lines.map(line => line.name).join('\n')}>
+                  + {row.lines.length - 1} more
+                </small>
+              )}
               <QueueMarks of={row} recalls={recalls} />
             </span>
           </span>
@@ -143,7 +157,6 @@ export function QueueList({ state, dispensing, steps, decisions, filters, onOpen
             people
             critical={isContraindicated}
             late={isLate}
-            first={isContraindicated}
             onOpen={onOpen}
             openLabel=""
             next={row => {

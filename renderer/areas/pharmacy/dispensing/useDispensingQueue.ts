@@ -4,6 +4,7 @@ import { asNumber, type Fields, firstOf } from '#core/kit/answers';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { dispenseFigures } from '../home/homeFigures';
+import { isContraindicated } from '../prescriptions/cdsAlertTier';
 import { pharmacyService } from '../services/pharmacyService';
 import { type RecalledStockKeys, readOpenRecalls } from '../services/recalledStock';
 import type { PharmacyPeriod } from '../vocabulary';
@@ -63,7 +64,11 @@ export function useDispensingQueue() {
 
   const all = queue.data?.rows;
   const rows = useMemo(
-    () => (all ?? []).filter(row => isQueued(row) && fitsSearch(row, search)),
+    () =>
+      (all ?? [])
+        .filter(row => isQueued(row) && fitsSearch(row, search))
+        // What may harm its patient is settled first; all else stays in the server's order of work.
+        .sort((a, b) => Number(isContraindicated(b)) - Number(isContraindicated(a))),
     [all, search],
   );
   // Departments that have nothing now stay on offer, once they were seen.

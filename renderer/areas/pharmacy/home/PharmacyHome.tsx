@@ -83,7 +83,7 @@ export function PharmacyHome({ onNavigate }: ScreenProps) {
         <ViewTabs label="Period" value={period} onChange={setPeriod} options={PHARMACY_PERIODS} />
       </PageHeader>
       {figures.data && !list.error && <Oldness from={figures} />}
-      <StatTiles tiles={homeTiles(figures, onNavigate)} most={4} />
+      <StatTiles tiles={homeTiles(figures, onNavigate)} flat />
       {actions.notices}
       <ActionError of={save} />
       <PageCard title="Awaiting review" count={data?.counts.all ?? data?.total} flush>

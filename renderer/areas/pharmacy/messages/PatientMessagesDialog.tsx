@@ -1,4 +1,4 @@
-import { NumberInput, Select, SimpleGrid, Switch, Text, TextInput } from '@mantine/core';
+import { Select, SimpleGrid, Switch, Text, TextInput } from '@mantine/core';
 import { type Fields, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
@@ -6,6 +6,7 @@ import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
 import { Row, Rows } from '#ui/page/Rows';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
@@ -115,11 +116,11 @@ function PreferencesForm({ patient, first, messages, onClose }: PreferencesFormP
           data={NOTIFICATION_CHANNELS}
           {...field('preferredChannel')}
         />
-        <NumberInput
+        <NumberField
           label="Refill reminder"
           min={0}
           max={30}
-          allowDecimal={false}
+          decimals={0}
           disabled={isOff || !values.refillRemindersEnabled}
           rightSection={<Text size="xs">days ahead</Text>}
           rightSectionWidth={84}

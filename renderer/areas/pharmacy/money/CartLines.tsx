@@ -1,6 +1,7 @@
-import { CloseButton, NumberInput } from '@mantine/core';
+import { CloseButton } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
 import { Loaded } from '#ui/data/Loaded';
+import { NumberField } from '#ui/inputs/NumberField';
 import type { Sale } from './useSale';
 
 /** What is in the cart, with its quantities to be changed; all sums are the server's. */
@@ -28,14 +29,12 @@ export function CartLines({ sale, empty }: { sale: Sale; empty: string }) {
               <tr key={line.id}>
                 <td>{line.description}</td>
                 <td>
-                  <NumberInput
+                  <NumberField
                     aria-label={`Quantity of ${line.description}`}
                     size="xs"
                     w={76}
                     min={0}
-                    allowDecimal={false}
-                    clampBehavior="none"
-                    hideControls
+                    decimals={0}
                     value={sale.typed[line.id] ?? line.qty}
                     disabled={sale.busy}
                     onChange={quantity => sale.type(line, quantity)}

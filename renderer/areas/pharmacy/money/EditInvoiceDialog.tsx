@@ -1,4 +1,4 @@
-import { NumberInput, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { SimpleGrid, Textarea, TextInput } from '@mantine/core';
 import { asNumber, asText, type Fields, firstOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Loaded } from '#ui/data/Loaded';
@@ -6,6 +6,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
 import { inWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { PharmacyBillingRow } from './billingRows';
@@ -89,7 +90,7 @@ function InvoiceForm({ row, invoice, reload, onClose }: EditInvoiceDialogProps &
     onDone: onClose,
   });
   const { field } = draft;
-  const percent = { min: 0, max: 100, suffix: ' %', hideControls: true, placeholder: 'None' };
+  const percent = { min: 0, max: 100, unit: '%', placeholder: 'None' };
   return (
     <FormDialog
       title={`Edit invoice ${asText(firstOf(invoice.invoiceNumber, row.number))}`}
@@ -100,8 +101,8 @@ function InvoiceForm({ row, invoice, reload, onClose }: EditInvoiceDialogProps &
     >
       <SimpleGrid cols={{ base: 1, xs: 3 }} mb="md">
         <TextInput label="Contact number" {...field('contactNumber')} />
-        <NumberInput label="Tax" {...percent} {...field('taxPercentage')} />
-        <NumberInput label="Discount" {...percent} {...field('discountPercentage')} />
+        <NumberField label="Tax" {...percent} {...field('taxPercentage')} />
+        <NumberField label="Discount" {...percent} {...field('discountPercentage')} />
       </SimpleGrid>
       <Textarea label="Notes" autosize minRows={2} mb="md" {...field('notes')} />
     </FormDialog>

@@ -1,4 +1,4 @@
-import { Button, NumberInput, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
+import { Button, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
@@ -9,6 +9,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
+import { NumberField } from '#ui/inputs/NumberField';
 import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -17,6 +18,8 @@ import { AllergyNote } from '#ui/people/AllergyNote';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
 import type { ScreenProps } from '#ui/shell/screen';
+import type { ColdChainReading } from '../outgoing/coldChainRules';
+import { excursionOf, useExcursions } from '../outgoing/excursions';
 import { pharmacyService } from '../services/pharmacyService';
 import { isRecalled, type RecalledStockKeys } from '../services/recalledStock';
 import type { StockItem } from '../services/stockCalls';
@@ -151,13 +154,12 @@ function Counter({ patient, onSold }: CounterProps) {
     });
   };
   const percentField = (name: 'tax' | 'discount', label: string, placeholder: string) => (
-    <NumberInput
+    <NumberField
       label={label}
       placeholder={placeholder}
       min={0}
       max={100}
-      hideControls
-      suffix=" %"
+      unit="%"
       value={form[name]}
       onChange={value => set({ [name]: value })}
     />
@@ -231,14 +233,21 @@ async function findBatches(search: string, signal?: AbortSignal): Promise<readon
 }
 
 /** One entry for each product, with what there is of it that may be sold. */
-function productsOf(batches: readonly StockItem[], recalls: RecalledStockKeys): Fields[] {
+function productsOf(
+  batches: readonly StockItem[],
+  recalls: RecalledStockKeys,
+  excursions: readonly ColdChainReading[],
+): Fields[] {
   const products = new Map<string, Fields>();
   for (const row of batches) {
     const id = asText(firstOf(row.medicineId, idOf(row)));
     const known = products.get(id);
     const isUsable = !hasExpired(row.expiryDate) && !isRecalled(recalls, row.drugCode, row.batchNumber);
     const usable = isUsable ? (asNumber(firstOf(row.remainingQuantity, row.quantity)) ?? 0) : 0;
-    products.set(id, { ...row, ...known, id, _id: id, stock: (asNumber(known?.stock) ?? 0) + usable });
+    const warm = usable > 0 && excursionOf(excursions, asText(row.batchNumber));
+    const excursion = warm ? `Batch ${asText(row.batchNumber)}: ${warm}` : '';
+    const stock = (asNumber(known?.stock) ?? 0) + usable;
+    products.set(id, { ...row, ...known, id, _id: id, stock, excursion: known?.excursion || excursion });
   }
   return [...products.values()];
 }
@@ -251,16 +260,22 @@ function MedicineSearch({ hasPatient, adding, onAdd }: MedicineSearchProps) {
     load: signal => findBatches(search, signal),
     changes: ['stock-inventory'],
   });
-  const { keys } = useOpenRecalls();
+  const { keys, areUnknown } = useOpenRecalls();
+  const excursions = useExcursions();
   return (
     <>
       <Toolbar>
         <SearchBox value={typed} onChange={setTyped} placeholder="Name, strength or barcode" />
       </Toolbar>
+      {areUnknown && (
+        <Text role="alert" size="sm" c="warning.8" px="md">
+          The recalls could not be loaded: a recalled batch looks like any other here.
+        </Text>
+      )}
       <Loaded from={found} failed="The medicines could not be searched." empty="No medicine matches">
         {batches => (
           <ul className="sale-found">
-            {productsOf(batches, keys)
+            {productsOf(batches, keys, excursions)
               .slice(0, 12)
               .map(medicine => {
                 const name = [firstOf(medicine.medicineName, medicine.name) ?? 'Medicine', medicine.strength]
@@ -278,6 +293,11 @@ function MedicineSearch({ hasPatient, adding, onAdd }: MedicineSearchProps) {
                     <span>
                       {name}
                       <small>{facts.filter(Boolean).join(' • ')}</small>
+                      {asText(medicine.excursion) && (
+                        <small className="sale-warm">
+                          {asText(medicine.excursion)}: may it still be sold?
+                        </small>
+                      )}
                     </span>
                     <Button
                       size="xs"

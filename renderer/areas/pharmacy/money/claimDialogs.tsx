@@ -1,4 +1,4 @@
-import { Button, NumberInput, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { Button, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { formatMoney } from '#core/display/money';
@@ -10,6 +10,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { inWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { batchProblem, claimBatchOf, remittanceProblem, type SchemeForm, schemeProblem } from './claimRules';
@@ -109,7 +110,7 @@ function NewSchemeDialog({ reload, onAdded, onClose }: ClaimDialogProps & { onAd
       <TextInput label="Scheme name" withAsterisk mb="md" {...field('name')} />
       <SimpleGrid cols={2} mb="md">
         <TextInput label="Code" withAsterisk {...field('code')} />
-        <NumberInput label="Coverage" suffix=" %" clampBehavior="none" hideControls {...field('coverage')} />
+        <NumberField label="Coverage" unit="%" {...field('coverage')} />
       </SimpleGrid>
     </FormDialog>
   );

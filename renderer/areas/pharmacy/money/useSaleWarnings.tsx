@@ -15,6 +15,10 @@ interface Checked {
   isChecked: boolean;
 }
 
+/** By medicine: the cart may have changed since it was asked about. */
+type Answers = ReadonlyMap<string, PrescribingWarning[] | undefined>;
+const keyOf = ({ medicineId, description }: SaleLine) => `${medicineId} ${description}`;
+
 const medicineOf = ({ description, medicineId }: SaleLine) => ({ drug: description, medicineId });
 const textOf = ({ message = '', advice = '' }: PrescribingWarning) => `${message} ${advice}`.trim();
 
@@ -25,19 +29,23 @@ export function useSaleWarnings(patient: FoundPatient | null, lines: readonly Sa
   const prompt = usePrompt();
   const agreed = useRef(new Map<string, string>());
 
-  const check = async (signal: AbortSignal): Promise<(PrescribingWarning[] | undefined)[]> =>
-    Promise.all(
-      lines.map((line, at) =>
-        // Each pair is looked at once.
-        askServer(patientId, medicineOf(line), lines.slice(0, at).map(medicineOf), signal).catch(
-          () => undefined,
-        ),
-      ),
-    );
-  const together = (found: readonly (PrescribingWarning[] | undefined)[]): Checked => ({
-    warnings: lines.flatMap((line, at) => withKnownAllergy(medicineOf(line), allergies, found[at] ?? [])),
-    isChecked: lines.every((_, at) => found[at] !== undefined),
-  });
+  const check = async (signal: AbortSignal): Promise<Answers> => {
+    const asked = lines.map(async (line, at) => {
+      // Each pair is looked at once.
+      const beside = lines.slice(0, at).map(medicineOf);
+      const found = await askServer(patientId, medicineOf(line), beside, signal).catch(() => undefined);
+      return [keyOf(line), found] as const;
+    });
+    return new Map(await Promise.all(asked));
+  };
+  /** What has no answer now keeps the one before: a warning that was seen is asked about. */
+  const together = (found: Answers, before?: Answers): Checked => {
+    const answerTo = (line: SaleLine) => found.get(keyOf(line)) ?? before?.get(keyOf(line));
+    return {
+      warnings: lines.flatMap(line => withKnownAllergy(medicineOf(line), allergies, answerTo(line) ?? [])),
+      isChecked: lines.every(line => answerTo(line) !== undefined),
+    };
+  };
   const checked = useLoaded({
     choice: [patientId],
     view: [lines.map(({ medicineId, description }) => `${medicineId} ${description}`).join('|')],
@@ -49,12 +57,12 @@ export function useSaleWarnings(patient: FoundPatient | null, lines: readonly Sa
   return {
     allergies,
     onRetry,
-    ...together(checked.data ?? []),
+    ...together(checked.data ?? new Map()),
     checking: checked.loading,
     checkAgain: checked.reload,
     /** Asks once about what is dangerous. The answer says why it is sold all the same, where somebody had to say so. */
     mayBeSold: async (): Promise<string> => {
-      const { warnings } = together(await check(new AbortController().signal));
+      const { warnings } = together(await check(new AbortController().signal), checked.data);
       const dangers = warnings.filter(({ severity }) => severity === 'critical').map(textOf);
       const about = dangers.join('\n');
       if (dangers.length === 0) return '';

@@ -1,10 +1,11 @@
-import { Autocomplete, Button, NumberInput, Pill, SimpleGrid, Textarea } from '@mantine/core';
+import { Autocomplete, Button, Pill, SimpleGrid, Textarea } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Register } from '#ui/table/Register';
@@ -141,7 +142,7 @@ function NewReadingDialog({ known, reload, onSaved, onClose }: NewReadingDialogP
   const isOutside =
     (values.minTemp !== '' && values.minTemp < COLD_CHAIN_RANGE.min) ||
     (values.maxTemp !== '' && values.maxTemp > COLD_CHAIN_RANGE.max);
-  const temperature = { suffix: ' °C', decimalScale: 1, hideControls: true, withAsterisk: true };
+  const temperature = { unit: '°C', decimals: 1, withAsterisk: true };
   return (
     <FormDialog title="New reading" draft={draft} submit="Save reading" onClose={onClose}>
       <SimpleGrid cols={{ base: 1, xs: 2 }} mb="sm">
@@ -157,8 +158,8 @@ function NewReadingDialog({ known, reload, onSaved, onClose }: NewReadingDialogP
           data={once(known.map(row => row.location))}
           {...field('location')}
         />
-        <NumberInput label="Lowest temperature" {...temperature} {...field('minTemp')} />
-        <NumberInput label="Highest temperature" {...temperature} {...field('maxTemp')} />
+        <NumberField label="Lowest temperature" {...temperature} {...field('minTemp')} />
+        <NumberField label="Highest temperature" {...temperature} {...field('maxTemp')} />
       </SimpleGrid>
       {isOutside && (
         <p className="ps-outside" role="status">

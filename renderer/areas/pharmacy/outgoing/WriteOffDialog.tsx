@@ -1,4 +1,4 @@
-import { NumberInput, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import { Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { asNumber } from '#core/kit/answers';
@@ -7,6 +7,7 @@ import { useWitness } from '#ui/clinical/WitnessDialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { WriteOff } from '../services/stockCalls';
@@ -114,11 +115,9 @@ export function WriteOffDialog({ batch, reason = '', onClose }: WriteOffDialogPr
         />
         <SimpleGrid cols={{ base: 1, xs: 2 }} mb="sm">
           <TextInput label="Batch number" {...field('batchNumber')} />
-          <NumberInput
+          <NumberField
             label="Quantity"
             withAsterisk
-            clampBehavior="none"
-            thousandSeparator=","
             description={held === undefined ? undefined : `${held.toLocaleString('en')} in this batch`}
             inputWrapperOrder={['label', 'input', 'description', 'error']}
             {...field('quantity')}

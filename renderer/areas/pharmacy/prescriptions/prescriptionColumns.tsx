@@ -10,16 +10,19 @@ import { agoText, durationText, othersText, turnaroundHint, waitedMinutes } from
 
 type Columns = Record<string, Column<PharmacyPrescriptionRow>>;
 
-/** A medicine with what is given of it; the others of the same prescription below. */
-function Medicines({ of: row }: { of: PharmacyPrescriptionRow }) {
-  const [first] = row.lines;
+/** "Furosemide 40 mg · 28 tablets" */
+export function firstMedicineText({ lines: [first], medications }: PharmacyPrescriptionRow): string {
   // Of what was handed out in full, that amount.
   const count = first && (outstandingOf(first) || first.prescribed);
+  return first && count !== undefined ? `${medications} · ${countText(count, first.unit)}` : medications;
+}
+
+/** A medicine with what is given of it; the others of the same prescription below. */
+function Medicines({ of: row }: { of: PharmacyPrescriptionRow }) {
   const others = othersText(row);
   return (
     <span className="ui-whole">
-      {row.medications}
-      {first && count !== undefined && ` · ${countText(count, first.unit)}`}
+      {firstMedicineText(row)}
       {others && (
         <small className="rx-more" title={row.lines.map(line => line.name).join('\n')}>
           + {row.lines.length - 1} more from the same prescription: {others}

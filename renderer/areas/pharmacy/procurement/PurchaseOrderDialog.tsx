@@ -1,13 +1,4 @@
-import {
-  ActionIcon,
-  Button,
-  NumberInput,
-  Select,
-  SimpleGrid,
-  Text,
-  Textarea,
-  TextInput,
-} from '@mantine/core';
+import { ActionIcon, Button, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { IconPlus, IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
 import { asNumber, asText, idOf } from '#core/kit/answers';
@@ -18,6 +9,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
 import { packName } from '../services/medicineNames';
 import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
@@ -178,12 +170,10 @@ function Editor({ suppliers, whole, onClose }: EditorProps) {
               value={line.drugCode}
               onChange={event => setLine(line.key, { drugCode: event.currentTarget.value })}
             />
-            <NumberInput
+            <NumberField
               aria-label={`Quantity of ${of}`}
               min={0}
-              allowDecimal={false}
-              hideControls
-              thousandSeparator=","
+              decimals={0}
               value={line.quantityOrdered}
               onChange={quantity => setLine(line.key, { quantityOrdered: asNumber(quantity) ?? '' })}
             />

@@ -1,13 +1,4 @@
-import {
-  Button,
-  Checkbox,
-  CloseButton,
-  NumberInput,
-  SimpleGrid,
-  Text,
-  Textarea,
-  TextInput,
-} from '@mantine/core';
+import { Button, Checkbox, CloseButton, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
@@ -19,6 +10,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { type PurchaseOrder, stockProcurementApi } from '../services/stockProcurementApi';
 import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
@@ -149,12 +141,10 @@ function Receipt({ order, onClose }: ReceiptProps) {
             </span>
           </div>
           <SimpleGrid cols={{ base: 2, xs: 4 }} spacing="sm">
-            <NumberInput
+            <NumberField
               label="Received now"
               min={0}
-              allowDecimal={false}
-              hideControls
-              thousandSeparator=","
+              decimals={0}
               value={line.quantityReceived}
               onChange={quantity => setLine(line.key, { quantityReceived: asNumber(quantity) ?? '' })}
             />

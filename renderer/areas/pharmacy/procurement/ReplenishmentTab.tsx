@@ -1,4 +1,4 @@
-import { Alert, Button, Group, NumberInput, Text } from '@mantine/core';
+import { Alert, Button, Group, Text } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconAlertTriangle, IconRefresh } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
@@ -12,6 +12,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { AiInsightCallout } from '#ui/feedback/AiInsightCallout';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ChosenBar } from '#ui/table/ChosenBar';
@@ -106,12 +107,12 @@ export function ReplenishmentTab() {
         <Text component="label" size="sm" htmlFor="safety-stock">
           Safety stock (days)
         </Text>
-        <NumberInput
+        <NumberField
           id="safety-stock"
           w={72}
           min={0}
           max={90}
-          allowDecimal={false}
+          decimals={0}
           value={safety}
           onChange={value =>
             guard.leave(() => {

@@ -1,8 +1,9 @@
-import { NumberInput, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { SimpleGrid, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
 import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { type Supplier, stockProcurementApi } from '../services/stockProcurementApi';
 
@@ -72,10 +73,10 @@ export function SupplierDialog({ supplier, reload, onClose }: SupplierDialogProp
         <TextInput label="Contact person" {...field('contactName')} />
         <TextInput label="Phone" {...field('phone')} />
         <TextInput label="Email" type="email" {...field('email')} />
-        <NumberInput
+        <NumberField
           label="Lead time (days)"
           min={0}
-          allowDecimal={false}
+          decimals={0}
           placeholder="7 if left blank"
           {...field('leadTimeDays')}
         />

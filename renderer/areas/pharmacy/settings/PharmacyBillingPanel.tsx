@@ -1,4 +1,4 @@
-import { Button, Divider, Group, NumberInput, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
+import { Button, Divider, Group, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { facilitySettingsService } from '#areas/facility/services/facilitySettingsService';
 import { CURRENCY_LIST } from '#core/display/currencies';
 import { asNumber } from '#core/kit/answers';
@@ -14,6 +14,7 @@ import {
 } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
 import type { Navigate } from '#ui/shell/views';
 import './settings.css';
@@ -87,15 +88,7 @@ export function PharmacyBillingPanel({ onNavigate }: { onNavigate: Navigate }) {
               data={CURRENCIES}
               {...billing.field('currency')}
             />
-            <NumberInput
-              label="Default tax rate (%)"
-              min={0}
-              max={100}
-              step={0.01}
-              clampBehavior="none"
-              hideControls
-              {...billing.field('taxRate')}
-            />
+            <NumberField label="Default tax rate (%)" min={0} max={100} {...billing.field('taxRate')} />
           </SimpleGrid>
           <Button type="submit" loading={billing.busy}>
             Save billing

@@ -1,9 +1,10 @@
-import { NumberInput, SimpleGrid, TextInput } from '@mantine/core';
+import { SimpleGrid, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { asNumber } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
 import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { checkPackUnits, type PackUnits, packUnitsBody, packUnitsOf } from './packUnits';
@@ -59,12 +60,10 @@ export function AdjustStockDialog({ row, ...change }: OfRow) {
       submit="Save quantity"
       onClose={change.onClose}
     >
-      <NumberInput
+      <NumberField
         label="New quantity"
         description={`${row.stock.toLocaleString('en')} when this list was loaded. Enter what lies there now, not the difference.`}
         withAsterisk
-        clampBehavior="none"
-        thousandSeparator=","
         mb="md"
         {...draft.field('quantity')}
       />
@@ -111,11 +110,10 @@ export function PackUnitsDialog({ row, ...change }: OfRow) {
       onClose={change.onClose}
     >
       <SimpleGrid cols={{ base: 1, xs: 2 }} mb="md">
-        <NumberInput label="Pack size" placeholder="e.g. 100" clampBehavior="none" {...field('packSize')} />
-        <NumberInput
+        <NumberField label="Pack size" placeholder="e.g. 100" {...field('packSize')} />
+        <NumberField
           label="Conversion factor"
           placeholder="Dispense units in one purchase unit"
-          clampBehavior="none"
           {...field('conversionFactor')}
         />
         <TextInput label="Purchase unit" placeholder="e.g. box" {...field('purchaseUnit')} />

@@ -1,13 +1,4 @@
-import {
-  Autocomplete,
-  Checkbox,
-  NumberInput,
-  Select,
-  SimpleGrid,
-  Text,
-  Textarea,
-  TextInput,
-} from '@mantine/core';
+import { Autocomplete, Checkbox, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { asText, idOf, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -17,6 +8,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { ScanField, type Scanned } from '#ui/inputs/ScanField';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
 import { reworded } from '../services/pharmacyErrors';
@@ -228,19 +220,16 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
         <TextInput label="Batch number" {...field('batchNumber')} />
         <DateInput label="Expiry date" required={!row} max="" {...field('expiryDate')} />
         <DateInput label="Manufacturing date" {...field('manufacturingDate')} />
-        <NumberInput
+        <NumberField
           label="Quantity"
           withAsterisk={!row}
           disabled={row?.isControlledDrug}
           description={row?.isControlledDrug && 'Counted in the controlled-drugs register, with a witness'}
-          clampBehavior="none"
-          thousandSeparator=","
           {...field('stock')}
         />
-        <NumberInput
+        <NumberField
           label="Reorder level"
           min={0}
-          clampBehavior="none"
           placeholder="10 if left blank"
           {...field('reorderLevel')}
         />

@@ -1,6 +1,7 @@
-import { CloseButton, NumberInput, Text } from '@mantine/core';
+import { CloseButton, Text } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { asNumber } from '#core/kit/answers';
+import { NumberField } from '#ui/inputs/NumberField';
 import type { WardSupplyLine } from './wardSupplyRules';
 import './ward-supply.css';
 
@@ -44,13 +45,12 @@ export function ChosenLines({ lines, error, none, columns, onChange, children }:
                 <tr key={line.of.key}>
                   {children(line, set)}
                   <td>
-                    <NumberInput
+                    <NumberField
                       aria-label={`Quantity of ${line.of.medicineName}`}
                       size="xs"
                       w={90}
                       min={1}
-                      allowDecimal={false}
-                      hideControls
+                      decimals={0}
                       value={line.quantity}
                       onChange={quantity => set({ quantity: asNumber(quantity) ?? '' })}
                     />

@@ -1,7 +1,8 @@
-import { NumberInput, SimpleGrid, TextInput } from '@mantine/core';
+import { SimpleGrid, TextInput } from '@mantine/core';
 import { asText } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
 import { inPharmacyWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { StockMedicineSearch } from './StockMedicineSearch';
@@ -48,14 +49,7 @@ export function WardReturnModal({ wards, onClose }: WardFormProps) {
     <FormDialog title="Record ward return" draft={draft} submit="Record return" onClose={onClose}>
       <SimpleGrid cols={{ base: 1, xs: 2 }} mb="sm">
         <WardPicker wards={wards} {...field('wardId')} />
-        <NumberInput
-          label="Quantity"
-          withAsterisk
-          min={1}
-          clampBehavior="none"
-          allowDecimal={false}
-          {...field('quantity')}
-        />
+        <NumberField label="Quantity" withAsterisk min={1} decimals={0} {...field('quantity')} />
       </SimpleGrid>
       <StockMedicineSearch
         label="Medicine name"

@@ -1,4 +1,4 @@
-import { NumberInput, Select, TextInput } from '@mantine/core';
+import { Select, TextInput } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { useState } from 'react';
 import { asNumber, asText, type Fields } from '#core/kit/answers';
@@ -8,6 +8,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { useUnclear } from '#ui/data/useUnclear';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
 import { SearchBox } from '#ui/page/Toolbar';
 import { inPharmacyWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
@@ -193,14 +194,13 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
                       </span>
                     </label>
                     {item.quantity !== undefined && (
-                      <NumberInput
+                      <NumberField
                         aria-label={`Quantity of ${item.name}`}
                         size="xs"
                         w={90}
                         min={1}
                         max={item.available}
-                        clampBehavior="none"
-                        allowDecimal={false}
+                        decimals={0}
                         error={Number(item.quantity) > item.available}
                         value={item.quantity}
                         onChange={typed => count(item.id, asNumber(typed) ?? '')}

@@ -1,10 +1,11 @@
-import { NumberInput, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { useUnclear } from '#ui/data/useUnclear';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { inPharmacyWords } from '../services/pharmacyErrors';
 import { type WarehouseStockItem, warehouseService } from '../services/warehouseService';
 import {
@@ -67,7 +68,7 @@ export function WarehouseItemDialog({ item, reload, onClose }: WarehouseItemDial
       <SimpleGrid cols={{ base: 1, xs: 2 }} verticalSpacing="sm" mb="sm">
         <TextInput label="Medicine" withAsterisk {...field('medicationName')} />
         <SimpleGrid cols={2} spacing="xs">
-          <NumberInput label="Strength" min={0} hideControls {...field('strengthValue')} />
+          <NumberField label="Strength" min={0} {...field('strengthValue')} />
           <Select label="Unit" allowDeselect={false} data={units} {...field('strengthUnit')} />
         </SimpleGrid>
         <Select
@@ -78,20 +79,13 @@ export function WarehouseItemDialog({ item, reload, onClose }: WarehouseItemDial
           {...field('category')}
           value={values.category || null}
         />
-        <NumberInput
-          label="Quantity"
-          withAsterisk
-          min={0}
-          allowDecimal={false}
-          thousandSeparator=","
-          {...field('quantity')}
-        />
+        <NumberField label="Quantity" withAsterisk min={0} decimals={0} {...field('quantity')} />
         <TextInput label="Batch number" {...field('batchNumber')} />
         <DateInput label="Expiry date" required max="" {...field('expiryDate')} />
         <MoneyInput label="Cost, each" {...field('costPrice')} />
         <MoneyInput label="Selling price, each" {...field('sellingPrice')} />
         <TextInput label="Manufacturer" {...field('manufacturer')} />
-        <NumberInput label="Reorder level" min={0} allowDecimal={false} {...field('reorderLevel')} />
+        <NumberField label="Reorder level" min={0} decimals={0} {...field('reorderLevel')} />
       </SimpleGrid>
       <Textarea label="Remarks" rows={2} mb="md" {...field('remarks')} />
       {unclear.hint}

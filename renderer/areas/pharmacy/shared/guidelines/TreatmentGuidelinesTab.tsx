@@ -1,14 +1,4 @@
-import {
-  Alert,
-  Button,
-  FileButton,
-  NumberInput,
-  Select,
-  SimpleGrid,
-  Text,
-  Textarea,
-  TextInput,
-} from '@mantine/core';
+import { Alert, Button, FileButton, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconDownload, IconFileUpload, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
@@ -22,6 +12,7 @@ import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { saveFile } from '#ui/files/saveFile';
+import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { DataTable } from '#ui/table/DataTable';
@@ -285,13 +276,11 @@ function GuidelineEditor({ row, reload, onClose }: GuidelineEditorProps) {
   const number = (name: keyof Editor, label: string, placeholder: string) => {
     const { onChange, ...props } = field(name);
     return (
-      <NumberInput
+      <NumberField
         {...props}
         label={label}
         placeholder={placeholder}
         min={0}
-        clampBehavior="none"
-        hideControls
         onChange={value => onChange(asText(value))}
       />
     );
