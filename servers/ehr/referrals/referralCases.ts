@@ -25,6 +25,7 @@ import {
   isTakenBack,
   needsApproval,
   packetsOf,
+  reshare,
   scopeIn,
   settingsAnswer,
   snapshotOf,
@@ -85,6 +86,7 @@ function changeScope(call: Call<'id'>): Fields | null {
     requestedScope: scope,
     ...(packet && { currentPacketId: packet._id }),
   });
+  reshare(call, row._id, scope);
   return historyOf(call, changed);
 }
 

@@ -3,6 +3,35 @@ import { openWorld } from '#servers/kit/testWorld';
 
 type Row = { _id: string } & Record<string, unknown>;
 
+test('what is shared less is less of the record too', async () => {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const { token, facilityId } = await world.signIn('admin');
+  const records = (table: string) => world.records<Row>('ehr', table);
+  const sent = (await records('referrals')).find(
+    each =>
+      each.referredFromFacility === facilityId &&
+      each.referredToFacility !== facilityId &&
+      each.channel !== 'external' &&
+      ['sent', 'received', 'accepted', 'arrived', 'in_care'].includes(String(each.status)),
+  )!;
+  await world.put('ehr', 'referrals', [{ _id: sent._id, requestedScope: { preset: 'recent' } }]);
+  const { _id: referralId, patientId, referredToFacility: requestingFacilityId } = sent;
+  const share = { patientId, sourceFacilityId: facilityId, requestingFacilityId, status: 'approved' };
+  const open = { ...share, route: 'referral', referralId, requestedScope: { preset: 'recent' } };
+  await world.put('ehr', 'data-sharing', [{ _id: 'with it', ...open }]);
+  const response = await fetch(`${world.settings.apiBaseUrl}/referrals/${referralId}/history-scope`, {
+    method: 'PUT',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ historyScope: { preset: 'minimum' } }),
+  });
+  expect(response.status).toBe(200);
+  const now = (await records('data-sharing')).find(each => each._id === 'with it');
+  expect(now?.requestedScope).toMatchObject({ preset: 'minimum' });
+});
+
 test('an emergency that goes to another department keeps its journey and its bed; one that is declined keeps no record', async () => {
   const world = await openWorld({ sample: true });
   onTestFinished(async () => {

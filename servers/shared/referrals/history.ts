@@ -263,6 +263,13 @@ export function shareWithReferral(call: Call, row: StoredReferral, scope: Scope)
   });
 }
 
+/** The record itself is shared as far as what went with the referral. */
+export function reshare(call: Call, referralId: string, scope: Scope): void {
+  const shares = call.table<StoredSharing>('data-sharing');
+  for (const { _id, route, status } of shares.by('referralId', referralId))
+    if (route === 'referral' && status === 'approved') shares.update(_id, { requestedScope: scope });
+}
+
 /** Who does not look after the patient after all keeps nothing of their record; other shares go on. */
 export function endShare(call: Call, referralId: string): void {
   const shares = call.table<StoredSharing>('data-sharing');

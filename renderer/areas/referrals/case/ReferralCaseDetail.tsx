@@ -1,7 +1,7 @@
 import { Text } from '@mantine/core';
 import { IconArrowRight } from '@tabler/icons-react';
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, firstOf, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
@@ -12,10 +12,10 @@ import { mayLeave } from '#ui/dialogs/unsaved';
 import { FactList } from '#ui/page/FactList';
 import { Timeline } from '#ui/page/Timeline';
 import { PatientTitle } from '#ui/people/PatientBar';
-import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { vitalsSummaryLine } from '../composer/referralDraft';
 import type { Referral, ReferralEvent } from '../services/referral';
 import { receivingFacilityOf, referralsService } from '../services/referralsService';
+import { referredPatientOf } from '../services/referredPatient';
 import { dotted } from '../shared/joinedText';
 import { describeReferralEvent } from '../shared/referralEvents';
 import { formatSlaClock, REFERRAL_SLA_STATUSES } from '../shared/slaClock';
@@ -28,6 +28,7 @@ import { CaseSection } from './CaseSection';
 import { ReferralDocumentsSection } from './documents/ReferralDocumentsSection';
 import { RecordsElsewhereSection } from './history/RecordsElsewhereSection';
 import { SharedHistorySection } from './history/SharedHistorySection';
+import { NoAnswer } from './NoAnswer';
 import { OverseasCaseSection } from './overseas/OverseasCaseSection';
 import { ReferralActionCards } from './ReferralActionCards';
 import { CounterReferralSection } from './reply/CounterReferralSection';
@@ -117,10 +118,7 @@ export function ReferralCaseDetail(props: ReferralCaseDetailProps) {
 
   const referral = found.data?.referral;
   const allergies = useReferralAllergies(referral);
-  const patient: IdentifiedPatient = {
-    ...(isRecord(referral?.patient) ? referral.patient : {}),
-    patientName: referral?.patientName,
-  };
+  const patient = referredPatientOf(referral);
   const title = asText(referral?.referralNumber) || 'Referral';
   return (
     <Dialog
@@ -156,12 +154,13 @@ function Case({ referral, events, refreshKey, onChanged }: CaseProps) {
   const id = idOf(referral);
   const shared = { referral, refreshKey, onChanged };
   const patientId = referral.patientId || idOf(referral.patient);
-  const patientName = referral.patientName || asText(referral.patient?.name);
+  const patientName = referredPatientOf(referral).name;
   const isNetwork = !isInternalReferral(referral);
   return (
     <div className="rf-case">
       <div>
         <About referral={referral} />
+        <NoAnswer referral={referral} />
         <AdviceSection referral={referral} />
         {isNetwork && <EmergencyTransferSection {...shared} />}
         <OverseasCaseSection {...shared} />

@@ -14,6 +14,7 @@ import {
   buildOverseasStepPayload,
   overseasFormOf,
   overseasSummaryRows,
+  returnQuestion,
   validateOverseasStep,
 } from './overseas/overseasRules';
 import {
@@ -195,4 +196,14 @@ test('papers follow from where a referral goes and stands', () => {
     'referral-letter-REF_2025_001-patient-copy.pdf',
   );
   expect(fhirFileName({ _id: 'r1' })).toBe('referral-r1.fhir.json');
+});
+
+test.each([
+  ['before they left', '2026-12-01T09:00', 'Left on 11 Dec 2026, back on 1 Dec 2026?'],
+  ['tomorrow', '2026-12-21T09:00', 'Back on 21 Dec 2026, which is still to come?'],
+  ['today', '2026-12-20T09:00', undefined],
+])('a return %s is asked about where nothing could correct it', (_, returnedAt, question) => {
+  const form = { ...overseasFormOf('return', {}), returnedAt };
+  const now = new Date('2026-12-20T10:00').getTime();
+  expect(returnQuestion(form, { departedAt: '2026-12-11T08:00' }, now)).toBe(question);
 });

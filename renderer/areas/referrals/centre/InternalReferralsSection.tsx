@@ -11,9 +11,10 @@ import { PatientCell } from '#ui/people/PatientCell';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { useTableView } from '#ui/table/useTableView';
-import { PriorityTag, patientOfRow, StatusTag } from '../inbox/boxColumns';
+import { PriorityTag, StatusTag } from '../inbox/boxColumns';
 import type { ReferralBoxRow } from '../services/referral';
 import { referralsService } from '../services/referralsService';
+import { referredPatientOf } from '../services/referredPatient';
 import { DepartmentReferralDetailsModal } from '../shared/DepartmentReferralDetailsModal';
 import { ReferralCaseDetail } from '../shared/referralDialogs';
 import { REFERRAL_STATUSES } from '../vocabulary';
@@ -24,7 +25,7 @@ const columns: Column<ReferralBoxRow>[] = [
     title: 'Patient',
     value: row => row.patientName,
     sortable: false,
-    cell: row => <PatientCell patient={patientOfRow(row)} />,
+    cell: row => <PatientCell patient={referredPatientOf(row)} />,
   },
   { id: 'referral', title: 'Referral', sortable: false, value: row => row.referralNumber },
   {

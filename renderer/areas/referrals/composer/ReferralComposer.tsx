@@ -1,11 +1,11 @@
 import { Button, Group } from '@mantine/core';
 import { useState } from 'react';
-import { patientOf } from '#areas/patients/services/patientRecord';
+import { patientOf } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { isAdminUser } from '#core/access/accessControl';
-import { asText, type Fields, idOf } from '#core/kit/answers';
+import { type Fields, idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
@@ -26,6 +26,7 @@ import { referralsService } from '../services/referralsService';
 import { HistorySharingPanel } from '../sharing/HistorySharingPanel';
 import { vitalsToAttach } from './attachedVitals';
 import { DestinationStep } from './DestinationStep';
+import { OpenReferrals } from './OpenReferrals';
 import { PrintAfterSending } from './PrintAfterSending';
 import { ReasonStep } from './ReasonStep';
 import { ReviewStep } from './ReviewStep';
@@ -110,7 +111,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
 
   const record = useLoaded({
     choice: [patientId],
-    load: async signal => patientOf(await patientService.getById(patientId, signal)) ?? null,
+    load: async signal => patientOf.oneOrNone(await patientService.getById(patientId, signal)) ?? null,
   });
   const vitals = useLoaded({
     choice: [patientId],
@@ -158,7 +159,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
     },
   );
   const step = { draft: judged, change, busy: send.busy };
-  const patientDepartments = [asText(record.data?.department)].filter(Boolean);
+  const patientDepartments = [record.data?.visit.department ?? ''].filter(Boolean);
   const content: Record<ComposerStep, () => React.ReactNode> = {
     reason: () => <ReasonStep {...step} files={files} onFiles={setFiles} />,
     destination: () => (
@@ -227,6 +228,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
       ) : (
         <>
           <ActionError of={send} />
+          <OpenReferrals patientId={patientId} />
           <Steps
             steps={visibleComposerSteps(mode, judged.priority).map(({ key, label }) => ({
               id: key,

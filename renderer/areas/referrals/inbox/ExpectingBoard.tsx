@@ -10,10 +10,11 @@ import type { Column } from '#ui/table/tableRules';
 import { formatEtaRelative } from '../case/transfer/transferRules';
 import type { ExpectingReferral } from '../services/referral';
 import { referralsService } from '../services/referralsService';
+import { referredPatientOf } from '../services/referredPatient';
 import { dotted } from '../shared/joinedText';
 import { useRefreshed } from '../shared/useRefreshed';
 import { TRANSPORT_MODES } from '../vocabulary';
-import { PriorityTag, patientOfRow } from './boxColumns';
+import { PriorityTag } from './boxColumns';
 
 const isLate = ({ etaAt }: ExpectingReferral, now: Date) => {
   const eta = parseMoment(etaAt);
@@ -44,7 +45,7 @@ const columns = (now: Date): Column<ExpectingReferral>[] => [
     id: 'patient',
     title: 'Patient',
     value: row => row.patientName,
-    cell: row => <PatientCell patient={patientOfRow(row)} />,
+    cell: row => <PatientCell patient={referredPatientOf(row)} />,
   },
   {
     id: 'from',

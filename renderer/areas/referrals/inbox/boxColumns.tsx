@@ -1,9 +1,10 @@
-import { asText, firstOf, isRecord } from '#core/kit/answers';
+import { asText, firstOf } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { PatientCell } from '#ui/people/PatientCell';
 import type { Column } from '#ui/table/tableRules';
 import type { ReferralBoxRow } from '../services/referral';
+import { referredPatientOf } from '../services/referredPatient';
 import { dotted } from '../shared/joinedText';
 import { formatSlaClock, REFERRAL_SLA_STATUSES } from '../shared/slaClock';
 import { levelDirection, REFERRAL_PRIORITY_STYLES, referralStatusStyle } from '../vocabulary';
@@ -48,19 +49,13 @@ export function StatusTag({ of: status }: { of: unknown }) {
   return <Tag color={color}>{label}</Tag>;
 }
 
-export const patientOfRow = (row: ReferralBoxRow) => ({
-  ...(isRecord(row.patient) ? row.patient : {}),
-  patientName: row.patientName,
-  mrn: row.patientMrn,
-});
-
 export const boxColumns = (box: Box, now: Date): Column<ReferralBoxRow>[] => [
   {
     id: 'patient',
     title: 'Patient',
     value: row => row.patientName,
     sortable: false,
-    cell: row => <PatientCell patient={patientOfRow(row)} />,
+    cell: row => <PatientCell patient={referredPatientOf(row)} />,
   },
   {
     id: 'referral',

@@ -1,7 +1,7 @@
 import { Button, Checkbox, FileButton, Group, Text } from '@mantine/core';
 import { IconUpload } from '@tabler/icons-react';
 import { type ReactNode, useRef, useState } from 'react';
-import { patientOf } from '#areas/patients/services/patientRecord';
+import { patientOf } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { previousUploadsService } from '#areas/patients/services/previousUploadsService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
@@ -55,7 +55,7 @@ export function OverseasSummaryImportDialog(props: OverseasSummaryImportDialogPr
   // What is added cannot be told from the rest of the record: whose it is stands above it.
   const record = useLoaded({
     choice: [patientId],
-    load: async signal => patientOf(await patientService.getById(patientId, signal)) ?? null,
+    load: async signal => patientOf.oneOrNone(await patientService.getById(patientId, signal)) ?? null,
   });
   const { allergies } = usePatientAllergies({ _id: patientId });
   const [documentId, setDocumentId] = useState(mayReview ? props.documentId : undefined);

@@ -13,6 +13,7 @@ import {
   listOf,
   recordOf,
   recordOrNone,
+  writtenRecord,
 } from '#core/kit/answers';
 import { path, queryOf } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
@@ -199,8 +200,8 @@ export const referralsService = {
       await readLive('/referrals/directory/external-facilities', { q }, signal),
       'facilities',
     ),
-  addExternalFacility: async (body: object): Promise<OutsideFacilityEntry> =>
-    expectRecord<OutsideFacilityEntry>(
+  addExternalFacility: async (body: object): Promise<Partial<OutsideFacilityEntry>> =>
+    writtenRecord<OutsideFacilityEntry>(
       await apiClient.post('/referrals/directory/external-facilities', body, live),
     ),
 
@@ -243,7 +244,7 @@ export const referralsService = {
     historyScope: HistoryScopePayload,
     sensitiveConsent = false,
   ): Promise<ReferralHistory> =>
-    expectRecord<ReferralHistory>(
+    writtenRecord<ReferralHistory>(
       await changing(
         apiClient.put(
           path`/referrals/${id}/history-scope`,
@@ -273,19 +274,19 @@ export const referralsService = {
   getCounterReferral: async (id: string, signal?: AbortSignal): Promise<CounterReferral | undefined> =>
     recordOrNone<CounterReferral>(await readLive(path`/referrals/${id}/counter-referral`, {}, signal)),
   saveCounterReferral: async (id: string, body: object): Promise<CounterReferral> =>
-    expectRecord<CounterReferral>(
+    writtenRecord<CounterReferral>(
       await changing(apiClient.put(path`/referrals/${id}/counter-referral`, body, live)),
     ),
 
   getTransfer: async (id: string, signal?: AbortSignal): Promise<ReferralTransfer | undefined> =>
     recordOrNone<ReferralTransfer>(await readLive(path`/referrals/${id}/transfer`, {}, signal)),
   saveTransfer: async (id: string, body: object): Promise<ReferralTransfer> =>
-    expectRecord<ReferralTransfer>(
+    writtenRecord<ReferralTransfer>(
       await changing(apiClient.put(path`/referrals/${id}/transfer`, body, live)),
     ),
   /** Keeps a bed free for the patient; the server decides how long. */
   reserveTransferBed: async (id: string, bedId: string, expiryHours?: number): Promise<ReferralTransfer> =>
-    expectRecord<ReferralTransfer>(
+    writtenRecord<ReferralTransfer>(
       await changing(
         apiClient.post(
           path`/referrals/${id}/transfer/bed`,
@@ -302,7 +303,7 @@ export const referralsService = {
   getOverseas: async (id: string, signal?: AbortSignal): Promise<OverseasCase | undefined> =>
     recordOrNone<OverseasCase>(await readLive(path`/referrals/${id}/overseas`, {}, signal)),
   overseasStep: async (id: string, step: string, body: object = {}): Promise<OverseasCase> =>
-    expectRecord<OverseasCase>(
+    writtenRecord<OverseasCase>(
       await changing(apiClient.post(path`/referrals/${id}/overseas/${step}`, body, live)),
     ),
   listOverseas: async (stage?: string, signal?: AbortSignal): Promise<OverseasCaseRow[]> =>

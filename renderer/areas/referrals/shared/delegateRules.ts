@@ -1,8 +1,7 @@
 import { type DoctorRecord, doctorsService } from '#areas/doctor/services/doctorsService';
+import { staffMemberOf } from '#areas/staff/services/staffMember';
 import { localCache } from '#core/cache/localCache';
-import { statedAge } from '#core/display/ages';
-import { getUserDisplayName } from '#core/display/names';
-import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, firstOf, idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 
 export interface DoctorCard {
@@ -15,19 +14,16 @@ export interface DoctorCard {
   picture?: string;
 }
 
-const nameOf = (value: unknown) => asText(isRecord(value) ? value.name : value);
-
-export function doctorCard(doctor: DoctorRecord): DoctorCard {
-  const { employeeId, staffId, veltoId, specialization, specialty, age, department, location } = doctor;
-  const number = asText(firstOf(employeeId, staffId, veltoId, idOf(doctor)));
-  const { avatar, profilePicture, profilePhoto, photo } = doctor;
+export function doctorCard(record: DoctorRecord): DoctorCard {
+  const doctor = staffMemberOf(record);
+  const number = doctor.employeeId || asText(record.veltoId) || doctor._id;
   return {
-    _id: idOf(doctor),
+    _id: doctor._id,
     number: number.length > 12 ? number.slice(0, 8).toUpperCase() : number,
-    name: asText(doctor.name) || getUserDisplayName(doctor),
-    specialty: asText(firstOf(specialization, specialty)) || statedAge(age) || 'N/A',
-    place: nameOf(firstOf(department, location)) || 'N/A',
-    picture: asText(firstOf(avatar, profilePicture, profilePhoto, photo)) || undefined,
+    name: doctor.name,
+    specialty: doctor.specialization || 'N/A',
+    place: doctor.department || 'N/A',
+    picture: doctor.profilePicture || undefined,
   };
 }
 

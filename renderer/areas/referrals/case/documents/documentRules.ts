@@ -1,6 +1,7 @@
-import { asText, type Fields, isRecord } from '#core/kit/answers';
+import { asText, isRecord } from '#core/kit/answers';
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
 import type { Referral } from '../../services/referral';
+import { referredPatientOf } from '../../services/referredPatient';
 import { dotted } from '../../shared/joinedText';
 import { DOCUMENT_NAMES } from '../../vocabulary';
 
@@ -57,10 +58,9 @@ export function isNetworkFailure(error: unknown): boolean {
 
 /** The lines of a letter that is made without the server. */
 export function letterRows(referral: Referral): [label: string, text: string][] {
-  const patient: Fields = referral.patient ?? {};
+  const patient = referredPatientOf(referral);
   const vitals = referral.vitalsSnapshot ?? {};
   const { systolicBP, diastolicBP, heartRate, oxygenSaturation } = vitals;
-  const name = [patient.firstName, patient.lastName].map(asText).filter(Boolean).join(' ');
   const born = dateOnly(patient.dateOfBirth as DateValue);
   const sent = dateOnly(referral.sentAt || referral.referralDate || referral.createdAt);
   const rows: [string, string][] = [
@@ -74,11 +74,7 @@ export function letterRows(referral: Referral): [label: string, text: string][] 
     ],
     [
       'Patient',
-      dotted(
-        name || asText(patient.name) || referral.patientName,
-        patient.mrn || patient.veltoId || referral.patientMrn,
-        born && `born ${formatDay(born, 'short')}`,
-      ),
+      dotted(patient.name, patient.mrn || patient.veltoId, born && `born ${formatDay(born, 'short')}`),
     ],
     [
       'From',

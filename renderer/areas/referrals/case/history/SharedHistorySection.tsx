@@ -51,6 +51,8 @@ export function SharedHistorySection({ referralId, refreshKey, onChanged }: Shar
   const history = useLoaded({
     choice: [referralId],
     load: async signal => (await referralsService.getHistory(referralId, signal)) ?? null,
+    // What the other facility has taken back must not stay readable here.
+    every: 30_000,
   });
   useRefreshed(history, refreshKey);
   if (history.data !== undefined && !(history.data && scopeOf(history.data))) return null;

@@ -1,10 +1,12 @@
 import { Button, Checkbox, NumberInput, Select, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
+import { staffMemberOf } from '#areas/staff/services/staffMember';
 import { asText, idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { FactList } from '#ui/page/FactList';
@@ -20,6 +22,7 @@ import {
   DECISION_OPTIONS,
   overseasFormOf,
   overseasSummaryRows,
+  returnQuestion,
   validateOverseasStep,
 } from './overseasRules';
 
@@ -123,15 +126,19 @@ interface StepFormProps {
 }
 
 function StepForm({ id, step, saved, onClose, onSaved }: StepFormProps) {
+  const prompt = usePrompt();
   const doctors = useLoaded({
     when: step === 'coordinate',
-    load: signal => doctorsService.getEverybody({}, signal),
+    load: async signal => (await doctorsService.getEverybody({}, signal)).map(each => staffMemberOf(each)),
   });
   const draft = useDraft({
     first: overseasFormOf(step, saved),
     save: async (form, before) => {
       const problem = validateOverseasStep(step, form, saved);
       if (problem) throw new Error(problem);
+      const question = step === 'return' ? returnQuestion(form, saved) : undefined;
+      if (question && !(await prompt.confirm({ title: 'Are these days right?', message: question })))
+        throw new Error('Nothing was saved.');
       return referralsService.overseasStep(id, step, buildOverseasStepPayload(step, form, before));
     },
     meanwhile: {

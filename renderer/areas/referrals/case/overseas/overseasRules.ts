@@ -1,5 +1,6 @@
-import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
-import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
+import type { StaffMember } from '#areas/staff/services/staffMember';
+import { asNumber, asText, type Fields } from '#core/kit/answers';
+import { type DateValue, dateOnly, formatDay, parseMoment } from '#core/kit/dates';
 import type { OverseasCase } from '../../services/referral';
 import { dotted, isBlank } from '../../shared/joinedText';
 import { OVERSEAS_FUNDING_SOURCES, VISA_STATUSES } from '../../vocabulary';
@@ -86,6 +87,19 @@ const CHECKS: Readonly<Record<string, (form: OverseasStepForm, saved: OverseasCa
 /** The first thing that keeps a step from being saved, or an empty text. */
 export const validateOverseasStep = (step: string, form: OverseasStepForm, saved: OverseasCase): string =>
   CHECKS[step]?.(form, saved) ?? '';
+
+/** What nothing could correct later, where a day of return looks like a slip. */
+export function returnQuestion(
+  { returnedAt }: OverseasStepForm,
+  { departedAt }: OverseasCase,
+  now = Date.now(),
+): string | undefined {
+  const back = parseMoment(returnedAt);
+  const left = parseMoment(departedAt as DateValue);
+  if (!back) return undefined;
+  if (left && back < left) return `Left on ${formatDay(left)}, back on ${formatDay(back)}?`;
+  return back.getTime() > now + 600_000 ? `Back on ${formatDay(back)}, which is still to come?` : undefined;
+}
 
 const FIELDS: Readonly<Record<string, readonly (keyof OverseasStepForm)[]>> = {
   decide: ['decision', 'priorityCategory'],
@@ -193,21 +207,14 @@ export function overseasSummaryRows(found: OverseasCase): [label: string, text: 
   return rows.filter(([, text]) => text !== '');
 }
 
-interface Doctor {
-  userId?: unknown;
-  user?: unknown;
-  name?: unknown;
-  firstName?: unknown;
-  lastName?: unknown;
-}
-
 /** Who can look after a case: doctors with an account, and whoever does it now. */
-export function coordinatorOptions(doctors: readonly Doctor[], saved: OverseasCase) {
-  const options = doctors.flatMap(({ userId, user, name, firstName, lastName }) => {
-    const value = asText(userId) || (isRecord(user) ? asText(user.id) : '');
-    const label = [firstName, lastName].map(asText).filter(Boolean).join(' ') || asText(name);
-    return value && label ? [{ value, label }] : [];
-  });
+export function coordinatorOptions(
+  doctors: readonly Pick<StaffMember, 'userId' | 'name'>[],
+  saved: OverseasCase,
+) {
+  const options = doctors.flatMap(({ userId: value, name: label }) =>
+    value && label ? [{ value, label }] : [],
+  );
   const { coordinatorUserId: own, coordinatorName } = saved;
   return own && !options.some(each => each.value === own)
     ? [{ value: own, label: coordinatorName || 'Current coordinator' }, ...options]

@@ -107,6 +107,11 @@ export function EmergencyTransferSection({ referral, refreshKey, onChanged }: Em
                     : 'The referring facility has not added transfer details yet.'}
                 </p>
               )}
+              {known?.conditionOnArrival === 'died' && (
+                <p className="rf-note" data-kind="warn" role="status">
+                  Died on the way. Record the death under Deceased Management.
+                </p>
+              )}
               <div className="rf-tools">
                 {steps.map(
                   ([form, label, isOffered]) =>

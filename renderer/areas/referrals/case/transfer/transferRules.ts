@@ -196,7 +196,7 @@ export function transferSummaryRows(transfer: ReferralTransfer): [label: string,
 }
 
 /** Nobody may arrange the way of somebody who is there already, or does not come. */
-const TRAVELLING = [
+export const TRAVELLING: readonly string[] = [
   'pending',
   'sent',
   'received',

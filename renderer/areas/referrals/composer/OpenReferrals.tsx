@@ -1,0 +1,27 @@
+import { formatDateTime } from '#core/kit/dates';
+import { getFacilityId } from '#core/session/sessionStore';
+import { useLoaded } from '#ui/data/useLoaded';
+import { TRAVELLING } from '../case/transfer/transferRules';
+import type { Referral } from '../services/referral';
+import { receivingFacilityOf, referralsService } from '../services/referralsService';
+
+/** Sent by this facility to another one, where somebody may expect the patient. */
+const isExpected = (referral: Referral): boolean =>
+  TRAVELLING.includes(referral.status ?? '') &&
+  referral.referredFromFacility === getFacilityId() &&
+  receivingFacilityOf(referral) !== referral.referredFromFacility;
+
+/** Referrals that are under way already: two hospitals would wait for one patient. */
+export function OpenReferrals({ patientId }: { patientId: string }) {
+  const referrals = useLoaded({
+    choice: [patientId],
+    load: async signal =>
+      (await referralsService.getPatientReferrals(patientId, {}, signal)).filter(isExpected),
+  });
+  return referrals.data?.map(({ _id, referralNumber, referredToFacilityName, sentAt, createdAt }) => (
+    <p key={_id ?? referralNumber} className="rf-note" data-kind="warn" role="status">
+      {referralNumber || 'A referral'} to {referredToFacilityName || 'another facility'} has been open since{' '}
+      {formatDateTime(sentAt ?? createdAt)}.
+    </p>
+  ));
+}
