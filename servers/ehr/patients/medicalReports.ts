@@ -28,6 +28,7 @@ export default routes(ehr => {
         facilityId,
         kind,
         authorId: user._id,
+        authorName: `${user.firstName} ${user.lastName}`,
         status: signed ? 'signed' : 'draft',
       });
       return answer({ success: true, data: report }, 201);

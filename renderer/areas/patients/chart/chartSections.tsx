@@ -3,6 +3,7 @@ import { idOf } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { PageCard } from '#ui/page/PageCard';
 import { patientNumber } from '#ui/people/patientFacts';
+import { SavedReports } from '#ui/print/patientPapers';
 import { CareTeamPanel } from '../care-team/CareTeamPanel';
 import { ClinicalPhotoGallery } from '../photos/ClinicalPhotoGallery';
 import { ImmunizationForms } from '../profile/ImmunizationForms';
@@ -104,6 +105,7 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
         draw: () => (
           <>
             <PreviousUploadsPanel {...who} />
+            <SavedReports patientId={patientId} patient={{ ...patient }} />
             <PatientSummaryCard {...who} />
           </>
         ),

@@ -5,6 +5,7 @@ import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
 import { patientNumber } from '#ui/people/patientFacts';
+import { SavedReports, VisitSummaryReportDialog } from '#ui/print/patientPapers';
 import { DataTable } from '#ui/table/DataTable';
 import { ClinicalPhotoGallery } from '../photos/ClinicalPhotoGallery';
 import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
@@ -62,6 +63,7 @@ function VitalsTab({ profile, readOnly }: Pick<ProfileTabsProps, 'profile' | 're
 export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsProps) {
   const [tab, setTab] = useState('overview');
   const [opened, setOpened] = useState<ReadonlySet<string>>(new Set());
+  const [summaryOf, setSummaryOf] = useState<string>();
   const open = (id: string) => {
     setTab(id);
     setOpened(others => new Set(others).add(id));
@@ -81,8 +83,21 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
       draw: () => (
         <PageCard title="Visits" count={visits.data?.length} flush>
           <Loaded from={visits} failed="The visits could not be loaded." empty="No visits yet">
-            {rows => <DataTable label="Visits" rows={rows} columns={visitColumns} />}
+            {rows => (
+              <DataTable
+                label="Visits"
+                rows={rows}
+                columns={visitColumns}
+                // Another hospital's server makes its own.
+                next={({ _id, sharedFrom }) =>
+                  _id && !sharedFrom ? { label: 'Summary', onClick: () => setSummaryOf(_id) } : undefined
+                }
+              />
+            )}
           </Loaded>
+          {summaryOf && (
+            <VisitSummaryReportDialog visitId={summaryOf} onClose={() => setSummaryOf(undefined)} />
+          )}
         </PageCard>
       ),
     },
@@ -183,6 +198,7 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
       draw: () => (
         <>
           <PreviousUploadsPanel {...patient} user={user} />
+          <SavedReports patientId={patientId} patient={{ ...view, _id: patientId }} />
           <PatientSummaryCard {...patient} />
         </>
       ),

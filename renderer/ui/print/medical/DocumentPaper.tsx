@@ -1,6 +1,6 @@
 import type { Ref } from 'react';
 import { asText, firstOf } from '#core/kit/answers';
-import { formatDay, today } from '#core/kit/dates';
+import { formatDay, parseMoment, today } from '#core/kit/dates';
 import { patientAge, patientNumber } from '../../people/patientFacts';
 import { Letterhead } from '../Letterhead';
 import {
@@ -20,17 +20,19 @@ interface DocumentPaperProps {
   signature: string;
   /** Who signs. */
   clinician: string;
+  /** When it was written; it says the age of that day. */
+  day?: string;
 }
 
 /** A medical document as it will lie on paper; what was left out of the form is not there. */
 export function DocumentPaper(props: DocumentPaperProps) {
-  const { ref, document, about, values, notes, signature, clinician } = props;
+  const { ref, document, about, values, notes, signature, clinician, day = today() } = props;
   const { patient, patientName } = about;
   const born = formatDay(asText(firstOf(patient.dateOfBirth, patient.dob)).slice(0, 10), 'long', '');
   const particulars = [
     ['Patient', patientName],
     ['Number', patientNumber(patient)],
-    ['Born', [born, patientAge(patient)].filter(Boolean).join(' · ')],
+    ['Born', [born, patientAge(patient, parseMoment(day))].filter(Boolean).join(' · ')],
     ['Sex', firstText(asText(patient.gender), asText(patient.sex))],
   ].filter(([, value]) => value);
   const sections = document.sections
@@ -79,7 +81,7 @@ export function DocumentPaper(props: DocumentPaperProps) {
           <span>{clinician || 'Signature'}</span>
         </div>
         <div>
-          <b>{formatDay(today(), 'long')}</b>
+          <b>{formatDay(day, 'long')}</b>
           <span>Date</span>
         </div>
       </footer>

@@ -1,7 +1,10 @@
+import { Button } from '@mantine/core';
+import { IconFileText } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { Loaded } from '#ui/data/Loaded';
 import type { Fact } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
+import { VisitSummaryReportDialog } from '#ui/print/patientPapers';
 import { RecordDialog } from '../../shared/cards/RecordDialog';
 import { placeOf } from '../../shared/presentVisit';
 import { ChartTrouble } from '../ChartTrouble';
@@ -41,6 +44,7 @@ function factsOf({ visit, ...row }: VisitRow, { medicines, notes }: PatientChart
 export function VisitsTab({ chart }: { chart: PatientChartData }) {
   const { visits, medicines, name } = chart;
   const [open, setOpen] = useState<VisitRow>();
+  const [summaryOf, setSummaryOf] = useState<string>();
   const records = visits.data?.rows;
   const rows = useMemo(() => visitRows(records ?? [], medicines.data), [records, medicines.data]);
   const days = useMemo(() => distinctVisitDays(records ?? []).length, [records]);
@@ -71,8 +75,21 @@ export function VisitsTab({ chart }: { chart: PatientChartData }) {
           sub={name}
           facts={factsOf(open, chart)}
           onClose={() => setOpen(undefined)}
-        />
+        >
+          {/* Another hospital's server makes its own. */}
+          {open.visit._id && !open.sharedFrom && (
+            <Button
+              mt="md"
+              variant="default"
+              leftSection={<IconFileText size={16} />}
+              onClick={() => setSummaryOf(open.visit._id)}
+            >
+              Visit summary
+            </Button>
+          )}
+        </RecordDialog>
       )}
+      {summaryOf && <VisitSummaryReportDialog visitId={summaryOf} onClose={() => setSummaryOf(undefined)} />}
     </PageCard>
   );
 }
