@@ -31,10 +31,8 @@ import {
   bedOfStay,
   icuPatientName,
   icuPerson,
-  icuStayStatus,
   isCritical,
   latestOf,
-  stayStatusOf,
   wardOfStay,
 } from './stayFacts';
 import { useIcuAdmissions } from './useIcuAdmissions';
@@ -64,10 +62,25 @@ const columns: Column<IcuAdmission>[] = [
     cell: stay => <PatientCell patient={icuPerson(stay)} />,
   },
   {
+    id: 'alert',
+    title: 'Alert',
+    value: stay => (isCritical(stay) ? 'Critical' : ''),
+    cell: stay =>
+      isCritical(stay) ? (
+        <TwoLines
+          first={<Tag color="critical">Critical</Tag>}
+          second={asText(latestOf(stay)?.criticalReason)}
+          most={150}
+        />
+      ) : (
+        '—'
+      ),
+  },
+  {
     id: 'bed',
     title: 'Bed / Ward',
     value: stay => `${bedOfStay(stay)} / ${wardOfStay(stay)}`,
-    cell: stay => <TwoLines first={bedOfStay(stay)} second={wardOfStay(stay)} most={100} />,
+    cell: stay => <TwoLines first={bedOfStay(stay)} second={wardOfStay(stay)} most={140} />,
   },
   {
     id: 'admitted',
@@ -83,16 +96,10 @@ const columns: Column<IcuAdmission>[] = [
     title: 'Diagnosis',
     value: stay => asText(firstOf(stay.admissionDiagnosis, stay.diagnosis)) || '—',
     cell: stay => (
-      <Text size="sm" lineClamp={2} w={108} style={{ whiteSpace: 'normal' }}>
+      <Text size="sm" lineClamp={2} w={190} style={{ whiteSpace: 'normal' }}>
         {asText(firstOf(stay.admissionDiagnosis, stay.diagnosis)) || '—'}
       </Text>
     ),
-  },
-  {
-    id: 'status',
-    title: 'Status',
-    value: stay => icuStayStatus.label(stayStatusOf(stay)),
-    cell: stay => <icuStayStatus.Badge of={stayStatusOf(stay)} />,
   },
   {
     id: 'vitals',
@@ -108,19 +115,6 @@ const columns: Column<IcuAdmission>[] = [
         />
       );
     },
-  },
-  {
-    id: 'alert',
-    title: 'Alert',
-    value: stay => (isCritical(stay) ? 'Critical' : ''),
-    cell: stay =>
-      isCritical(stay) ? (
-        <Tag color="critical" title={asText(latestOf(stay)?.criticalReason)}>
-          Critical
-        </Tag>
-      ) : (
-        '—'
-      ),
   },
 ];
 
@@ -217,6 +211,7 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout }: ScreenProps) {
               rows={rows}
               columns={columns}
               critical={isCritical}
+              first={isCritical}
               selected={chosen}
               onSelect={choose}
               openLabel=""

@@ -54,6 +54,13 @@ const SCOPES: { value: IcuScope; label: string }[] = [
   { value: 'unit', label: 'Unit Board' },
 ];
 
+/** Critical ones, then who is still there, then who has left. */
+const worstFirst = (stays: readonly IcuAdmission[]): IcuAdmission[] => {
+  const rank = (stay: IcuAdmission) =>
+    isCritical(stay) ? 0 : ['discharged', 'transferred'].includes(stayStatusOf(stay)) ? 2 : 1;
+  return stays.toSorted((a, b) => rank(a) - rank(b));
+};
+
 interface IcuRoundsPageProps extends ScreenProps {
   /** The stay that an alert has led to. */
   initialOptions?: { admissionId?: string } | null;
@@ -68,8 +75,13 @@ export function IcuRoundsPage({ user, onNavigate, onLogout, initialOptions }: Ic
   const stays = useLoaded({
     choice: [scope],
     // Of every state: who has left still has a summary to be fetched.
-    load: async signal =>
-      withWaitingVitals(await icuAdmissionsService.getActiveAdmissions({ status: undefined, scope }, signal)),
+    load: async signal => {
+      const found = await icuAdmissionsService.getActiveAdmissions({ status: undefined, scope }, signal);
+      const rows = worstFirst(await withWaitingVitals(found));
+      // The round begins with whoever needs it most; a later look leaves the patient who is open.
+      if (!signal.aborted) choose(open => open || idOf(rows[0]));
+      return rows;
+    },
     changes: ['icuAdmissions', 'icuVitals', 'icuSeverityScores'],
   });
   const alerts = useCriticalVitalsAlerts({ facilityId: getFacilityId() ?? (user.facilityId as string) });

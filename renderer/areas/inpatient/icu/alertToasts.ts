@@ -1,5 +1,6 @@
 import { formatTime } from '#core/kit/dates';
 import { Toast } from '#ui/feedback/Toast';
+import './alert-toasts.css';
 
 /** What is said of one patient, and where a press on it leads. */
 export interface SaidAlert {
@@ -25,6 +26,15 @@ export function offerStay(open: typeof openStay): () => void {
   return () => {
     if (openStay === open) openStay = undefined;
   };
+}
+
+function placeOfAlerts(): Element {
+  const present = document.querySelector('.icu-alerts');
+  if (present) return present;
+  const place = document.createElement('div');
+  place.className = 'icu-alerts';
+  document.body.append(place);
+  return place;
 }
 
 function arrange(): void {
@@ -57,7 +67,7 @@ export function sayAlert({ admissionId, who, text, at }: SaidAlert): void {
     arrange();
     if (!isDismissed(event)) openStay?.(admissionId);
   });
-  Toast.getContainer().prepend(toast);
+  placeOfAlerts().prepend(toast);
   bySubject.set(subject, toast);
   arrange();
 }

@@ -74,10 +74,10 @@ const STATES = ['overdue', 'unknown', 'due', 'ok'];
 
 /** Who needs somebody most stands first: critical values, then who should have been looked at already. */
 export function byNeed(stays: readonly NicuAdmission[], now?: number): NicuAdmission[] {
-  const rank = (stay: NicuAdmission) =>
-    nicuValues(stay).some(({ isCritical }) => isCritical)
-      ? -1
-      : STATES.indexOf(nicuVitalsDue(stay, now).state);
+  const rank = (stay: NicuAdmission) => {
+    const critical = nicuValues(stay).filter(({ isCritical }) => isCritical).length;
+    return critical > 0 ? -critical : STATES.indexOf(nicuVitalsDue(stay, now).state);
+  };
   return stays.toSorted((a, b) => rank(a) - rank(b));
 }
 
