@@ -1,24 +1,19 @@
-import { expectPage, type Fields, type Page } from '#core/kit/answers';
-import { path } from '#core/kit/paths';
-import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
+import { accessCalls } from './workspace/access';
+import { enrolmentCalls } from './workspace/enrolments';
+import { peopleCalls } from './workspace/people';
+import { queueCalls } from './workspace/queue';
+import { settingsCalls } from './workspace/settings';
 
-/** Somebody who works in a department. */
-export interface RosterMember extends Fields {
-  userId?: string;
-  name?: string;
-  role?: string;
-}
+export { getSupportFacility, setSupportFacility } from './departmentCalls';
 
-/** What happens inside one department. */
+/**
+ * What happens inside one department. It needs the server's answer, and nothing of it stays on a device; a clinic's own
+ * calls stand in a file of their own beside the others.
+ */
 export const departmentWorkspaceService = {
-  /** Who works there, with their roles. */
-  roster: async (
-    departmentId: string,
-    query?: ReadQuery,
-    signal?: AbortSignal,
-  ): Promise<Page<RosterMember>> =>
-    expectPage<RosterMember>(
-      await readAsSent(path`/department-workspace/${departmentId}/roster`, query, signal),
-      'staff',
-    ),
+  ...accessCalls,
+  ...enrolmentCalls,
+  ...queueCalls,
+  ...peopleCalls,
+  ...settingsCalls,
 };

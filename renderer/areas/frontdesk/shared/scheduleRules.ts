@@ -43,7 +43,8 @@ export async function loadProviders(departmentId: string, signal?: AbortSignal):
     return { choices: choicesOf(everybody), noDoctor: false };
   }
   const roster = await departmentWorkspaceService.roster(departmentId, { limit: 100 }, signal);
-  const own = choicesOf(roster.rows.filter(({ role }) => worksAs(role, 'Doctor')));
+  const doctors = roster.rows.filter(({ role }) => worksAs(role, 'Doctor'));
+  const own = choicesOf(doctors.map(({ _id, ...person }) => ({ id: _id, ...person })));
   if (own.length > 0) return { choices: own, noDoctor: false };
   const others = await doctorsService.getEverybody({ departmentId, _noMerge: true }, signal);
   const choices = choicesOf(others);

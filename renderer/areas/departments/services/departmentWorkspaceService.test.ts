@@ -1,0 +1,48 @@
+import 'fake-indexeddb/auto';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { raise } from '#core/events/windowEvents';
+import { setAuthToken } from '#core/http/apiClient';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { setSupportFacility, departmentWorkspaceService as workspace } from './departmentWorkspaceService';
+
+let world: TestWorld;
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await openWorld();
+  applySettings(world.settings);
+  setAuthToken((await world.signIn('admin')).token);
+});
+
+const answer = (data: unknown) =>
+  world.fail({
+    server: 'ehr',
+    mode: 'status',
+    status: 200,
+    body: { success: true, data },
+    path: '/department-',
+  });
+const asked = async () => (await world.requests('ehr')).filter(({ path }) => path.includes('/department-'));
+
+test('who only looks into a department changes nothing there, and the next person looks into their own', async () => {
+  await answer([]);
+  setSupportFacility('f2');
+  await workspace.listMembers('d1');
+  await expect(workspace.removeMember('d1', 'u1', 'Left')).rejects.toThrow('Nothing can be changed here');
+  raise('velto:logout', undefined);
+  await workspace.removeMember('d1', 'u1', 'Left');
+  expect((await asked()).map(({ method, query }) => [method, query?.supportFacilityId])).toEqual([
+    ['GET', 'f2'],
+    ['DELETE', undefined],
+  ]);
+});
+
+test('an accepted referral names the enrolment that it has made, wherever the server puts it', async () => {
+  await answer({ referral: { id: 'r1', enrolmentId: 'e7' } });
+  expect(await workspace.decideReferral('d1', 'r1', 'accept')).toBe('e7');
+  await world.heal();
+  await answer({ enrolmentId: 'e8' });
+  const enrolled = await workspace.enrol('d1', { patientId: 'p1', sourceType: 'walk_in' });
+  expect(enrolled).toMatchObject({ _id: 'e8', patientId: 'p1', status: '' });
+});

@@ -1,0 +1,137 @@
+import { expectList, expectRecord, type Fields, isRecord, listOf, type Page } from '#core/kit/answers';
+import { code, number, type RecordBy, recordReader, text } from '#core/kit/records';
+import type { ReadQuery } from '#core/session/facilityReads';
+import { readDepartment, writeDepartment } from '../departmentCalls';
+import { type Enrolment, enrolmentOf } from '../enrolment';
+
+const plan = recordReader('plan', {
+  item: text('item'),
+  itemType: code('itemType'),
+  targetDate: text('targetDate'),
+  notes: text('notes'),
+  status: code('status'),
+});
+export type TreatmentPlan = RecordBy<typeof plan>;
+
+const followUp = recordReader(
+  'follow-up',
+  {
+    dueAt: text('dueAt'),
+    type: code('type'),
+    notes: text('notes'),
+    status: code('status'),
+    /** The form whose rule made it, and for whom. */
+    sourceFormCode: text('sourceFormCode'),
+    forPreset: code('forPreset'),
+  },
+  'followUps',
+);
+export type EnrolmentFollowUp = RecordBy<typeof followUp>;
+
+const contact = recordReader('contact', {
+  contactedAt: text('contactedAt', 'createdAt'),
+  channel: code('channel'),
+  outcome: code('outcome'),
+  notes: text('notes'),
+  contactedByEmail: text('contactedByEmail'),
+});
+export type ContactLogEntry = RecordBy<typeof contact>;
+
+const defaulter = recordReader('defaulter', {
+  enrolmentId: text('enrolmentId'),
+  deptRegNo: text('deptRegNo'),
+  firstName: text('firstName'),
+  lastName: text('lastName'),
+  displayName: text('displayName'),
+  phone: text('phone'),
+  oldestDueAt: text('oldestDueAt'),
+  missedFollowUps: number('missedFollowUps'),
+  lastContactAt: text('lastContactAt'),
+});
+export type Defaulter = RecordBy<typeof defaulter>;
+
+/** Exactly one kind of change at a time. */
+export type EnrolmentChange =
+  { assignedOfficerId: string | null } | { tags: string[] } | { status: string; closeReason?: string };
+
+type OfEnrolment = readonly [departmentId: string, enrolmentId: string];
+
+export const enrolmentCalls = {
+  listEnrolments: async (
+    departmentId: string,
+    query?: ReadQuery,
+    signal?: AbortSignal,
+  ): Promise<Page<Enrolment>> =>
+    enrolmentOf.page(await readDepartment('enrolments', [departmentId], query, signal)),
+  getEnrolment: async (...[departmentId, id, signal]: [...OfEnrolment, signal?: AbortSignal]) =>
+    enrolmentOf.one(await readDepartment('enrolment', [departmentId, id], undefined, signal)),
+  /** Answers the new enrolment, as far as the server tells of it. */
+  enrol: async (
+    departmentId: string,
+    body: { patientId: string; sourceType: string; referringOfficerName?: string },
+  ): Promise<Enrolment> => {
+    const answer = await writeDepartment('post', 'enrolments', [departmentId], body);
+    const only = isRecord(answer) && isRecord(answer.data) ? answer.data.enrolmentId : undefined;
+    return typeof only === 'string'
+      ? enrolmentOf({ ...body, _id: only, departmentId })
+      : enrolmentOf.written(answer);
+  },
+  updateEnrolment: (departmentId: string, id: string, change: EnrolmentChange) =>
+    writeDepartment('patch', 'enrolment', [departmentId, id], change),
+  timeline: async (
+    departmentId: string,
+    id: string,
+    type?: string,
+    signal?: AbortSignal,
+  ): Promise<Fields[]> =>
+    expectList(await readDepartment('timeline', [departmentId, id], { type }, signal), 'items'),
+
+  listTreatmentPlans: async (departmentId: string, id: string, signal?: AbortSignal) =>
+    plan.list(await readDepartment('treatmentPlans', [departmentId, id], undefined, signal)),
+  createTreatmentPlan: (
+    departmentId: string,
+    id: string,
+    body: { item: string; itemType: string; targetDate?: string },
+  ) => writeDepartment('post', 'treatmentPlans', [departmentId, id], body),
+  updateTreatmentPlan: (departmentId: string, id: string, planId: string, status: string) =>
+    writeDepartment('patch', 'treatmentPlan', [departmentId, id, planId], { status }),
+
+  listFollowUps: async (departmentId: string, id: string, signal?: AbortSignal) =>
+    followUp.list(await readDepartment('followUps', [departmentId, id], undefined, signal)),
+  createFollowUp: (departmentId: string, id: string, body: { dueAt: string; type: string; notes?: string }) =>
+    writeDepartment('post', 'followUps', [departmentId, id], body),
+  updateFollowUp: (departmentId: string, id: string, followUpId: string, status: 'done' | 'missed') =>
+    writeDepartment('patch', 'followUp', [departmentId, id, followUpId], { status }),
+
+  listContactLogs: async (departmentId: string, id: string, signal?: AbortSignal) =>
+    contact.list(await readDepartment('contacts', [departmentId, id], undefined, signal)),
+  createContactLog: (
+    departmentId: string,
+    id: string,
+    body: { channel: string; outcome: string; notes?: string },
+  ) => writeDepartment('post', 'contacts', [departmentId, id], body),
+  /** Who has not come, with the days after which the department counts somebody as missing. */
+  defaulters: async (departmentId: string, signal?: AbortSignal) => {
+    const answer = expectRecord(await readDepartment('defaulters', [departmentId], undefined, signal));
+    return {
+      defaulterDays: number('defaulterDays')(answer),
+      patients: expectList<Fields>(answer.patients).map(defaulter),
+    };
+  },
+
+  /** The factors that somebody has, and the catalogue that says which there are. */
+  getRiskFactors: async (departmentId: string, id: string, signal?: AbortSignal) =>
+    riskOf(await readDepartment('riskFactors', [departmentId, id], undefined, signal)),
+  /** Only the changed ones: a colleague may have recorded others meanwhile. */
+  setRiskFactors: async (departmentId: string, id: string, changed: Fields) =>
+    riskOf(await writeDepartment('put', 'riskFactors', [departmentId, id], { factors: changed })),
+};
+
+function riskOf(answer: unknown) {
+  const record = expectRecord(answer);
+  return {
+    current: listOf<Fields>(record.current),
+    riskLevel: code('riskLevel')(record),
+    definitions: listOf<Fields>(record.definitions),
+  };
+}

@@ -1,0 +1,66 @@
+import { expectList, expectRecord, type Fields, isRecord, writtenRecord } from '#core/kit/answers';
+import { flag, type RecordBy, recordReader, text } from '#core/kit/records';
+import { readDepartment, writeDepartment } from '../departmentCalls';
+
+/** What a department has set for itself; what it has not set follows the facility. */
+export interface DepartmentSettings {
+  smsReminders?: boolean;
+  headApprovesConsultations?: boolean;
+  enforceRequiredForms?: boolean;
+  stiReportPaperLayout?: string;
+  defaulterDays?: number;
+  artLtfuDays?: number;
+  sunsetAfterDays?: number;
+  edTargets?: Fields;
+}
+
+const formSwitch = recordReader('form', {
+  customFormId: text('customFormId'),
+  touchpoint: text('touchpoint'),
+  enabled: flag('enabled'),
+  /** Where the facility has decided it. */
+  why: text('why'),
+  changedByName: text('changedByName'),
+});
+export type FormSwitch = RecordBy<typeof formSwitch>;
+
+interface Days {
+  from: string;
+  to: string;
+}
+
+export const settingsCalls = {
+  getSettings: async (departmentId: string, signal?: AbortSignal): Promise<DepartmentSettings> =>
+    expectRecord<DepartmentSettings>(
+      await readDepartment('settings', [departmentId], undefined, signal),
+      'settings',
+    ),
+  saveSettings: async (departmentId: string, changed: DepartmentSettings): Promise<DepartmentSettings> =>
+    writtenRecord<DepartmentSettings>(
+      await writeDepartment('patch', 'settings', [departmentId], changed),
+      'settings',
+    ),
+
+  formSwitches: async (departmentId: string, signal?: AbortSignal) => {
+    const answer = await readDepartment('formSwitches', [departmentId], undefined, signal);
+    return { forms: formSwitch.list(answer), canSwitch: flag('canSwitch')(expectRecord(answer)) };
+  },
+  setFormSwitch: (
+    departmentId: string,
+    body: { customFormId: string; touchpoint: string; enabled: boolean },
+  ) => writeDepartment('put', 'formSwitches', [departmentId], body),
+  formReports: async (departmentId: string, days: Days, signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(await readDepartment('formReports', [departmentId], { ...days }, signal), 'forms'),
+  formExportCsv: async (departmentId: string, formCode: string, days: Days): Promise<string> => {
+    const answer = await readDepartment('formExport', [departmentId, formCode], { ...days });
+    return typeof answer === 'string' ? answer : text('csv', 'content')(expectRecord(answer));
+  },
+  fhirExport: async (departmentId: string, query: { since?: string; includePatients: boolean }) => {
+    const answer = expectRecord(await readDepartment('fhirExport', [departmentId], query));
+    return {
+      filename: text('filename')(answer),
+      bundle: isRecord(answer.bundle) ? answer.bundle : {},
+      counts: (isRecord(answer.counts) ? answer.counts : {}) as Readonly<Record<string, number>>,
+    };
+  },
+};
