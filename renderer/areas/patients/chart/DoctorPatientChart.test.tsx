@@ -93,6 +93,28 @@ test('what others find, hold and decide meanwhile stands in the open chart', asy
   await expect.element(page.getByText(/High Dependency Unit, Bed HDU-11/)).toBeVisible();
 });
 
+test('a colleague’s medicine is stopped from the chart, and one of a former stay goes on when a doctor says so', async () => {
+  const patient = inpatients[0]!;
+  const order = { kind: 'medication', patientId: patient._id, facilityId: (patient as Fields).facilityId };
+  await world.put('ehr', 'orders', [
+    { ...order, _id: 'dig', medicationName: 'Digitoxin', dosage: '0.1 mg', doctorId: 'x', status: 'active' },
+    { ...order, _id: 'mor', medicationName: 'Oxycodone', dosage: '5 mg', doctorId: 'x', status: 'paused' },
+  ]);
+  const statusOf = async (id: string) =>
+    (await ofPatient('orders', patient)).find(({ _id }) => _id === id)?.status;
+  await render(chartOf(patient));
+  const dialog = page.getByRole('dialog');
+
+  await button(/^Actions for digitoxin$/i).click();
+  await page.getByRole('menuitem', { name: 'Discontinue' }).click();
+  await dialog.getByRole('button', { name: 'Discontinue' }).click();
+  await expect.poll(() => statusOf('dig')).toBe('discontinued');
+
+  await button('Continue').click();
+  await dialog.getByRole('button', { name: 'Continue' }).click();
+  await expect.poll(() => statusOf('mor')).toBe('active');
+});
+
 test('what could not be loaded is never shown as none', async () => {
   const patient = { ...inpatients[0]!, allergies: [], chronicConditions: '', clinical: {} };
   for (const path of ['/allergies', '/all-summary', '/visits', '/admissions'])

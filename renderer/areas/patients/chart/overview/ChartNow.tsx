@@ -1,4 +1,6 @@
-import { Button } from '@mantine/core';
+import { ActionIcon, Button } from '@mantine/core';
+import { IconDots } from '@tabler/icons-react';
+import { useState } from 'react';
 import { isCriticalFlag, type LabResult } from '#areas/laboratory/services/labResult';
 import {
   HELD_AT_PHARMACY,
@@ -11,9 +13,12 @@ import { type MedicineFacts, medicineFactsOf, medicineText } from '#core/clinica
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
+import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
+import { type OpenMenu, RowMenu } from '#ui/table/RowMenu';
 import { MedicineNotes } from '../../shared/medicines/MedicineNotes';
+import { useMedicineSteps } from '../../shared/medicines/useMedicineSteps';
 import { CriticalResultList } from '../../shared/results/CriticalResults';
 import { isAbnormalFlag, resultFlag, resultValue } from '../../shared/results/resultTexts';
 import { medicationListText } from '../clinicalTexts';
@@ -46,12 +51,45 @@ function distinctMedicines(orders: readonly MedicationOrder[]) {
 
 function MedicinesNow({ chart, onShow }: ChartNowProps) {
   const { medicines, safety } = chart;
+  const steps = useMedicineSteps(chart.name, medicines);
+  const [menu, setMenu] = useState<OpenMenu>();
+  /** One order has its steps here; of several of one medicine the whole list shows which is which. */
+  const stepsOf = (text: string, [order, ...others]: readonly MedicationOrder[]) => {
+    if (!order) return null;
+    if (others.length > 0)
+      return <Tag color="warning">Ordered {others.length === 1 ? 'twice' : 'repeatedly'}</Tag>;
+    const next = steps.table.next(order);
+    const actions = steps.table.actions(order);
+    return (
+      <span className="pd-steps">
+        {next && (
+          <Button size="compact-xs" variant="default" disabled={next.disabled} onClick={next.onClick}>
+            {next.label}
+          </Button>
+        )}
+        {actions.length > 0 && (
+          <ActionIcon
+            size="sm"
+            variant="subtle"
+            color="gray"
+            aria-label={`Actions for ${text}`}
+            onClick={event => setMenu({ button: event.currentTarget, actions })}
+          >
+            <IconDots size={16} />
+          </ActionIcon>
+        )}
+      </span>
+    );
+  };
   const states = medicines.data && medicinesByState(medicines.data);
   return (
     <PageCard
       title="Current medicines"
       tools={<More onClick={() => onShow('medicines')}>All medicines</More>}
     >
+      <ActionError of={steps} />
+      {steps.dialog}
+      <RowMenu open={menu} onClose={() => setMenu(undefined)} />
       <Loaded from={medicines} failed="The medicines could not be loaded." empty="No medicines prescribed">
         {orders => {
           const { current, paused, past } = states ?? medicinesByState(orders);
@@ -67,6 +105,7 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
                 ].flatMap(([state, group]) =>
                   distinctMedicines(group).map(([text, { facts, own }]) => (
                     <li key={`${state} ${text}`}>
+                      {stepsOf(facts.name || text, own)}
                       {state && <Tag color="warning">{state}</Tag>}{' '}
                       <MedicineLine of={facts} quiet={group === paused} />
                       <MedicineNotes orders={own} safety={safety} />
