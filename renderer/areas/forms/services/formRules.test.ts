@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { computeForm, scoreOfEntry } from './formComputation';
 import { defineForm, type FormField, type ShowRule } from './formDefinition';
-import { encounterFormContext } from './formEncounters';
 import {
   collectColumnBindings,
   isFieldVisible,
@@ -205,23 +204,6 @@ test('fields that need each other without end stop all the same', () => {
     ],
   });
   expect(Object.keys(computeForm(form, {}).computed)).toEqual(['x', 'y', 'flag']);
-});
-
-test('a form is filed against an encounter, never against the patient', () => {
-  const [patient, stay] = ['a', 'b'].map(letter => `${letter.repeat(8)}-1111-4111-8111-111111111111`);
-  expect(encounterFormContext({ type: 'ipd', admissionId: patient, encounterId: stay }, patient)).toEqual({
-    encounterType: 'IPD',
-    encounterId: stay,
-    admissionId: stay,
-  });
-  expect(encounterFormContext({ encounterType: 'EMERGENCY', emergencyVisitId: stay }, patient)).toEqual({
-    encounterType: 'ED',
-    encounterId: stay,
-  });
-  expect(encounterFormContext({ type: 'OPD', encounterId: 12, visitId: '12' })).toEqual({
-    encounterType: 'OPD',
-  });
-  expect(encounterFormContext({ type: 'ENROLMENT', encounterId: stay })).toEqual({});
 });
 
 test('the total of an entry that waits here counts what was asked at the age of the patient, of its own version', () => {

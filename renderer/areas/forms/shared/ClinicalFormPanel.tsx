@@ -166,7 +166,9 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
       return known && answersOfRecord(definition, known);
     };
     const answers = await settleAnswers(definition, { before, data, read });
-    const stored = recordOfAnswers(definition, answers, before);
+    // What a colleague has answered meanwhile and was not chosen has to go as well.
+    const held = known ? answersOfRecord(definition, known) : before;
+    const stored = recordOfAnswers(definition, answers, held);
     const body = { patientId, ...(admissionId && { admissionId }), ...stored };
     const id = known?.id ?? entry?.id;
     if (id) return clinicalFormsService.amendEntry(formCode, id, body);

@@ -48,7 +48,8 @@ const factsOf = (patient: IdentifiedPatient) => ({
   dateOfBirth: firstOf(patient.dateOfBirth, patient.dob),
 });
 
-const isRefused = (error: unknown) => Math.floor((statusOf(error) ?? 0) / 100) === 4;
+/** Who may not see forms here has none; a session that ended or a busy server says nothing of them. */
+const hasNone = (error: unknown) => [403, 404].includes(statusOf(error) ?? 0);
 
 /** What a place offers, and what others do whose forms count there too: those that this person may not see have none. */
 async function loadOffers(context: FormPlaceContext, also: readonly string[], signal: AbortSignal) {
@@ -59,7 +60,7 @@ async function loadOffers(context: FormPlaceContext, also: readonly string[], si
   const others = also.filter(place => place !== context.touchpoint).map(ask);
   const offers = await Promise.allSettled([ask(context.touchpoint), ...others]);
   const failed = offers.find(
-    (offer, place) => offer.status === 'rejected' && (place === 0 || !isRefused(offer.reason)),
+    (offer, place) => offer.status === 'rejected' && (place === 0 || !hasNone(offer.reason)),
   );
   if (failed?.status === 'rejected') throw failed.reason;
   return mergeOffers(offers.flatMap(offer => (offer.status === 'fulfilled' ? [offer.value] : [])));
@@ -95,8 +96,8 @@ export function PatientFormsBar(props: PatientFormsBarProps) {
   const [opened, setOpened] = useState<{ form: AvailableForm; place: PatientFormsBarProps }>();
 
   const { data, error } = offered;
-  // Who may not see forms here has none; for everybody else a required one must not vanish in silence.
-  const isUnknown = !data && Boolean(error) && ![403, 404].includes(statusOf(error) ?? 0);
+  // A required one must not vanish in silence.
+  const isUnknown = !data && Boolean(error) && !hasNone(error);
   const { chips, others } = barForms(data?.forms ?? []);
   const open = (form: AvailableForm) => setOpened({ form, place: props });
   const missing = data?.requiredMissing.length ?? 0;
