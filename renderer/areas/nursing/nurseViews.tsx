@@ -1,3 +1,4 @@
+import { hasWards } from '#core/access/features';
 import { firstOf } from '#core/kit/answers';
 import { backPage, given, initialOptions, type ViewTable, view } from '#ui/shell/viewTable';
 import { CriticalAlerts } from './alerts/CriticalAlerts';
@@ -18,7 +19,7 @@ export const views: ViewTable = {
   dashboard: view(NurseDashboard),
   patients: view(nursingScreens.patients),
   tasks: view(nursingScreens.tasks),
-  wardStaffing: view(nursingScreens.wardStaffing),
+  wardStaffing: view(nursingScreens.wardStaffing, { offered: hasWards }),
   medications: view(nursingScreens.medicines, {
     props: initialOptions('medications'),
     fresh: context => given(context, 'medications')?.patientId,

@@ -36,9 +36,11 @@ interface Warning {
   text: string;
   allergy?: boolean;
   interaction?: boolean;
-  /** Its prescriber has stopped it since the form was opened. */
-  ended?: boolean;
+  /** Since the form was opened its prescriber has stopped it, or a colleague has given this dose. */
+  over?: 'stopped' | 'given';
 }
+
+const OVER: Record<string, Warning['over']> = { ORDER_ENDED: 'stopped', DOSE_ALREADY_RECORDED: 'given' };
 
 interface DoseFormProps {
   dose: MarDose;
@@ -110,7 +112,7 @@ export function DoseForm(props: DoseFormProps) {
         const { code } = error as ApiError;
         const allergy = /allergy/i.test(text);
         const interaction = /interaction/i.test(text);
-        const ended = code === 'ORDER_ENDED';
+        const over = OVER[code ?? ''];
         // The row then says what holds now, and the question with it.
         if (isChangedMeanwhile(error)) onLookAgain();
         if (code === 'DOSE_TOO_EARLY') {
@@ -118,7 +120,7 @@ export function DoseForm(props: DoseFormProps) {
           setMeanwhile('though it is too early');
         }
         // Any other reason, such as a wrong PIN, is shown and mended in the form itself.
-        setRefused(allergy || interaction || ended ? { text, allergy, interaction, ended } : undefined);
+        setRefused(allergy || interaction || over ? { text, allergy, interaction, over } : undefined);
       },
       onDone: () => {
         guard.saved();
@@ -151,7 +153,7 @@ export function DoseForm(props: DoseFormProps) {
     ? `Give ${medicine}, to ${patientName} now, ${formatTime(now)}?`
     : `Why was ${medicine}, not given to ${patientName}?`;
 
-  if (warning?.ended && isGiven)
+  if (warning?.over && isGiven)
     return (
       <form
         className="mr-form"
@@ -163,7 +165,9 @@ export function DoseForm(props: DoseFormProps) {
       >
         <h2>{question}</h2>
         <Alert mt="sm" role="alert" color="critical" icon={<IconAlertTriangleFilled />} title={warning.text}>
-          If {patientName} has had it already, record that: whoever stopped it has to know.
+          {warning.over === 'given'
+            ? `Don't give it again. If ${patientName} has had it from you as well, record that: the doctors have to know.`
+            : `If ${patientName} has had it already, record that: whoever stopped it has to know.`}
         </Alert>
         <div className="mr-fields">
           <TextInput

@@ -1,7 +1,6 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle, IconDownload } from '@tabler/icons-react';
 import { useMemo } from 'react';
-import { patientCondition } from '#areas/inpatient/vocabulary';
 import { encounterBadgeColors } from '#core/display/encounters';
 import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
@@ -17,6 +16,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { PersonCell } from '#ui/people/PersonCell';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { ConditionOfPatient, conditionOf, isInDanger } from '../shared/ConditionOfPatient';
 import { loadMedicationList } from './loadMedicationList';
 import type { MedicationListRow } from './medicationListRow';
 import './medicine-round.css';
@@ -26,8 +26,6 @@ interface NurseMedicationListProps {
   /** Opens somebody's administration record. */
   onOpen: (patientId: string) => void;
 }
-
-const isCritical = ({ condition }: MedicationListRow) => condition.toLowerCase() === 'critical';
 
 const columns: Column<MedicationListRow>[] = [
   {
@@ -61,12 +59,8 @@ const columns: Column<MedicationListRow>[] = [
   {
     id: 'condition',
     title: 'Condition',
-    value: row => row.condition,
-    cell: row => (
-      <Tag color={patientCondition.color(row.condition)} dot>
-        {patientCondition.label(row.condition)}
-      </Tag>
-    ),
+    value: row => conditionOf(row).word,
+    cell: row => <ConditionOfPatient of={row} />,
   },
   { id: 'location', title: 'Location', value: row => row.location },
 ];
@@ -76,7 +70,7 @@ const exported: Column<MedicationListRow>[] = [
   { id: 'mrn', title: 'Patient ID / MRN', value: row => row.mrn },
   { id: 'age', title: 'Age', value: row => row.age },
   { id: 'type', title: 'Department / Type', value: row => row.type },
-  { id: 'condition', title: 'Clinical Condition', value: row => row.condition },
+  { id: 'condition', title: 'Clinical Condition', value: row => conditionOf(row).word },
   { id: 'medicines', title: 'Active Medications', value: row => row.medications.join(', ') },
   { id: 'location', title: 'Ward Location', value: row => row.location },
 ];
@@ -155,7 +149,8 @@ export function NurseMedicationList({ userId, onOpen }: NurseMedicationListProps
               columns={columns}
               rowKey={row => row.id}
               people
-              critical={isCritical}
+              critical={isInDanger}
+              first={isInDanger}
               pageSize={25}
               onOpen={row => onOpen(row.id)}
               openLabel="Medicines"

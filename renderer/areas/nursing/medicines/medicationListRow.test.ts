@@ -15,7 +15,10 @@ test('each patient stands once, with the medicines of now', () => {
     [
       { patient: { _id: 'P1', mrn: 'MRN1', name: 'Mary Kila', dateOfBirth: '1980-05-12' }, type: 'IPD' },
       { _id: 'P2', name: 'Nobody’s order', clinical: { medications: 'None' } },
-      { _id: 'P3', name: 'Paul Gande', age: 45, clinical: { medications: ['Aspirin'] }, type: 'ward' },
+      {
+        ...{ _id: 'P3', name: 'Paul Gande', age: 45, city: 'Port Moresby' },
+        ...{ clinical: { medications: ['Aspirin'] }, type: 'ED' },
+      },
     ],
     [
       order('p1', 'Amlodipine'),
@@ -27,7 +30,14 @@ test('each patient stands once, with the medicines of now', () => {
   );
   expect(rows).toMatchObject([
     { id: 'P1', name: 'Mary Kila', type: 'IPD', medications: ['Amlodipine'], isDispensed: true },
-    { id: 'P3', type: 'OPD', age: '45 yrs', medications: ['Aspirin'], isDispensed: false, isMine: true },
+    {
+      id: 'P3',
+      location: 'Emergency',
+      age: '45\u00a0yrs',
+      medications: ['Aspirin'],
+      isDispensed: false,
+      isMine: true,
+    },
     { id: 'P4', name: 'Rose Kila', age: '71 years', type: 'OPD', medications: ['Insulin'] },
   ]);
 });

@@ -6,7 +6,8 @@ import { ageOf } from '#core/kit/dates';
 import { type ListedPatient, listedPatientOf } from '../services/listedPatient';
 
 /** Somebody with medicines, as the list shows them. */
-export interface MedicationListRow {
+export interface MedicationListRow
+  extends Pick<ListedPatient, 'condition' | 'criticalFindings' | 'triage' | 'isDeceased'> {
   id: string;
   type: 'IPD' | 'OPD' | 'ED';
   name: string;
@@ -15,7 +16,6 @@ export interface MedicationListRow {
   medications: string[];
   hasActiveMeds: boolean;
   isDispensed: boolean;
-  condition: string;
   location: string;
   /** Looked after by the nurse who asks. */
   isMine: boolean;
@@ -26,6 +26,9 @@ interface PatientOrders {
   isDispensed: boolean;
   snapshot: MedicationOrder;
 }
+
+/** Where somebody is looked for who has no ward. */
+const PLACES: Readonly<Record<string, string>> = { ED: 'Emergency', OPD: 'Outpatients' };
 
 const keyOf = (id: unknown) => asText(id).toLowerCase();
 
@@ -49,7 +52,7 @@ function ageText({ dateOfBirth, age: stated }: ListedPatient): string {
   if ((ageOf(dateOfBirth) ?? 2) < 2) return ageOfChild(dateOfBirth);
   const age = stated || asText(ageOf(dateOfBirth));
   if (!age) return 'N/A';
-  return /year|yr|n\/a/i.test(age) ? age : `${age} yrs`;
+  return /year|yr|n\/a/i.test(age) ? age : `${age}\u00a0yrs`;
 }
 
 export function toMedicationListRow(
@@ -68,8 +71,9 @@ export function toMedicationListRow(
     medications,
     hasActiveMeds: row.hasActiveMeds || medications.length > 0,
     isDispensed: orders?.isDispensed ?? false,
-    condition: row.condition || '—',
-    location: row.place || 'General',
+    condition: row.condition,
+    ...{ criticalFindings: row.criticalFindings, triage: row.triage, isDeceased: row.isDeceased },
+    location: [row.ward || PLACES[row.type], row.bedNumber].filter(Boolean).join(' · '),
     isMine,
   };
 }

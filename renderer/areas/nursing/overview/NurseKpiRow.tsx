@@ -1,28 +1,39 @@
 import { StatTiles } from '#ui/page/StatTiles';
+import { ViewTabs } from '#ui/page/ViewTabs';
 import { useNurseOverview } from './NurseOverviewProvider';
 import { nurseKpis } from './overviewRules';
 
-/** The figures of the patients in view; the first ones choose whom the list shows. */
+/** What there is to do for the patients in view, in one line; how many of which kind they are, the list says itself. */
 export function NurseKpiRow() {
   const overview = useNurseOverview();
   if (!overview) return null;
-  const { counts, degraded, scope, loading, type: shown, setType } = overview;
-  const label = scope?.label ?? 'This facility';
+  const { counts, degraded, scope, loading } = overview;
+  // None of something is worth its place only where somebody looks for it.
+  const shown = nurseKpis(counts, degraded, scope?.label).filter(
+    ({ type, value, alert }) => !type && (value !== 0 || alert),
+  );
   return (
     <StatTiles
-      tiles={nurseKpis(counts, degraded, label).map(
-        ({ type, value, badge, help, unavailable, alert, ...card }) => ({
-          ...card,
-          value: value ?? (loading ? undefined : null),
-          color: alert && value ? 'critical' : undefined,
-          detail: (
-            <span title={unavailable ?? help}>
-              {[unavailable ?? badge, label].filter(Boolean).join(' · ')}
-            </span>
-          ),
-          ...(type && { pressed: type === shown, onClick: () => setType(type) }),
-        }),
-      )}
+      flat
+      tiles={shown.map(({ value, badge, help, unavailable, alert, ...card }) => ({
+        ...card,
+        value: value ?? (loading ? undefined : null),
+        color: alert && value ? 'critical' : undefined,
+        detail: <span title={unavailable ?? help}>{unavailable ?? badge}</span>,
+      }))}
     />
   );
+}
+
+/** Inpatients, outpatients, emergency: those that there are, with their number. */
+export function EncounterTypeTabs() {
+  const overview = useNurseOverview();
+  if (!overview) return null;
+  const { counts, degraded, type: shown, setType } = overview;
+  const types = nurseKpis(counts, degraded).flatMap(({ type, label, value }) =>
+    type && (type === 'ALL' || type === shown || value)
+      ? { value: type, label: type === 'ALL' ? 'All' : label, count: type === 'ALL' ? undefined : value }
+      : [],
+  );
+  return types.length > 1 && <ViewTabs label="Type" value={shown} onChange={setType} options={types} />;
 }

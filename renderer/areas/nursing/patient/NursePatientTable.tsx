@@ -2,22 +2,24 @@ import { Button } from '@mantine/core';
 import { useMemo } from 'react';
 import { AssignedDoctorsCell } from '#areas/patients/shared/care-team/AssignedDoctorsCell';
 import type { Fields } from '#core/kit/answers';
-import { Tag } from '#ui/badges/Tag';
 import { saveCsv } from '#ui/files/saveFile';
 import { PersonCell } from '#ui/people/PersonCell';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { ConditionOfPatient, isInDanger } from '../shared/ConditionOfPatient';
+import { AllergiesOfRow, TwoLines, VitalsOfRow } from '../shift/WorklistCells';
+import { normalizeNurseRow } from '../shift/worklistRow';
 import {
   ageText,
   conditionText,
   doctorsText,
-  isStable,
   needsTriage,
   type PatientTableRow,
   statusText,
   toPatientTableRow,
   UNKNOWN,
 } from './patientTableRow';
+import '../shift/nurse-shift.css';
 
 export interface NursePatientTableProps {
   rows: readonly Fields[];
@@ -27,14 +29,6 @@ export interface NursePatientTableProps {
   onTriage?: (patient: Fields) => void;
   onQuickVitals?: (patient: Fields) => void;
 }
-
-const TYPE_COLORS: Record<string, string> = { IPD: 'blue', OPD: 'green', ED: 'red' };
-const STATUS_COLORS: Record<string, string> = {
-  Admitted: 'blue',
-  IPD: 'blue',
-  Consulted: 'green',
-  OPD: 'green',
-};
 
 const exported: Column<PatientTableRow>[] = [
   { id: 'name', title: 'Name', value: row => row.name },
@@ -50,33 +44,43 @@ const exported: Column<PatientTableRow>[] = [
 export const exportPatientTableCsv = (rows: readonly Fields[], type: string): Promise<boolean> =>
   saveCsv(`patients_${type.toLowerCase()}_export.csv`, rows.map(toPatientTableRow), exported);
 
+/** The worklist of a shift reads the same row: its cells are used here as they are. */
+const worklistRowOf = ({ raw }: PatientTableRow) => normalizeNurseRow(raw);
+
 const columns: Column<PatientTableRow>[] = [
+  {
+    id: 'bed',
+    title: 'Bed',
+    value: row => [row.ward, row.bed, row.type].filter(Boolean).join(' '),
+    cell: row => (
+      <TwoLines under={row.type === 'IPD' && row.ward ? row.ward : statusText(row)}>
+        {row.bed || (row.type === 'NO_VISIT' ? 'No visit' : row.type)}
+      </TwoLines>
+    ),
+  },
   {
     id: 'patient',
     title: 'Patient',
     value: row => row.name,
-    cell: row => <PersonCell name={row.name} detail={row.mrn} />,
-  },
-  { id: 'age', title: 'Age', value: row => row.age, cell: ageText },
-  {
-    id: 'type',
-    title: 'Type',
-    value: row => row.type,
-    cell: row => (
-      <Tag color={TYPE_COLORS[row.type] ?? 'neutral'} dot>
-        {row.type}
-      </Tag>
-    ),
+    cell: row => <PersonCell name={row.name} detail={[row.mrn, ageText(row)].join(' · ')} />,
   },
   {
     id: 'condition',
     title: 'Condition',
     value: conditionText,
-    cell: row => (
-      <Tag color={isStable(row) ? 'good' : 'critical'} dot>
-        {conditionText(row)}
-      </Tag>
-    ),
+    cell: row => <ConditionOfPatient of={row} />,
+  },
+  {
+    id: 'vitals',
+    title: 'Vitals',
+    sortable: false,
+    cell: row => <VitalsOfRow row={worklistRowOf(row)} />,
+  },
+  {
+    id: 'allergies',
+    title: 'Allergies',
+    sortable: false,
+    cell: row => <AllergiesOfRow row={worklistRowOf(row)} />,
   },
   {
     id: 'doctor',
@@ -88,12 +92,6 @@ const columns: Column<PatientTableRow>[] = [
       ) : (
         <span title="Not known">{UNKNOWN}</span>
       ),
-  },
-  {
-    id: 'status',
-    title: 'Status',
-    value: statusText,
-    cell: row => <Tag color={STATUS_COLORS[statusText(row)] ?? 'neutral'}>{statusText(row)}</Tag>,
   },
 ];
 
@@ -132,8 +130,11 @@ export function NursePatientTable(props: NursePatientTableProps) {
       rows={shown}
       columns={withSteps}
       people
+      critical={isInDanger}
+      first={isInDanger}
       pageSize={25}
       onOpen={row => onView(row.raw)}
+      openLabel=""
       empty="No patients here"
     />
   );

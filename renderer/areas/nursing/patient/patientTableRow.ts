@@ -6,7 +6,10 @@ import { type ListedPatient, listedPatientOf } from '../services/listedPatient';
 
 /** A row of the nurse's patients. */
 export interface PatientTableRow
-  extends Pick<ListedPatient, 'type' | 'edStatus' | 'emergencyVisitId' | 'isDeceased' | 'mrn' | 'name'> {
+  extends Pick<
+    ListedPatient,
+    'type' | 'edStatus' | 'emergencyVisitId' | 'isDeceased' | 'mrn' | 'name' | 'criticalFindings' | 'triage'
+  > {
   id: string;
   /** Whole years; nothing when unknown. */
   age?: number;
@@ -16,6 +19,9 @@ export interface PatientTableRow
   status: string;
   /** Nothing when nobody said who they are, which is not "nobody". */
   assignedDoctors?: AssignedDoctor[];
+  /** Bed and ward; empty for whoever lies in none. */
+  bed: string;
+  ward: string;
   raw: Fields;
 }
 
@@ -31,17 +37,18 @@ function statusOf({ type, status }: ListedPatient): string {
 
 export function toPatientTableRow(source: Fields): PatientTableRow {
   const row = listedPatientOf(source);
-  const { type, edStatus, emergencyVisitId, isDeceased, dateOfBirth: born } = row;
+  const { type, edStatus, emergencyVisitId, isDeceased, criticalFindings, triage, dateOfBirth: born } = row;
   const stated = Number.parseInt(row.age, 10);
   const age = Number.isNaN(stated) ? ageOf(born) : stated;
   return {
-    ...{ type, edStatus, emergencyVisitId, isDeceased },
+    ...{ type, edStatus, emergencyVisitId, isDeceased, criticalFindings, triage },
+    ...{ bed: row.bedNumber, ward: row.ward },
     id: row._id,
     name: row.name || 'Unknown Patient',
     mrn: row.mrn || UNKNOWN,
     age: age || undefined,
     youngAge: (ageOf(born) ?? 2) < 2 ? ageOfChild(born) : undefined,
-    condition: row.condition || UNKNOWN,
+    condition: row.condition,
     status: statusOf(row),
     assignedDoctors: row.assignedDoctors as AssignedDoctor[] | undefined,
     raw: source,
@@ -53,13 +60,11 @@ const inWords = (text: string) =>
   text.replaceAll('_', ' ').replace(/(^|\s)\p{L}/gu, letter => letter.toUpperCase());
 
 export const conditionText = ({ isDeceased, condition }: PatientTableRow): string =>
-  isDeceased ? 'Deceased' : inWords(condition);
-export const isStable = ({ isDeceased, condition }: PatientTableRow): boolean =>
-  !isDeceased && condition.toLowerCase() === 'stable';
+  isDeceased ? 'Deceased' : inWords(condition) || UNKNOWN;
 export const statusText = ({ isDeceased, status }: PatientTableRow): string =>
   isDeceased ? 'Deceased' : inWords(status) || 'Active';
 export const ageText = ({ age, youngAge }: PatientTableRow): string =>
-  youngAge || (age === undefined ? UNKNOWN : `${age} yrs`);
+  youngAge || (age === undefined ? UNKNOWN : `${age}\u00a0yrs`);
 export const doctorsText = ({ assignedDoctors }: PatientTableRow): string =>
   assignedDoctors
     ? assignedDoctors

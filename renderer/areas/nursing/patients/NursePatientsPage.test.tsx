@@ -4,7 +4,7 @@ import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { NursePatientsPage } from './NursePatientsPage';
 
-test('a figure above the patients shows those whom it counts', async () => {
+test('whoever needs somebody stands on top, and the list shows one kind of visit alone', async () => {
   const { user } = await startWork('nurse');
   const screen = await render(
     <VeltoProvider>
@@ -14,9 +14,8 @@ test('a figure above the patients shows those whom it counts', async () => {
   const rows = () => screen.getByRole('button', { name: 'Vitals', exact: true }).elements().length;
   await expect.poll(rows).toBeGreaterThan(3);
   const all = rows();
-  await screen.getByRole('button', { name: /^ED/ }).click();
-  await expect.element(screen.getByText('No patients here')).toBeVisible();
-  await expect.element(screen.getByRole('button', { name: 'Export' })).toBeDisabled();
-  await screen.getByRole('button', { name: /^IPD/ }).click();
+  const [, first] = screen.getByRole('row').elements();
+  expect(first?.textContent).toMatch(/mmol|g\/|x10/);
+  await screen.getByText(/^IPD \(/).click();
   await expect.poll(rows).toBe(all);
 });

@@ -13,28 +13,29 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { Toolbar } from '#ui/page/Toolbar';
 import type { ScreenProps } from '#ui/shell/screen';
 import { FindAnyPatient } from '../overview/FindAnyPatient';
-import { NurseKpiRow } from '../overview/NurseKpiRow';
+import { EncounterTypeTabs, NurseKpiRow } from '../overview/NurseKpiRow';
 import { NurseOverviewProvider, useNurseOverview } from '../overview/NurseOverviewProvider';
 import { CountingBasisSelect, NurseScopeSwitch } from '../overview/NurseScopeSwitch';
 import { exportPatientTableCsv, NursePatientTable } from '../patient/NursePatientTable';
 import { toPatientTableRow } from '../patient/patientTableRow';
 import { listedPatientOf } from '../services/listedPatient';
 import { patientListNotice } from '../services/patientPages';
+import './nurse-patients.css';
 
 /** Everybody whom a nurse's scope shows, and the way to all others. */
 export const NursePatientsPage = (props: ScreenProps) => (
   <NurseOverviewProvider user={props.user} screen="patients">
-    <PageHeader title="Patients">
-      <CountingBasisSelect />
-    </PageHeader>
-    <FindAnyPatient
-      onOpenPatient={({ patientId, firstName, lastName, mrn, wardName, bedNumber }) =>
-        props.onNavigate('patientDetails', {
-          ...{ _id: patientId, id: patientId, firstName, lastName, mrn },
-          ...{ ward: wardName, bedNumber },
-        })
-      }
-    />
+    <div className="np-top">
+      <PageHeader title="Patients" />
+      <FindAnyPatient
+        onOpenPatient={({ patientId, firstName, lastName, mrn, wardName, bedNumber }) =>
+          props.onNavigate('patientDetails', {
+            ...{ _id: patientId, id: patientId, firstName, lastName, mrn },
+            ...{ ward: wardName, bedNumber },
+          })
+        }
+      />
+    </div>
     <NurseKpiRow />
     <PatientsInView {...props} />
   </NurseOverviewProvider>
@@ -66,18 +67,22 @@ function PatientsInView({ onNavigate }: ScreenProps) {
     <PageCard flush>
       <Toolbar
         right={
-          <Button
-            variant="default"
-            leftSection={<IconDownload size={16} />}
-            onClick={() => save.run()}
-            disabled={!rows?.length}
-            loading={save.busy}
-          >
-            Export
-          </Button>
+          <>
+            <CountingBasisSelect />
+            <Button
+              variant="default"
+              leftSection={<IconDownload size={16} />}
+              onClick={() => save.run()}
+              disabled={!rows?.length}
+              loading={save.busy}
+            >
+              Export
+            </Button>
+          </>
         }
       >
         <NurseScopeSwitch />
+        <EncounterTypeTabs />
       </Toolbar>
       <ActionError of={save} />
       {notice && (

@@ -1,7 +1,6 @@
 import { patientFields } from '#areas/patients/services/patient';
-import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, inside, isRecord, listOf } from '#core/kit/answers';
-import { code, flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { code, flag, number, person, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
 export type EncounterType = 'IPD' | 'OPD' | 'ED' | 'NO_VISIT';
 
@@ -31,19 +30,6 @@ const recordId = (row: Fields): string => {
   return ids.find(id => !isPlatformNumber(id)) ?? ids[0] ?? '';
 };
 
-/** Servers hold a person as a name or as a record. */
-const person =
-  (...names: string[]) =>
-  (row: Fields): string => {
-    for (const name of names) {
-      const [first = '', second] = name.split('.');
-      const value = second ? inside(row[first])[second] : row[first];
-      const found = isRecord(value) ? getUserDisplayName(value) : asText(value);
-      if (found) return found;
-    }
-    return '';
-  };
-
 const unverified = text('identityVerification.status');
 const nameOfRow = text('patientName', 'patient.name', 'name');
 const statusOfVisit = text('emergencyVisit.status', 'edStatus');
@@ -65,7 +51,11 @@ const rowOf = recordReader('patient', {
   profilePhoto: patientFields.profilePhoto,
   /** As the server lists them: `allergyState` reads them. */
   allergies: (row): unknown => firstOf(row.allergies, row.allergyFlags, inside(row.patient).allergies),
-  condition: text('condition'),
+  condition: code('condition'),
+  /** What was found and is dangerous, and nobody has taken note of: "Glucose 2.1 mmol/L". */
+  criticalFindings: ({ criticalFindings }) => [criticalFindings].flat().map(asText).filter(Boolean),
+  /** How urgent somebody was at the last triage: "level_1" to "level_5". */
+  triage: code('triageLevel', 'priority'),
   isDeceased: patientFields.isDeceased,
   deceasedDate: text('deceasedDate', 'patient.deceasedDate'),
   isUnverified: ({ identityVerification, identityVerified }) =>
@@ -86,7 +76,6 @@ const rowOf = recordReader('patient', {
       : ''),
   startedAt: text('startedAt', 'admissionDate', 'date'),
   ward: text('ward.name', 'ward', 'wardName', 'bedAssignment.ward'),
-  place: text('ward.name', 'ward', 'wardName', 'location', 'city'),
   bedNumber: text(
     ...['bed.bedNumber', 'bed.name', 'bed.number', 'bed', 'bedAssignment.bed', 'bedAssignment.bedNumber'],
     'bedNumber',

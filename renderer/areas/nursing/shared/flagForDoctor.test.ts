@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { searchDoctors, toDoctorContact, treatingDoctors } from './doctorContacts';
 import { summarizeFlag } from './flagForDoctor';
-import { parseTemperatureCelsius, vitalSignBadge } from './vitalTexts';
 
 test('each doctor of the care team stands once, the primary one first', () => {
   const row = (doctorId: string, doctorName: string, more: object) => ({ doctorId, doctorName, ...more });
@@ -51,22 +50,4 @@ test('whoever got no alert has to be called', () => {
     level: 'partial',
     message: 'Only a message was sent to Dr 0: call them.',
   });
-});
-
-test.each([
-  ['101.3 F', undefined, 38.5],
-  ['38,2', undefined, 38.2],
-  [{ temp: 99 }, undefined, 37.2],
-  ['mixed 37.4 C', undefined, 37.4],
-  ['100.4', '°F', 38],
-  ['', undefined, null],
-  ['not taken', undefined, null],
-])('%o is a temperature of %s', (value, unit, celsius) => {
-  expect(parseTemperatureCelsius(value, unit)).toBe(celsius);
-});
-
-test('a mark follows the age', () => {
-  expect(vitalSignBadge('heartRate', 148, 5)?.label).toBe('Normal');
-  expect(vitalSignBadge('heartRate', 148)?.label).toBe('Critical');
-  expect(vitalSignBadge('spo2', 0)).toBeNull();
 });

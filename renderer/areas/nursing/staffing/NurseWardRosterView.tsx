@@ -1,6 +1,7 @@
 import { Alert, Select } from '@mantine/core';
 import { useState } from 'react';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
+import { isHeld } from '#areas/inpatient/shared/bedFacts';
 import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
 import { counted } from '#core/display/counts';
 import { asText, idOf } from '#core/kit/answers';
@@ -11,6 +12,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
+import { EmptyState } from '#ui/feedback/EmptyState';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -91,10 +93,22 @@ export function NurseWardRosterView(props: ScreenProps) {
     await Promise.all([coverage.reload(), onShift.reload(), loads.reload()]);
   };
   const records = new Map((tiles.data ?? []).map(bed => [bed.id, bed]));
+  const hasPatient = ({ bedId }: { bedId?: string }) => {
+    const bed = records.get(asText(bedId));
+    return bed !== undefined && isHeld(bed);
+  };
   /** Patients in beds that nobody covers. */
-  const alone = (coverage.data ?? []).filter(
-    bed => bed.assignments.length === 0 && records.get(asText(bed.bedId))?.status === 'occupied',
-  ).length;
+  const alone = (coverage.data ?? []).filter(bed => bed.assignments.length === 0 && hasPatient(bed)).length;
+  /** Of other wards it is not known here who else covers their beds. */
+  const warningOf = (bedIds: readonly string[], assignmentIds: readonly string[]) => {
+    const left = (coverage.data ?? []).filter(
+      ({ bedId, assignments }) =>
+        bedIds.includes(asText(bedId)) &&
+        hasPatient({ bedId }) &&
+        assignments.every(each => assignmentIds.includes(asText(each.assignmentId))),
+    ).length;
+    return left > 0 ? `Then nobody looks after ${counted(left, 'patient')} in this shift.` : undefined;
+  };
   const assign = (staff: LockedStaff) => setOpen({ lockedStaff: staff });
 
   const shownBed = coverage.data?.find(each => each.bedId === bed);
@@ -114,8 +128,15 @@ export function NurseWardRosterView(props: ScreenProps) {
     const name = staffName(staff);
     const title = `End ${name}'s coverage for this shift?`;
     const words = { confirmLabel: 'End cover', cancelLabel: 'Keep cover', danger: true };
-    if (!(await prompt.confirm({ title, message: 'This ends it for all beds of the assignment.', ...words })))
-      return;
+    const covered = (coverage.data ?? []).filter(each =>
+      each.assignments.some(own => own.assignmentId === assignmentId),
+    );
+    const left = warningOf(
+      covered.map(({ bedId }) => asText(bedId)),
+      [assignmentId],
+    );
+    const message = ['This ends it for all beds of the assignment.', left].filter(Boolean).join(' ');
+    if (!(await prompt.confirm({ title, message, ...words }))) return;
     const results = await Promise.allSettled([nurseWardAssignmentService.end(assignmentId)]);
     setMessage(bulkOutcome(results, `${name}'s coverage ended for ${wardName ?? 'this ward'}.`));
     setBed(undefined);
@@ -169,6 +190,7 @@ export function NurseWardRosterView(props: ScreenProps) {
             title={`Beds${wardName ? ` of ${wardName}` : ''}`}
             tools={alone > 0 && <Tag color="critical">{`Nobody for ${counted(alone, 'patient')}`}</Tag>}
           >
+            {wards.data?.length === 0 && <EmptyState size="small" title="This facility has no wards" />}
             <Loaded
               from={coverage}
               failed="The cover of this ward could not be loaded."
@@ -223,6 +245,7 @@ export function NurseWardRosterView(props: ScreenProps) {
                       load={load}
                       shift={shift}
                       rights={rights}
+                      warningOf={warningOf}
                       onMessage={setMessage}
                       reload={reload}
                       onAssign={(staff, group) => {

@@ -1,6 +1,8 @@
-import { Button, Group, Progress, Text, UnstyledButton } from '@mantine/core';
+import { ActionIcon, Button, Group, Progress, Text, UnstyledButton } from '@mantine/core';
 import { IconClock } from '@tabler/icons-react';
 import type { Bed } from '#areas/inpatient/services/bed';
+import { bedToneOf, isHeld } from '#areas/inpatient/shared/bedFacts';
+import { bedTone, patientCondition } from '#areas/inpatient/vocabulary';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { counted } from '#core/display/counts';
 import { asText } from '#core/kit/answers';
@@ -27,23 +29,12 @@ export interface StaffingRights {
   mayEnd: boolean;
 }
 
-const COLOURS: Record<string, string> = {
-  critical: '#e23d3d',
-  warning: '#f59e0b',
-  stable: '#4599f6',
-  available: '#b7ebd1',
-  cleaning: '#ef9d0e',
-  maintenance: '#e2e8f0',
-  reserved: '#7c5cfc',
-  blocked: '#991b1b',
-};
-
-/** How a bed is, in one word; none where nobody knows the bed. */
-export function bedTileState(bed: Bed | undefined): string | undefined {
+/** Free and being cleaned are quiet; only a patient in danger is red. */
+const stateOf = (bed: Bed | undefined) => {
   if (!bed) return undefined;
-  if (bed.status !== 'occupied') return bed.status;
-  return bed.patientCondition.toLowerCase() || 'not assessed';
-}
+  const tone = bedToneOf(bed);
+  return { tone, label: isHeld(bed) ? patientCondition.label(bed.patientCondition) : bedTone.label(tone) };
+};
 
 interface TileProps {
   bed: CoveredBed;
@@ -51,22 +42,63 @@ interface TileProps {
   onOpen?: (bed: CoveredBed) => void;
 }
 
+/** A bed with who lies there, and who looks after them in this shift. */
 export function BedCoverageTile({ bed, record, onOpen }: TileProps) {
-  const state = bedTileState(record);
-  const count = bed.assignments.length;
+  const state = stateOf(record);
+  const people = bed.assignments.map(({ staff = {} }) => staffName(staff));
+  const [first] = people;
+  const patient = record && isHeld(record) ? record.patientName || 'Unknown Patient' : undefined;
+  const isWorrying = state?.tone === 'critical' || state?.tone === 'warning';
   return (
     <UnstyledButton
       className="nws-tile"
-      data-open={count === 0 || undefined}
+      data-tone={state?.tone}
+      // An empty bed without a nurse is nobody's worry.
+      data-alone={(!first && patient !== undefined) || undefined}
       disabled={!onOpen}
+      title={[asText(bed.roomNumber) && `Room ${asText(bed.roomNumber)}`, people.join(', ')]
+        .filter(Boolean)
+        .join(' · ')}
       onClick={() => onOpen?.(bed)}
     >
-      {state && <i title={state.replace(/_/g, ' ')} style={{ background: COLOURS[state] ?? '#94a3b8' }} />}
-      <b>{bed.bedNumber}</b>
-      {asText(bed.roomNumber) && `Room ${asText(bed.roomNumber)} · `}
-      <span>{count === 0 ? 'Unassigned' : `${count} staff assigned`}</span>
+      <span className="nws-tile-head">
+        {bed.bedNumber}
+        {state && isWorrying ? (
+          <Tag color={bedTone.color(state.tone)}>{state.label}</Tag>
+        ) : (
+          patient === undefined && <small>{state?.label}</small>
+        )}
+      </span>
+      {patient && <b>{patient}</b>}
+      <span className="nws-nurse">
+        {first ? (
+          <>
+            <PersonAvatar name={first} size={20} />
+            {first}
+            {people.length > 1 && ` +${people.length - 1}`}
+          </>
+        ) : (
+          'Unassigned'
+        )}
+      </span>
     </UnstyledButton>
   );
+}
+
+/** "MW-09 to MW-18": beds in a row, as a ward names them. */
+export function bedsInWords(numbers: readonly string[]): string {
+  const partsOf = (text: string) => /^(.*?)(\d+)$/.exec(text);
+  const follows = (a: string, b: string) => {
+    const [one, other] = [partsOf(a), partsOf(b)];
+    return Boolean(one && other && one[1] === other[1] && Number(one[2]) + 1 === Number(other[2]));
+  };
+  const runs: string[][] = [];
+  for (const number of numbers.toSorted((a, b) => a.localeCompare(b, undefined, { numeric: true }))) {
+    const run = runs.at(-1);
+    if (run && follows(run.at(-1)!, number)) run.push(number);
+    else runs.push([number]);
+  }
+  return runs.flatMap(run => (run.length > 2 ? `${run[0]} to ${run.at(-1)}` : run)).join(', ');
 }
 
 export type LockedStaff = { id: string; name: string; role: string };
@@ -78,6 +110,8 @@ interface LoadCardProps {
   /** Gives her beds on a ward. */
   onAssign: (staff: LockedStaff, group: WardCoverageGroup) => void;
   onReassign: (staff: LockedStaff, group: WardCoverageGroup) => void;
+  /** What ending somebody's cover of these beds means: "Then nobody looks after 6 patients." */
+  warningOf: (bedIds: readonly string[], assignmentIds: readonly string[]) => string | undefined;
   onMessage: (message: { kind: 'info' | 'error'; text: string }) => void;
   reload: () => Promise<void>;
 }
@@ -89,6 +123,7 @@ export function NurseLoadCard({
   rights,
   onAssign,
   onReassign,
+  warningOf,
   onMessage,
   reload,
 }: LoadCardProps) {
@@ -125,10 +160,12 @@ export function NurseLoadCard({
       ids.length > 1
         ? `End ${name}'s ${ids.length} separate coverage assignments for ${ward} this shift?`
         : `End ${name}'s coverage for this shift?`;
-    if (
-      !(await prompt.confirm({ title, confirmLabel: 'End cover', cancelLabel: 'Keep cover', danger: true }))
-    )
-      return;
+    const message = warningOf(
+      group.entries.map(({ bedId }) => bedId),
+      ids,
+    );
+    const words = { confirmLabel: 'End cover', cancelLabel: 'Keep cover', danger: true };
+    if (!(await prompt.confirm({ title, message, ...words }))) return;
     const results = await Promise.allSettled(ids.map(id => nurseWardAssignmentService.end(id)));
     onMessage(bulkOutcome(results, `${name}'s coverage ended for ${ward}.`));
     await reload();
@@ -139,30 +176,21 @@ export function NurseLoadCard({
     const isStarting = rounding.running?.[0].wardId === group.wardId;
     return (
       <div key={group.wardId} className="nws-group">
-        <Group gap={6}>
-          <b>{wardName || 'Ward'}</b>·
+        <div>
+          <b>{wardName || 'Ward'}</b>
+          {' · '}
           {entries.length === 0 ? 'on the ward, no beds yet' : counted(entries.length, 'bed')}
-          {group.fromRoster && <Tag color="info">Rostered</Tag>}
           {assignmentIds.length > 1 && ` (${assignmentIds.length} separate assignments)`}
-        </Group>
-        <Text size="xs" c="dimmed">
-          {entries.map(bed => bed.bedNumber).join(', ')}
-        </Text>
-        <Group gap="xs" mt={4}>
+          <small>
+            {[group.fromRoster && 'Rostered', bedsInWords(entries.map(bed => bed.bedNumber))]
+              .filter(Boolean)
+              .join(' · ')}
+          </small>
+        </div>
+        <Group gap={4} wrap="nowrap">
           {entries.length === 0 && rights.mayAssign && (
             <Button size="compact-xs" onClick={() => onAssign(locked, group)}>
               Assign beds
-            </Button>
-          )}
-          {entries.length > 0 && role === 'Nurse' && rights.mayStartRounding && (
-            <Button
-              size="compact-xs"
-              variant="default"
-              leftSection={<IconClock size={14} />}
-              disabled={isStarting}
-              onClick={() => rounding.run(group)}
-            >
-              {isStarting ? 'Starting…' : 'Start Hourly Rounding'}
             </Button>
           )}
           {entries.length > 0 && assignmentIds.length === 1 && rights.mayAssign && (
@@ -174,12 +202,23 @@ export function NurseLoadCard({
             <Button
               size="compact-xs"
               variant="default"
-              color="red"
               disabled={ending.busy}
               onClick={() => ending.run(group)}
             >
               {assignmentIds.length > 1 ? 'End All' : 'End'}
             </Button>
+          )}
+          {entries.length > 0 && role === 'Nurse' && rights.mayStartRounding && (
+            <ActionIcon
+              size="sm"
+              variant="default"
+              aria-label={isStarting ? 'Starting…' : 'Start Hourly Rounding'}
+              title="Start Hourly Rounding"
+              disabled={isStarting}
+              onClick={() => rounding.run(group)}
+            >
+              <IconClock size={14} />
+            </ActionIcon>
           )}
         </Group>
       </div>
@@ -188,26 +227,28 @@ export function NurseLoadCard({
   return (
     <div className="nws-load">
       <Group gap="sm" wrap="nowrap">
-        <PersonAvatar name={name} size={36} />
+        <PersonAvatar name={name} size={32} />
         <div style={{ flex: 1 }}>
-          <b>{name}</b> <Tag>{role}</Tag>
+          <b>{name}</b>
           <Text size="xs" c="dimmed">
+            {role && `${role} · `}
             {`${counted(totalBeds, 'bed')} across ${counted(assignments.length, 'ward')}`}
             {gauge.ratio !== null && ` (ref. 1:${gauge.ratio})`}
           </Text>
         </div>
+        <Progress
+          w={72}
+          value={gauge.pct}
+          // Most carry more than the reference: only twice as much is told by its colour.
+          color={gauge.ratio !== null && totalBeds > 2 * gauge.ratio ? 'critical' : 'gray'}
+          aria-label={`Load of ${name}`}
+          title={
+            gauge.ratio === null
+              ? 'No staffing-ratio benchmark for this role'
+              : `Reference: 1 nurse per ${gauge.ratio} beds (California Title 22 §70217 guideline; uses the most demanding ward type this staff member covers)`
+          }
+        />
       </Group>
-      <Progress
-        mt={6}
-        value={gauge.pct}
-        color={gauge.tone === 'neutral' ? 'gray' : gauge.tone}
-        aria-label={`Load of ${name}`}
-        title={
-          gauge.ratio === null
-            ? 'No staffing-ratio benchmark for this role'
-            : `Reference: 1 nurse per ${gauge.ratio} beds (California Title 22 §70217 guideline; uses the most demanding ward type this staff member covers)`
-        }
-      />
       {assignments.map(groupOf)}
     </div>
   );
