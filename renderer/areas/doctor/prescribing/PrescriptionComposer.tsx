@@ -140,9 +140,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
           <p className="rx-checked">
             {describeCheckedPatient(checked, known.allergies, rx.weight) ?? 'Not checked for this patient'}
           </p>
-          {rx.taken && rx.taken.length > 0 && (
-            <p className="rx-checked">Has already: {takenInWords(rx.taken)}</p>
-          )}
+          {rx.taken && <p className="rx-checked">{takenInWords(rx.taken)}</p>}
         </PageCard>
         <PageCard flush>
           <MedicineForm of={rx} />

@@ -8,15 +8,26 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { medicineOf } from './doseWarnings';
 import type { PrescriptionDraft } from './prescriptionDraft';
 
+export interface TakenMedicines {
+  orders: readonly MedicationOrder[];
+  /** Without a connection others may be missing. */
+  isCopy: boolean;
+}
+
 /** What the patient has already; nothing until it is known. */
-export function useTakenMedicines(patientId: string): readonly MedicationOrder[] | undefined {
+export function useTakenMedicines(patientId: string): TakenMedicines | undefined {
   const orders = useLoaded({
     choice: [patientId],
     when: patientId !== '',
     load: signal => medicationOrdersService.getByPatient(patientId, undefined, signal),
     changes: ['medications'],
   });
-  return orders.data?.filter(order => isCurrentMedicine(order));
+  return (
+    orders.data && {
+      orders: orders.data.filter(order => isCurrentMedicine(order)),
+      isCopy: orders.fromCache,
+    }
+  );
 }
 
 const ordered = (order: MedicationOrder): OtherOrder[] => {
@@ -38,13 +49,12 @@ export const otherOrders = (
   beside: readonly PrescriptionDraft[] = [],
 ): OtherOrder[] => [...taken.flatMap(ordered), ...beside.flatMap(written)];
 
-/** "amlodipine 5 mg, furosemide 40 mg": which ones, for whoever prescribes the next. */
-export const takenInWords = (taken: readonly MedicationOrder[]): string =>
-  [
-    ...new Set(
-      taken.map(order => {
-        const { name, dose } = medicineFactsOf({ ...order });
-        return [name, dose].filter(Boolean).join(' ');
-      }),
-    ),
-  ].join(', ');
+/** "Has already: amlodipine 5 mg, furosemide 40 mg", for whoever prescribes the next; empty where there is none. */
+export function takenInWords({ orders, isCopy }: TakenMedicines): string {
+  const names = orders.map(order => {
+    const { name, dose } = medicineFactsOf({ ...order });
+    return [name, dose].filter(Boolean).join(' ');
+  });
+  if (names.length === 0) return '';
+  return `Has already${isCopy ? ', as far as this device knows' : ''}: ${[...new Set(names)].join(', ')}`;
+}

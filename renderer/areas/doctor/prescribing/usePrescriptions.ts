@@ -108,8 +108,11 @@ export function usePrescriptions(
   const dosed = { ageDays: ageDaysOf(patient), weightKg: usableWeight(weight) };
   // Orders that an earlier attempt made of these very lines are no others.
   const own = new Set([...memory.values()].map(({ orderId }) => orderId));
-  const taken = useTakenMedicines(patientId)?.filter(({ _id }) => !own.has(_id));
-  const others = otherOrders(taken, beside);
+  const taken = useTakenMedicines(patientId);
+  const others = otherOrders(
+    taken?.orders.filter(({ _id }) => !own.has(_id)),
+    beside,
+  );
   const warnings = [...checks.warnings, ...doseWarnings(draft, dosed, weight?.question, others)];
   const whole: PrescriptionDraft = { ...draft, warnings, isChecked };
   const gate = getFormularyGate(draft.rxFormulary, draft.hasFormulary, getFormularyContext());

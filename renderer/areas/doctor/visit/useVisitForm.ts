@@ -20,7 +20,7 @@ import { saveVisit, type VisitProgress } from './saveVisit';
 import { useDraftKeeping } from './useDraftKeeping';
 import { useVisitWords } from './useVisitWords';
 import { readVisitDraft, type VisitDraft } from './visitDraft';
-import { isOvertaken, settleVisit } from './visitMeanwhile';
+import { isOvertaken, openedMeanwhile, settleVisit } from './visitMeanwhile';
 import { type ChangeNotes, checkVisit, type MeasuredVitals } from './visitRecord';
 import { visitSections } from './visitSections';
 
@@ -118,7 +118,10 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
       if (!patientId) throw new Error('Patient information is missing.');
       const lines = await rx.linesOfNow(items);
       if (lacksConnection(lines)) throw new Error(NEEDS_CONNECTION);
-      const { openId, isVisitSaved } = progress.current;
+      const { isVisitSaved } = progress.current;
+      // Another window, or a colleague, may have opened the visit since: two saves would replace each other.
+      if (!isVisitSaved) progress.current.openId ??= await openedMeanwhile(patientId);
+      const { openId } = progress.current;
       const settled =
         openId && !isVisitSaved ? await settleVisit(patientId, openId, knownNotes.current, notes) : notes;
       if (settled !== notes) setNotes(settled);
@@ -147,7 +150,9 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
       const { signed, isKeptOpen = false } = progress.current;
       if (!isKeptOpen)
         void endAppointment(patientId).catch(() =>
-          Toast.error(`The appointment of ${patientName(patient)} may still run: end it under “Appointments”.`),
+          Toast.error(
+            `The appointment of ${patientName(patient)} may still run: end it under “Appointments”.`,
+          ),
         );
       onSaved?.({ keptOpen: isKeptOpen });
       onClose();

@@ -29,6 +29,12 @@ async function notesOfNow(patientId: string, visitId: string): Promise<VisitNote
   return open?.draft && idOf(open) === visitId ? readVisitDraft(open.draft).notes : undefined;
 }
 
+/** The visit that is open by now, for a form that began before there was one. */
+export async function openedMeanwhile(patientId: string): Promise<string | undefined> {
+  const open = await openVisitService.getOpen(patientId).catch(() => undefined);
+  return (open && idOf(open)) || undefined;
+}
+
 const same = (one: VisitNotes, other: VisitNotes) => JSON.stringify(one) === JSON.stringify(other);
 
 /** Whether somebody else has written into the open visit since this form knew it. */

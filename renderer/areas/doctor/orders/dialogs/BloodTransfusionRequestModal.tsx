@@ -14,6 +14,7 @@ import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { SearchBox } from '#ui/page/Toolbar';
 import type { OrderDialogProps } from '../../shared/orderTypes';
 import { OrderTitle } from './OrderTitle';
@@ -27,6 +28,7 @@ import {
 import './order-dialogs.css';
 
 const MOST_NURSES = 200;
+const MANY_UNITS = 10;
 
 /** Where the request goes by itself, or where it can go. */
 async function loadLaboratories(signal: AbortSignal): Promise<{ own?: LaboratoryRef; all: LaboratoryRef[] }> {
@@ -141,6 +143,7 @@ function Nurses({ chosen, onChange }: NursesProps) {
 /** Asks the blood bank for blood. */
 export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: OrderDialogProps) {
   const name = nameOf(patient);
+  const { confirm } = usePrompt();
   const laboratories = useLoaded({ load: loadLaboratories });
   const usual = useLoaded({ load: signal => bloodBankService.getAssignableNurses(undefined, signal) });
   const [picked, setPicked] = useState<AssignableNurse[]>();
@@ -166,6 +169,23 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
         throw new Error('Assign at least one nurse — an unassigned request is not visible to any nurse.');
       const laboratoryId = own?.id ?? values.laboratoryId;
       if (!laboratoryId) throw new Error('Please select a laboratory to send this request to.');
+      const doubts = [
+        first.bloodGroup &&
+          values.bloodGroup !== first.bloodGroup &&
+          `${name || 'The patient'} is ${first.bloodGroup} by the record, and ${values.bloodGroup} is asked for.`,
+        Number(values.units) > MANY_UNITS &&
+          `${values.units.trim()} units are more than a massive bleeding takes at once.`,
+      ].filter(Boolean);
+      const isMeant =
+        doubts.length === 0 ||
+        (await confirm({
+          title: 'Request this blood all the same?',
+          message: doubts.join(' '),
+          confirmLabel: 'Request it',
+          cancelLabel: 'Go back',
+          danger: true,
+        }));
+      if (!isMeant) throw new Error(`Not requested. ${doubts.join(' ')}`);
       return bloodBankService.createRequest(
         toTransfusionRequest({ ...values, nurses, laboratoryId }, patient, name),
       );

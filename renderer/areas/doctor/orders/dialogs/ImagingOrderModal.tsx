@@ -1,27 +1,49 @@
 import { Checkbox, Chip, Group, Input, Select, Textarea, TextInput } from '@mantine/core';
 import { imagingRequestsService } from '#areas/laboratory/services/imagingRequestsService';
 import { ORDER_PRIORITIES } from '#areas/laboratory/vocabulary';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
 import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosisOption';
 import { idOf } from '#core/kit/answers';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { ActionError } from '#ui/data/ActionError';
+import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { Steps } from '#ui/page/Steps';
 import { patientName } from '#ui/people/patientFacts';
 import type { OrderDialogProps } from '../../shared/orderTypes';
+import { imagingDoubts } from './imagingDoubts';
 import { EMPTY_IMAGING, lacksSide, MODALITIES, SIDES, toImagingRequest } from './imagingRequest';
 import { OrderTitle } from './OrderTitle';
 import './order-dialogs.css';
 
 /** A picture by the facility's own imaging service: what, of which part, and why. */
 export function ImagingOrderModal({ patient, visitLink, onSuccess, onClose }: OrderDialogProps) {
+  const patientId = idOf(patient);
+  const { allergies } = usePatientAllergies(patient);
+  const earlier = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => imagingRequestsService.getPatientRequests(patientId, signal),
+  });
+  const { confirm } = usePrompt();
   const draft = useDraft({
     first: EMPTY_IMAGING,
     save: async values => {
-      if (!idOf(patient)) throw new Error('Patient ID is required to place an imaging order.');
+      if (!patientId) throw new Error('Patient ID is required to place an imaging order.');
+      const doubts = imagingDoubts(values, allergies, earlier.data ?? []);
+      const isMeant =
+        doubts.length === 0 ||
+        (await confirm({
+          title: `Order this examination for ${patientName(patient)} all the same?`,
+          message: doubts.join(' '),
+          confirmLabel: 'Order it',
+          cancelLabel: 'Go back',
+        }));
+      if (!isMeant) throw new Error(`Not ordered. ${doubts.join(' ')}`);
       return imagingRequestsService.createRequest(toImagingRequest(values, patient, visitLink));
     },
     done: `Imaging ordered for ${patientName(patient)}`,

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { type AllergyState, allergyState } from '#core/clinical/allergyState';
+import { imagingDoubts } from './imagingDoubts';
+
+const allergicTo = (allergen: string): AllergyState =>
+  allergyState({ entries: [{ _id: '1', allergen, reaction: 'Hives' }], listed: [] });
+const none = allergyState({ entries: [], listed: ['No known allergies'] });
+const ct = { modality: 'ct_scan', bodyPart: 'Head', laterality: '', requiresContrast: true };
+const NOW = Date.parse('2026-12-31T12:00:00Z');
+
+test.each([
+  ['contrast after iodine', ct, allergicTo('Iodine'), 'Iodine (Hives)'],
+  ['contrast after penicillin', ct, allergicTo('Penicillin'), ''],
+  ['contrast for somebody nobody asked', ct, { kind: 'notAsked' }, 'not known'],
+  ['no contrast', { ...ct, requiresContrast: false }, allergicTo('X-ray dye'), ''],
+  ['another medium', { ...ct, modality: 'mri' }, allergicTo('Iodine'), ''],
+] as [string, typeof ct, AllergyState, string][])('%s', (_, wanted, allergies, said) => {
+  const doubts = imagingDoubts(wanted, allergies, [], NOW).join(' ');
+  if (said) expect(doubts).toContain(said);
+  else expect(doubts).toBe('');
+});
+
+test('the same examination is not ordered twice by a slip', () => {
+  const plain = { modality: 'x_ray', bodyPart: 'Wrist', laterality: 'left', requiresContrast: false };
+  const before = { ...plain, status: 'requested', createdAt: '2026-12-20T10:00:00Z' };
+  const asked = (...earlier: object[]) => imagingDoubts(plain, none, earlier, NOW).length;
+  expect(asked(before)).toBe(1);
+  expect(asked({ ...before, laterality: 'right' }, { ...before, status: 'cancelled' })).toBe(0);
+  expect(asked({ ...before, status: 'reported' })).toBe(0);
+  expect(asked({ ...before, status: 'reported', createdAt: '2026-12-31T08:00:00Z' })).toBe(1);
+});

@@ -1,0 +1,55 @@
+import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
+import { allergyFindings } from '#core/clinical/allergyComparison';
+import type { AllergyState } from '#core/clinical/allergyState';
+import { asText } from '#core/kit/answers';
+import { formatDateTime, parseMoment } from '#core/kit/dates';
+import type { ImagingDraft } from './imagingRequest';
+
+type Wanted = Pick<ImagingDraft, 'modality' | 'bodyPart' | 'laterality' | 'requiresContrast'>;
+
+const DAY = 86_400_000;
+const WITHDRAWN = /cancel|reject|revok|discontinu|declin|error/;
+const REPORTED = /reported|dispatched|completed/;
+const plain = (text: unknown) => asText(text).trim().toLowerCase();
+
+function contrastDoubts({ modality, requiresContrast }: Wanted, allergies: AllergyState): string[] {
+  if (!requiresContrast) return [];
+  if (allergies.kind !== 'named')
+    return allergies.kind === 'none' ? [] : ['It is not known whether contrast medium was ever badly taken.'];
+  const known = allergies.allergies;
+  const against =
+    modality === 'mri'
+      ? known.filter(({ substance }) => /gadolin|contrast/i.test(substance))
+      : allergyFindings({ drug: 'iodinated contrast media' }, known)
+          .filter(({ answer }) => answer !== 'notCompared')
+          .map(({ allergy }) => allergy);
+  return against.map(
+    ({ substance, reaction }) =>
+      `Contrast medium, and the record says: ${substance}${reaction ? ` (${reaction})` : ''}.`,
+  );
+}
+
+/** What has to be asked before an examination is ordered: contrast medium against an allergy, the same one twice. */
+export function imagingDoubts(
+  wanted: Wanted,
+  allergies: AllergyState,
+  earlier: readonly ImagingRequest[],
+  now = Date.now(),
+): string[] {
+  const again = earlier.find(request => {
+    const at = parseMoment(asText(request.requestedAt || request.createdAt))?.getTime() ?? 0;
+    const isSame = (['modality', 'bodyPart', 'laterality'] as const).every(
+      part => plain(request[part]) === plain(wanted[part]),
+    );
+    const status = plain(request.status);
+    return isSame && !WITHDRAWN.test(status) && (!REPORTED.test(status) || now - at < DAY);
+  });
+  return [
+    ...contrastDoubts(wanted, allergies),
+    ...(again
+      ? [
+          `The same was ordered before${again.requestedAt || again.createdAt ? `, ${formatDateTime(again.requestedAt || again.createdAt)}` : ''}.`,
+        ]
+      : []),
+  ];
+}
