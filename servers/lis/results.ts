@@ -233,6 +233,8 @@ function criticalEntry(call: Call, result: Result & Row, line: Fields): Fields {
     ...(side === 'CRITICAL HIGH' && { criticality: 'high', thresholdValue: criticalHigh }),
     thresholdUnit: line.unit,
     createdAt: result.resultedAt,
+    notifiedAt: result.notifiedAt,
+    notifiedTo: result.notifiedTo,
   };
 }
 

@@ -21,7 +21,7 @@ import { LaboratorySettingsPage } from './settings/LaboratorySettingsPage';
 import { LabStaffPage } from './staff/LabStaffPage';
 
 const screens: [Screen: ComponentType<ScreenProps>, shows: string | RegExp, empty: string][] = [
-  [LabHome, 'Approve', 'No test requests yet'],
+  [LabHome, /^Accept /, 'No test requests yet'],
   [IncomingRequestsInbox, /^Accept /, 'No requests here'],
   [SampleCollectionsView, /^Collect /, 'No samples'],
   [ResultsDispatchView, /^Dispatch Now /, 'No result waits'],

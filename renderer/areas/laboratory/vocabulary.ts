@@ -50,14 +50,14 @@ export const toCrossmatchMethodCode = converter(crossmatchCodes);
 
 /** How far a request is, from its arrival to the result that has left the laboratory. */
 export const LAB_REQUEST_STATUSES = vocabulary({
-  pending: ['Pending', 'warning'],
-  approved: ['Approved', 'good'],
+  pending: ['Pending'],
+  approved: ['Approved'],
   sample_collected: ['Sample Collected', 'info'],
-  in_progress: ['In Progress', 'info'],
-  completed: ['Completed', 'good'],
+  in_progress: ['In Progress'],
+  completed: ['Completed'],
   dispatched: ['Dispatched', 'good'],
-  rejected: ['Rejected', 'critical'],
-  cancelled: ['Cancelled', 'neutral'],
+  rejected: ['Rejected'],
+  cancelled: ['Cancelled'],
 });
 
 /** What a laboratory is there for. */

@@ -1,42 +1,47 @@
 import { Button } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { formatMoney } from '#core/display/money';
-import { daysOfPeriod } from '#core/kit/periods';
-import { ChartFrame } from '#ui/charts/ChartFrame';
+import type { DayRange } from '#core/kit/periods';
 import { ActionError } from '#ui/data/ActionError';
-import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
-import { useKept } from '#ui/data/useKept';
-import { useLoaded } from '#ui/data/useLoaded';
-import { useToday } from '#ui/data/useToday';
 import { Toast } from '#ui/feedback/Toast';
 import { saveFile } from '#ui/files/saveFile';
-import { PeriodPicker } from '#ui/inputs/PeriodPicker';
-import { PageHeader } from '#ui/page/PageHeader';
-import { StatTiles } from '#ui/page/StatTiles';
+import { Report } from '#ui/report/Report';
+import { type Figure, ReportChart, ReportFigures } from '#ui/report/ReportParts';
+import { usePeriod } from '#ui/report/usePeriod';
 import { type LabAnalytics, labAnalyticsService, type VolumeBucket } from '../services/labAnalyticsService';
 import { minutesText } from '../shared/requests/turnaround';
 import { ANALYTICS_PERIODS, computeAnalyticsPeriod, trendOf } from './analyticsRules';
 import { KpiTrendChip } from './KpiTrendChip';
 import { VolumeChart } from './VolumeChart';
 
-type Figure = [
+interface Compared {
+  now: LabAnalytics;
+  /** Nothing where the days before could not be had: the figures stand without a trend then. */
+  before?: LabAnalytics;
+}
+
+const figure = (
   label: string,
   name: keyof LabAnalytics,
-  shown?: (value: number) => string,
   /** Fewer or less of it is the good news. */
-  invertColor?: boolean,
-];
-
-const grouped = (value: number) => value.toLocaleString('en');
-
-const FIGURES: Figure[] = [
-  ['Tests ordered', 'totalTests'],
-  ['Tests completed', 'completedTests'],
-  ['Revenue', 'revenue', value => formatMoney(value, { decimals: 0 })],
-  ['Average turnaround', 'averageTurnaround', minutesText, true],
-  ['Critical results', 'criticalResults', undefined, true],
-  ['Rejected samples', 'rejectedSamples', undefined, true],
+  invertColor = false,
+  shown?: (value: number) => string,
+): Figure<Compared> => ({
+  label,
+  value: ({ now }) => now[name],
+  shown,
+  detail: ({ now, before }) => (
+    <KpiTrendChip trend={trendOf(now[name], before?.[name])} invertColor={invertColor} />
+  ),
+});
+const FIGURES = [
+  figure('Tests ordered', 'totalTests'),
+  figure('Tests completed', 'completedTests'),
+  figure('Revenue', 'revenue', false, value => formatMoney(value, { decimals: 0 })),
+  figure('Average turnaround', 'averageTurnaround', true, minutesText),
+  figure('Critical results', 'criticalResults', true),
+  figure('Rejected samples', 'rejectedSamples', true),
 ];
 const columns = [
   { id: 'date', title: 'From', value: (row: VolumeBucket) => row.date },
@@ -49,29 +54,9 @@ const columns = [
 
 /** How much the laboratory did in a period, beside the period before it. */
 export function LabAnalyticsView() {
-  const [period, setPeriod] = useKept('laboratory analytics period', 'This Month');
-  // A page that stays open over midnight goes on to the new day.
-  useToday();
-  const custom = daysOfPeriod(period, ANALYTICS_PERIODS);
-  const { startDate, endDate, prevStartDate, prevEndDate, label, volumePeriod } = computeAnalyticsPeriod(
-    period,
-    custom?.start,
-    custom?.end,
-  );
-  const choice = [startDate, endDate];
-  const now = useLoaded({
-    choice,
-    load: signal => labAnalyticsService.getSummary({ startDate, endDate }, signal),
-  });
-  const before = useLoaded({
-    choice: [prevStartDate, prevEndDate],
-    load: signal =>
-      labAnalyticsService.getSummary({ startDate: prevStartDate, endDate: prevEndDate }, signal),
-  });
-  const volume = useLoaded({
-    choice: [...choice, volumePeriod],
-    load: signal => labAnalyticsService.getVolume({ startDate, endDate, period: volumePeriod }, signal),
-  });
+  const period = usePeriod('laboratory analytics period', 'This Month', ANALYTICS_PERIODS);
+  const spanOf = (days?: DayRange) => computeAnalyticsPeriod(period.code, days?.start, days?.end);
+  const { startDate, endDate, label, volumePeriod } = spanOf(period.days);
   const save = useAction(
     async () => {
       const content = await labAnalyticsService.exportAnalytics('test-requests', { startDate, endDate });
@@ -84,26 +69,11 @@ export function LabAnalyticsView() {
     },
     { done: false, failed: 'The figures could not be exported.' },
   );
-
-  const tiles = FIGURES.map(([title, name, shown = grouped, invertColor]) => {
-    const value = now.data?.[name];
-    return {
-      label: title,
-      value: value === undefined ? (now.data || now.error ? null : undefined) : shown(value),
-      detail: <KpiTrendChip trend={trendOf(value, before.data?.[name])} invertColor={invertColor} />,
-    };
-  });
   return (
-    <>
-      <PageHeader title="Analytics" detail={label}>
-        <PeriodPicker
-          value={period}
-          onChange={setPeriod}
-          presets={ANALYTICS_PERIODS}
-          months={false}
-          row
-          label="Period"
-        />
+    <Report
+      title="Analytics"
+      period={period}
+      tools={
         <Button
           variant="default"
           leftSection={<IconDownload size={16} />}
@@ -112,23 +82,40 @@ export function LabAnalyticsView() {
         >
           Export CSV
         </Button>
-      </PageHeader>
+      }
+    >
       <ActionError of={save} />
-      <StatTiles tiles={tiles} />
-      <Loaded from={volume} failed="The test volume could not be loaded.">
-        {buckets => (
-          <ChartFrame
-            title="Test volume"
-            detail={`Tests ordered a ${volumePeriod === 'weekly' ? 'week' : 'day'}, ${label}`}
-            rows={buckets}
-            columns={columns}
-            height={300}
-            summary={`${buckets.reduce((sum, { totalTests }) => sum + totalTests, 0)} tests in ${label}. The table has the figures.`}
-          >
-            <VolumeChart buckets={buckets} />
-          </ChartFrame>
-        )}
-      </Loaded>
-    </>
+      <ReportFigures
+        title="Figures"
+        figures={FIGURES}
+        load={async (days, signal): Promise<Compared> => {
+          const { prevStartDate, prevEndDate, ...span } = spanOf(days);
+          const [now, before] = await Promise.all([
+            labAnalyticsService.getSummary({ startDate: span.startDate, endDate: span.endDate }, signal),
+            labAnalyticsService
+              .getSummary({ startDate: prevStartDate, endDate: prevEndDate }, signal)
+              .catch(() => undefined),
+          ]);
+          return { now, before };
+        }}
+      />
+      <ReportChart
+        wide
+        title="Test volume"
+        detail={`Tests ordered a ${volumePeriod === 'weekly' ? 'week' : 'day'}, ${label}`}
+        load={(days, signal) => {
+          const span = spanOf(days);
+          const query = { startDate: span.startDate, endDate: span.endDate, period: span.volumePeriod };
+          return labAnalyticsService.getVolume(query, signal);
+        }}
+        columns={columns}
+        height={300}
+        summary={buckets =>
+          `${buckets.reduce((sum, { totalTests }) => sum + totalTests, 0)} tests in ${label}. The table has the figures.`
+        }
+      >
+        {buckets => <VolumeChart buckets={buckets} />}
+      </ReportChart>
+    </Report>
   );
 }

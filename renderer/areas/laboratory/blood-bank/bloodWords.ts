@@ -2,22 +2,22 @@ import { vocabulary } from '#ui/badges/vocabulary';
 
 /** What has become of a unit of blood. */
 export const BLOOD_UNIT_STATUSES = vocabulary({
-  available: ['Available', 'good'],
+  available: ['Available'],
   reserved: ['Reserved', 'warning'],
   issued: ['Issued', 'info'],
   quarantined: ['Quarantined', 'violet'],
   discarded: ['Discarded', 'critical'],
-  expired: ['Expired', 'critical'],
+  expired: ['Expired'],
 });
 
 /** How far a request for blood is. */
 export const TRANSFUSION_REQUEST_STATUSES = vocabulary({
-  pending: ['Pending', 'warning'],
+  pending: ['Pending'],
   ready: ['Ready', 'violet'],
   issued: ['Issued', 'info'],
-  completed: ['Completed', 'good'],
-  cancelled: ['Cancelled', 'critical'],
-  rejected: ['Rejected', 'neutral'],
+  completed: ['Completed'],
+  cancelled: ['Cancelled'],
+  rejected: ['Rejected'],
 });
 
 /** Whether a unit goes with the patient's own blood. */

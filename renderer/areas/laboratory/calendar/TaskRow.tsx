@@ -12,7 +12,8 @@ interface TaskRowProps {
 
 /** A task in a list: when, what kind, where. */
 export function TaskRow({ task, onOpen, withStatus = false }: TaskRowProps) {
-  const { title, type, location, status, colorHex, start, video, patientName, faded } = task;
+  const { title, type, location, status, start, video, patientName, faded } = task;
+  const colorHex = faded ? '#475467' : task.colorHex;
   const [time, half] = clockText(start).split(' ');
   return (
     <Row

@@ -224,7 +224,7 @@ export function SampleCollectionsView({ user }: ScreenProps) {
           tools={<MoreFilters of={register} tests={tests} />}
           exportColumns={exported}
           people
-          critical={row => !isCompleted(row) && turnaroundStatus(row.whose, now).status === 'breached'}
+          late={row => !isCompleted(row) && turnaroundStatus(row.whose, now).status === 'breached'}
           openKey={chosen?.id}
           next={next}
           actions={row => [

@@ -4,17 +4,17 @@ import { inWords } from '../shared/samples/specimenChoices';
 import { isCompleted, type SampleRow } from './sampleRules';
 
 const statuses = vocabulary({
-  awaiting: ['Awaiting', 'warning'],
-  pending: ['Awaiting', 'warning'],
-  approved: ['Awaiting', 'warning'],
+  awaiting: ['Awaiting'],
+  pending: ['Awaiting'],
+  approved: ['Awaiting'],
   recollect: ['Recollect', 'warning'],
   collected: ['Collected', 'good'],
   sample_collected: ['Collected', 'good'],
   labeled: ['Labeled', 'indigo'],
-  in_progress: ['In Progress', 'info'],
-  completed: ['Completed', 'good'],
-  rejected: ['Rejected', 'critical'],
-  cancelled: ['Cancelled', 'neutral'],
+  in_progress: ['In Progress'],
+  completed: ['Completed'],
+  rejected: ['Rejected'],
+  cancelled: ['Cancelled'],
 });
 
 const raised = (text: string) => text.replace(/\b[a-z]/g, letter => letter.toUpperCase());

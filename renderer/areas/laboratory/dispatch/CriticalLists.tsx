@@ -79,6 +79,11 @@ export function CriticalResults() {
                       {entry.value}
                     </Text>{' '}
                     · {entry.time}
+                    {entry.told && (
+                      <Text size="xs" c="gray.7">
+                        {entry.told}. Not read yet
+                      </Text>
+                    )}
                     <div>
                       <Button
                         mt={6}
@@ -128,7 +133,7 @@ export function CriticalValues() {
       onDone: waits =>
         waits
           ? Toast.warning('No connection: the clinician has not been told. Call the ward.', READING_TIME)
-          : Toast.success('Clinician notified'),
+          : Toast.success('Message sent. It counts as read once somebody has taken note.', READING_TIME),
       failed: 'Failed to notify doctor. Please try again.',
     },
   );

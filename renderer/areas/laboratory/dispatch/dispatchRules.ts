@@ -74,6 +74,8 @@ export interface CriticalEntry {
   time: string;
   clinician: string;
   isNotifiable: boolean;
+  /** "Message sent to Henry Vagi, 02:51", once somebody was told. */
+  told: string;
   /** "high" or "low". */
   criticality: string;
   threshold: string;
@@ -109,6 +111,9 @@ export function toCriticalEntry(entry: Fields): CriticalEntry {
     time: briefTime(asText(firstOf(entry.createdAt, entry.resultDate))),
     clinician: isClinicianKnown ? nameIn(entry.requestedByName, entry.requestingClinicianName) : '',
     isNotifiable: isNotifiable(entry),
+    told: entry.notifiedAt
+      ? `Message sent${entry.notifiedTo ? ` to ${asText(entry.notifiedTo)}` : ''}, ${briefTime(asText(entry.notifiedAt))}`
+      : '',
     criticality: asText(entry.criticality),
     threshold: firstOf(thresholdValue) === undefined ? '' : withUnit(thresholdValue, thresholdUnit),
   };

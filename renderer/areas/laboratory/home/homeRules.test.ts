@@ -1,15 +1,7 @@
 import { expect, test } from 'vitest';
 import { readStatistics, readWorkload } from '../services/labFigures';
 import { labOrderOf } from '../services/labOrder';
-import {
-  changeText,
-  homeTiles,
-  resultArcs,
-  stateWords,
-  toHomeRequest,
-  toHomeTask,
-  waitsForApproval,
-} from './homeRules';
+import { changeText, homeTiles, isOver, resultArcs, toHomeTask, waitsForApproval } from './homeRules';
 
 test('figures are found under whichever name a server gives them, and what is not known is no zero', () => {
   const statistics = readStatistics({
@@ -26,24 +18,23 @@ test('figures are found under whichever name a server gives them, and what is no
 });
 
 test.each([
-  [{}, true, ''],
-  [{ status: 'pending' }, true, 'Pending'],
-  [{ status: 'pending_review' }, false, 'Pending Review'],
-  [{ approvalStatus: 'NEW' }, true, 'New'],
-])('a request with %o waits for approval: %s', (request, waits, words) => {
+  [{}, true, false],
+  [{ status: 'pending' }, true, false],
+  [{ approvalStatus: 'NEW' }, true, false],
+  [{ status: 'pending_review' }, false, false],
+  [{ status: 'completed' }, false, false],
+  [{ status: 'completed', dispatchedAt: '2026-12-31T08:00:00Z' }, false, true],
+  [{ status: 'rejected' }, false, true],
+])('a request with %o waits for approval: %s; is over: %s', (request, waits, over) => {
   const order = labOrderOf(request);
-  expect([waitsForApproval(order), stateWords(order)]).toEqual([waits, words]);
+  expect([waitsForApproval(order), isOver(order)]).toEqual([waits, over]);
 });
 
-test('a request without names is still told from others', () => {
-  expect(toHomeRequest(labOrderOf({ id: 'a', requestNumber: 'LAB-7' }), {})).toMatchObject({
-    test: 'Req LAB-7',
-    urgency: 'Routine',
-    shownId: '—',
-  });
+test('a task without names is still told from others', () => {
   expect(
     toHomeTask({ code: { coding: [{ display: 'Glucose' }] }, patient: { display: 'Mary Kila' } }),
   ).toMatchObject({ testName: 'Glucose', name: 'Mary Kila', progress: 'Pending' });
+  expect(toHomeTask({ id: 'a', requestNumber: 'LAB-7' })).toMatchObject({ testName: 'Req LAB-7' });
 });
 
 test('the ring of results is closed, and empty without any', () => {

@@ -1,6 +1,4 @@
 import { asText, type Fields, firstOf } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
-import type { TestNames } from '../services/labCatalogService';
 import type { LabStatistics, LabWorkload } from '../services/labFigures';
 import { type LabOrder, labOrderOf, orderedTestNames } from '../services/labOrder';
 import { displayPatientId } from '../shared/requests/labIdentity';
@@ -96,35 +94,14 @@ export function toHomeTask(task: Fields): HomeTask {
   };
 }
 
-export interface HomeRequest extends LabOrder {
-  id: string;
-  shownId: string;
-  test: string;
-  time: string;
-  urgency: string;
-}
-
-export const toHomeRequest = (order: LabOrder, names: TestNames): HomeRequest => ({
-  ...order,
-  id: order._id,
-  shownId: displayPatientId(order),
-  test: orderedTestNames(order, names).join(', ') || requestText(order),
-  time: formatDateTime(order.requestedAt),
-  urgency: order.priority || 'Routine',
-});
-
 const stateOf = ({ status, approvalStatus }: LabOrder) => status || approvalStatus.toLowerCase();
 
-export const waitsForApproval = (order: LabOrder): boolean => ['', 'pending', 'new'].includes(stateOf(order));
+export const waitsForApproval = (order: LabOrder): boolean =>
+  !order.dispatchedAt && ['', 'pending', 'new'].includes(stateOf(order));
 
-/** "in_progress" as people write it. */
-export const stateWords = (order: LabOrder): string =>
-  stateOf(order)
-    .replaceAll('_', ' ')
-    .replace(/\b[a-z]/g, letter => letter.toUpperCase());
-
-export const isHighPriority = (urgency: string): boolean =>
-  ['high', 'urgent', 'stat'].includes(urgency.toLowerCase());
+/** Nothing is left to do about it at the bench. */
+export const isOver = (order: LabOrder): boolean =>
+  Boolean(order.dispatchedAt) || ['dispatched', 'rejected', 'cancelled'].includes(stateOf(order));
 
 const AROUND = 314.16;
 

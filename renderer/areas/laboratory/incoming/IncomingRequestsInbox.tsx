@@ -15,13 +15,11 @@ import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
 import { labRequestsService } from '../services/labRequestsService';
 import { lisDepartmentsService } from '../services/lisDepartmentsService';
-import { LabPatientCell, labPatientName } from '../shared/requests/LabPatientCell';
+import { labPatientName } from '../shared/requests/LabPatientCell';
 import { LAB_PERIODS, timeRangeOf } from '../shared/requests/labPeriods';
 import { mayReview } from '../shared/requests/labRoles';
 import { MissingParts } from '../shared/requests/MissingParts';
 import { MoreFilters } from '../shared/requests/MoreFilters';
-import { OrderedTests } from '../shared/requests/OrderedTests';
-import { PriorityCell } from '../shared/requests/PriorityCell';
 import { aboutRequest, approveStep } from '../shared/requests/requestSteps';
 import { turnaroundStatus } from '../shared/requests/turnaround';
 import { CollectSampleDialog } from '../shared/samples/CollectSampleDialog';
@@ -33,14 +31,13 @@ import {
   type IncomingRequestRow,
   isInInbox,
   isInTab,
-  requestAge,
   requestOffers,
   requestStatusPill,
   searchedText,
   testsIn,
 } from './inboxRules';
 import { loadInbox } from './loadInbox';
-import { StatusPillBadge } from './StatusPillBadge';
+import { requestColumns } from './requestColumns';
 
 const TABS: { value: InboxTab; label: string }[] = [
   { value: 'pending', label: 'Pending' },
@@ -49,47 +46,8 @@ const TABS: { value: InboxTab; label: string }[] = [
   { value: 'all', label: 'All' },
 ];
 
-const columns: Column<IncomingRequestRow>[] = [
-  {
-    id: 'priority',
-    title: 'Priority',
-    width: 132,
-    sortable: false,
-    // The first column's value names the row: "Accept Mary Kila".
-    value: labPatientName,
-    cell: row => <PriorityCell of={row} turnaround={turnaroundStatus(row)} />,
-  },
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: labPatientName,
-    cell: row => <LabPatientCell of={row} external={row._isExternalOrder} />,
-  },
-  {
-    id: 'tests',
-    title: 'Tests',
-    value: row => row.testLabel,
-    cell: row => <OrderedTests of={row.testLabel} />,
-  },
-  {
-    id: 'from',
-    title: 'Requested',
-    value: row => row.doctor,
-    cell: row => (
-      <span className="lab-two">
-        <span>{row.doctor === '—' ? row.rxId : row.doctor}</span>
-        <small>
-          {row.referredFromLaboratoryName
-            ? `Referred from ${row.referredFromLaboratoryName}`
-            : requestAge(row)}
-        </small>
-      </span>
-    ),
-  },
-  { id: 'status', title: 'Status', cell: row => <StatusPillBadge of={row} /> },
-];
 /** Who asked, and how it stands, is in the panel then; the next step needs the room. */
-const besidePanel = columns.filter(({ id }) => id !== 'from' && id !== 'status');
+const besidePanel = requestColumns.filter(({ id }) => id !== 'from' && id !== 'status');
 const exported: Column<IncomingRequestRow>[] = [
   { id: 'number', title: 'Request', value: row => row.rxId },
   { id: 'patient', title: 'Patient', value: labPatientName },
@@ -195,12 +153,12 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
         <Register
           of={{ ...register, rows }}
           label="Test requests"
-          columns={open ? besidePanel : columns}
+          columns={open ? besidePanel : requestColumns}
           exportAs="test-requests"
           tools={<MoreFilters of={register} tests={tests} />}
           exportColumns={exported}
           people
-          critical={row => turnaroundStatus(row, now).status === 'breached'}
+          late={row => turnaroundStatus(row, now).status === 'breached'}
           openKey={open?.id}
           onOpen={panel.show}
           openLabel=""

@@ -120,7 +120,23 @@ export const fitsInbox = (row: IncomingRequestRow, { tab, urgency, test }: Inbox
 
 export interface StatusPill {
   label: string;
-  color: 'warning' | 'critical' | 'good';
+  color: 'warning' | 'critical' | 'good' | 'info' | 'neutral';
+}
+
+const FURTHER: Record<string, StatusPill> = {
+  sample_collected: { label: 'Sample collected', color: 'info' },
+  in_progress: { label: 'In progress', color: 'info' },
+  completed: { label: 'Completed', color: 'good' },
+  dispatched: { label: 'Dispatched', color: 'neutral' },
+  rejected: { label: 'Rejected', color: 'neutral' },
+  cancelled: { label: 'Cancelled', color: 'neutral' },
+};
+
+/** How far a request is. */
+export function requestState(row: IncomingRequestRow): StatusPill {
+  const further = row.dispatchedAt ? 'dispatched' : row.status;
+  if (Object.hasOwn(FURTHER, further) && !row.isSampleRejected) return FURTHER[further]!;
+  return requestStatusPill({ ...row, priority: 'routine' });
 }
 
 /** What is most worth knowing about a request's state. */

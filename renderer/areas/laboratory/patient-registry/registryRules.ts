@@ -7,7 +7,7 @@ export const DEDUP_REVIEW_STATUSES = vocabulary({
   pending: ['Needs Review', 'warning'],
   resolved_linked: ['Linked', 'good'],
   resolved_new: ['Created New', 'good'],
-  rejected: ['Rejected', 'critical'],
+  rejected: ['Rejected'],
 });
 
 /** What the index says of somebody before they are registered. */

@@ -10,9 +10,9 @@ import type { NewQcRun, QcChartData, QcRun } from '../services/qualityControlSer
 export const QC_LEVELS = vocabulary({ low: ['Low'], normal: ['Normal'], high: ['High'] });
 export const QC_SHIFTS = vocabulary({ morning: ['Morning'], afternoon: ['Afternoon'], night: ['Night'] });
 export const QC_RUN_STATUSES = vocabulary({
-  pending: ['Pending', 'info'],
+  pending: ['Pending'],
   passed: ['Passed', 'good'],
-  failed: ['Failed', 'critical'],
+  failed: ['Failed'],
   overridden: ['Overridden', 'urgent'],
 });
 

@@ -6,7 +6,7 @@ export const VALUE_FLAGS = vocabulary({
   'CRITICAL LOW': ['↓ CRITICAL LOW', 'critical'],
   HIGH: ['↑ HIGH', 'warning'],
   LOW: ['↓ LOW', 'info'],
-  NORMAL: ['NORMAL', 'good'],
+  NORMAL: ['NORMAL'],
 });
 
 /** How a value stands to its range; without one nobody can say that it is normal. */

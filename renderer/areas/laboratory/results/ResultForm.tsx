@@ -128,6 +128,16 @@ function columnsFor(change: (line: ResultEntryRow, entered: Entered) => void): C
   ];
 }
 
+const withoutValue = (draft: ResultDraft, code: string): ResultDraft => ({
+  ...draft,
+  entered: Object.fromEntries(
+    Object.entries(draft.entered).map(([key, line]) => [
+      key,
+      line.value?.trim() === code ? { ...line, value: '' } : line,
+    ]),
+  ),
+});
+
 const keyOfLine = ({ key }: ResultEntryRow) => key;
 
 /** One line for each value of a sample's tests, judged while it is typed. */
@@ -216,9 +226,9 @@ export function ResultForm(props: ResultFormProps) {
     () => {
       before.current = draft;
     },
-    code => {
+    (code, isSlow) => {
       // What the scanner typed is no value.
-      onDraft(before.current);
+      onDraft(isSlow ? withoutValue(draft, code) : before.current);
       const tube = findTube(code);
       const isIt = code === sample.barcode || tube?.id === sample.id;
       setScanned(
@@ -230,6 +240,7 @@ export function ResultForm(props: ResultFormProps) {
             },
       );
     },
+    typed => typed === sample.barcode || findTube(typed) !== undefined,
   );
   const isKnown = requestId === '' || results.data !== undefined;
   const table = useRef<HTMLDivElement>(null);
@@ -281,33 +292,40 @@ export function ResultForm(props: ResultFormProps) {
         </Alert>
       )}
       <ActionError of={save} />
-      <Loaded from={results} failed="Units, ranges and critical limits could not be loaded." waiting={values}>
-        {() => values}
-      </Loaded>
-      {lines.some(({ held }) => held) && (
-        <Text size="sm" mt="sm">
-          {isCorrection
-            ? 'These values were saved before. What you change takes their place, until the results are dispatched.'
-            : 'Values that were saved before are filled in, but the result is not released yet. Check them and save.'}
-        </Text>
-      )}
-      <FailedControls {...{ controls, equipmentId, instruments }} />
-      <div className="lab-below">
-        <Select
-          label="Instrument"
-          withAsterisk={controls.length > 0}
-          placeholder="None"
-          clearable
-          data={instruments}
-          value={equipmentId || null}
-          onChange={value => onDraft({ ...draft, equipmentId: value ?? '' })}
-        />
-        <TextInput
-          label="Notes"
-          placeholder="Optional"
-          value={notes}
-          onChange={event => onDraft({ ...draft, notes: event.currentTarget.value })}
-        />
+      {/* What is typed while it is being sent would be neither sent nor seen again. */}
+      <div inert={save.busy}>
+        <Loaded
+          from={results}
+          failed="Units, ranges and critical limits could not be loaded."
+          waiting={values}
+        >
+          {() => values}
+        </Loaded>
+        {lines.some(({ held }) => held) && (
+          <Text size="sm" mt="sm">
+            {isCorrection
+              ? 'These values were saved before. What you change takes their place, until the results are dispatched.'
+              : 'Values that were saved before are filled in, but the result is not released yet. Check them and save.'}
+          </Text>
+        )}
+        <FailedControls {...{ controls, equipmentId, instruments }} />
+        <div className="lab-below">
+          <Select
+            label="Instrument"
+            withAsterisk={controls.length > 0}
+            placeholder="None"
+            clearable
+            data={instruments}
+            value={equipmentId || null}
+            onChange={value => onDraft({ ...draft, equipmentId: value ?? '' })}
+          />
+          <TextInput
+            label="Notes"
+            placeholder="Optional"
+            value={notes}
+            onChange={event => onDraft({ ...draft, notes: event.currentTarget.value })}
+          />
+        </div>
       </div>
     </Dialog>
   );

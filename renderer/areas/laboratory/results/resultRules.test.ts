@@ -63,6 +63,7 @@ test.each([
   ['1,200', 'Potassium: 1200 or 1.2?'],
   ['6.8 H', 'Potassium: write only the number, without "H".'],
   ['haemolysed', ''],
+  ['LAB260104', 'Potassium: LAB260104 is a code, not a value.'],
   [' ', 'Please enter a result value for all tests.'],
 ])('"%s": what could alarm nobody, or be another number, is asked back', (value, problem) => {
   expect(problemWith([line({ ...potassium, value })])).toBe(problem);

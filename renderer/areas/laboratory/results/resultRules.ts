@@ -210,6 +210,10 @@ export function isAbnormal(line: ResultEntryRow): boolean {
 const isNumberWithMore = (line: ResultEntryRow): boolean =>
   escapesLimits(line) && /^[<>≤≥]?\s*-?\d[\d.,]*\s*[^\d\s.,:/]/.test(withoutUnit(line));
 
+/** "LAB260104": scanned into the field of a test that is measured. */
+const isCode = (line: ResultEntryRow): boolean =>
+  escapesLimits(line) && /^[a-z]+[-\s]?\d{4,}$/i.test(line.value.trim());
+
 /** What has to be put right before anything is sent. */
 export function problemWith(lines: readonly ResultEntryRow[]): string {
   if (lines.some(({ value }) => !value.trim())) return 'Please enter a result value for all tests.';
@@ -218,6 +222,7 @@ export function problemWith(lines: readonly ResultEntryRow[]): string {
     const isDoubtful =
       read.state === 'unclear' || (read.state === 'refused' && read.message !== NOT_A_NUMBER);
     if (isDoubtful) return `${line.testName}: ${read.message}`;
+    if (isCode(line)) return `${line.testName}: ${line.value.trim()} is a code, not a value.`;
     if (isNumberWithMore(line))
       return `${line.testName}: write only the number, without "${line.value.trim().replace(/^[<>≤≥\s\d.,-]+/, '')}".`;
   }

@@ -19,6 +19,7 @@ test.each<[unknown, string, string | undefined]>([
   ['1:80', '0 - 40', undefined],
   ['120/80', '90 - 140', undefined],
   ['Positive', 'Negative', undefined],
+  ['LAB260104', '3.5 - 5', undefined],
   [100, '60 - 110 (adults)', undefined],
 ])('%s against "%s" is %s', (value, range, flag) => {
   expect(judge(value, rangeIn(range))).toBe(flag);

@@ -16,7 +16,8 @@ const TINY = 1e-9;
 const nudge = (number: number) => TINY * Math.max(1, Math.abs(number));
 
 const POWER = /[x×*]\s*10\s*\^?\s*\d+/i;
-const NUMBER = /(?<![\d.])-?(?:\d+(?:\.\d+)?|\.\d+)/g;
+/** Digits behind a letter belong to a name or a code: "CD4", "LAB260104". */
+const NUMBER = /(?<![\d.\p{L}])-?(?:\d+(?:\.\d+)?|\.\d+)/gu;
 
 /** The one number that a result says: "<0.5" lies below 0.5. "120/80" holds two, and "1:80" is a dilution. */
 export function measuredNumber(value: unknown): number | undefined {

@@ -1,14 +1,14 @@
 import { vocabulary } from '#ui/badges/vocabulary';
 
 export const OUTBOUND_MESSAGE_STATUSES = vocabulary({
-  pending: ['Pending', 'warning'],
-  sent: ['Sent', 'good'],
-  failed: ['Failed', 'critical'],
+  pending: ['Pending'],
+  sent: ['Sent'],
+  failed: ['Failed'],
 });
 export const RECONCILIATION_STATUSES = vocabulary({
   pending: ['Needs Review', 'warning'],
-  resolved: ['Resolved', 'good'],
-  rejected: ['Rejected', 'critical'],
+  resolved: ['Resolved'],
+  rejected: ['Rejected'],
 });
 export const RECONCILIATION_REASONS = vocabulary({
   unmatched_order: ['Unknown order number'],

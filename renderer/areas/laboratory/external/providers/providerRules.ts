@@ -20,7 +20,7 @@ export const PROVIDER_AUTH_TYPES = vocabulary({
   mtls: ['Mutual TLS'],
 });
 export const PROVIDER_STATES = vocabulary({
-  active: ['Active', 'good'],
+  active: ['Active'],
   inactive: ['Switched off', 'neutral'],
 });
 export const TRANSPORTS = [

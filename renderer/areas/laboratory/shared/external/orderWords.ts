@@ -3,23 +3,23 @@ import { vocabulary } from '#ui/badges/vocabulary';
 /** How far an order and each of its investigations are, as the patient's record says it. */
 export const EXTERNAL_ORDER_STATUSES = vocabulary({
   ordered: ['Ordered', 'neutral'],
-  sent: ['Sent', 'neutral'],
+  sent: ['Sent'],
   shipped: ['Specimen Shipped', 'info'],
   collected: ['Collected', 'info'],
-  in_progress: ['In Progress', 'info'],
-  resulted: ['Resulted', 'good'],
-  cancelled: ['Cancelled', 'critical'],
+  in_progress: ['In Progress'],
+  resulted: ['Resulted'],
+  cancelled: ['Cancelled'],
 });
 
 /** The same in the list that follows all orders, which knows more of what can go wrong. */
 export const ORDER_TRACKING_STATUSES = vocabulary({
   ordered: ['Ordered', 'info'],
   pending_acceptance: ['Pending Acceptance', 'warning'],
-  rejected: ['Rejected', 'critical'],
-  in_progress: ['In Progress', 'warning'],
-  resulted: ['Resulted', 'good'],
-  cancelled: ['Cancelled', 'critical'],
-  no_show: ['No Show', 'neutral'],
+  rejected: ['Rejected'],
+  in_progress: ['In Progress'],
+  resulted: ['Resulted'],
+  cancelled: ['Cancelled'],
+  no_show: ['No Show'],
 });
 
 /** A status of either list; without any, an order is only ordered. */
@@ -45,7 +45,7 @@ export const isCriticalFlag = (flag: unknown): boolean => flag === 'HH' || flag 
 
 /** How a value stands to its usual range. */
 export const RESULT_FLAGS = vocabulary({
-  N: ['NORMAL', 'good'],
+  N: ['NORMAL'],
   L: ['LOW', 'info'],
   H: ['HIGH', 'warning'],
   A: ['ABNORMAL', 'critical'],

@@ -15,23 +15,23 @@ export const RADIOLOGY_MODALITIES = vocabulary({
 
 /** How far an examination is: the facility's own, and those that others order here. */
 export const IMAGING_REQUEST_STATUSES = vocabulary({
-  requested: ['Requested', 'warning'],
-  new: ['New', 'warning'],
-  accepted: ['Accepted', 'info'],
-  scheduled: ['Scheduled', 'info'],
-  in_progress: ['In progress', 'violet'],
-  completed: ['Completed', 'violet'],
+  requested: ['Requested'],
+  new: ['New'],
+  accepted: ['Accepted'],
+  scheduled: ['Scheduled'],
+  in_progress: ['In progress'],
+  completed: ['Completed'],
   reported: ['Reported', 'good'],
   resulted: ['Reported', 'good'],
   dispatched: ['Dispatched', 'good'],
-  cancelled: ['Cancelled', 'neutral'],
-  rejected: ['Rejected', 'critical'],
-  no_show: ['No show', 'urgent'],
+  cancelled: ['Cancelled'],
+  rejected: ['Rejected'],
+  no_show: ['No show'],
 });
 
 /** What a report says in one word. */
 export const IMAGING_RESULTS = vocabulary({
-  normal: ['Normal', 'good'],
+  normal: ['Normal'],
   abnormal: ['Abnormal', 'warning'],
-  critical: ['Critical', 'critical'],
+  critical: ['Critical'],
 });

@@ -4,9 +4,9 @@ import { vocabulary } from '#ui/badges/vocabulary';
 import type { LabOrder } from '../../services/labOrder';
 
 export const LAB_PRIORITIES = vocabulary({
-  stat: ['STAT', 'critical'],
-  urgent: ['Urgent', 'urgent'],
-  routine: ['Routine', 'neutral'],
+  stat: ['STAT'],
+  urgent: ['Urgent'],
+  routine: ['Routine'],
 });
 type Priority = (typeof LAB_PRIORITIES.codes)[number];
 
