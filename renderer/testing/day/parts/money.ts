@@ -1,15 +1,35 @@
-import { depositsService } from '#areas/billing/services/depositsService';
+import { chargesService } from '#areas/billing/services/chargesService';
+import { depositsService, leftOfDeposit } from '#areas/billing/services/depositsService';
 import { invoicingService } from '#areas/billing/services/invoicingService';
+import { writeOffsService } from '#areas/billing/services/writeOffsService';
+import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
 import { patientService } from '#areas/patients/services/patientService';
 import { idOf } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
 import type { Act, DayPart } from '../dayPart';
 
 interface Invoice {
   _id: string;
+  deletedAt?: string;
+  lineItems: { id: string; description: string }[];
+  writtenOffAmount?: number;
   totalAmount: number;
   paidAmount: number;
   balanceAmount: number;
   forgivenAmount?: number;
+}
+interface Charge {
+  _id: string;
+  status: string;
+  description: string;
+  sourceId?: string;
+}
+interface Deposit {
+  _id: string;
+  amount: number;
+  refundedAmount?: number;
+  remainderOf?: string;
+  notes?: string;
 }
 interface Payment {
   invoiceId?: string;
@@ -31,7 +51,8 @@ const takesMoney = (by: string): Act => ({
     await think();
     const owed = Number(invoice.balanceAmount);
     const amount = dice.chance(0.5) ? owed : Math.round(owed * 50) / 100;
-    await press('pay', () => invoicingService.recordPayment(invoice.id, { amount, method: 'cash' }), {
+    const payment = { amount, method: dice.pick(['cash', 'credit_card']) };
+    await press('pay', () => invoicingService.recordPayment(invoice.id, payment, invoice), {
       invoice: invoice.id,
       amount,
     });
@@ -65,7 +86,7 @@ export default {
         if (!invoice) return;
         await think();
         const amount = dice.chance(0.5) ? Number(invoice.paidAmount) : 1;
-        await press('refund', reason => invoicingService.refund(invoice.id, { amount, reason }), {
+        await press('refund', reason => invoicingService.refund(invoice.id, { amount, reason }, invoice), {
           invoice: invoice.id,
           amount,
         });
@@ -85,6 +106,79 @@ export default {
               notes,
             }),
           );
+      },
+    },
+    'gives back a part of a deposit': {
+      by: 'billing',
+      async act({ pick, press, think, dice }) {
+        const deposit = pick((await depositsService.listDeposits({ status: 'collected', limit: 100 })).rows);
+        const left = deposit ? leftOfDeposit(deposit) : 0;
+        if (!deposit || left === 0) return;
+        await think();
+        const amount = dice.chance(0.5) ? left : 1;
+        const facts = { deposit: deposit.id, amount };
+        await press(
+          'give back',
+          reason => depositsService.refundDeposit(deposit.id, { amount, reason }, deposit),
+          facts,
+        );
+      },
+    },
+    'charges a service': {
+      by: 'frontdesk',
+      often: 2,
+      async act({ pick, press, dice }) {
+        const stay = pick(await inpatientAdmissionsService.getActive());
+        if (!stay) return;
+        const charge = { encounterId: stay._id, patientId: stay.patientId, encounterType: 'inpatient' };
+        const price = { quantity: 1 + dice.below(2), unitPrice: 5 + dice.below(5000) / 100 };
+        await press('charge', description =>
+          chargesService.postCharge({
+            ...{ ...charge, ...price, description, category: 'procedure' },
+            ...{ payerType: 'patient', serviceDate: today() },
+          }),
+        );
+      },
+    },
+    'bills a stay': {
+      by: 'billing',
+      async act({ pick, press, think }) {
+        const account = pick(await chargesService.listChargeAccounts());
+        if (!account) return;
+        await think();
+        await press('bill', () => invoicingService.consolidateEncounter(account.encounterId));
+      },
+    },
+    'deletes an invoice': {
+      by: 'billing',
+      async act({ pick, press, think }) {
+        const { rows } = await invoicingService.getFiltered({ tab: 'pending', limit: 100 });
+        const invoice = pick(rows);
+        if (!invoice) return;
+        await think();
+        await press('delete invoice', () => invoicingService.delete(invoice.id));
+      },
+    },
+    'asks to give up a part': {
+      by: 'frontdesk',
+      async act({ pick, press, think }) {
+        const { rows } = await invoicingService.getFiltered({ tab: 'all', limit: 100 });
+        const invoice = pick(rows.filter(({ balanceAmount = 0 }) => balanceAmount > 1));
+        if (!invoice) return;
+        await think();
+        const asked = { invoiceId: invoice.id, reason: 'small_balance', amount: 1 };
+        await press('write off', reasonDetail => writeOffsService.raiseWriteOff({ ...asked, reasonDetail }));
+      },
+    },
+    'decides on what is given up': {
+      by: 'billing',
+      async act({ pick, press, think }) {
+        const asked = pick((await writeOffsService.list({ limit: 100 })).rows);
+        if (!asked) return;
+        await think();
+        if (asked.status === 'pending_approval')
+          await press('approve', mark => writeOffsService.approve(asked.id, mark));
+        if (asked.status === 'approved') await press('apply', () => writeOffsService.apply(asked.id));
       },
     },
     'uses a deposit for an invoice': {
@@ -107,7 +201,8 @@ export default {
       async broken({ records, deeds }) {
         const payments = await records<Payment>('payments');
         return (await records<Invoice>('invoices')).flatMap(invoice => {
-          const { _id, totalAmount, paidAmount, balanceAmount, forgivenAmount = 0 } = invoice;
+          const { _id, totalAmount, paidAmount, balanceAmount } = invoice;
+          const { forgivenAmount = 0, writtenOffAmount = 0 } = invoice;
           const own = payments.filter(({ invoiceId }) => invoiceId === _id);
           const booked = cents(own.map(({ amount }) => amount));
           const cash = cents(own.filter(({ kind }) => kind !== 'deposit').map(({ amount }) => amount));
@@ -121,7 +216,8 @@ export default {
           const most = told('pay', 'done', 'unclear') - told('refund', 'done');
           return [
             ...(booked === cents([paidAmount]) ? [] : [`${_id} has ${paidAmount} paid, the books ${booked}`]),
-            ...(cents([balanceAmount]) === cents([totalAmount]) - cents([paidAmount, forgivenAmount])
+            ...(cents([balanceAmount]) ===
+            cents([totalAmount]) - cents([paidAmount, forgivenAmount, writtenOffAmount])
               ? []
               : [`${_id} has a balance of ${balanceAmount}`]),
             ...(cash >= least && cash <= most
@@ -131,10 +227,57 @@ export default {
         });
       },
     },
+    'each service is on one bill, or waits for one': {
+      async broken({ records, deeds, once }) {
+        const charges = await records<Charge>('charge-items');
+        const invoices = (await records<Invoice>('invoices')).filter(({ deletedAt }) => !deletedAt);
+        const lines = invoices.flatMap(({ lineItems }) => lineItems.map(({ id }) => id));
+        const sources = charges.flatMap(({ sourceId }) => sourceId ?? []);
+        return [
+          ...charges.flatMap(({ _id, status, description }) => {
+            const count = lines.filter(id => id === _id).length;
+            const isRight = count === (status === 'billed' ? 1 : 0);
+            return isRight ? [] : [`${description} is ${status}, and stands on ${count} invoices`];
+          }),
+          ...sources
+            .filter((id, at) => sources.indexOf(id) !== at)
+            .map(id => `what was done as ${id} is charged twice`),
+          ...once(
+            deeds('charge'),
+            charges.map(({ description }) => description),
+          ),
+        ];
+      },
+    },
+    'what is left of a deposit is what came and did not go back': {
+      async broken({ records, deeds }) {
+        const payments = (await records<Payment>('payments')).filter(({ kind }) => kind === 'collected');
+        return (await records<Deposit>('advance-deposits')).flatMap(deposit => {
+          const { _id, amount, refundedAmount = 0, remainderOf } = deposit;
+          const came = cents(payments.filter(({ depositId }) => depositId === _id).map(each => each.amount));
+          const left = cents([amount]) - cents([refundedAmount]);
+          // What an invoice did not need came with the deposit that it was a part of.
+          const isRight = remainderOf ? came === -cents([refundedAmount]) : came === left;
+          const told = (...ways: string[]) =>
+            cents(
+              deeds('give back')
+                .filter(({ facts, told: how }) => facts.deposit === _id && ways.includes(how))
+                .map(({ facts }) => facts.amount),
+            );
+          const back = cents([refundedAmount]);
+          return [
+            ...(isRight ? [] : [`${_id} holds ${left} cents, the books ${came}`]),
+            ...(back >= told('done') && back <= told('done', 'unclear')
+              ? []
+              : [`${_id}: ${back} cents went back, people were told ${told('done')}`]),
+          ];
+        });
+      },
+    },
     'invoices and deposits are there once': {
       async broken({ records, deeds, once }) {
-        const invoices = await records<{ lineItems: { description: string }[] }>('invoices');
-        const deposits = await records('advance-deposits');
+        const invoices = await records<Invoice>('invoices');
+        const deposits = await records<Deposit>('advance-deposits');
         return [
           ...once(
             deeds('invoice'),
