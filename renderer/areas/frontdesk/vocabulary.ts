@@ -25,14 +25,14 @@ export const COMMON_TYPES = APPOINTMENT_TYPES.options.slice(0, 8);
 
 /** How far an appointment has come. Read codes with `normaliseAppointmentStatus` first. */
 export const APPOINTMENT_STATUSES = vocabulary({
-  pending: ['Pending', 'yellow'],
-  scheduled: ['Scheduled', 'warning'],
-  confirmed: ['Confirmed', 'good'],
-  checked_in: ['Checked In', 'good'],
-  in_progress: ['In Progress', 'info'],
-  completed: ['Completed', 'neutral'],
-  cancelled: ['Cancelled', 'critical'],
-  no_show: ['No Show', 'neutral'],
+  pending: ['Pending'],
+  scheduled: ['Scheduled'],
+  confirmed: ['Confirmed'],
+  checked_in: ['Checked In'],
+  in_progress: ['In Progress'],
+  completed: ['Completed'],
+  cancelled: ['Cancelled'],
+  no_show: ['No Show'],
   rescheduled: ['Rescheduled', 'violet'],
 });
 

@@ -124,7 +124,7 @@ export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: Screen
           )}
         </div>
         <aside className="ov-column" aria-label="What needs attention">
-          <PatientAlertsCard from={alerts} onOpen={openRecord} />
+          <PatientAlertsCard from={alerts} onOpen={alert => openRecord({ ...alert })} />
           {hasBegun && (
             <>
               <TasksCard
@@ -144,7 +144,7 @@ export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: Screen
       </div>
       {viewed && (
         <PatientQuickView
-          key={asText(viewed.id)}
+          key={asText(firstOf(viewed.id, viewed._id))}
           row={viewed}
           list="dashboard"
           onClose={() => view(undefined)}

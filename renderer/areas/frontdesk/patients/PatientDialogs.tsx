@@ -1,5 +1,6 @@
 import { EmergencyRegistrationModal } from '#areas/emergency/shared/emergencyDialogs';
 import { AdmitTransferModal } from '#areas/inpatient/shared/inpatientDialogs';
+import type { DirectoryRow } from '#areas/patients/services/directoryRow';
 import { AssignStaffModal } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { AddPatientModal } from '#areas/patients/shared/patientDialogs';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
@@ -7,7 +8,6 @@ import { patientName, patientNumber } from '#ui/people/patientFacts';
 import type { ScreenProps } from '#ui/shell/screen';
 import { PatientQuickView } from '../shared/quick-view/PatientQuickView';
 import { ScheduleAppointmentModal } from '../shared/ScheduleAppointmentModal';
-import type { DirectoryRow } from './directoryRow';
 import type { PatientActions } from './usePatientActions';
 
 interface PatientDialogsProps {
@@ -22,7 +22,7 @@ const nameAndNumber = (row: DirectoryRow) =>
 /** The dialog also asks who looks after the patient, and which visit ends with the admission. */
 const personToAdmit = ({ visit, ...row }: DirectoryRow) => ({
   ...row,
-  doctorId: visit.doctorId,
+  doctorId: row.doctorId || visit.doctorId,
   assignedDoctor: { name: row.doctorName || visit.doctor },
   emergencyVisitId: visit.emergencyVisitId || (row.type === 'ED' ? row.encounterId : ''),
 });

@@ -1,11 +1,11 @@
 import { useRef } from 'react';
+import type { DirectoryRow } from '#areas/patients/services/directoryRow';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { DataTable } from '#ui/table/DataTable';
 import type { RowAction } from '#ui/table/RowMenu';
 import { AppointmentListPagination } from '../appointments/AppointmentListPagination';
-import type { DirectoryRow } from './directoryRow';
 import { patientColumns } from './patientColumns';
 import { offeredActions, patientRowStatus } from './patientRowRules';
 import type { PatientActions } from './usePatientActions';

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { DirectoryRow } from '#areas/patients/services/directoryRow';
 import { seriesColor } from '#ui/charts/chartColors';
 import { Loaded } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
@@ -9,7 +10,6 @@ import { patientName } from '#ui/people/patientFacts';
 import { ShortPager } from '#ui/table/ShortPager';
 import { loadWatchlist, WATCHLIST_PAGE } from './directory';
 import type { DepartmentCount } from './directoryFigures';
-import type { DirectoryRow } from './directoryRow';
 import { patientFacts } from './patientRowRules';
 
 const EVERY = 20_000;

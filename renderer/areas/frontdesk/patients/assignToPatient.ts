@@ -1,4 +1,5 @@
 import { careTeamService } from '#areas/patients/services/careTeamService';
+import type { DirectoryRow } from '#areas/patients/services/directoryRow';
 import type { StaffDecision } from '#areas/patients/shared/care-team/AssignStaffModal';
 import {
   assignClinician,
@@ -8,7 +9,6 @@ import {
 import { getFacilityId } from '#core/session/sessionStore';
 import { isOpenEncounter } from '../services/encounter';
 import { encountersService } from '../services/encountersService';
-import type { DirectoryRow } from './directoryRow';
 
 const NO_PATIENT = 'Could not determine patient ID. Please refresh and try again.';
 

@@ -1,3 +1,5 @@
+import { type DirectoryRow, directoryRowOf } from '#areas/patients/services/directoryRow';
+import type { PatientPage } from '#areas/patients/services/patientLists';
 import {
   type DirectoryType,
   type PatientTabCounts,
@@ -8,14 +10,13 @@ import { localCache } from '#core/cache/localCache';
 import { storageService } from '#core/files/storageService';
 import { isOfflineError } from '#core/http/ApiError';
 import { noteDeviceAnswer } from '#core/http/deviceAnswers';
-import { asNumber, isRecord } from '#core/kit/answers';
+import { asNumber } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { daysOfPeriod } from '#core/kit/periods';
 import { holdsTyped } from '#core/kit/searchText';
 import { searchPatients } from '#ui/inputs/PatientSearch';
 import { knownPatients, rememberPatients } from '#ui/people/knownPatients';
 import { pickAvatarUrl } from '../shared/quick-view/pickAvatarUrl';
-import { type DirectoryRow, directoryRowOf } from './directoryRow';
 import { patientRowStatus } from './patientRowRules';
 
 export type PatientTab = 'all' | 'ipd' | 'opd' | 'ed' | 'warning' | 'critical' | 'discharged' | 'deceased';
@@ -117,27 +118,15 @@ export function withRecent({ rows, total, pages }: DirectoryPage, recent: readon
   return { rows: [...missing.reverse(), ...rows], total: total + unknown.length, pages };
 }
 
-interface Paging {
-  total?: number;
-  totalPages?: number;
-}
-
-function pagingOf(answer: unknown): Paging {
-  const holder = isRecord(answer) && isRecord(answer.data) && answer.data.meta ? answer.data : answer;
-  const meta = isRecord(holder) && isRecord(holder.meta) ? holder.meta : {};
-  return { total: asNumber(meta.total), totalPages: asNumber(meta.totalPages) };
-}
-
 /** One page of a list of the server's, without whom this device has removed meanwhile. */
-function pageOf(answer: unknown, page: number, size: number): DirectoryPage {
-  const listed = directoryRowOf.list(answer);
+function pageOf({ rows: listed, meta }: PatientPage, page: number, size: number): DirectoryPage {
   const removed = new Set(localCache.getDeletedIds('patients'));
   const rows = listed.filter(({ _id }) => !removed.has(_id));
-  const { total = (page - 1) * size + listed.length, totalPages } = pagingOf(answer);
+  const total = asNumber(meta.total) ?? (page - 1) * size + listed.length;
   return {
     rows,
     total: Math.max(rows.length, total - (listed.length - rows.length)),
-    pages: Math.max(1, totalPages ?? Math.ceil(total / size)),
+    pages: Math.max(1, asNumber(meta.totalPages) ?? Math.ceil(total / size)),
   };
 }
 
@@ -160,7 +149,7 @@ export async function loadPatientDirectory(
   choice: DirectoryChoice,
   signal?: AbortSignal,
 ): Promise<DirectoryPage> {
-  let answer: unknown;
+  let answer: PatientPage;
   try {
     answer = await patientService.getPatientDirectory(directoryQuery(choice), signal);
   } catch (error) {

@@ -1,3 +1,4 @@
+import type { DirectoryRow } from '#areas/patients/services/directoryRow';
 import { AssignedDoctorsCell } from '#areas/patients/shared/care-team/AssignedDoctorsCell';
 import {
   describeIdentityBasis,
@@ -12,7 +13,6 @@ import { patientName } from '#ui/people/patientFacts';
 import type { Column } from '#ui/table/tableRules';
 import { encounterType } from '../overview/worklist/activePatients';
 import { pickAvatarUrl } from '../shared/quick-view/pickAvatarUrl';
-import type { DirectoryRow } from './directoryRow';
 import {
   emergencyChip,
   isAdmitted,

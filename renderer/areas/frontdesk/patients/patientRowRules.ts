@@ -1,7 +1,7 @@
+import type { DirectoryRow } from '#areas/patients/services/directoryRow';
 import { formatDay, parseMoment } from '#core/kit/dates';
 import { patientAge } from '#ui/people/patientFacts';
 import { formatGenderLabel } from '../shared/quick-view/quickViewTexts';
-import type { DirectoryRow } from './directoryRow';
 
 /**
  * What matters most about a patient: how they are where that is worrying, else how far their visit is. Empty while

@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { directoryRowOf } from '#areas/patients/services/directoryRow';
 import type { StaffDecision } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { localCache } from '#core/cache/localCache';
 import { MemoryStorage } from '#core/cache/memoryStorage';
@@ -12,7 +13,6 @@ import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { assignToPatient } from './assignToPatient';
 import { type DirectoryChoice, directoryQuery, loadPatientDirectory } from './directory';
 import { censusCards, loadCensusCards, loadTabCounts } from './directoryFigures';
-import { directoryRowOf } from './directoryRow';
 import {
   emergencyChip,
   offeredActions,

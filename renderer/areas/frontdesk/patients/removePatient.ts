@@ -1,7 +1,7 @@
+import type { DirectoryRow } from '#areas/patients/services/directoryRow';
 import { patientService } from '#areas/patients/services/patientService';
 import { localCache } from '#core/cache/localCache';
 import { isOfflineError, statusOf } from '#core/http/ApiError';
-import type { DirectoryRow } from './directoryRow';
 
 const NO_REASON = 'Removed from hospital by admin';
 

@@ -1,11 +1,11 @@
 import { useState } from 'react';
+import type { DirectoryRow } from '#areas/patients/services/directoryRow';
 import type { StaffDecision } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { apiErrorMessage } from '#core/kit/errors';
 import { tellOutcome } from '#ui/data/tellDone';
 import { Toast } from '#ui/feedback/Toast';
 import { patientName } from '#ui/people/patientFacts';
 import { assignToPatient } from './assignToPatient';
-import type { DirectoryRow } from './directoryRow';
 import { removePatient } from './removePatient';
 import type { PatientDirectory } from './usePatientDirectory';
 

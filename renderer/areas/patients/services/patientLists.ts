@@ -2,7 +2,6 @@ import { localCache } from '#core/cache/localCache';
 import {
   asText,
   expectList,
-  expectPage,
   expectRecord,
   type Fields,
   isRecord,
@@ -10,9 +9,9 @@ import {
   recordOf,
 } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { type DirectoryRow, directoryRowOf } from './directoryRow';
 import { type Patient, patientOf } from './patient';
 import { readKnown, serverIdOf } from './patientReads';
-import type { PatientRecord } from './patientRecord';
 
 export interface PatientSearchQuery {
   /** Name, number or platform ID. */
@@ -54,13 +53,13 @@ export interface PatientTabCounts {
 }
 
 /** Rows of patients with what their list says of the present visit. */
-interface PatientPage extends Page<PatientRecord> {
+export interface PatientPage extends Page<DirectoryRow> {
   /** What the server says of its pages. */
   meta: Fields;
 }
 
 const pageIn = (answer: unknown): PatientPage => ({
-  ...expectPage<PatientRecord>(answer, 'patients'),
+  ...directoryRowOf.page(answer),
   meta: [answer, recordOf(answer)].map(holder => holder && (holder as Fields).meta).find(isRecord) ?? {},
 });
 

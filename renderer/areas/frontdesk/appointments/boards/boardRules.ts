@@ -60,7 +60,7 @@ export const walkInEntries = (rows: readonly Appointment[], now = Date.now()): W
 
 export const ROOM_STATUSES = vocabulary({
   in_use: ['In use', 'info'],
-  free: ['Free', 'good'],
+  free: ['Free'],
   maintenance: ['Maintenance', 'warning'],
   blocked: ['Blocked', 'critical'],
 });

@@ -1,6 +1,6 @@
-import { type PatientRecord, patientService } from '#areas/patients/services/patientService';
+import type { DirectoryRow } from '#areas/patients/services/directoryRow';
+import { patientService } from '#areas/patients/services/patientService';
 import { readAllPages } from '#core/kit/allPages';
-import { asText, expectList, type Fields, firstOf, totalOf } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 export const ALERT_LEVELS = ['critical', 'warning'] as const;
@@ -8,11 +8,11 @@ export type AlertLevel = (typeof ALERT_LEVELS)[number];
 export type AlertFilter = 'all' | AlertLevel;
 
 export const alertLevel = vocabulary({
-  critical: ['Critical', 'critical'],
-  warning: ['Warning', 'warning'],
+  critical: ['Critical'],
+  warning: ['Warning'],
 });
 
-export interface PatientAlert extends PatientRecord {
+export interface PatientAlert extends DirectoryRow {
   _alertLevel: AlertLevel;
 }
 
@@ -25,7 +25,7 @@ export interface PatientAlerts {
 }
 
 interface LevelAnswer {
-  rows: Fields[];
+  rows: readonly DirectoryRow[];
   total: number;
 }
 
@@ -52,18 +52,15 @@ async function readLevels(read: ReadLevel): Promise<PatientAlerts> {
 
 export const loadPatientAlerts = (signal?: AbortSignal): Promise<PatientAlerts> =>
   readLevels(async level => {
-    const answer = await patientService.getActiveCensus(
-      { type: censusType(level), limit: 20, page: 1 },
-      signal,
-    );
-    const rows = expectList(answer, 'patients');
-    return { rows, total: totalOf(answer) ?? rows.length };
+    const query = { type: censusType(level), limit: 20, page: 1 } as const;
+    const { rows, total = rows.length } = await patientService.getActiveCensus(query, signal);
+    return { rows, total };
   });
 
 /** Every alert there is, for the list of all. */
 export const loadAllAlerts = (signal?: AbortSignal): Promise<PatientAlerts> =>
   readLevels(async level => {
-    const { rows, total } = await readAllPages<Fields>(
+    const { rows, total } = await readAllPages<DirectoryRow>(
       (page, limit) => patientService.getActiveCensus({ type: censusType(level), limit, page }, signal),
       { keys: ['patients'] },
     );
@@ -99,18 +96,10 @@ export function noAlertsText(
 
 /** What a line about a patient says: who, where, and why. */
 export function describeAlert(alert: PatientAlert): { name: string; facts: string; reason: string } {
-  const { patientId, mrn, veltoId, type, encounterType, wardInfo, ward, location } = alert;
-  const fullName = [alert.firstName, alert.lastName].filter(Boolean).join(' ');
-  const number = [patientId, mrn, veltoId].map(asText).find(text => text && !/^[0-9a-f-]{24,}$/i.test(text));
-  const facts = [
-    number,
-    asText(firstOf(type, encounterType)).toUpperCase(),
-    firstOf(wardInfo, ward, location),
-  ];
-  const reason = asText(firstOf(alert.alertReason, alert.precaution, alert.condition));
+  const { name, mrn, veltoId, type, place, alertReason, _alertLevel } = alert;
   return {
-    name: asText(firstOf(alert.name, alert.patientName, fullName)) || 'Unknown',
-    facts: facts.map(asText).filter(Boolean).join(' · '),
-    reason: reason.toLowerCase() === alert._alertLevel ? '' : reason,
+    name: name || 'Unknown',
+    facts: [mrn || veltoId, type, place].filter(Boolean).join(' · '),
+    reason: alertReason.toLowerCase() === _alertLevel ? '' : alertReason,
   };
 }

@@ -21,7 +21,7 @@ const referralTag = vocabulary({
   infectious_disease: ['Infectious Disease', 'yellow'],
   trauma: ['Trauma', 'red'],
   maternity: ['Maternity', 'blue'],
-  routine: ['Routine', 'green'],
+  routine: ['Routine'],
 });
 
 /** The word and colour of a referral's tag; nothing without one. */

@@ -30,13 +30,13 @@ export interface WorklistRow extends PatientRecord {
   pendingLabs?: boolean;
 }
 
-export const encounterType = vocabulary({ IPD: ['IPD', 'violet'], OPD: ['OPD', 'blue'], ED: ['ED', 'red'] });
+export const encounterType = vocabulary({ IPD: ['IPD'], OPD: ['OPD'], ED: ['ED'] });
 
 export const patientCondition = vocabulary({
-  critical: ['Critical', 'critical'],
-  warning: ['Warning', 'warning'],
-  stable: ['Stable', 'good'],
-  deceased: ['Deceased', 'neutral'],
+  critical: ['Critical'],
+  warning: ['Warning'],
+  stable: ['Stable'],
+  deceased: ['Deceased'],
 });
 
 /** "EMERGENCY" is how some rows say "ED". */

@@ -1,7 +1,7 @@
 import { formatTriageLevel } from '#areas/emergency/services/triageLevels';
-import { patientFields } from '#areas/patients/services/patient';
 import type { Fields } from '#core/kit/answers';
 import { code, many, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { patientFields } from './patient';
 
 const NOTHING = ['N/A', '--', '—'];
 /** The first that says something: some servers fill a field with a dash. */
@@ -40,7 +40,7 @@ const bedIn = (row: Fields): string => {
   return [ward(row), number && `No.${number}`].filter(Boolean).join(' · ');
 };
 
-/** A patient with the visit or stay of now, as the lists of the front desk show them. */
+/** A patient with the visit or stay of now, as the hospital's directory lists them. */
 export const directoryRowOf = recordReader('patient', {
   ...patientFields,
   /** As somebody stated it, where no day of birth is known. */
@@ -71,9 +71,12 @@ export const directoryRowOf = recordReader('patient', {
     }),
     'activeEncounter.assignedDoctors',
   ),
+  doctorId: text('doctorId', 'activeEncounter.doctorId'),
   doctorName: text('activeEncounter.assignedDoctor.name'),
   nurseName: text('activeEncounter.assignedNurse.name'),
   lastVisitDate: text('lastVisitDate', 'lastVisit'),
+  /** Why somebody should look at the patient, where the server says it. */
+  alertReason: text('alertReason', 'precaution'),
 });
 
 export interface DirectoryRow extends RecordBy<typeof directoryRowOf> {
