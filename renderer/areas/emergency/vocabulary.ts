@@ -3,13 +3,13 @@ import { vocabulary } from '#ui/badges/vocabulary';
 
 /** How far an emergency visit is. */
 export const ED_VISIT_STATUSES = vocabulary({
-  arrived: ['Needs triage', 'urgent'],
+  arrived: ['Needs triage'],
   triaged: ['Triaged', 'info'],
   treatment_in_progress: ['In treatment', 'info'],
   observation: ['Observation', 'violet'],
   admitted: ['Admitted, waits for a bed', 'warning'],
-  discharged: ['Discharged', 'neutral'],
-  deceased: ['Deceased', 'neutral'],
+  discharged: ['Discharged'],
+  deceased: ['Deceased'],
   left_against_medical_advice: ['Left against advice', 'neutral'],
   left_without_treatment: ['Left without treatment', 'neutral'],
 });

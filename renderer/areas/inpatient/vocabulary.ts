@@ -3,14 +3,14 @@ import { vocabulary } from '#ui/badges/vocabulary';
 
 /** How a stay ended. */
 export const dischargeOutcome = vocabulary({
-  discharged: ['Discharged', 'good'],
+  discharged: ['Discharged'],
   died: ['Died', 'neutral'],
   absconded: ['Absconded', 'warning'],
   lhaor: ['LHAOR (left hospital at own risk)', 'warning'],
   referred: ['Referred to another facility', 'info'],
   repatriation: ['Repatriation', 'info'],
   ward_transfer: ['Inter-departmental ward transfer', 'info'],
-  unknown: ['Unknown', 'neutral'],
+  unknown: ['Unknown'],
 });
 
 export const DISCHARGE_OUTCOMES = dischargeOutcome.options;
@@ -36,10 +36,10 @@ export function normalizeDischargeOutcome(value: unknown): string | undefined {
 
 /** What a bed's tile says at a glance, in the order of the legend. */
 export const bedTone = vocabulary({
-  critical: ['Critical', 'critical'],
-  warning: ['Warning', 'warning'],
-  stable: ['Stable', 'info'],
-  available: ['Available', 'good'],
+  critical: ['Critical'],
+  warning: ['Warning'],
+  stable: ['Stable'],
+  available: ['Available'],
   cleaning: ['Cleaning', 'cyan'],
   maintenance: ['Maintenance', 'neutral'],
   reserved: ['Reserved', 'violet'],
@@ -101,9 +101,9 @@ export function bedStatusLabel(status: unknown): string {
 
 /** How somebody in a bed is. */
 export const patientCondition = vocabulary({
-  stable: ['Stable', 'info'],
-  warning: ['Warning', 'warning'],
-  critical: ['Critical', 'critical'],
+  stable: ['Stable'],
+  warning: ['Warning'],
+  critical: ['Critical'],
 });
 
 interface BedStream {

@@ -7,8 +7,8 @@ const MEANINGS: Readonly<Record<string, string>> = {
   urgent: 'urgent, overdue, late, rejected, refused, declined, failed, no show, missed, escalated',
   warning:
     'pending, requested, awaiting, waiting, submitted, new, unpaid, on hold, paused, needs triage, warning, expiring soon',
-  info: 'accepted, approved, assigned, scheduled, confirmed, in progress, processing, started, sent, in transit, partial, partially paid, checked in',
-  good: 'active, available, stable, free',
+  info: 'accepted, approved, assigned, scheduled, confirmed, in progress, processing, started, sent, in transit, partial, partially paid, checked in, stable',
+  good: 'active, available, free',
   neutral:
     'completed, done, paid, resulted, dispensed, discharged, resolved, closed, cancelled, withdrawn, stopped, draft, inactive, routine, normal, deceased, not assessed, unknown, opd, ed',
   violet: 'ipd, inpatient',

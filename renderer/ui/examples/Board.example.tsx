@@ -12,7 +12,7 @@ import { Timeline } from '#ui/page/Timeline';
 import { samplePatients } from './samplePatients';
 
 const priority = vocabulary({
-  urgent: ['Urgent', 'critical'],
+  urgent: ['Urgent'],
   high: ['High', 'warning'],
   medium: ['Med', 'violet'],
 });

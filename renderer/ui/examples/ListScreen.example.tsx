@@ -13,12 +13,12 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type SamplePatient, samplePatients } from './samplePatients';
 
-const encounterType = vocabulary({ IPD: ['IPD', 'violet'], OPD: ['OPD', 'blue'], ED: ['ED', 'red'] });
+const encounterType = vocabulary({ IPD: ['IPD'], OPD: ['OPD'], ED: ['ED'] });
 const condition = vocabulary({
-  stable: ['Stable', 'green'],
-  critical: ['Critical', 'red'],
-  waiting: ['Waiting', 'gray'],
-  urgent: ['Urgent', 'orange'],
+  stable: ['Stable'],
+  critical: ['Critical'],
+  waiting: ['Waiting'],
+  urgent: ['Urgent'],
   moderate: ['Moderate', 'yellow'],
 });
 

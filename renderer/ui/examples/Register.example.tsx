@@ -12,7 +12,7 @@ import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { type SamplePatient, samplePatients } from './samplePatients';
 
-const encounterType = vocabulary({ IPD: ['IPD', 'violet'], OPD: ['OPD', 'blue'], ED: ['ED', 'red'] });
+const encounterType = vocabulary({ IPD: ['IPD'], OPD: ['OPD'], ED: ['ED'] });
 
 const columns: Column<SamplePatient>[] = [
   { id: 'patient', title: 'Patient', value: patientName, cell: patient => <PatientCell patient={patient} /> },

@@ -14,11 +14,11 @@ interface Task {
 }
 
 const taskState = vocabulary({
-  pending: ['Pending', 'info'],
-  in_progress: ['In progress', 'info'],
-  on_hold: ['On hold', 'warning'],
-  cancelled: ['Cancelled', 'neutral'],
-  completed: ['Completed', 'good'],
+  pending: ['Pending'],
+  in_progress: ['In progress'],
+  on_hold: ['On hold'],
+  cancelled: ['Cancelled'],
+  completed: ['Completed'],
 });
 
 // In a subsystem `send` calls its service.

@@ -16,7 +16,7 @@ interface Bed {
   state: string;
 }
 
-const bedState = vocabulary({ F: ['Free', 'green'], O: ['Occupied', 'red'], C: ['Being cleaned', 'yellow'] });
+const bedState = vocabulary({ F: ['Free'], O: ['Occupied', 'red'], C: ['Being cleaned', 'yellow'] });
 
 const columns: Column<Bed>[] = [
   { id: 'name', title: 'Bed', value: bed => bed.name },

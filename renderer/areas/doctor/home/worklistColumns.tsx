@@ -11,7 +11,7 @@ import type { Column } from '#ui/table/tableRules';
 import type { DoctorPatient } from '../services/worklistRow';
 import { conditionClass, pendingText, statusText } from './homeRules';
 
-export const encounterType = vocabulary({ IPD: ['IPD', 'violet'], OPD: ['OPD', 'blue'], ED: ['ED', 'red'] });
+export const encounterType = vocabulary({ IPD: ['IPD'], OPD: ['OPD'], ED: ['ED'] });
 
 const COLORS = {
   critical: 'critical',

@@ -8,10 +8,10 @@ export const priority = vocabulary({
 });
 
 export const transferStatus = vocabulary({
-  pending: ['PENDING', 'info'],
-  requested: ['PENDING', 'info'],
-  approved: ['APPROVED', 'good'],
-  completed: ['COMPLETED', 'good'],
-  rejected: ['REJECTED', 'critical'],
+  pending: ['PENDING'],
+  requested: ['PENDING'],
+  approved: ['APPROVED'],
+  completed: ['COMPLETED'],
+  rejected: ['REJECTED'],
   revoked: ['REVOKED', 'neutral'],
 });

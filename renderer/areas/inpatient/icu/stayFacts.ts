@@ -6,10 +6,10 @@ import { vocabulary } from '#ui/badges/vocabulary';
 import type { IcuAdmission, IcuVitalsReading } from '../services/icuAdmissionsService';
 
 export const icuStayStatus = vocabulary({
-  active: ['Active', 'good'],
+  active: ['Active'],
   admitted: ['Admitted', 'good'],
   transferred: ['Transferred', 'info'],
-  discharged: ['Discharged', 'neutral'],
+  discharged: ['Discharged'],
 });
 
 export const stayStatusOf = ({ status }: IcuAdmission): string => asText(status).toLowerCase() || 'active';

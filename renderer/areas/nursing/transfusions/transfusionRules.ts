@@ -8,7 +8,7 @@ import { lengthText } from '../medicines/doseTexts';
 
 export const transfusionState = vocabulary({
   issued: ['Issued', 'info'],
-  'in-progress': ['In progress', 'violet'],
+  'in-progress': ['In progress'],
   transfused: ['Transfused', 'good'],
   returned: ['Returned', 'neutral'],
 });

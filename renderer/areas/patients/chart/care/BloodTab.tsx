@@ -16,12 +16,12 @@ import { PatientView } from '../../shared/patientParts';
 import { idsOf, isOfPatient } from '../chartReads';
 
 const bloodStatus = vocabulary({
-  pending: ['Pending', 'warning'],
+  pending: ['Pending'],
   ready: ['Ready', 'violet'],
   issued: ['Issued', 'info'],
-  completed: ['Completed', 'good'],
-  cancelled: ['Cancelled', 'neutral'],
-  rejected: ['Rejected', 'critical'],
+  completed: ['Completed'],
+  cancelled: ['Cancelled'],
+  rejected: ['Rejected'],
 });
 
 const CANCELLABLE = ['pending', 'ready'];

@@ -7,22 +7,22 @@ import { newestFirst, parseFlexibleDate } from '../../services/recordDates';
 import { keyOf } from '../../shared/cards/cardVocabulary';
 
 export const theatreStatus = vocabulary({
-  requested: ['Requested', 'warning'],
+  requested: ['Requested'],
   under_review: ['Under review', 'warning'],
-  scheduled: ['Scheduled', 'info'],
-  confirmed: ['Confirmed', 'info'],
-  in_progress: ['In progress', 'violet'],
-  completed: ['Completed', 'good'],
+  scheduled: ['Scheduled'],
+  confirmed: ['Confirmed'],
+  in_progress: ['In progress'],
+  completed: ['Completed'],
   aborted: ['Aborted', 'critical'],
 });
 
 export const admissionStatus = vocabulary({
-  pending: ['Pending', 'warning'],
+  pending: ['Pending'],
   active: ['Admitted', 'good'],
   admitted: ['Admitted', 'good'],
   transferred: ['Transferred', 'info'],
-  discharged: ['Discharged', 'neutral'],
-  cancelled: ['Cancelled', 'neutral'],
+  discharged: ['Discharged'],
+  cancelled: ['Cancelled'],
 });
 
 /** Operations that did not take place. */

@@ -2,17 +2,12 @@ import { Button, Menu } from '@mantine/core';
 import { IconCheck, IconChevronDown } from '@tabler/icons-react';
 import { useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
-import { vocabulary } from '#ui/badges/vocabulary';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
 import { patientService } from '../../services/patientService';
+import { patientCondition } from '../../shared/ConditionTag';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
 
-const patientCondition = vocabulary({
-  stable: ['Stable', 'good'],
-  warning: ['Warning', 'warning'],
-  critical: ['Critical', 'critical'],
-});
 const ALARMING = ['warning', 'critical'];
 
 export interface ConditionChange {
@@ -65,7 +60,7 @@ export function ConditionPicker(props: ConditionPickerProps) {
           disabled={readOnly || !patientId}
           aria-label={`Condition: ${label || 'not set'}`}
         >
-          {label || 'Set condition'}
+          {label ? `Condition: ${label}` : 'Set condition'}
         </Button>
       </Menu.Target>
       <Menu.Dropdown>

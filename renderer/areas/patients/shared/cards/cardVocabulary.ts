@@ -2,9 +2,9 @@ import { asText } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 export const immunizationStatus = vocabulary({
-  completed: ['Completed', 'good'],
+  completed: ['Completed'],
   not_done: ['Not Done', 'neutral'],
-  refused: ['Refused', 'warning'],
+  refused: ['Refused'],
   contraindicated: ['Contraindicated', 'critical'],
 });
 

@@ -4,13 +4,13 @@ import { vocabulary } from '#ui/badges/vocabulary';
 
 /** How a result is to be taken; what nobody has judged has no word. */
 export const resultFlag = vocabulary({
-  critical: ['Critical', 'critical'],
+  critical: ['Critical'],
   'critical high': ['Critical high', 'critical'],
   'critical low': ['Critical low', 'critical'],
   high: ['High', 'urgent'],
   low: ['Low', 'info'],
   abnormal: ['Abnormal', 'urgent'],
-  normal: ['Normal', 'neutral'],
+  normal: ['Normal'],
 });
 
 export const isAbnormalFlag = (flag: LabFlag): boolean => flag !== '' && flag !== 'normal';

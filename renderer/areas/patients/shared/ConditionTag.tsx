@@ -1,0 +1,50 @@
+import { levelOf } from '#areas/emergency/vocabulary';
+import { inWords } from '#core/kit/words';
+import { Tag } from '#ui/badges/Tag';
+import { vocabulary } from '#ui/badges/vocabulary';
+
+export const patientCondition = vocabulary({
+  stable: ['Stable'],
+  warning: ['Warning'],
+  critical: ['Critical'],
+});
+
+/** What a list knows of how somebody is. */
+export interface ConditionFacts {
+  /** As somebody has judged it: the word of the record. */
+  condition?: string;
+  isDeceased?: boolean;
+  /** Level or category of an open triage. */
+  triage?: unknown;
+  /** Critical results and readings that nobody has answered: "Glucose 2.1 mmol/L". */
+  criticalFindings?: readonly string[];
+}
+
+/** How somebody is, in a word: what nobody has answered goes before what was said of them earlier. */
+export function conditionOf({ condition = '', isDeceased, triage, criticalFindings = [] }: ConditionFacts) {
+  const [finding, ...others] = criticalFindings;
+  const level = levelOf(triage);
+  if (isDeceased) return { word: 'Deceased', color: 'neutral' };
+  if (finding)
+    return { word: others.length > 0 ? `${finding} +${others.length}` : finding, color: 'critical' };
+  if (level && level <= 2) return { word: `Triage ${level}`, color: level === 1 ? 'critical' : 'urgent' };
+  if (!condition) return { word: 'Not assessed', color: 'neutral' };
+  const known = patientCondition.has(condition.toLowerCase());
+  // Servers have more words, such as "guarded": they are no reason to be calm.
+  return known
+    ? {
+        word: patientCondition.label(condition.toLowerCase()),
+        color: patientCondition.color(condition.toLowerCase()),
+      }
+    : { word: inWords(condition), color: /crit/i.test(condition) ? 'critical' : 'warning' };
+}
+
+/** The condition of a patient in every list. */
+export function ConditionTag({ of }: { of: ConditionFacts }) {
+  const { word, color } = conditionOf(of);
+  return (
+    <Tag color={color} title={of.criticalFindings?.join(', ') || undefined}>
+      {word}
+    </Tag>
+  );
+}
