@@ -1,8 +1,7 @@
-import { ActionIcon, Button, Group, NumberInput, Select, Text, Textarea, TextInput } from '@mantine/core';
+import { ActionIcon, Button, Group, Select, Text, Textarea, TextInput } from '@mantine/core';
 import { IconPlus, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
-import { asNumber } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -26,6 +25,7 @@ import {
   withCreditQuantity,
 } from './creditRules';
 import './adjustments.css';
+import { NumberField } from '#ui/inputs/NumberField';
 
 const CLOSED = ['cancelled', 'refunded', 'superseded'];
 
@@ -196,14 +196,13 @@ function CreditLine({ line, place, onChange, onRemove }: CreditLineProps) {
         )}
       </div>
       {originalLineItemId && quantity !== undefined ? (
-        <NumberInput
+        <NumberField
           label={`Credit qty (max ${quantity})`}
           placeholder="e.g. 7"
           size="xs"
-          hideControls
-          allowNegative={false}
+          min={0}
           value={line.creditQty}
-          onChange={typed => onChange(before => withCreditQuantity(before, asNumber(typed) ?? ''))}
+          onChange={typed => onChange(before => withCreditQuantity(before, typed))}
         />
       ) : (
         <span />

@@ -1,12 +1,12 @@
-import { Alert, Button, NumberInput, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import { Alert, Button, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
-import { asNumber } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { timesMoney } from '../services/cents';
 import { chargesService } from '../services/chargesService';
 import { type BillingPatient, chargeEncounterType } from '../services/facilityPatients';
@@ -173,12 +173,7 @@ export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChar
       <SimpleGrid cols={2} mb="md">
         <TextInput label="Service Code" placeholder="e.g. LAB-001" {...field('serviceCode')} />
         <DateInput label="Service Date" {...field('serviceDate')} />
-        <NumberInput
-          label="Quantity"
-          hideControls
-          {...field('quantity')}
-          onChange={value => change({ quantity: asNumber(value) ?? '' })}
-        />
+        <NumberField label="Quantity" {...field('quantity')} />
         <MoneyInput label="Unit Price" withAsterisk {...field('unitPrice')} />
       </SimpleGrid>
       <Text size="sm" fw={600} ta="right" mb="sm">

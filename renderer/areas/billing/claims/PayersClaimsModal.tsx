@@ -1,17 +1,7 @@
-import {
-  Alert,
-  Button,
-  NumberInput,
-  SegmentedControl,
-  Select,
-  SimpleGrid,
-  Text,
-  TextInput,
-} from '@mantine/core';
+import { Alert, Button, SegmentedControl, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { IconAlertTriangle, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
-import { asNumber } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -31,6 +21,7 @@ import { PAYER_CLAIM_STATUSES, PAYER_TYPES } from '../vocabulary';
 import { bearsClaim, type CoverageMode, claimState, coverageOf, splitOf } from './claimRules';
 import { claimSteps } from './claimSteps';
 import './claims.css';
+import { NumberField } from '#ui/inputs/NumberField';
 
 interface PayersClaimsModalProps {
   invoice: {
@@ -259,15 +250,7 @@ function AddPayer({ invoice, covered, reload, onAdded, onClose }: AddPayerProps)
             {values.mode === 'amount' ? (
               <MoneyInput label="Coverage" {...field('coverage')} />
             ) : (
-              <NumberInput
-                label="Coverage"
-                hideControls
-                placeholder="0"
-                rightSection="%"
-                allowedDecimalSeparators={['.', ',']}
-                {...field('coverage')}
-                onChange={coverage => change({ coverage: asNumber(coverage) ?? '' })}
-              />
+              <NumberField label="Coverage" placeholder="0" unit="%" {...field('coverage')} />
             )}
             <SegmentedControl
               size="xs"

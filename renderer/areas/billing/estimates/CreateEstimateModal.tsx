@@ -1,12 +1,12 @@
-import { NumberInput, SimpleGrid, Text, Textarea } from '@mantine/core';
+import { SimpleGrid, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
-import { asNumber } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { getTaxRate } from '#core/session/sessionStore';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import type { BillingDoctorEntry } from '../services/billingDoctors';
 import { estimatesService } from '../services/estimatesService';
 import type { BillingPatient } from '../services/facilityPatients';
@@ -73,16 +73,7 @@ export function CreateEstimateModal({ onClose, onSuccess }: CreateEstimateModalP
     change({ doctor, lineItems: withConsultation(values.lineItems, doctor) });
   };
   const percentage = (name: 'discountPercentage' | 'taxPercentage', label: string) => (
-    <NumberInput
-      label={label}
-      hideControls
-      rightSection="%"
-      min={0}
-      max={100}
-      allowedDecimalSeparators={['.', ',']}
-      {...field(name)}
-      onChange={value => change({ [name]: asNumber(value) ?? '' })}
-    />
+    <NumberField label={label} unit="%" min={0} max={100} {...field(name)} />
   );
   return (
     <FormDialog title="New Estimate" size={920} draft={draft} submit="Create Estimate" onClose={onClose}>

@@ -1,9 +1,9 @@
-import { ActionIcon, Alert, Anchor, Button, NumberInput, Select, Textarea, TextInput } from '@mantine/core';
+import { ActionIcon, Alert, Anchor, Button, Select, Textarea, TextInput } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { departmentsService } from '#areas/departments/services/departmentsService';
 import { formatMoney } from '#core/display/money';
-import { asNumber, asText, idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { type DateValue, dateOnly, formatDay, today } from '#core/kit/dates';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId, getTaxRate } from '#core/session/sessionStore';
@@ -42,6 +42,7 @@ import {
 } from './invoiceDraft';
 import { loadVisits, type VisitOption, visitChoices, visitKind } from './visitOptions';
 import './invoice-form.css';
+import { NumberField } from '#ui/inputs/NumberField';
 
 interface InvoiceFormProps {
   /** Left out for a new one. */
@@ -257,15 +258,7 @@ function FilledForm({ invoice, back, onSaved, onClose, onOpen }: FilledFormProps
   const totals = billTotals(values.lineItems, values.discountPercentage, values.taxPercentage);
   const isInsured = values.paymentMethod === 'insurance';
   const percentage = (name: 'discountPercentage' | 'taxPercentage', label: string) => (
-    <NumberInput
-      label={label}
-      hideControls
-      rightSection="%"
-      decimalScale={2}
-      allowedDecimalSeparators={['.', ',']}
-      {...field(name)}
-      onChange={value => change({ [name]: asNumber(value) ?? '' })}
-    />
+    <NumberField label={label} unit="%" {...field(name)} />
   );
 
   return (

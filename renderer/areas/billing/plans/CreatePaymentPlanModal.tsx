@@ -1,11 +1,11 @@
-import { NumberInput, Select, SimpleGrid, Textarea } from '@mantine/core';
+import { Select, SimpleGrid, Textarea } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
-import { asNumber } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import type { InvoiceRecord } from '../services/invoiceRecord';
 import { SETTLED_STATES } from '../services/invoiceStates';
 import { paymentPlansService } from '../services/paymentPlansService';
@@ -52,7 +52,7 @@ export function CreatePaymentPlanModal({ onClose, onSuccess }: CreatePaymentPlan
     failed: 'Failed to create payment plan.',
     onDone: onSuccess,
   });
-  const { values, change, field } = draft;
+  const { values, field } = draft;
   const terms = JSON.stringify(termsOf(values));
   const [asked] = useDebouncedValue(terms, 400);
   const isAsked = values.invoice !== null && Number(values.count) >= 2;
@@ -65,14 +65,12 @@ export function CreatePaymentPlanModal({ onClose, onSuccess }: CreatePaymentPlan
     <FormDialog title="Create Payment Plan" draft={draft} submit="Create Plan" onClose={onClose}>
       <InvoicePicker label="Invoice" required mb="md" excludeStatuses={NO_PLAN} {...field('invoice')} />
       <SimpleGrid cols={3} mb="md">
-        <NumberInput
+        <NumberField
           label="Number of Installments"
           withAsterisk
           placeholder="e.g. 3, 6, 12"
-          hideControls
-          allowDecimal={false}
+          decimals={0}
           {...field('count')}
-          onChange={count => change({ count: asNumber(count) ?? '' })}
         />
         <Select
           label="Frequency"

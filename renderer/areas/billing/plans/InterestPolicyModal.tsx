@@ -1,10 +1,10 @@
-import { Button, Checkbox, NumberInput, Text } from '@mantine/core';
-import { asNumber } from '#core/kit/answers';
+import { Button, Checkbox, Text } from '@mantine/core';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
 import { type InterestPolicy, paymentPlansService } from '../services/paymentPlansService';
 
 interface PolicyDraft {
@@ -79,16 +79,13 @@ function PolicyForm({ policy, onClose, onSaved }: InterestPolicyModalProps & { p
         interest-free plans.
       </Text>
       <Checkbox label="Charge interest on payment plans" mb="md" {...draft.tick('enabled')} />
-      <NumberInput
+      <NumberField
         label="Annual interest rate (%)"
         description="Simple interest, prorated by the plan term (e.g. 12% p.a. over 6 months ≈ 6% of the balance)."
         placeholder="e.g. 12"
-        hideControls
-        allowedDecimalSeparators={['.', ',']}
         disabled={!draft.values.enabled}
         mb="md"
         {...draft.field('rate')}
-        onChange={rate => draft.change({ rate: asNumber(rate) ?? '' })}
       />
     </FormDialog>
   );

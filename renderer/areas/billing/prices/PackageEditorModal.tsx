@@ -1,8 +1,7 @@
-import { ActionIcon, Button, Input, NumberInput, Select, SimpleGrid, TextInput } from '@mantine/core';
+import { ActionIcon, Button, Input, Select, SimpleGrid, TextInput } from '@mantine/core';
 import { IconPlus, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
-import { asNumber } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
@@ -17,6 +16,7 @@ import {
   packageDraftOf,
 } from './packageRules';
 import './prices.css';
+import { NumberField } from '#ui/inputs/NumberField';
 
 interface PackageEditorModalProps {
   /** Left out for a new one. */
@@ -101,13 +101,12 @@ export function PackageEditorModal({ known, onClose, onSuccess }: PackageEditorM
                 value={component.description}
                 onChange={event => set(at, { description: event.currentTarget.value })}
               />
-              <NumberInput
+              <NumberField
                 aria-label={`Quantity of component ${at + 1}`}
                 placeholder="Qty"
                 min={1}
-                hideControls
                 value={component.quantity}
-                onChange={quantity => set(at, { quantity: asNumber(quantity) ?? '' })}
+                onChange={quantity => set(at, { quantity })}
               />
               <ActionIcon
                 aria-label={`Remove component ${at + 1}`}

@@ -1,8 +1,7 @@
-import { ActionIcon, Button, Group, NumberInput, Select, Text } from '@mantine/core';
+import { ActionIcon, Button, Group, Select, Text } from '@mantine/core';
 import { IconPlus, IconX } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { formatMoney } from '#core/display/money';
-import { asNumber } from '#core/kit/answers';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import type { BillingDoctorEntry } from '../services/billingDoctors';
@@ -19,6 +18,7 @@ import {
 import { FeeSchedulePicker } from './FeeSchedulePicker';
 import { Figures } from './Figures';
 import './line-editor.css';
+import { NumberField } from '#ui/inputs/NumberField';
 
 interface LineEditorProps {
   lines: readonly LineDraft[];
@@ -73,12 +73,11 @@ export function LineEditor({ lines, onChange, doctor = null, dated, error, tools
               onChange={event => set(at, before => ({ ...before, serviceDate: event.target.value }))}
             />
           )}
-          <NumberInput
+          <NumberField
             aria-label={`Quantity, line ${at + 1}`}
-            hideControls
-            allowNegative={false}
+            min={0}
             value={line.quantity}
-            onChange={quantity => set(at, before => ({ ...before, quantity: asNumber(quantity) ?? '' }))}
+            onChange={quantity => set(at, before => ({ ...before, quantity }))}
           />
           <MoneyInput
             aria-label={`Unit price, line ${at + 1}`}

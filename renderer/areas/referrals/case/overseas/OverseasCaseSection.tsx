@@ -1,4 +1,4 @@
-import { Button, Checkbox, NumberInput, Select, Textarea, TextInput } from '@mantine/core';
+import { Button, Checkbox, Select, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { staffMemberOf } from '#areas/staff/services/staffMember';
@@ -9,6 +9,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { FactList } from '#ui/page/FactList';
 import { InlineForm } from '#ui/record/InlineForm';
 import type { OverseasCase, Referral } from '../../services/referral';
@@ -194,18 +195,8 @@ function StepForm({ id, step, saved, onClose, onSaved }: StepFormProps) {
                   {...draft.field('fundingSource')}
                 />
                 <TextInput label="Currency" placeholder="WST" maxLength={3} {...draft.field('currency')} />
-                <NumberInput
-                  label="Estimated cost"
-                  min={0}
-                  thousandSeparator=","
-                  {...draft.field('estimatedCost')}
-                />
-                <NumberInput
-                  label="Approved cost"
-                  min={0}
-                  thousandSeparator=","
-                  {...draft.field('approvedCost')}
-                />
+                <NumberField label="Estimated cost" min={0} {...draft.field('estimatedCost')} />
+                <NumberField label="Approved cost" min={0} {...draft.field('approvedCost')} />
               </>
             )}
             {step === 'coordinate' && (
