@@ -42,6 +42,7 @@ const TABS: Record<string, (request: Request) => boolean> = {
 const rank: Record<string, number> = { stat: 0, urgent: 1 };
 const byNeed = (a: Request, b: Request) =>
   Number(isReady(b)) - Number(isReady(a)) ||
+  (isReady(a) ? Number(b.hasCriticalResults === true) - Number(a.hasCriticalResults === true) : 0) ||
   (isReady(a) ? (rank[String(a.priority)] ?? 2) - (rank[String(b.priority)] ?? 2) : 0) ||
   String(b.dispatchedAt ?? b.completedAt).localeCompare(String(a.dispatchedAt ?? a.completedAt));
 

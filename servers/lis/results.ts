@@ -235,6 +235,7 @@ function criticalEntry(call: Call, result: Result & Row, line: Fields): Fields {
     createdAt: result.resultedAt,
     notifiedAt: result.notifiedAt,
     notifiedTo: result.notifiedTo,
+    notifiedMethod: (result.notice as Fields | undefined)?.method,
   };
 }
 

@@ -38,7 +38,7 @@ export interface StockUnit extends BloodUnit {
 /** What whoever gives it out has to know. */
 export const historyText = ({ returned, reaction, sibling }: Partial<UnitHistory> = {}): string =>
   [
-    reaction && `A patient reacted to it: ${reaction}.`,
+    reaction && `A patient reacted to it: ${reaction.replaceAll('\n', '; ')}.`,
     sibling && `A patient reacted to ${sibling} of the same donation.`,
     returned && `Returned: ${returned}.`,
   ]

@@ -81,7 +81,7 @@ export function CriticalResults() {
                     · {entry.time}
                     {entry.told && (
                       <Text size="xs" c="gray.7">
-                        {entry.told}. Not read yet
+                        {entry.told}. Not noted yet
                       </Text>
                     )}
                     <div>

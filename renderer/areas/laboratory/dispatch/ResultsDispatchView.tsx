@@ -100,6 +100,9 @@ const columns: Column<DispatchRow>[] = [
   },
 ];
 
+/** Somebody is in danger, and the report is still here. */
+const isDangerous = (row: DispatchRow) => row.hasCritical && !isDispatched(row);
+
 const TABS = [
   { value: 'all', label: 'All' },
   { value: 'pending', label: 'Pending' },
@@ -192,6 +195,7 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
         />
       </PageHeader>
       <StatTiles
+        flat
         tiles={[
           {
             label: 'Pending dispatch',
@@ -225,7 +229,8 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
             label="Results to dispatch"
             columns={columns}
             people
-            critical={row => row.hasCritical && !isDispatched(row)}
+            critical={isDangerous}
+            first={isDangerous}
             onOpen={row => open.run(row.id)}
             openLabel=""
             next={row =>

@@ -81,6 +81,14 @@ export interface CriticalEntry {
   threshold: string;
 }
 
+/** A message lies somewhere until it is read; on the telephone somebody has heard it. */
+function toldText({ notifiedAt, notifiedTo, notifiedMethod }: Fields): string {
+  if (!notifiedAt) return '';
+  const isHeard = notifiedMethod === 'phone' || notifiedMethod === 'in_person';
+  const whom = asText(notifiedTo) || 'the clinician';
+  return `${isHeard ? `${whom} was told` : `Message sent to ${whom}`}, ${briefTime(asText(notifiedAt))}`;
+}
+
 export function toCriticalEntry(entry: Fields): CriticalEntry {
   const { request, patient, value, unit, valueUnit, thresholdValue, thresholdUnit } = entry;
   const id = asText(firstOf(entry.resultId, entry.id, entry._id));
@@ -111,9 +119,7 @@ export function toCriticalEntry(entry: Fields): CriticalEntry {
     time: briefTime(asText(firstOf(entry.createdAt, entry.resultDate))),
     clinician: isClinicianKnown ? nameIn(entry.requestedByName, entry.requestingClinicianName) : '',
     isNotifiable: isNotifiable(entry),
-    told: entry.notifiedAt
-      ? `Message sent${entry.notifiedTo ? ` to ${asText(entry.notifiedTo)}` : ''}, ${briefTime(asText(entry.notifiedAt))}`
-      : '',
+    told: toldText(entry),
     criticality: asText(entry.criticality),
     threshold: firstOf(thresholdValue) === undefined ? '' : withUnit(thresholdValue, thresholdUnit),
   };

@@ -4,6 +4,10 @@ import { isReferred, stageOf, type WorklistRow } from '../worklistRules';
 export const isPressing = (row: WorklistRow): boolean =>
   stageOf(row) === 'done' && row.result === 'critical' && (!row.isDispatched || !row.isAcknowledged);
 
+/** What is dangerous comes first, then what is not as it should be. */
+const need = (row: WorklistRow): number =>
+  isPressing(row) ? 2 : Number(isToDispatch(row) && row.result === 'abnormal');
+
 /**
  * What was taken or read, first what is dangerous and still here; of the others' examinations the server has chosen
  * those already.
@@ -11,7 +15,7 @@ export const isPressing = (row: WorklistRow): boolean =>
 export const resultsIn = (rows: readonly WorklistRow[]): WorklistRow[] =>
   rows
     .filter(row => isReferred(row) || ['reporting', 'done'].includes(stageOf(row)))
-    .toSorted((a, b) => Number(isPressing(b)) - Number(isPressing(a)));
+    .toSorted((a, b) => need(b) - need(a));
 
 /** A critical result that nobody of the other facility has been told of. */
 export const isUntold = (row: WorklistRow): boolean =>

@@ -55,7 +55,7 @@ export function BloodReactions({ patientId }: BloodReactionsProps) {
                 : `${asText(record.transfusionRequest?.patientNameSnapshot)} · ${bagOf(record)}`
             }
             detail={[
-              asText(record.adverseReactionNotes),
+              asText(record.adverseReactionNotes).replaceAll('\n', ' · '),
               formatDateTime(record.adverseReactionAt, 'short', ''),
             ]
               .filter(Boolean)
