@@ -1,12 +1,12 @@
 import { vocabulary } from '#ui/badges/vocabulary';
 
-/** "normal" is an older word for medium. */
+/** "normal" is an older word for medium. Only what presses has a colour, or nobody sees it. */
 export const TASK_PRIORITIES = vocabulary({
-  low: ['Low', 'good'],
-  medium: ['Med', 'violet'],
-  normal: ['Med', 'violet'],
+  low: ['Low', 'neutral'],
+  medium: ['Med', 'neutral'],
+  normal: ['Med', 'neutral'],
   high: ['High', 'warning'],
-  urgent: ['Urgent', 'critical'],
+  urgent: ['Urgent'],
 });
 
 /** The priorities that can be chosen. */
@@ -22,16 +22,16 @@ export const taskPriority = (priority: unknown): string => {
 };
 
 export const TASK_STATUSES = vocabulary({
-  pending: ['Pending', 'info'],
+  pending: ['Pending'],
   acknowledged: ['Acknowledged', 'indigo'],
-  in_progress: ['In progress', 'info'],
-  on_hold: ['On hold', 'warning'],
-  missed: ['Missed', 'critical'],
-  declined: ['Declined', 'critical'],
+  in_progress: ['In progress'],
+  on_hold: ['On hold'],
+  missed: ['Missed'],
+  declined: ['Declined'],
   skipped: ['Skipped', 'neutral'],
   noted: ['Noted', 'neutral'],
-  completed: ['Completed', 'good'],
-  cancelled: ['Cancelled', 'neutral'],
+  completed: ['Completed'],
+  cancelled: ['Cancelled'],
 });
 
 export const TASK_TYPES = vocabulary({

@@ -41,7 +41,7 @@ const STEPS: Readonly<Record<string, readonly TaskActionKey[]>> = {
 };
 const NONE: readonly TaskActionKey[] = [];
 
-const news2Color = (score: number) => (score >= 7 ? 'critical' : score >= 5 ? 'warning' : 'good');
+const news2Color = (score: number) => (score >= 7 ? 'critical' : score >= 5 ? 'warning' : 'neutral');
 
 /** "10:30, in 20 min" or "09:00, 1 h late". */
 function dueText(task: ClinicalTask, now = serverNow().getTime()): string {

@@ -218,6 +218,7 @@ function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps)
   return (
     <div style={{ marginTop: 16 }}>
       <StatTiles
+        flat
         tiles={[
           { label: 'Assigned Today', value: sums.assigned, onClick: () => setFilter(EVERYTHING) },
           tile('Critical', sums.critical, { priority: 'high' }, 'critical'),

@@ -48,19 +48,23 @@ export function ShiftProgressCard({ tasks, shift, reload }: ShiftProgressCardPro
     { reload, done: text => text, failed: 'Could not build drug rounds' },
   );
   return (
-    <PageCard title="Shift Progress" tools={<Text size="sm">{`${completed} / ${total} Tasks`}</Text>}>
-      <Progress
-        value={percentage}
-        color={percentage === 100 ? 'green' : 'blue'}
-        aria-label="Tasks completed"
-        mb={6}
-      />
-      <Group justify="space-between" mb="sm">
-        <Text size="sm">{percentage}% Completed</Text>
-        <Text size="sm" c="dimmed">
-          {percentage === 100 && total > 0 ? 'All caught up!' : `${total - completed} remaining`}
-        </Text>
-      </Group>
+    <PageCard
+      title="Shift Progress"
+      tools={
+        <Group gap="sm">
+          <Text size="sm" c="dimmed">
+            {percentage === 100 && total > 0 ? 'All caught up!' : `${total - completed} remaining`}
+          </Text>
+          <Progress
+            w={160}
+            value={percentage}
+            color={percentage === 100 ? 'green' : 'blue'}
+            aria-label="Tasks completed"
+          />
+          <Text size="sm" title={`${percentage}% Completed`}>{`${completed} / ${total} Tasks`}</Text>
+        </Group>
+      }
+    >
       <ActionError of={start} />
       <ActionError of={build} />
       <Group gap="xl">

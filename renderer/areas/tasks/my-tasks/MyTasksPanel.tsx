@@ -62,14 +62,20 @@ export function MyTasksPanel(props: MyTasksPanelProps) {
   const { section = 'tasks', onSectionChange } = props;
   return (
     <>
-      <Group mb="md">
+      <PageHeader
+        title={section === 'shifts' ? 'My Shifts' : 'My Tasks'}
+        detail={
+          section === 'tasks' &&
+          'Every task assigned to you across your patients — triaged and ready to action.'
+        }
+      >
         <ViewTabs
           label="Tasks and shifts"
           value={section}
           onChange={next => onSectionChange?.(next)}
           options={SECTIONS}
         />
-      </Group>
+      </PageHeader>
       {section === 'shifts' ? <ShiftsToCome title="My Shifts" /> : <OwnTasks {...props} />}
     </>
   );
@@ -139,11 +145,8 @@ function OwnTasks({ user, doctorId, onOpenPatient, onNavigate, targets }: MyTask
 
   return (
     <>
-      <PageHeader
-        title="My Tasks"
-        detail="Every task assigned to you across your patients — triaged and ready to action."
-      />
       <StatTiles
+        flat
         tiles={dayCards({ counts, stats }).map(({ view: own, value, color, ...card }) => ({
           ...card,
           value: value ?? isUnknown,
@@ -196,6 +199,7 @@ function OwnTasks({ user, doctorId, onOpenPatient, onNavigate, targets }: MyTask
           openId={idOf(panel.open)}
           onOpenTask={panel.show}
           inOrder={overdueFirst}
+          hideAssignee
         />
       </WithSidePanel>
     </>

@@ -1,5 +1,5 @@
 import { serverNow } from '#core/http/serverTime';
-import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
+import { type DateValue, formatDay, formatTime, MONTHS, parseMoment } from '#core/kit/dates';
 import { type ClinicalTask, dueTimeOf, taskStatusOf } from './clinicalTask';
 import { isOpenTaskStatus } from './taskStatuses';
 
@@ -33,11 +33,18 @@ export function dueRelativeText(due: DateValue, now = serverNow().getTime()): Du
     : { label: `in ${spanText(time - now)}`, overdue: false };
 }
 
-/** What is late stands on top, the latest first, and what has ended below; the others keep their order. */
+/** The hour, which is what somebody plans by; of another day than these 24 hours, the day. */
+export function dueClockText(due: DateValue, now = serverNow().getTime()): string {
+  const time = parseMoment(due)?.getTime();
+  if (time === undefined) return '';
+  return Math.abs(time - now) < 24 * 60 * MINUTE ? formatTime(due) : formatDay(due, 'short');
+}
+
+/** What is late stands on top, then what is due next; what has no time comes after it, and what has ended last. */
 export function overdueFirst(tasks: readonly ClinicalTask[], now = serverNow().getTime()): ClinicalTask[] {
-  const late = (task: ClinicalTask) => now - (parseMoment(dueTimeOf(task))?.getTime() ?? now);
-  const rank = (task: ClinicalTask) => (!isOpenTaskStatus(task.status) ? 2 : late(task) > 0 ? 0 : 1);
-  return tasks.toSorted((a, b) => rank(a) - rank(b) || (rank(a) === 0 ? late(b) - late(a) : 0));
+  const dueAt = (task: ClinicalTask) => parseMoment(dueTimeOf(task))?.getTime() ?? Number.MAX_SAFE_INTEGER;
+  const rank = (task: ClinicalTask) => (!isOpenTaskStatus(task.status) ? 2 : dueAt(task) < now ? 0 : 1);
+  return tasks.toSorted((a, b) => rank(a) - rank(b) || (rank(a) < 2 ? dueAt(a) - dueAt(b) : 0));
 }
 
 /** When a task is due, or how it ended. */

@@ -143,6 +143,6 @@ test('what is late stands on top, what has ended below', () => {
     task('declined', -500, 'declined'),
   ];
   expect(overdueFirst(tasks, NOW).map(({ title }) => title)).toEqual([
-    ...['later still', 'late', 'tomorrow', 'soon', 'done', 'declined'],
+    ...['later still', 'late', 'soon', 'tomorrow', 'done', 'declined'],
   ]);
 });

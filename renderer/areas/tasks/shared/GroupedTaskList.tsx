@@ -34,7 +34,8 @@ export function taskGroupFilter(groupBy: TaskGrouping, key: string): TaskQuery |
   return field && { [field]: key };
 }
 
-interface GroupedTaskListProps extends Pick<TaskRowsContext, 'onOpenTask' | 'openId' | 'inOrder'> {
+interface GroupedTaskListProps
+  extends Pick<TaskRowsContext, 'onOpenTask' | 'openId' | 'inOrder' | 'hideAssignee'> {
   groupBy?: TaskGrouping;
   filters: TaskQuery;
   bulkActions?: readonly BulkTaskAction[];

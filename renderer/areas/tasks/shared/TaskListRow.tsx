@@ -3,8 +3,8 @@ import { asText, idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { BoardRow } from '#ui/board/Board';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
-import { type ClinicalTask, taskTitle } from '../services/clinicalTask';
-import { taskStatusOrDueText } from '../services/taskDue';
+import { type ClinicalTask, dueTimeOf, taskTitle } from '../services/clinicalTask';
+import { dueClockText, taskStatusOrDueText } from '../services/taskDue';
 import { isClosedTask } from '../services/taskStatuses';
 import { TASK_PRIORITIES, taskPriority } from '../vocabulary';
 import './task-row.css';
@@ -21,24 +21,29 @@ export interface TaskListRowProps {
   onTick?: (task: ClinicalTask) => void;
   /** Under one patient's name, the lists leave it out. */
   hidePatient?: boolean;
+  /** All of them are one's own. */
+  hideAssignee?: boolean;
 }
 
 /** One task, wherever tasks are listed. */
 export function TaskListRow(props: TaskListRowProps) {
-  const { task, onOpen, open, isNew, ticked = false, onTick, hidePatient } = props;
+  const { task, onOpen, open, isNew, ticked = false, onTick, hidePatient, hideAssignee } = props;
   const title = taskTitle(task);
   const priority = taskPriority(task.priority);
   const due = taskStatusOrDueText(task);
   const closed = isClosedTask(task);
+  const clock = !closed && dueClockText(dueTimeOf(task));
   const people = [
     !hidePatient && (asText(task.patientName) || 'No patient'),
-    asText(task.assigneeName) || 'Unassigned',
+    // A bed's number is not parted at its hyphen.
+    !hidePatient && (asText(task.patientBed).replaceAll('-', '\u2011') || asText(task.patientWard)),
+    !hideAssignee && (asText(task.assigneeName) || 'Unassigned'),
   ];
   return (
     <BoardRow
       key={idOf(task)}
       title={title}
-      color={TASK_PRIORITIES.color(priority)}
+      color={due.overdue ? 'urgent' : undefined}
       open={open}
       onOpen={onOpen && (() => onOpen(task))}
       before={
@@ -61,7 +66,7 @@ export function TaskListRow(props: TaskListRowProps) {
       }
       aside={
         <span className="tk-due" data-late={due.overdue || undefined}>
-          {due.label}
+          {clock && <b>{clock}</b>} {due.label}
         </span>
       }
       chips={

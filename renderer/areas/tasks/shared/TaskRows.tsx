@@ -17,6 +17,8 @@ export interface TaskRowsContext {
   isNew?: (task: ClinicalTask) => boolean;
   /** In which order what was loaded is shown; the server's when left out. */
   inOrder?: (tasks: readonly ClinicalTask[]) => ClinicalTask[];
+  /** All are of one person, who need not be named again and again. */
+  hideAssignee?: boolean;
 }
 
 interface TaskRowsProps extends TaskRowsContext {
@@ -28,7 +30,7 @@ interface TaskRowsProps extends TaskRowsContext {
 
 /** Tasks one below the other, with more on request. */
 export function TaskRows(props: TaskRowsProps) {
-  const { of, empty, skeletons = 3, openId, onOpenTask, ticks, isNew, inOrder } = props;
+  const { of, empty, skeletons = 3, openId, onOpenTask, ticks, isNew, inOrder, hideAssignee } = props;
   const { loaded, rows, total = rows.length, growing, more } = of;
   const left = total - rows.length;
   return (
@@ -51,6 +53,7 @@ export function TaskRows(props: TaskRowsProps) {
                 ticked={ticks?.has(task)}
                 onTick={ticks?.toggle}
                 isNew={isNew?.(task)}
+                hideAssignee={hideAssignee}
               />
             ))}
           </ul>

@@ -1,6 +1,6 @@
-import { Button, Group } from '@mantine/core';
+import { Button } from '@mantine/core';
 import { IconPlus, IconSettings } from '@tabler/icons-react';
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { usePermissions } from '#core/access/accessControl';
 import { idOf } from '#core/kit/answers';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -55,6 +55,9 @@ export function TaskManagementPage(props: ScreenProps & { options?: TaskOptions 
     options?.section === 'shifts' ? 'shifts' : 'tasks',
   );
   const section = seesShifts ? asked : 'tasks';
+  const sections = seesShifts && (
+    <ViewTabs label="Tasks and shifts" value={section} onChange={setSection} options={SECTIONS} />
+  );
   return (
     <AdminDashboardShell
       user={user}
@@ -63,17 +66,25 @@ export function TaskManagementPage(props: ScreenProps & { options?: TaskOptions 
       onNavigate={onNavigate}
       onLogout={onLogout}
     >
-      {seesShifts && (
-        <Group mb="md">
-          <ViewTabs label="Tasks and shifts" value={section} onChange={setSection} options={SECTIONS} />
-        </Group>
+      {section === 'shifts' ? (
+        <>
+          <PageHeader title="Shift Management">{sections}</PageHeader>
+          <ShiftsToCome title="Shift Management" />
+        </>
+      ) : (
+        <TaskSection {...props} sections={sections} />
       )}
-      {section === 'shifts' ? <ShiftsToCome title="Shift Management" /> : <TaskSection {...props} />}
     </AdminDashboardShell>
   );
 }
 
-function TaskSection({ onNavigate, options }: ScreenProps & { options?: TaskOptions | null }) {
+interface SectionProps extends ScreenProps {
+  options?: TaskOptions | null;
+  /** The way to the shifts, for whoever looks after them. */
+  sections: ReactNode;
+}
+
+function TaskSection({ onNavigate, options, sections }: SectionProps) {
   const [view, setView] = useState<TaskView>(taskViewOf(options?.view));
   const [triageView, setTriageView] = useState('all');
   const [listView, setListView] = useState('all');
@@ -105,6 +116,7 @@ function TaskSection({ onNavigate, options }: ScreenProps & { options?: TaskOpti
         title="Task Management"
         detail="One command center for every clinical & administrative task across your care team."
       >
+        {sections}
         <Button
           variant="default"
           leftSection={<IconSettings size={16} />}
