@@ -25,6 +25,13 @@ beforeEach(async () => {
 });
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
+const openOnBench = async () => {
+  await page.getByText('Bench', { exact: true }).click();
+  await page
+    .getByRole('region', { name: 'Queue' })
+    .getByRole('button', { name: /RX-1\b/ })
+    .click();
+};
 const held = async (table: string, id: string) =>
   (await world.records('ehr', table)).find(each => each._id === id);
 
@@ -78,7 +85,7 @@ async function prescribe() {
 test('each medicine is handed out by itself: the witness signs in, what is short stays with its reason', async () => {
   await prescribe();
   await open();
-  await page.getByText('Bench', { exact: true }).click();
+  await openOnBench();
   await expect.element(page.getByText('5\u00A0tablets in stock')).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
   const aspirin = page.getByRole('textbox', { name: 'Quantity of Aspirin 100 mg' });
@@ -115,7 +122,7 @@ test('a code that leads to another medicine is shown, and nothing leaves the she
     { _id: 'o2', drugCode, strength: '100 mg', quantityPrescribed: 3 },
   ]);
   await open();
-  await page.getByText('Bench', { exact: true }).click();
+  await openOnBench();
   await expect.element(page.getByText('Not called what was ordered:')).toBeVisible();
   const dispense = page.getByRole('button', { name: 'Dispense', exact: true });
   await dispense.click();
@@ -142,7 +149,7 @@ test.each(['after the approval', 'while it lies on the bench'])(
     const record = () => world.put('ehr', 'patients', [{ _id: String(patientId), allergies: ['Aspirin'] }]);
     if (when === 'after the approval') await record();
     await open();
-    await page.getByText('Bench', { exact: true }).click();
+    await openOnBench();
     const dispense = page.getByRole('button', { name: 'Dispense', exact: true });
     await expect.element(dispense).toBeEnabled();
     if (when !== 'after the approval') await record();
@@ -168,7 +175,7 @@ test('after a part fill the rest is owed, and handed out only once its amount is
     batches.map(({ _id }) => ({ _id, batchNumber: '' })),
   );
   await open();
-  await page.getByText('Bench', { exact: true }).click();
+  await openOnBench();
   await expect.element(page.getByText('Batch without a number')).toBeVisible();
   expect(page.getByText('Nothing usable in stock').elements()).toEqual([]);
   const amount = page.getByRole('textbox', { name: 'Quantity of Furosemide 40 mg' });
@@ -195,7 +202,7 @@ test.each(['read', 'unreadable'])(
       ['o1', 'o2'].map(_id => ({ _id, status: 'cancelled' })),
     );
     await open();
-    await page.getByText('Bench', { exact: true }).click();
+    await openOnBench();
     await page.getByRole('textbox', { name: 'Quantity of Morphine 10 mg' }).fill('4');
     await button('Record witness').click();
     const dialog = page.getByRole('dialog');

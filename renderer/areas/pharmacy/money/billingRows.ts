@@ -3,6 +3,7 @@ import { parseMoment } from '#core/kit/dates';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { vocabulary } from '#ui/badges/vocabulary';
+import { personIn } from '../services/personIn';
 import { pharmacyService } from '../services/pharmacyService';
 
 export const PHARMACY_BILLING_STATUSES = vocabulary({
@@ -69,15 +70,7 @@ export function pharmacyBillingRowOf(row: Fields, at = 0): PharmacyBillingRow {
     invoiceId: asText(firstOf(row.invoiceId, invoice.id)),
     number: asText(firstOf(row.invoiceNumber, row.prescriptionId, row.orderNumber)) || `RX-${at + 1}`,
     patientName,
-    person: {
-      ...patient,
-      name: patientName,
-      mrn: firstOf(row.mrn, patient.mrn),
-      // An infant's age is more than "0".
-      dateOfBirth: firstOf(row.dateOfBirth, row.dob, patient.dateOfBirth, patient.dob),
-      gender: row.gender,
-      age: row.age,
-    },
+    person: personIn(patient, row, patientName),
     summary: summaryOf(row),
     amountValue: amount ?? 0,
     paidAmount,

@@ -2,6 +2,7 @@ import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/ki
 import { type DateValue, formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { firstItemOf, getOrderPatientName } from '../services/orderNames';
+import { personIn } from '../services/personIn';
 
 export type ReferralDirection = 'inbound' | 'outbound';
 
@@ -74,7 +75,7 @@ export function referralRowOf(order: Fields, direction: ReferralDirection): Phar
       place.address,
     ),
     patientName: name === 'Unknown Patient' ? 'Unknown' : name,
-    person: { ...patient, mrn, name },
+    person: { ...personIn(patient, order, name), mrn },
     medication: text(order.medicationName, item.medicineName) || 'N/A',
     medicationMeta: [
       text(item.dosageForm, item.form, order.dosageForm),

@@ -1,6 +1,7 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { countedIn } from './countedUnits';
 import { getOrderPatientName } from './orderNames';
+import { personIn } from './personIn';
 
 /** Something that was dispensed, waiting at the counter or collected. */
 export interface HandedOut {
@@ -54,7 +55,7 @@ export function handedOutOf(row: Fields): HandedOut {
     orderId: asText(firstOf(row.orderId, idOf(order))),
     patientId: asText(firstOf(row.patientId, idOf(patient))),
     patient: name,
-    person: { mrn: row.patientMrn, ...patient, name },
+    person: personIn(patient, row, name),
     rxId: asText(number) || `…${asText(firstOf(row.orderId, idOf(row))).slice(-6)}`,
     dispensingNumber: asText(row.dispensingNumber),
     medication:

@@ -1,6 +1,7 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { countedIn } from './countedUnits';
 import { getOrderPatientName } from './orderNames';
+import { personIn } from './personIn';
 
 /** What the pharmacy still owes a patient after handing out less than was prescribed. */
 export interface OwingRecord {
@@ -36,7 +37,7 @@ export function owingRecordOf(row: Fields): OwingRecord {
     id: idOf(row),
     patientName,
     patientId: asText(firstOf(row.patientId, patient.patientId, idOf(patient))),
-    person: { ...patient, name: patientName },
+    person: personIn(patient, row, patientName),
     medicationName:
       asText(
         firstOf(row.medicationName, row.medicineName, row.drugName, order.medicationName, order.medicineName),

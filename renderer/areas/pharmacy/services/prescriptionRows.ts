@@ -8,6 +8,7 @@ import {
   getOrderPatientName,
   getOrderPrescriberName,
 } from './orderNames';
+import { personIn } from './personIn';
 
 /** One medicine of a prescription: an order of its own, which is approved, dispensed and owed by itself. */
 export interface PrescriptionLine {
@@ -242,7 +243,7 @@ export function prescriptionRowOf(order: Fields, at = 0): PharmacyPrescriptionRo
     rxId: asText(number) || (idOf(order) ? `RX-${id.slice(-6)}` : `RX-${at + 1}`),
     patientId: codeOf(order.patientId, order.patient_id, patient._id, patient.id),
     patient: name,
-    person: { gender: order.gender, age: order.age, mrn: order.patientMrn, ...patient, name },
+    person: personIn(patient, order, name),
     department: asText(order.department) || 'OPD',
     doctor: getOrderPrescriberName(order),
     specialty: asText(firstOf(prescriber.specialization, prescriber.department)),

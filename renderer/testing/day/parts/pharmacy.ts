@@ -1,4 +1,6 @@
+import { patientService } from '#areas/patients/services/patientService';
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
+import { idOf } from '#core/kit/answers';
 import { SAMPLE_PASSWORD } from '#servers/sample/people';
 import type { Act, DayPart, Evening } from '../dayPart';
 import { MEDICINES, ON_THE_SHELF } from '../medicines';
@@ -20,6 +22,32 @@ interface Entry {
 }
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, each) => total + each, 0);
+
+interface Requisition {
+  _id: string;
+  items: { quantityRequested: number; quantityIssued: number }[];
+}
+
+const IN_THE_OPEN = MEDICINES.filter(({ isControlledDrug }) => !isControlledDrug);
+
+/** All that is left, or a part: a colleague may have the same requisition open. */
+const suppliesAWard = (by: string): Act => ({
+  by,
+  often: 2,
+  async act({ pick, press, think, dice }) {
+    const query = { status: 'submitted,partially_issued', limit: 100 };
+    const requisition = pick((await pharmacyService.getWardRequisitions(query)).rows);
+    const item = requisition?.items.find(({ quantity, issued }) => issued < quantity);
+    if (!item) return;
+    await think();
+    const { drugCode, medicineName } = item;
+    const left = item.quantity - item.issued;
+    const quantity = dice.chance(0.6) ? left : 1 + dice.below(left);
+    const items = [{ drugCode, medicineName, quantity, requisitionItemId: item.id }];
+    const issue = { wardId: requisition!.wardId, requisitionId: requisition!.id, items };
+    await press('supply', () => pharmacyService.issueWardStock(issue), { drugCode, quantity });
+  },
+});
 
 const handsOut = (by: string): Act => ({
   by,
@@ -50,11 +78,24 @@ const handsOut = (by: string): Act => ({
   },
 });
 
+type Parts = Readonly<Record<string, number>>;
+const partsOf = (lines: readonly { medicineId?: unknown; quantity?: unknown }[]): Parts =>
+  lines.reduce<Record<string, number>>((parts, { medicineId, quantity }) => {
+    const code = String(medicineId);
+    return { ...parts, [code]: (parts[code] ?? 0) + Number(quantity) };
+  }, {});
+
 /** What was surely written and what may have been, of the deeds about one medicine. */
 function between(evening: Evening, what: string, drugCode: string): { least: number; most: number } {
-  const own = evening.deeds(what).filter(({ facts }) => facts.drugCode === drugCode);
+  const quantityIn = ({ parts, drugCode: code, quantity }: Record<string, unknown>) =>
+    parts ? ((parts as Parts)[drugCode] ?? 0) : code === drugCode ? Number(quantity) : 0;
   const total = (...told: string[]) =>
-    sum(own.filter(deed => told.includes(deed.told)).map(({ facts }) => Number(facts.quantity)));
+    sum(
+      evening
+        .deeds(what)
+        .filter(deed => told.includes(deed.told))
+        .map(({ facts }) => quantityIn(facts)),
+    );
   return { least: total('done'), most: total('done', 'unclear') };
 }
 
@@ -66,7 +107,13 @@ export default {
       const product = { medicineId: drugCode, medicineName: name, drugCode, strength, isControlledDrug };
       return {
         ...{ _id, id: _id, ...product, dosageForm: 'tablet', unit: 'tablet', category: 'tablets' },
-        ...{ batchNumber: 'FIRST', expiryDate: '2099-01-31', quantity: ON_THE_SHELF, reorderLevel: 5 },
+        ...{
+          batchNumber: 'FIRST',
+          expiryDate: '2099-01-31',
+          quantity: ON_THE_SHELF,
+          reorderLevel: 5,
+          sellingPrice: 2,
+        },
         ...{ isActive: true, facilityId },
       };
     });
@@ -125,10 +172,53 @@ export default {
         });
       },
     },
+    'a ward asks for a medicine': {
+      by: 'headnurse',
+      async act({ pick, press, dice }) {
+        const ward = pick(await pharmacyService.getSuppliedWards());
+        if (!ward) return;
+        const { name: medicineName, drugCode } = dice.pick(IN_THE_OPEN);
+        const items = [{ drugCode, medicineName, quantityRequested: 4 + dice.below(6) }];
+        await press('ask', notes => pharmacyService.createWardRequisition({ wardId: ward.id, items, notes }));
+      },
+    },
+    'a pharmacist supplies a ward': suppliesAWard('pharmacist'),
+    'another one supplies a ward': suppliesAWard('seniorpharmacist'),
+    'sells over the counter': {
+      by: 'seniorpharmacist',
+      async act({ pick, press, dice, think }) {
+        const patientId = idOf(pick((await patientService.getAll({ limit: 100 })).rows));
+        if (!patientId) return;
+        const { drugCode } = dice.pick(IN_THE_OPEN);
+        await press('put into a cart', () =>
+          pharmacyService.addToCart(drugCode, 1 + dice.below(3), patientId),
+        );
+        const { items = [] } = await pharmacyService.getCart(patientId);
+        if (items.length === 0) return;
+        await think();
+        await press(
+          'sell',
+          notes => pharmacyService.billingCheckout({ patientId, paymentMethod: 'cash', notes }),
+          { parts: partsOf(items) },
+        );
+      },
+    },
+    'takes a sale back': {
+      by: 'seniorpharmacist',
+      async act({ pick, press, think }) {
+        const { rows } = await pharmacyService.getBillingList({ limit: 100, status: 'pending' });
+        const sale = pick(rows);
+        if (!sale) return;
+        await think();
+        await press('take back', reason => pharmacyService.deleteInvoice(idOf(sale), reason), {
+          parts: partsOf(sale.lineItems as { medicineId: string; quantity: number }[]),
+        });
+      },
+    },
     'writes something off': {
       by: 'seniorpharmacist',
       async act({ press, dice }) {
-        const { drugCode } = dice.pick(MEDICINES.filter(({ isControlledDrug }) => !isControlledDrug));
+        const { drugCode } = dice.pick(IN_THE_OPEN);
         const quantity = 1 + dice.below(4);
         await press(
           'write off',
@@ -145,11 +235,12 @@ export default {
         const stock = await evening.records<Batch>('pharmacy-stock');
         return MEDICINES.flatMap(({ name, drugCode }) => {
           const held = sum(stock.filter(each => each.drugCode === drugCode).map(({ quantity }) => quantity));
-          const came = between(evening, 'receive', drugCode);
-          const gone = ['dispense', 'write off', 'count'].map(what => between(evening, what, drugCode));
+          const of = (...deeds: string[]) => deeds.map(what => between(evening, what, drugCode));
+          const came = of('receive', 'take back');
+          const gone = of('dispense', 'write off', 'count', 'supply', 'sell');
           const [least, most] = [
-            ON_THE_SHELF + came.least - sum(gone.map(each => each.most)),
-            ON_THE_SHELF + came.most - sum(gone.map(each => each.least)),
+            ON_THE_SHELF + sum(came.map(each => each.least)) - sum(gone.map(each => each.most)),
+            ON_THE_SHELF + sum(came.map(each => each.most)) - sum(gone.map(each => each.least)),
           ];
           return held >= least && held <= most
             ? []
@@ -173,6 +264,36 @@ export default {
           return total > quantity ? [`${total} of ${quantity} for order ${_id}`] : [];
         });
       },
+    },
+    'a ward gets what it has asked for, once': {
+      async broken({ records }) {
+        const issues = await records<{ requisitionId?: string; items: { quantity: number }[] }>(
+          'ward-issues',
+        );
+        const stock = await records<Batch>('ward-stock');
+        const requisitions = await records<Requisition>('ward-requisitions');
+        const issued = sum(issues.flatMap(({ items }) => items.map(({ quantity }) => quantity)));
+        const held = sum(stock.map(({ quantity }) => quantity));
+        return [
+          ...(issued === held ? [] : [`${issued} were issued to wards, which have ${held}`]),
+          ...requisitions.flatMap(({ _id, items: [item] }) => {
+            const own = issues.filter(({ requisitionId }) => requisitionId === _id);
+            const got = sum(own.flatMap(({ items }) => items.map(({ quantity }) => quantity)));
+            return item && (got > item.quantityRequested || got !== item.quantityIssued)
+              ? [
+                  `${got} of ${item.quantityRequested} for requisition ${_id}, which says ${item.quantityIssued}`,
+                ]
+              : [];
+          }),
+        ];
+      },
+    },
+    'what was sold stands on one invoice': {
+      broken: async ({ records, deeds, once }) =>
+        once(
+          deeds('sell'),
+          (await records('pharmacy-sales')).map(({ notes }) => notes),
+        ),
     },
     'the register of controlled drugs agrees with the safe': {
       async broken({ records }) {
