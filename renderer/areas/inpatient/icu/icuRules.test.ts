@@ -39,11 +39,12 @@ test('a small child’s heart at 130 is usual, an adult’s is not', () => {
 test('what depends on the age is not judged by adult limits where there are none for children', () => {
   const judged = (key: string, value: number, ageDays: number) =>
     judgeIcuVital(field(key), value, ageDays)?.word;
-  expect([judged('map', 45, 5), judged('diastolicBP', 30, 5), judged('map', 45, 14_000)]).toEqual([
-    undefined,
-    undefined,
-    'Low',
-  ]);
+  expect([
+    judged('map', 45, 5),
+    judged('diastolicBP', 30, 5),
+    judged('map', 45, 14_000),
+    judged('map', 30, 5),
+  ]).toEqual([undefined, undefined, 'Low', 'Low']);
   expect(field('map', 5).typical).toBeUndefined();
 });
 

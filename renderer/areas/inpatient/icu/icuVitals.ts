@@ -1,5 +1,12 @@
 import { type MeasureField, type MeasureRange, typedMeasure } from '#core/clinical/measureRules';
-import { judgeVital, type VitalJudgement, type VitalKind, vitalLimits } from '#core/clinical/vitalLimits';
+import {
+  judgeVital,
+  lowMeanPressure,
+  usualDiastolic,
+  type VitalJudgement,
+  type VitalKind,
+  vitalLimits,
+} from '#core/clinical/vitalLimits';
 import { asNumber, asText } from '#core/kit/answers';
 
 /** One thing that is measured at the bedside in intensive care. */
@@ -74,6 +81,7 @@ const isChild = (ageDays?: number) => ageDays !== undefined && ageDays < ADULT_D
 export function icuVitalFields(ageDays?: number): readonly IcuVitalField[] {
   if (!isChild(ageDays)) return ICU_VITAL_FIELDS;
   return ICU_VITAL_FIELDS.map(field => {
+    if (field.key === 'diastolicBP') return { ...field, typical: [...usualDiastolic(ageDays)] };
     if (field.ofAdults) return { ...field, typical: undefined };
     if (!field.kind || field.kind === 'spo2') return field;
     const [, low, high] = vitalLimits(field.kind, { ageDays });
@@ -102,6 +110,8 @@ export function judgeIcuVital(
   if (number === undefined) return undefined;
   const judged = field.kind && judgeVital(field.kind, number, { ageDays });
   if (judged) return judged;
+  if (field.key === 'map' && number < lowMeanPressure(ageDays))
+    return { tone: 'warning', arrow: '↓', word: 'Low' };
   // Nothing says what is usual at this age.
   if (!field.typical || (field.ofAdults && isChild(ageDays))) return undefined;
   if (number < field.typical[0]) return { tone: 'warning', arrow: '↓', word: 'Low' };

@@ -22,7 +22,7 @@ interface Stay {
 }
 
 const HELD = ['occupied', 'pending_discharge'];
-const present = (stays: readonly Stay[]) =>
+const present = <Each extends Stay>(stays: readonly Each[]) =>
   stays.filter(({ type, status }) => type === 'IPD' && status === 'active');
 
 /** Each value that comes more than once. */
@@ -31,7 +31,8 @@ const repeated = (values: readonly (string | undefined)[]) => [
 ];
 
 export default {
-  morning: ({ facilityId }) => ({
+  morning: ({ facilityId, people }) => ({
+    staff: [{ _id: 'doctor', userId: people.doctor!.user.id, name: 'Daniel Okuk', facilityId }],
     wards: WARDS.map(([name, type], at) => {
       const ward = { _id: wardId(at), id: wardId(at), name, code: name.slice(0, 2), type };
       return { ...ward, status: 'active', isActive: true, genderPolicy: 'mixed', facilityId };
@@ -48,7 +49,7 @@ export default {
     'admits somebody': {
       by: 'frontdesk',
       often: 4,
-      async act({ pick, press, think, user }) {
+      async act({ pick, press, think, user, colleague }) {
         const [{ rows }, beds] = await Promise.all([
           patientService.getAll({ limit: 100 }),
           bedManagementService.getAvailable(),
@@ -64,7 +65,11 @@ export default {
               ...{ patientId: idOf(patient), admissionDate, admissionType: 'elective', condition: 'stable' },
               ...{ department: '', ward: bed.wardName, wardId: bed.wardId },
               ...{ bedNumber: bed.bedNumber, bedId: idOf(bed), provisionalDiagnosis: 'Malaria' },
-              ...{ chiefComplaint: mark, admittingDoctorId: '', facilityId: user.facilityId },
+              ...{
+                chiefComplaint: mark,
+                admittingDoctorId: colleague('doctor').id,
+                facilityId: user.facilityId,
+              },
             }),
           { patient: idOf(patient), bed: bed.bedNumber },
         );
@@ -137,6 +142,27 @@ export default {
             .filter(({ _id, status }) => HELD.includes(status) !== held.has(_id))
             .map(({ _id, status }) => `bed ${_id} is ${status}, stay ${held.get(_id)}`),
         ];
+      },
+    },
+    'whoever is admitted is in the list of the responsible doctor': {
+      on: 'doctor',
+      async broken({ records }) {
+        const stays = present(await records<Stay & { doctorId: string }>('encounters'));
+        const team = await records<{ patientId: string; role: string; unassignedAt?: string }>(
+          'care-assignments',
+        );
+        const own = new Set((await inpatientAdmissionsService.getByDoctor()).map(({ _id }) => _id));
+        return stays
+          .filter(({ doctorId }) => doctorId)
+          .flatMap(({ _id, patientId }) => {
+            const primary = team.filter(
+              each => each.patientId === patientId && each.role === 'primary' && !each.unassignedAt,
+            );
+            return [
+              ...(own.has(_id) ? [] : [`${patientId} is missing among the doctor's patients`]),
+              ...(primary.length === 1 ? [] : [`${patientId} has ${primary.length} responsible doctors`]),
+            ];
+          });
       },
     },
     'whoever is admitted is in the list of their ward and of the hospital': {
