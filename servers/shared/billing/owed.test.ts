@@ -37,14 +37,20 @@ test('what is owed counts each service once, whichever register holds it', () =>
     { billingStatus: 'pending', balanceAmount: 12.2 },
     { billingStatus: 'deleted', balanceAmount: 9 },
   );
-  put('lis:invoices', { invoiceNumber: 'LAB-1', status: 'INVOICED', balanceAmount: 30.1 });
+  put('lis:requests', { _id: 'r', requestingFacilityId: 'h' }, { _id: 's', requestingFacilityId: 'other' });
+  put(
+    'lis:invoices',
+    { invoiceNumber: 'LAB-1', status: 'INVOICED', balanceAmount: 30.1, requestIds: ['r'] },
+    { invoiceNumber: 'LAB-2', status: 'INVOICED', balanceAmount: 8, requestIds: ['r'] },
+    { invoiceNumber: 'LAB-3', status: 'INVOICED', balanceAmount: 40, requestIds: ['s'] },
+  );
   put('advance-deposits', { status: 'collected', amount: 50, refundedAmount: 20 });
   const service = { patientId: 'p', facilityId: 'h', category: 'laboratory', description: 'potassium' };
   // A report that is sent, amended and sent again is one service.
   for (const unitPrice of [1, 2]) postCharge(call, { ...service, sourceId: 'request 1', unitPrice });
   expect(amountOwed(call, 'p')).toEqual({
-    ...{ hospital: 30.1, pharmacy: 12.2, laboratory: 0, notBilled: 22, deposits: 30 },
-    total: 34.3,
+    ...{ hospital: 30.1, pharmacy: 12.2, laboratory: 8, notBilled: 22, deposits: 30 },
+    total: 42.3,
   });
 });
 

@@ -1,5 +1,6 @@
 import type { Call } from '../../kit/routes';
 import type { Row } from '../../kit/table';
+import { pharmacyOf } from '../pharmacyShelves';
 import { chargesOf } from './charges';
 import { invoicesOf } from './invoices';
 import { sum } from './money';
@@ -28,14 +29,19 @@ export function amountOwed(call: Call, patientId: unknown): Owed {
   // The hospital's register may hold an invoice of the others already.
   const taken = new Set(own.map(each => each.sourceInvoiceNumber).filter(Boolean));
   const balance = (rows: readonly Row[]) => sum(rows.filter(isOwed).map(each => each.balanceAmount));
-  const elsewhere = (table: string) =>
+  const elsewhere = (table: string, isOurs: (row: Row) => boolean) =>
     call
       .table(table)
       .by('patientId', id)
-      .filter(each => !taken.has(String(each.invoiceNumber)));
+      .filter(each => !taken.has(String(each.invoiceNumber)) && isOurs(each));
   const hospital = balance(own);
-  const pharmacy = balance(elsewhere('ehr:pharmacy-sales'));
-  const laboratory = balance(elsewhere('lis:invoices'));
+  const pharmacy = balance(elsewhere('ehr:pharmacy-sales', sale => sale.facilityId === pharmacyOf(call)));
+  // A laboratory works for many hospitals, who hear nothing of each other's patients.
+  const isOrderedHere = (request: unknown) =>
+    call.table('lis:requests').get(request)?.requestingFacilityId === call.facilityId;
+  const laboratory = balance(
+    elsewhere('lis:invoices', ({ requestIds = [] }) => (requestIds as unknown[]).some(isOrderedHere)),
+  );
   const notBilled = sum(
     chargesOf(call)
       .by('patientId', id)
