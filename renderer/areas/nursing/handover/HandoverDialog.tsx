@@ -16,6 +16,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import type { ActiveShift, ShiftBed } from '../services/activeShift';
 import { handoverService } from '../services/handoverService';
+import { untakenDoses } from '../services/medicationAdministrations';
 import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
 import { shiftLine } from '../shift/shiftTexts';
 import { identifiersOf } from '../tasks/nurseTasks';
@@ -75,6 +76,7 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
     choice: [known.map(bed => bed.patientId)],
     load: () => loadSummaries(known),
   });
+  const untaken = useLoaded({ load: () => untakenDoses(idOf(user)) }).data ?? {};
   const nurses = candidates.data ?? [];
   const incoming = nurses.find(each => each.id === chosen) ?? (chosen ? undefined : nurses.find(canTakeOver));
 
@@ -83,7 +85,13 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
       const problem = problemOfIncoming(incoming, own);
       if (problem) throw new Error(problem);
       return submitHandover({
-        ...{ shift, tasks, notes, shiftNote, given },
+        ...{ shift, tasks, shiftNote, given },
+        notes: Object.fromEntries(
+          known.map(({ patientId }) => [
+            patientId,
+            [untaken[patientId], notes[patientId]?.trim()].filter(Boolean).join(' '),
+          ]),
+        ),
         summaries: summaries.data ?? {},
         handoverFrom: idOf(user),
         handoverTo: incoming!.id,
@@ -220,6 +228,7 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
             bed={bed}
             summary={summaries.data?.[bed.patientId]}
             loading={summaries.loading}
+            untaken={untaken[bed.patientId]}
             isGiven={given.includes(bed.patientId)}
             note={notes[bed.patientId] ?? ''}
             onNote={note => setNotes(before => ({ ...before, [bed.patientId]: note }))}
@@ -333,13 +342,15 @@ interface PatientSummaryProps {
   bed: ShiftBed;
   summary: AutoSummary | undefined;
   loading: boolean;
+  /** What the next nurse reads besides, since no record says it. */
+  untaken?: string;
   /** Handed over already, with what stood there then. */
   isGiven: boolean;
   note: string;
   onNote: (note: string) => void;
 }
 
-function PatientSummary({ bed, summary, loading, isGiven, note, onNote }: PatientSummaryProps) {
+function PatientSummary({ bed, summary, loading, untaken, isGiven, note, onNote }: PatientSummaryProps) {
   const {
     aiNarrative,
     diagnosis,
@@ -379,6 +390,11 @@ function PatientSummary({ bed, summary, loading, isGiven, note, onNote }: Patien
       {summary === null && (
         <Text size="sm" c="yellow.8">
           The summary could not be loaded. Write what the next nurse has to know.
+        </Text>
+      )}
+      {untaken && (
+        <Text size="sm" c="critical.7" fw={600}>
+          {untaken}
         </Text>
       )}
       <Textarea

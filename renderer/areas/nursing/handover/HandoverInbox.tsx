@@ -1,8 +1,9 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconArrowsExchange } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
+import { keptItem } from '#core/cache/keptItem';
 import { waitingWrites } from '#core/http/waitingWrites';
-import { idOf } from '#core/kit/answers';
+import { idOf, isRecord } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -18,17 +19,42 @@ import {
   isGivenTo,
   outgoingNurseOf,
 } from './historyRules';
+import { handoverPatientId } from './patientsOutside';
 import { TakenOverDialogs } from './TakenOverDialogs';
 import { followTakeOver, type TakenOver } from './takeOver';
 import './handover.css';
 
 const plural = (count: number) => `${count} patient${count === 1 ? '' : 's'}`;
 
+/** What taking over has left open comes back until she has answered it: no other list shows these patients. */
+const openQuestions = (nurseId: string) =>
+  keptItem(`velto_taken_over_${nurseId}`, stored =>
+    isRecord(stored) && Array.isArray(stored.outside) && Array.isArray(stored.tasksLeft)
+      ? (stored as unknown as TakenOver)
+      : undefined,
+  );
+
+/** Who it was, without what was written about them: this stays on the device. */
+const namesOnly = ({ outside, tasksLeft }: TakenOver): TakenOver => ({
+  outside: outside.map(row => ({
+    _id: idOf(row),
+    patientId: handoverPatientId(row),
+    patientName: handoverPatient(row),
+  })),
+  tasksLeft,
+});
+
 /** Patients whom somebody has handed over to this nurse, until she has taken them over. */
 export function HandoverInbox({ user }: { user: StoredSessionUser }) {
   const nurseId = idOf(user);
   const [isOpen, setOpen] = useState(false);
-  const [after, setAfter] = useState<TakenOver>();
+  const open = useMemo(() => openQuestions(nurseId), [nurseId]);
+  const [after, setAfterHere] = useState(() => open.read());
+  const setAfter = (next: TakenOver | undefined) => {
+    setAfterHere(next);
+    if (next) open.write(next);
+    else open.remove();
+  };
   const handovers = useLoaded({
     remember: 'nursing.handoversToTake',
     choice: [nurseId],
@@ -72,7 +98,10 @@ export function HandoverInbox({ user }: { user: StoredSessionUser }) {
           handovers={waiting}
           from={from}
           onClose={() => setOpen(false)}
-          onTaken={async taken => setAfter(await followTakeOver(user, taken))}
+          onTaken={async taken => {
+            const left = await followTakeOver(user, taken);
+            if (left.outside.length + left.tasksLeft.length > 0) setAfter(namesOnly(left));
+          }}
           reload={handovers}
         />
       )}

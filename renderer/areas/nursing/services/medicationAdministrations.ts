@@ -131,6 +131,21 @@ async function queuedDoses(): Promise<QueuedDose[]> {
     }));
 }
 
+/** Doses that a patient had and their server would not take, in words: only this device knows of them. */
+export async function untakenDoses(userId: string): Promise<Record<string, string>> {
+  const { changes } = await waitingWrites();
+  const texts: Record<string, string> = {};
+  for (const { collection, kind, refused, userId: author, fields } of changes) {
+    if (collection !== ADMINISTRATIONS || kind !== 'new' || !refused || author !== userId) continue;
+    if (fields.status !== 'given') continue;
+    const patientId = asText(fields.confirmedPatientId);
+    const what = [fields.confirmedMedicationName, fields.confirmedDosage].map(asText).filter(Boolean);
+    const text = `Given, and not on record: ${what.join(' ')} at ${formatTime(asText(fields.actualTime))}.`;
+    texts[patientId] = [texts[patientId], text].filter(Boolean).join(' ');
+  }
+  return texts;
+}
+
 export interface PatientMedicines {
   orders: MedicationOrder[];
   sources: Omit<DoseSources, 'noted'>;

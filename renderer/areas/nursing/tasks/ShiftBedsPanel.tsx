@@ -132,7 +132,7 @@ const steps: readonly StatusAction<ShiftBed>[] = [
     tone: 'critical',
     when: bed => bedStatusOf(bed.status) === 'pending_discharge',
     warn: bed =>
-      `${bed.patientName || 'The patient'} leaves bed ${bed.bedNumber}, and it is cleaned for the next one.`,
+      `${bed.patientName || 'The patient'} leaves bed ${bed.bedNumber}, and it is cleaned for the next one. The stay goes on until a doctor has written the discharge: ask for it if it is missing.`,
     ask: {
       wasInfectious: { kind: 'check', label: 'The patient was infectious: the bed needs a terminal clean' },
     },

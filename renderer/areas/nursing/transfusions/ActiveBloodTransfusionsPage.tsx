@@ -27,11 +27,13 @@ import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { loadStopPatient } from '../medicines/round';
+import { notePressed, pressedAt } from './pressedTimes';
 import {
   bloodText,
   byUrgency,
   dangersOf,
   isOpen,
+  lateEntryOf,
   patientIdOf,
   questionOf,
   reactionOf,
@@ -86,7 +88,7 @@ const STEPS: Record<TransfusionStep, StepWords> = {
   reaction: {
     label: 'Adverse Reaction',
     title: 'Record Adverse Reaction',
-    confirm: 'Submit',
+    confirm: 'Record reaction',
     // The server takes the time at which it hears of it.
     send: (id, text) =>
       bloodBankService.recordAdverseReaction(
@@ -137,7 +139,8 @@ interface Shown {
 }
 
 function TransfusionStatus({ record, all, now }: { record: BloodIssueRecord } & Pick<Shown, 'all' | 'now'>) {
-  const running = runningOf(record, now);
+  const late = lateEntryOf(record, pressedAt(idOf(record)));
+  const running = runningOf(record, now, pressedAt(idOf(record)).start);
   const other = isOpen(record) && !record.adverseReactionNotes && reactionOf(record, all);
   return (
     <CellLines>
@@ -152,6 +155,11 @@ function TransfusionStatus({ record, all, now }: { record: BloodIssueRecord } & 
           fw={running.isLong ? 600 : 400}
         >
           {running.text}
+        </Text>
+      )}
+      {late && (
+        <Text size="xs" component="span">
+          {late}
         </Text>
       )}
       {record.adverseReactionNotes && (
@@ -193,9 +201,7 @@ const columnsFor = ({ ask, starting, patients, all, now }: Shown): Column<BloodI
     id: 'group',
     title: 'Blood Group',
     value: record => fromBloodGroupCode(asText(record.bloodUnit?.bloodGroup)) || '—',
-    cell: record => (
-      <Tag color="critical">{fromBloodGroupCode(asText(record.bloodUnit?.bloodGroup)) || '—'}</Tag>
-    ),
+    cell: record => <b>{fromBloodGroupCode(asText(record.bloodUnit?.bloodGroup)) || '—'}</b>,
   },
   {
     id: 'component',
@@ -231,8 +237,8 @@ const columnsFor = ({ ask, starting, patients, all, now }: Shown): Column<BloodI
             <Button
               key={step}
               size="compact-sm"
-              variant="default"
-              c={step === 'reaction' ? 'critical.7' : undefined}
+              variant={step === 'reaction' ? 'subtle' : 'default'}
+              color={step === 'reaction' ? 'gray' : undefined}
               disabled={isStarting}
               onClick={() => ask({ step, record })}
             >
@@ -267,7 +273,10 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
     if (step === 'start') setStarting(id);
     let isOver = !asksReason;
     try {
+      const at = serverNow().toISOString();
       const { waits } = await watchQueuedWrites(() => write(id, reason));
+      // The server will take the time at which it hears of it.
+      if (waits && (step === 'start' || step === 'complete')) notePressed(id, step, at);
       tellDone(waits && unsent ? `${done} ${unsent}` : done, waits);
       isOver = true;
     } catch (error) {

@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { bloodText, dangersOf, questionOf, runningOf, stateOf, stepsOf } from './transfusionRules';
+import {
+  bloodText,
+  dangersOf,
+  lateEntryOf,
+  questionOf,
+  runningOf,
+  stateOf,
+  stepsOf,
+} from './transfusionRules';
 
 test.each([
   [{}, 'issued', ['start', 'return', 'reaction']],
@@ -57,4 +65,11 @@ test('a unit runs for four hours at most', () => {
     { text: 'Running for 4 h 30 min', isLong: true },
   ]);
   expect(runningOf(bag({}), NOW)).toBeUndefined();
+});
+
+test('what was pressed without a connection says when it was, and when the server heard', () => {
+  const record = { ...bag({}), transfusionStartedAt: hoursAgo(1) };
+  expect(lateEntryOf(record, { start: hoursAgo(4) })).toBe('Started 08:00, on record 11:00');
+  expect(lateEntryOf(record, { start: hoursAgo(1.01) })).toBe('');
+  expect(runningOf(record, NOW, hoursAgo(4.5))?.isLong).toBe(true);
 });

@@ -2,9 +2,10 @@ import type { BloodIssueRecord, BloodUnit } from '#areas/laboratory/services/blo
 import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
 import { goesWith } from '#core/clinical/bloodGroups';
 import { asText } from '#core/kit/answers';
-import { dateOnly, formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
+import { dateOnly, formatDay, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { lengthText } from '../medicines/doseTexts';
+import type { PressedTimes } from './pressedTimes';
 
 export const transfusionState = vocabulary({
   issued: ['Issued', 'info'],
@@ -117,12 +118,35 @@ export function dangersOf(
   ].filter(danger => typeof danger === 'string');
 }
 
+const FEW_MINUTES = 5 * 60_000;
+
+/**
+ * "Started 03:47, on record 06:47": of what was pressed without a connection the server knows only when it heard. The
+ * chart on paper needs both.
+ */
+export function lateEntryOf(
+  { transfusionStartedAt, completedAt }: BloodIssueRecord,
+  pressed: PressedTimes,
+): string {
+  const told = (word: string, own: string | undefined, record: unknown) => {
+    const [at, heard] = [timeOf(own), timeOf(record)];
+    return at !== undefined && heard !== undefined && heard - at > FEW_MINUTES
+      ? `${word} ${formatTime(own)}, on record ${formatTime(asText(record))}`
+      : undefined;
+  };
+  return [told('Started', pressed.start, transfusionStartedAt), told('Ended', pressed.complete, completedAt)]
+    .filter(Boolean)
+    .join('. ');
+}
+
 /** "Running for 4 h 10 min", and whether that is too long. */
 export function runningOf(
   record: BloodIssueRecord,
   now: number,
+  /** When it was really begun, where the server heard of it later. */
+  pressed?: string,
 ): { text: string; isLong: boolean } | undefined {
-  const began = timeOf(record.transfusionStartedAt);
+  const began = timeOf(pressed) ?? timeOf(record.transfusionStartedAt);
   if (began === undefined || stateOf(record) !== 'in-progress') return undefined;
   const length = Math.max(0, now - began);
   return { text: `Running for ${lengthText(length)}`, isLong: length >= MOST_RUNNING };
