@@ -43,7 +43,7 @@ test('a request of the ward: accepted, collected, measured, told, sent, and read
   await button(page, 'Collect Sample').click();
   await page.getByText(`Sample collected successfully for ${name}.`).waitFor();
   const sample = (await world.records<Fields>('lis', 'samples')).find(each => each.requestId === id)!;
-  expect(sample).toMatchObject({ containerType: 'Purple (EDTA)', collectedByName: 'Linda Vele' });
+  expect(sample).toMatchObject({ containerType: 'Red (plain)', collectedByName: 'Linda Vele' });
 
   await page.getByPlaceholder('Scan or type an ID').fill(String(sample.barcode));
   await page.keyboard.press('Enter');

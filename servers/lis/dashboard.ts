@@ -29,13 +29,11 @@ function statistics(call: Call) {
     total: rows.length,
     testRequests: rows.length,
     newRequests: rows.filter(each => inTime(each.requestDate)).length,
-    newRequestsChange: 4,
     pending: count('pending'),
     approved: count('approved'),
     inProgress: count('sample_collected', 'in_progress'),
     completed: rows.filter(isDone).length,
     urgent: rows.filter(each => isUrgent(each) && isOpen(each)).length,
-    repeatedChange: -2,
   };
 }
 
@@ -48,11 +46,6 @@ export default routes(lis => {
       workload: today.length > 0 ? Math.round((100 * done) / today.length) : 0,
       activeRequests: today.length - done,
       capacity: 240,
-      workloadChange: 6,
-      urgentChange: -3,
-      pendingChange: 2,
-      inProgressChange: 5,
-      completedChange: 8,
     };
   });
   lis.get('/laboratory/dashboard/lab-test-results-summary', call => {

@@ -61,6 +61,9 @@ test('a request goes from the ward to the doctor, and each step happens once', a
   expect([again.status, again.message]).toEqual([400, 'This result was already dispatched']);
   const report = await ask('GET', `/laboratory/reports/by-fhir/${_id}`, undefined, doctor);
   expect(report.data.tests).toMatchObject([{ testName: 'Potassium', value: 6.8, flag: 'critical' }]);
+  // Sent twice, it was done once.
+  const charged = (await world.records('ehr', 'charge-items')).filter(each => each.sourceId === `${_id} K`);
+  expect(charged).toMatchObject([{ category: 'laboratory', description: 'Potassium', status: 'posted' }]);
   // The patient's chart reads its latest results there.
   expect(await world.records('ehr', 'lab-results')).toContainEqual(
     expect.objectContaining({ patientId: report.data.patientId, testName: 'Potassium', value: 6.8 }),
@@ -160,4 +163,23 @@ test('a test that is not done at present is offered to nobody who orders', async
   await ask('PATCH', `/catalog/tests/${first}/availability`, { availability: 'not available' }, admin);
   expect(await offered()).not.toContain(first);
   expect(await offered('&includeUnavailable=true')).toContain(first);
+});
+
+test('a child is in danger earlier than an adult', async () => {
+  const request = await find(
+    ({ status, tests }) => status === 'sample_collected' && JSON.stringify(tests).includes('"CREA"'),
+  );
+  const [patient] = await world.records('ehr', 'patients');
+  await world.put('lis', 'requests', [{ _id: request._id, patientId: patient!._id }]);
+  const results = (await ask('GET', `/laboratory/requests/${request._id}/results`)).data as unknown as Held[];
+  const { _id } = results.find(each => each.testCode === 'CREA')!;
+  for (const [years, isCritical] of [
+    [40, false],
+    [6, true],
+  ] as const) {
+    const dateOfBirth = `${new Date().getFullYear() - years}-01-01`;
+    await world.put('ehr', 'patients', [{ _id: patient!._id, dateOfBirth }]);
+    const saved = await ask('PATCH', `/laboratory/results/${_id}/values`, { values: { result: 250 } });
+    expect(saved.data.isCritical).toBe(isCritical);
+  }
 });

@@ -16,7 +16,6 @@ import {
   samplesOf,
   shownRequest,
   tellOrder,
-  testOf,
 } from '../shared/laboratory';
 import { blockingControl } from '../shared/laboratoryControls';
 import { hearersOf } from '../shared/laboratoryCriticals';
@@ -26,6 +25,7 @@ import {
   judge,
   linesOf,
   measuredWith,
+  testFor,
   wrongCriticalsOf,
 } from '../shared/laboratoryResults';
 
@@ -160,7 +160,7 @@ function saveValues(call: Call<'id'>): Fields {
   // Put right before it was sent, the former value alarms nobody any more.
   const alerts = call.table('ehr:critical-results');
   if (critical.length === 0 && alerts.get(saved._id)) alerts.remove(saved._id);
-  return { ...saved, test: testOf(call, saved.laboratoryId, saved.testId) };
+  return { ...saved, test: testFor(call, saved) };
 }
 
 function own(call: Call<'id'>): Result & Row {
@@ -288,7 +288,7 @@ export default routes(lis => {
     listed(
       resultsFor(call, ownRequest(call)).map(each => ({
         ...each,
-        test: testOf(call, each.laboratoryId, each.testId) ?? each,
+        test: testFor(call, each) ?? each,
       })),
     ),
   );

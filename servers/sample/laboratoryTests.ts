@@ -42,17 +42,17 @@ B12|Vitamin B12|serum|45|24|Result,pmol/L,140,650
 FOL|Folate|serum|40|24|Result,nmol/L,7,40`;
 
 const CHEMISTRY = `
-UE|Urea and electrolytes|serum|35|2|Sodium,mmol/L,135,145,120,160|Potassium,mmol/L,3.5,5.1,2.5,6|Creatinine,µmol/L,60,110,,600|Urea,mmol/L,2.5,7.8,,35
+UE|Urea and electrolytes|serum|35|2|Sodium,mmol/L,135,145,120,160|Potassium,mmol/L,3.5,5.1,2.5,6|Creatinine,µmol/L,60,110,,354|Urea,mmol/L,2.5,7.8,,30
 K|Potassium|serum|12|1|Result,mmol/L,3.5,5,2.5,6
 NA|Sodium|serum|12|1|Result,mmol/L,135,145,120,160
 CL|Chloride|serum|12|1|Result,mmol/L,98,107,80,120
 HCO3|Bicarbonate|serum|12|1|Result,mmol/L,22,29,10,40
-UREA|Urea|serum|12|1|Result,mmol/L,2.5,7.8,,35
-CREA|Creatinine|serum|12|1|Result,µmol/L,60,110,,600
+UREA|Urea|serum|12|1|Result,mmol/L,2.5,7.8,,30
+CREA|Creatinine|serum|12|1|Result,µmol/L,60,110,,354
 GLU|Glucose|plasma|10|1|Result,mmol/L,3.9,7.8,2.5,25
 LFT|Liver function tests|serum|45|3|Bilirubin,µmol/L,3,21,,300|ALT,U/L,7,56,,1000|ALP,U/L,40,130|Albumin,g/L,35,50,15
 HBA1C|Glycated haemoglobin|blood|40|24|Result,%,4,5.6
-CA|Calcium|serum|15|2|Result,mmol/L,2.15,2.6,1.6,3.2
+CA|Calcium|serum|15|2|Result,mmol/L,2.15,2.6,1.8,3.2
 MG|Magnesium|serum|15|2|Result,mmol/L,0.7,1,0.4,2
 PO4|Phosphate|serum|15|2|Result,mmol/L,0.8,1.5,0.3
 BILN|Bilirubin, newborn|serum|15|1|Result,µmol/L,,,,300
@@ -91,7 +91,7 @@ GENT|Gentamicin level|serum|45|4|Result,mg/L,,2,,12
 VANC|Vancomycin level|serum|45|4|Result,mg/L,10,20,,40
 PHEN|Phenytoin level|serum|45|4|Result,mg/L,10,20,,30
 LITH|Lithium level|serum|40|4|Result,mmol/L,0.6,1,,1.5
-PARA|Paracetamol level|serum|40|1|Result,mg/L,,,,100
+PARA|Paracetamol level|serum|40|1|Result,mg/L,,,,25
 UPRO|Protein in urine|urine|12|2|Result,g/L,0,0.15
 UACR|Albumin to creatinine ratio|urine|25|4|Result,mg/mmol,0,3
 UELEC|Electrolytes in urine|urine|25|4|Result

@@ -1,5 +1,5 @@
 import { judge as judgeValue, rangeText } from '#areas/laboratory/services/resultJudgement';
-import { misleadsInChildren } from '#core/clinical/testFacts';
+import { bilirubinLimits, misleadsInChildren } from '#core/clinical/testFacts';
 import { ageOf } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -10,8 +10,33 @@ import { type Result, requestsOf, testOf } from './laboratory';
 export const judge = (value: unknown, { referenceRange = {} }: Pick<TestField, 'referenceRange'>): string =>
   judgeValue(value, referenceRange) ?? '';
 
-export const fieldsOf = (call: Call, { laboratoryId, testId }: Result): readonly TestField[] =>
-  testOf(call, laboratoryId, testId)?.fieldDefinitions ?? [];
+const HOUR = 3_600_000;
+
+/** From where on a child is in danger, where that lies elsewhere than for adults. */
+function childsLimit(testCode: string, name: string, born: string): number | undefined {
+  // Only the day is known: the later the birth, the less a newborn bears.
+  const hours = (Date.now() - Date.parse(born.slice(0, 10))) / HOUR - 24;
+  if (testCode === 'BILN') return bilirubinLimits(Math.max(0, hours)).light;
+  if ((ageOf(born) ?? 16) >= 16) return undefined;
+  return { creatinine: 200, urea: 10 }[name.toLowerCase()];
+}
+
+/** The test as it is read for this patient. */
+export function testFor(call: Call, result: Result): ReturnType<typeof testOf> {
+  const test = testOf(call, result.laboratoryId, result.testId);
+  const { patientId } = requestsOf(call).get(result.requestId) ?? {};
+  const born = call.table<Patient>('ehr:patients').get(patientId)?.dateOfBirth;
+  if (!test || !born) return test;
+  const fieldDefinitions = test.fieldDefinitions?.map(field => {
+    const name = field.label === 'Result' ? test.testName : field.label;
+    const criticalHigh = childsLimit(test.testCode, name, born);
+    return criticalHigh ? { ...field, referenceRange: { ...field.referenceRange, criticalHigh } } : field;
+  });
+  return { ...test, fieldDefinitions };
+}
+
+export const fieldsOf = (call: Call, result: Result): readonly TestField[] =>
+  testFor(call, result)?.fieldDefinitions ?? [];
 
 /** A grown-up's range says nothing of a child. */
 function isMisleading(call: Call, { requestId, testCode = '' }: Result): boolean {

@@ -1,3 +1,4 @@
+import { restAfterDonation, splitRefusal } from '#areas/laboratory/services/bloodKeeping';
 import { goesWith } from '#core/clinical/bloodGroups';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -8,8 +9,6 @@ import { transfusionRequests } from '#servers/sample/wardWork';
 import { shownPatient } from '#servers/shared/shownPatient';
 
 const DAY = 86_400_000;
-/** Days between two donations. */
-const REST = 90;
 
 const laboratory = { laboratory: true };
 
@@ -199,7 +198,13 @@ function split(call: Call<'id'>) {
   const { bloodGroup, collectionDate, facilityId, donorId, storageLocation } = source;
   const made = outputs.map(({ component, volumeMl, expiryDate }) => {
     const days = COMPONENTS[String(component)]?.days ?? 35;
-    const keepsUntil = new Date(Date.parse(collectionDate) + days * DAY).toISOString();
+    const usual = new Date(Date.parse(collectionDate) + days * DAY).toISOString();
+    // Red cells without an additive keep as long as the blood that they were in.
+    const keepsUntil =
+      component === 'packed_red_cells' && usual > source.expiryDate ? source.expiryDate : usual;
+    const refusal = splitRefusal(source, { component, expiryDate }, new Date().toISOString().slice(0, 10));
+    if (refusal)
+      refuse(422, `${String(component).replaceAll('_', ' ')} ${refusal}`, { code: 'NOT_SPLITTABLE' });
     const from = { bloodGroup, collectionDate, facilityId, donorId, storageLocation, splitFrom: source._id };
     return addUnit(call, { ...from, component, volumeMl, expiryDate: expiryDate ?? keepsUntil });
   });
@@ -212,7 +217,8 @@ function donate(call: Call<'id'>) {
   const donors = call.table('blood-bank/donors');
   const donor = needHere(call, donors.need(call.params.id));
   const since = Math.floor((Date.now() - Date.parse(String(donor.lastDonationDate ?? ''))) / DAY);
-  if (since < REST) refuse(422, `This donor can give blood again in ${REST - since} days`);
+  const rest = restAfterDonation(donor.gender);
+  if (since < rest) refuse(422, `This donor can give blood again in ${rest - since} days`);
   const unit = addUnit(call, {
     ...call.body,
     component: 'whole_blood',

@@ -7,6 +7,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { type BloodUnit, bloodBankService } from '../services/bloodBankService';
+import { splitRefusal } from '../services/bloodKeeping';
 import { BLOOD_COMPONENTS, fromBloodGroupCode, toBloodComponentCode } from '../vocabulary';
 import {
   asServerDay,
@@ -37,6 +38,9 @@ export function SplitBloodUnitModal({ unit, onSuccess, onClose }: SplitBloodUnit
       const problem = splitProblem(outputs, sourceMl, today());
       if (problem) throw new Error(problem);
       for (const output of outputs) {
+        const part = { ...output, component: toBloodComponentCode(output.component) };
+        const refusal = splitRefusal(unit, part, today());
+        if (refusal) throw new Error(`${output.component} ${refusal}.`);
         const question = keepingQuestion(output, unit.collectionDate);
         if (question && !(await prompt.confirm(question)))
           throw new Error(`Correct the expiry date of ${output.component.toLowerCase()}.`);

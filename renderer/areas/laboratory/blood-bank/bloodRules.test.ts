@@ -56,8 +56,9 @@ test.each([
 });
 
 test.each([
-  [{ lastDonationDate: '2026-03-01T00:00:00Z' }, 81],
-  [{ lastDonation: '2025-12-10T00:00:00Z' }, 0],
+  [{ lastDonationDate: '2026-03-01T00:00:00Z', gender: 'male' }, 75],
+  [{ lastDonation: '2025-12-10T00:00:00Z', gender: 'female' }, 22],
+  [{ lastDonation: '2025-11-10T00:00:00Z' }, 0],
   [{}, 0],
 ])('a donor rests for 90 days: %j', (donor, days) => {
   expect(restDays(donor, Date.parse('2026-03-10T00:00:00Z'))).toBe(days);

@@ -17,7 +17,7 @@ import type {
   BloodUnit,
   TransfusionRequest,
 } from '../services/bloodBankService';
-import { isPastUse, isTooLate, keepsUntil } from '../services/bloodKeeping';
+import { isPastUse, isTooLate, keepsUntil, restAfterDonation } from '../services/bloodKeeping';
 import { priorityOf } from '../shared/requests/turnaround';
 import { fromBloodGroupCode, toBloodComponentCode } from '../vocabulary';
 
@@ -224,15 +224,13 @@ export const sameDonor = (donors: readonly BloodDonor[], typed: BloodDonor): Blo
     );
   });
 
-/** Days that a body needs to make up for a donation. */
-const REST = 90;
 const DAY = 86_400_000;
 
 /** In how many days somebody may give blood again; 0 for at once. */
 export function restDays(donor: BloodDonor, now = Date.now()): number {
   const last = parseMoment(lastDonation(donor) as DateValue);
   if (!last) return 0;
-  return Math.max(0, REST - Math.floor((now - last.getTime()) / DAY));
+  return Math.max(0, restAfterDonation(donor.gender) - Math.floor((now - last.getTime()) / DAY));
 }
 
 /** Whole blood keeps so many days. */

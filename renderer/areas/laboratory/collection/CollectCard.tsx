@@ -181,7 +181,7 @@ export function CollectCard(props: CollectCardProps) {
               at once, each in its own tube.
             </Text>
           )}
-          <NeededSamples tests={chosen.tests} taken={sampleTypeOf(tube)} />
+          <NeededSamples tests={chosen.tests} taken={sampleTypeOf(tube)} tube={tube} />
           <div className="sc-label">
             <SpecimenLabel {...specimen} />
           </div>

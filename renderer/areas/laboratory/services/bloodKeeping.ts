@@ -32,3 +32,20 @@ export const isPastUse = ({ expiryDate }: Keeping, today: string): boolean =>
 /** Typed later than the component keeps: a slip of a month makes it good for somebody who dies of it. */
 export const isTooLate = (unit: Keeping): boolean =>
   keepsUntil(unit) !== '' && dayOf(unit.expiryDate) > keepsUntil(unit);
+
+/** Days that a body needs to make up for a donation; the longer time where nobody knows whose body it is. */
+export const restAfterDonation = (gender: unknown): number =>
+  String(gender).toLowerCase() === 'male' ? 84 : 112;
+
+const FROM_FRESH_BLOOD = ['platelets', 'fresh_frozen_plasma', 'cryoprecipitate'];
+
+/** Why a component can't be made of whole blood any more; nothing where it can. */
+export function splitRefusal(whole: Keeping, part: Keeping, today: string): string | undefined {
+  const taken = dayOf(whole.collectionDate);
+  // In the refrigerator platelets die, and plasma loses what it is given for.
+  if (FROM_FRESH_BLOOD.includes(String(part.component)) && taken && taken < addDays(today, -1))
+    return 'is made of fresh blood only, within a day of the donation';
+  return dayOf(part.expiryDate) > dayOf(whole.expiryDate) && part.component === 'packed_red_cells'
+    ? `keeps no longer than the whole blood that it is made of, until ${dayOf(whole.expiryDate)}`
+    : undefined;
+}

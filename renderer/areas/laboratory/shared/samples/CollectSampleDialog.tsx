@@ -13,7 +13,7 @@ import { labPatient } from '../requests/labIdentity';
 import { priorityOf } from '../requests/turnaround';
 import { NeededSamples } from './NeededSamples';
 import { SpecimenLabel } from './SpecimenLabel';
-import { COLLECTION_METHODS, CONTAINER_TYPES, SAMPLE_TYPES } from './specimenChoices';
+import { COLLECTION_METHODS, CONTAINER_TYPES, SAMPLE_TYPES, TUBE_OF_CONTAINER } from './specimenChoices';
 import { printSpecimenLabel } from './specimenLabel';
 import { forgetPrintedBarcode, keepPrintedBarcode, useBarcode } from './useBarcode';
 
@@ -124,6 +124,7 @@ export function CollectSampleDialog({ request, tests, onCollected, onClose }: Co
       <NeededSamples
         tests={request.tests}
         taken={`${draft.values.sampleType} ${draft.values.containerType}`.trim()}
+        tube={TUBE_OF_CONTAINER[draft.values.containerType]}
       />
       <Textarea
         label="Notes"

@@ -1,4 +1,5 @@
 import { Text } from '@mantine/core';
+import { tubeOf } from '#core/clinical/testFacts';
 import { asText, idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type CatalogTest, labCatalogService } from '../../services/labCatalogService';
@@ -28,14 +29,33 @@ const fits = (taken: string, needed: string) => {
   return sample.includes(needed) || (sample === 'blood' && ['serum', 'plasma'].includes(needed));
 };
 
+/** The tubes that the tests are known to need, and those of them that the chosen one is not. */
+function tubesFor(tests: readonly OrderedTest[], tube: string) {
+  const needed = [...new Set(tests.map(({ code }) => tubeOf(code)?.tube ?? '').filter(Boolean))];
+  const isIt = (wanted: string) => wanted.toLowerCase().split(' or ').includes(tube.toLowerCase());
+  return { needed, missing: needed.filter(wanted => !isIt(wanted)) };
+}
+
+interface NeededSamplesProps {
+  tests: readonly OrderedTest[];
+  /** What is in the tube then. */
+  taken: string;
+  /** The tube itself, as the bench calls it: "plasma" of the wrong one is useless. */
+  tube?: string;
+}
+
 /** Says which samples the tests need, and warns where the chosen one is none of them. */
-export function NeededSamples({ tests, taken }: { tests: readonly OrderedTest[]; taken: string }) {
+export function NeededSamples({ tests, taken, tube = '' }: NeededSamplesProps) {
   const catalogue = useLoaded({
     load: () => labCatalogService.getAllTestsAcrossDepartments({ limit: 100 }),
   });
-  const needed = samplesFor(tests, catalogue.data ?? []);
+  const byTube = tubesFor(tests, tube);
+  const kinds = samplesFor(tests, catalogue.data ?? []);
+  const { needed, missing } =
+    tube && byTube.needed.length > 0
+      ? byTube
+      : { needed: kinds, missing: kinds.filter(kind => !fits(taken, kind)) };
   if (needed.length === 0) return null;
-  const missing = needed.filter(kind => !fits(taken, kind));
   const isPart = missing.length < needed.length;
   return (
     <Text

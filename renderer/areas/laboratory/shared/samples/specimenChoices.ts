@@ -7,6 +7,17 @@ export const CONTAINER_TYPES =
 export const COLLECTION_METHODS =
   'Venipuncture,Capillary,Arterial,Clean Catch,Catheter,Aspiration,Biopsy,Surgical,Swab,Other'.split(',');
 
+/** The same containers by the names of the bench. */
+export const TUBE_OF_CONTAINER: Readonly<Record<string, string>> = {
+  EDTA: 'Purple (EDTA)',
+  SST: 'Gold (gel)',
+  Heparin: 'Green (heparin)',
+  'Lithium Heparin': 'Green (heparin)',
+  'Sodium Citrate': 'Blue (citrate)',
+  'Plain/Red Top': 'Red (plain)',
+  'Urine Cup': 'Urine cup',
+};
+
 /** The tubes of the bench, with what is then in them. */
 export const TUBES: Readonly<Record<string, string>> = {
   'Purple (EDTA)': 'Whole Blood (EDTA)',
