@@ -1,5 +1,7 @@
+import { provideCardScanner } from '#ui/inputs/ScanCardButton';
 import './documents/sharedDocumentCount';
 import { watchReviewDrafts } from './documents/drafts/watchDrafts';
+import { HealthIdScanner } from './shared/patientDialogs';
 import { watchPendingPhotos } from './shared/pendingPhotos';
 import { watchRefusedVitals } from './shared/refusedVitals';
 
@@ -7,3 +9,4 @@ import { watchRefusedVitals } from './shared/refusedVitals';
 watchPendingPhotos();
 watchRefusedVitals();
 watchReviewDrafts();
+provideCardScanner(HealthIdScanner);

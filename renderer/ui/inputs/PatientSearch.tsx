@@ -5,6 +5,7 @@ import { knownPatients, onePerPatient, rememberPatients } from '#ui/people/known
 import { PatientCell } from '#ui/people/PatientCell';
 import { type PatientLike, patientName, patientNumber } from '#ui/people/patientFacts';
 import { RecordSearch, type RecordSearchProps } from './RecordSearch';
+import { ScanCardButton } from './ScanCardButton';
 
 export interface FoundPatient extends PatientLike {
   _id?: string;
@@ -57,6 +58,7 @@ export function PatientSearch(props: PatientSearchProps) {
       itemKey={idOf}
       itemName={nameAndNumber}
       drawItem={patient => <PatientCell patient={patient} />}
+      aside={<ScanCardButton disabled={props.disabled} onUse={props.onChange} />}
       {...props}
     />
   );

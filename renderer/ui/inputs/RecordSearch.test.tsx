@@ -11,6 +11,7 @@ import { seriousFindings } from '../testing/accessibility';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { type FoundPatient, PatientSearch } from './PatientSearch';
 import { RecordSearch } from './RecordSearch';
+import { provideCardScanner } from './ScanCardButton';
 
 test('answers to an earlier text are never offered', async () => {
   const answers = new Map<string, (names: string[]) => void>();
@@ -114,4 +115,31 @@ test('finds a patient; a changed text gives the choice up, a failure can be trie
   await world.fail({ server: 'ehr', mode: 'down' });
   await field.fill('nobody at all');
   await expect.element(page.getByText(/this device knows no such patient/)).toBeVisible();
+});
+
+test('a patient can be found by the health card wherever one looks for them', async () => {
+  provideCardScanner(({ onUse, onClose }) => (
+    <button
+      type="button"
+      onClick={() => {
+        onClose();
+        onUse({ _id: 'p1', firstName: 'Ada', lastName: 'Low', mrn: 'MRN1' });
+      }}
+    >
+      Card of Ada
+    </button>
+  ));
+  function Field() {
+    const [patient, setPatient] = useState<FoundPatient | null>(null);
+    return (
+      <VeltoProvider>
+        <PatientSearch label="Patient" value={patient} onChange={setPatient} />
+      </VeltoProvider>
+    );
+  }
+  await render(<Field />);
+  await page.getByRole('button', { name: 'Scan a health card' }).click();
+  await page.getByRole('button', { name: 'Card of Ada' }).click();
+  await expect.element(page.getByRole('combobox', { name: 'Patient' })).toHaveValue('Ada Low · MRN1');
+  expect(await seriousFindings()).toEqual([]);
 });

@@ -42,6 +42,8 @@ export interface RecordSearchProps<Item> extends FieldProps {
   atLeast?: number;
   /** Lists what there is as soon as the field is clicked, for short lists such as one patient's invoices. */
   atOnce?: boolean;
+  /** At the right of the empty field: another way to find one. */
+  aside?: ReactNode;
   /** Said when there is none: "No invoices found". */
   none?: string;
 }
@@ -62,6 +64,7 @@ export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
     atLeast = 2,
     atOnce = false,
     none,
+    aside,
     ...field
   } = props;
   const [typed, setTyped] = useState<string>();
@@ -108,8 +111,9 @@ export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
           rightSection={
             found.searching ? (
               <Loader size={14} />
+            ) : !text ? (
+              aside
             ) : (
-              text &&
               !field.disabled && (
                 <CloseButton
                   size="sm"

@@ -1,0 +1,41 @@
+import { ActionIcon, Tooltip } from '@mantine/core';
+import { IconQrcode } from '@tabler/icons-react';
+import { type ComponentType, useState } from 'react';
+import type { PatientLike } from '../people/patientFacts';
+
+export interface ScannedCard extends PatientLike {
+  _id: string;
+}
+
+interface CardScannerProps {
+  onUse: (patient: ScannedCard) => void;
+  onClose: () => void;
+}
+
+let Scanner: ComponentType<CardScannerProps> | undefined;
+
+/** The patients' subsystem reads cards; without it there is no button. */
+export function provideCardScanner(scanner: ComponentType<CardScannerProps>): void {
+  Scanner = scanner;
+}
+
+interface ScanCardButtonProps {
+  onUse: (patient: ScannedCard) => void;
+  disabled?: boolean;
+}
+
+/** Beside every field that looks for a patient: finds them by their health card. */
+export function ScanCardButton({ onUse, disabled }: ScanCardButtonProps) {
+  const [isOpen, setOpen] = useState(false);
+  if (!Scanner) return null;
+  return (
+    <>
+      <Tooltip label="Scan a health card">
+        <ActionIcon aria-label="Scan a health card" disabled={disabled} onClick={() => setOpen(true)}>
+          <IconQrcode size={18} />
+        </ActionIcon>
+      </Tooltip>
+      {isOpen && <Scanner onUse={onUse} onClose={() => setOpen(false)} />}
+    </>
+  );
+}
