@@ -22,6 +22,8 @@ import {
   stateOf,
   takeBed,
 } from '#servers/shared/beds';
+import { criticalVitalsOf } from '#servers/shared/criticalVitals';
+import { openCriticals } from '#servers/shared/laboratoryCriticals';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { admit, presentStay } from '#servers/shared/stays';
@@ -47,6 +49,14 @@ function allocate(call: Call) {
   const stay = held ?? admit(call, { patientId, admissionDate }, presentEncounter(call, patientId));
   const placed = takeBed(call, stay, call.body.bedId);
   return answer({ success: true, data: allocationOf(call, placed) }, 201);
+}
+
+/** What nobody has answered goes before what was said of somebody earlier. */
+function withFindings(call: Call, bed: Fields): Fields {
+  const patient = call.table<Patient>('patients').get(bed.patientId);
+  if (!patient) return bed;
+  const found = [...openCriticals(call, undefined, patient._id), ...criticalVitalsOf(call, patient)];
+  return { ...bed, criticalFindings: found.map(({ text }) => text) };
 }
 
 const presentAllocations = (call: Call): Stay[] =>
@@ -307,7 +317,7 @@ export default routes(ehr => {
     '/bed-management/wards/:id/bed-tiles',
     call => {
       const own = ownBeds(call).filter(bed => bed.wardId === call.params.id && bed.isActive !== false);
-      return listed(own.sort(byNumber).map(bed => shownBed(call, bed)));
+      return listed(own.sort(byNumber).map(bed => withFindings(call, shownBed(call, bed))));
     },
     beds,
   );

@@ -63,6 +63,14 @@ function detailOf(bed: Bed): string {
 
 /** The state in words, under a patient's name; only what calls for somebody is coloured. */
 function StateOf({ bed, tone }: { bed: Bed; tone: string }) {
+  const [finding, ...others] = bed.criticalFindings;
+  if (finding)
+    return (
+      <Tag color="critical" title={bed.criticalFindings.join(', ')}>
+        {finding}
+        {others.length > 0 && ` +${others.length}`}
+      </Tag>
+    );
   if (tone === 'critical' || tone === 'warning')
     return <Tag color={bedTone.color(tone)}>{bedTone.label(tone)}</Tag>;
   if (tone === 'in_theatre') return bedTone.label(tone);

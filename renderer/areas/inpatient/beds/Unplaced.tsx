@@ -4,6 +4,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
 import { namesakeFacts } from '#ui/people/namesakeFacts';
 import type { Stay } from '../services/stay';
+import { isPending, viewTransfer } from './transferRules';
 import type { BedsState } from './useBedsPage';
 
 interface UnplacedProps {
@@ -14,7 +15,11 @@ interface UnplacedProps {
 
 /** Who is admitted and lies in no bed: no ward has them on its list, so they stand here until one does. */
 export function Unplaced({ state, onPlace }: UnplacedProps) {
-  const { unplaced } = state;
+  const { unplaced, transfers, wards } = state;
+  const askedFor = ({ patientId }: Stay) => {
+    const wish = transfers.data?.find(each => each.patientId === patientId && isPending(each));
+    return wish && viewTransfer(wish, wards.data ?? []).to.ward;
+  };
   if (unplaced.data?.length === 0 || (unplaced.loading && !unplaced.error)) return null;
   return (
     <PageCard title="Admitted, without a bed" count={unplaced.data?.length} flush>
@@ -28,7 +33,7 @@ export function Unplaced({ state, onPlace }: UnplacedProps) {
               <p className="bw-detail">
                 {[
                   namesakeFacts({ patientId: stay.patientId, patient: stay.patient }),
-                  stay.ward,
+                  askedFor(stay) ? `waits for ${askedFor(stay)}` : stay.ward,
                   stay.attendingDoctor,
                   stay.admissionDate && `admitted ${formatDateTime(stay.admissionDate)}`,
                 ]

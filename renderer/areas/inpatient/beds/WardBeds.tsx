@@ -9,7 +9,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
 import { type RowAction, RowMenu } from '#ui/table/RowMenu';
 import type { Bed, Ward } from '../services/bedManagementService';
-import { byBedNumber, placeOf } from '../shared/bedFacts';
+import { bedToneOf, byBedNumber, placeOf } from '../shared/bedFacts';
 import { BED_STATUSES, MANUAL_BED_STATUSES } from '../vocabulary';
 import { BedTile, CompactTile } from './BedTile';
 import { bedActions, type OpenedOfBed } from './bedActions';
@@ -182,7 +182,7 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
                 actions={actionsOf}
                 selected={ticked}
                 onSelect={ticked && setTicked}
-                critical={bed => bed.status === 'occupied' && bed.patientCondition === 'critical'}
+                critical={bed => bedToneOf(bed) === 'critical'}
               />
             </div>
           ) : (

@@ -48,6 +48,8 @@ export const bedOf = recordReader(
     patient: bed => inside(bed.patient),
     /** How the patient is: that of their record, which everybody reads. */
     patientCondition: text('patient.condition', 'patientCondition'),
+    /** Critical results and readings that nobody has answered: "Glucose 2.1 mmol/L". */
+    criticalFindings: bed => texts(bed.criticalFindings),
     patientNotes: text('patientNotes'),
     expectedDischarge: text('expectedDischarge'),
     admissionId: reference('admissionId'),

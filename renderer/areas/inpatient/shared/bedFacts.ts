@@ -34,6 +34,7 @@ export function conditionTone(condition: unknown): 'critical' | 'warning' | 'sta
 
 export function bedToneOf(bed: Bed): BedTone {
   if (bed.inTheatre) return 'in_theatre';
+  if (isHeld(bed) && bed.criticalFindings.length > 0) return 'critical';
   const { tone = 'available' } = BED_STATUSES[bedStatusOf(bed.status) as BedStatus] ?? {};
   return bed.status === 'occupied' ? conditionTone(bed.patientCondition) : tone;
 }
