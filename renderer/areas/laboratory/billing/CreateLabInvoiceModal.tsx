@@ -1,4 +1,4 @@
-import { Button, NumberInput, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import { Button, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { formatMoney } from '#core/display/money';
@@ -25,6 +25,7 @@ import {
 } from './newInvoiceRules';
 import { RequestTable } from './RequestTable';
 import './lab-billing.css';
+import { NumberField } from '#ui/inputs/NumberField';
 
 interface CreateLabInvoiceModalProps {
   billable: LoadedState<BillableLabRequest[]>;
@@ -34,7 +35,7 @@ interface CreateLabInvoiceModalProps {
   onClose: () => void;
 }
 
-const percents = { min: 0, max: 100, hideControls: true, suffix: '%', allowedDecimalSeparators: ['.', ','] };
+const percents = { min: 0, max: 100, unit: '%' };
 
 /** Bills completed requests, with prices, discount and tax of their own where needed. */
 export function CreateLabInvoiceModal(props: CreateLabInvoiceModalProps) {
@@ -112,8 +113,8 @@ export function CreateLabInvoiceModal(props: CreateLabInvoiceModalProps) {
           data={PAYMENT_METHODS.options}
           {...draft.field('paymentMethod')}
         />
-        <NumberInput label="Discount" placeholder="0%" {...percents} {...draft.field('discountPercentage')} />
-        <NumberInput
+        <NumberField label="Discount" placeholder="0%" {...percents} {...draft.field('discountPercentage')} />
+        <NumberField
           label="Tax"
           placeholder={`${getTaxRate()}%`}
           {...percents}

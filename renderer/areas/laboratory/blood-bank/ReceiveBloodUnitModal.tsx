@@ -1,10 +1,11 @@
-import { Alert, NumberInput, Select, TextInput } from '@mantine/core';
+import { Alert, Select, TextInput } from '@mantine/core';
 import { idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
 import { type BloodDonor, type BloodUnit, bloodBankService } from '../services/bloodBankService';
 import { isPastUse } from '../services/bloodKeeping';
@@ -87,12 +88,11 @@ export function ReceiveBloodUnitModal({ onSuccess, onClose }: ModalProps) {
       <div className="bb-fields">
         <Select label="Blood Group" withAsterisk data={BLOOD_GROUPS} {...draft.field('bloodGroup')} />
         <Select label="Component" withAsterisk data={BLOOD_COMPONENTS} {...draft.field('component')} />
-        <NumberInput
+        <NumberField
           label="Volume"
           withAsterisk
           min={0}
-          hideControls
-          suffix=" mL"
+          unit="mL"
           placeholder="e.g. 450"
           {...draft.field('volumeMl')}
         />

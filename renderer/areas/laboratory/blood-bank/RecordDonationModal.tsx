@@ -1,10 +1,11 @@
-import { Alert, NumberInput, Text, TextInput } from '@mantine/core';
+import { Alert, Text, TextInput } from '@mantine/core';
 import { idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { type BloodDonor, bloodBankService } from '../services/bloodBankService';
 import { isPastUse } from '../services/bloodKeeping';
 import { fromBloodGroupCode } from '../vocabulary';
@@ -64,14 +65,7 @@ export function RecordDonationModal({ donor, onSuccess, onClose }: RecordDonatio
         </Alert>
       )}
       <div className="bb-fields">
-        <NumberInput
-          label="Volume"
-          withAsterisk
-          min={0}
-          hideControls
-          suffix=" mL"
-          {...draft.field('volumeMl')}
-        />
+        <NumberField label="Volume" withAsterisk min={0} unit="mL" {...draft.field('volumeMl')} />
         <TextInput
           label="Storage Location"
           placeholder="e.g. Fridge A, Shelf 3"

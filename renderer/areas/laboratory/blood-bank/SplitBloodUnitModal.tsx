@@ -1,4 +1,4 @@
-import { ActionIcon, Button, NumberInput, Select, Text } from '@mantine/core';
+import { ActionIcon, Button, Select, Text } from '@mantine/core';
 import { IconPlus, IconTrash } from '@tabler/icons-react';
 import { asNumber, idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
@@ -6,6 +6,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { type BloodUnit, bloodBankService } from '../services/bloodBankService';
 import { splitRefusal } from '../services/bloodKeeping';
 import { BLOOD_COMPONENTS, fromBloodGroupCode, toBloodComponentCode } from '../vocabulary';
@@ -84,12 +85,11 @@ export function SplitBloodUnitModal({ unit, onSuccess, onClose }: SplitBloodUnit
             value={output.component || null}
             onChange={component => change(index, { component: component ?? '' })}
           />
-          <NumberInput
+          <NumberField
             label="Volume"
             withAsterisk
             min={1}
-            hideControls
-            suffix=" mL"
+            unit="mL"
             placeholder="e.g. 200"
             value={output.volumeMl}
             onChange={volume => change(index, { volumeMl: asNumber(volume) ?? '' })}

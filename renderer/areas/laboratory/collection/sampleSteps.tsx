@@ -4,6 +4,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { labRequestsService } from '../services/labRequestsService';
+import { labOrFacility } from '../services/labScope';
 import { labPatientName } from '../shared/requests/LabPatientCell';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
 import { SPECIMEN_CONDITIONS } from '../shared/samples/specimenChoices';
@@ -56,13 +57,26 @@ const deleteStep = step({
 });
 
 function EditSampleDialog({ sample, onClose }: { sample: SampleRow; onClose: () => void }) {
+  const first = { priority: priorityOf(sample) as string, notes: sample.notes };
   const draft = useDraft({
-    first: { priority: priorityOf(sample) as string, notes: sample.notes },
-    // Only what was changed, or a colleague's change of the other field would be undone.
-    save: ({ priority, notes }) =>
+    first,
+    // Nobody's notes take the place of a colleague's unseen.
+    meanwhile: {
+      read: async () => {
+        const { rows } = await labRequestsService.getSamples({ limit: 500, ...labOrFacility() });
+        const now = rows.find(({ _id }) => _id === sample.id);
+        return now ? { priority: priorityOf(now.order) as string, notes: now.notes } : first;
+      },
+      parts: [
+        { label: 'Urgency', fields: ['priority'] },
+        { label: 'Notes', fields: ['notes'] },
+      ],
+      onlyClashes: true,
+    },
+    save: ({ priority, notes }, before = first) =>
       labRequestsService.updateSample(sample.id, {
-        ...(priority !== priorityOf(sample) && { priority }),
-        ...(notes !== sample.notes && { notes }),
+        ...(priority !== before.priority && { priority }),
+        ...(notes !== before.notes && { notes }),
       }),
     done: 'Sample changed',
     onDone: onClose,

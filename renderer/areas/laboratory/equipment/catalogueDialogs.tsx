@@ -1,15 +1,4 @@
-import {
-  ActionIcon,
-  Alert,
-  Button,
-  Group,
-  NumberInput,
-  Select,
-  SimpleGrid,
-  Switch,
-  Text,
-  TextInput,
-} from '@mantine/core';
+import { ActionIcon, Alert, Button, Group, Select, SimpleGrid, Switch, Text, TextInput } from '@mantine/core';
 import { IconPlus, IconX } from '@tabler/icons-react';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -18,6 +7,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { labCatalogService } from '../services/labCatalogService';
 import { labEquipmentService } from '../services/labEquipmentService';
 import { labInventoryService } from '../services/labInventoryService';
@@ -278,7 +268,7 @@ export function EditTestDialog({ test, catalogue, onClose }: EditTestDialogProps
             value={reagent.inventoryItemId || null}
             onChange={value => change(place, { inventoryItemId: value ?? '' })}
           />
-          <NumberInput
+          <NumberField
             aria-label={`Quantity of reagent ${place + 1}`}
             w={100}
             min={0}

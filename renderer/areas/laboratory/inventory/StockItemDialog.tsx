@@ -1,4 +1,4 @@
-import { Button, NumberInput, Select, SimpleGrid, TextInput } from '@mantine/core';
+import { Button, Select, SimpleGrid, TextInput } from '@mantine/core';
 import { useRef } from 'react';
 import { formatDay, isOverdue } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -7,6 +7,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { labInventoryService } from '../services/labInventoryService';
 import { worded } from '../shared/requests/worded';
 import {
@@ -146,7 +147,7 @@ export function StockItemDialog({ row, departments, stock, onClose, onAgain }: S
           {...draft.field('departmentId')}
           value={draft.values.departmentId || null}
         />
-        <NumberInput label="In stock" min={0} allowDecimal={false} {...draft.field('stock')} />
+        <NumberField label="In stock" min={0} decimals={0} {...draft.field('stock')} />
         <MoneyInput label="Price for one" {...draft.field('price')} />
         <DateInput
           label="Expires on"

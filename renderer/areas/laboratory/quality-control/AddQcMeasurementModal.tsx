@@ -1,8 +1,8 @@
-import { NumberInput } from '@mantine/core';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import type { ActionOptions } from '#ui/data/useAction';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
 import { type QcRun, qualityControlService } from '../services/qualityControlService';
 import { QC_LEVELS, wordOf } from './qcRules';
 
@@ -33,13 +33,11 @@ export function AddQcMeasurementModal({ run, reload, onClose }: AddQcMeasurement
       submit="Add Measurement"
       onClose={onClose}
     >
-      <NumberInput
+      <NumberField
         label="Measured Value"
         placeholder="Enter numeric value"
         withAsterisk
         data-autofocus
-        hideControls
-        allowedDecimalSeparators={['.', ',']}
         {...draft.field('value')}
       />
     </FormDialog>

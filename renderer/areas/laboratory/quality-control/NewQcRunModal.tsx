@@ -1,4 +1,4 @@
-import { NumberInput, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { getLaboratoryId, type StoredSessionUser } from '#core/session/sessionStore';
@@ -7,6 +7,7 @@ import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
 import { labCatalogService } from '../services/labCatalogService';
 import type { LabEquipment } from '../services/labEquipmentService';
 import { qualityControlService } from '../services/qualityControlService';
@@ -31,8 +32,6 @@ const EMPTY: Omit<QcRunForm, 'runDate'> = {
   shift: 'morning',
   notes: '',
 };
-const decimal = { hideControls: true, allowedDecimalSeparators: ['.', ','], withAsterisk: true };
-
 /** Begins a control: which material is measured on which instrument, and what it should give. */
 export function NewQcRunModal({ user, equipment, runs, onClose }: NewQcRunModalProps) {
   const tests = useLoaded({
@@ -102,12 +101,12 @@ export function NewQcRunModal({ user, equipment, runs, onClose }: NewQcRunModalP
           placeholder="e.g. LOT-2024-001"
           {...draft.field('lotNumber')}
         />
-        <NumberInput label="Target Mean" placeholder="e.g. 5.5" {...decimal} {...draft.field('targetMean')} />
-        <NumberInput
+        <NumberField label="Target Mean" placeholder="e.g. 5.5" withAsterisk {...draft.field('targetMean')} />
+        <NumberField
           label="Target SD"
           placeholder="e.g. 0.3"
           min={0}
-          {...decimal}
+          withAsterisk
           {...draft.field('targetSd')}
         />
         <Select

@@ -23,7 +23,13 @@ import { pacsService } from '../../services/pacsService';
 import { radiologyPortalService } from '../../services/radiologyPortalService';
 import { IMAGING_REQUEST_STATUSES } from '../../shared/imaging/imagingWords';
 import { ReportForm } from '../../shared/imaging/ReportForm';
-import { amended, checkReport, type ReportDraft, reportToSend } from '../../shared/imaging/reportRules';
+import {
+  amended,
+  checkReport,
+  isSameReport,
+  type ReportDraft,
+  reportToSend,
+} from '../../shared/imaging/reportRules';
 import { SignedReport } from '../../shared/imaging/SignedReport';
 import { StudyPictures } from '../../shared/imaging/StudyPictures';
 import { LAB_PRIORITIES } from '../../shared/requests/turnaround';
@@ -101,8 +107,7 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
     const now = await latest();
     if (stageOf(now.row) !== 'done') return send(toSend, written.studyInstanceUid || undefined);
     // The first try may have arrived, though its answer was lost.
-    const isOwn = now.report.findings === toSend.findings && now.report.resultStatus === toSend.resultStatus;
-    if (isOwn) return now;
+    if (isSameReport(now.report, toSend)) return now;
     await reload.reload();
     throw new Error('This report has been signed meanwhile.');
   };

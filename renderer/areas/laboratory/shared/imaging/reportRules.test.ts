@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { amended, checkReport, EMPTY_REPORT } from './reportRules';
+import { amended, checkReport, EMPTY_REPORT, isSameReport, reportToSend } from './reportRules';
 
 const written = { ...EMPTY_REPORT, findings: 'Clear lungs', impression: 'Healthy', resultStatus: 'normal' };
 
@@ -11,6 +11,12 @@ test.each([
   ['empty', EMPTY_REPORT, true, ['findings', 'resultStatus']],
 ])('a report %s', (_, changes, needsImpression, wrong) => {
   expect(Object.keys(checkReport({ ...written, ...changes }, needsImpression))).toEqual(wrong);
+});
+
+test('a second try with another impression is no repetition', () => {
+  const there = { findings: 'Clear lungs', impression: 'Healthy', resultStatus: 'normal' };
+  expect(isSameReport(there, reportToSend(written))).toBe(true);
+  expect(isSameReport(there, reportToSend({ ...written, impression: 'Early pneumonia' }))).toBe(false);
 });
 
 test('an amendment leaves what was signed as it is', () => {

@@ -52,6 +52,12 @@ export function reportToSend({ findings, impression, recommendations, resultStat
   };
 }
 
+/** Whether this very report is there: a changed impression is another one. Not every server tells all its parts. */
+export const isSameReport = (there: Written, written: Written): boolean =>
+  (['findings', 'impression', 'recommendations', 'resultStatus'] as const).every(
+    part => there[part] === undefined || asText(there[part]).trim() === asText(written[part]).trim(),
+  );
+
 /** A signed report stays word for word; what is added stands under it, with who added it and when. */
 export function amended(
   report: Written,
