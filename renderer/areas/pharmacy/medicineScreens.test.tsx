@@ -211,7 +211,9 @@ test('with more than a hundred waiting, the last one is told of and can be refer
 
   const issues = await show(medicationIssues);
   const last = page.getByRole('row').filter({ hasText: String(patient?.fullName) });
-  await expect.element(last.getByText(/Amoxicillin is one of the penicillins/i)).toBeVisible();
+  await expect
+    .element(last.getByText(/Amoxicillin .*belongs to the same family: penicillins/i))
+    .toBeVisible();
   await issues.unmount();
 
   await show(pharmacyScreens.referrals);

@@ -28,6 +28,8 @@ export interface Looked {
   allergies: AllergyState;
   /** What has become of it since it was shown, in sentences. */
   changes: readonly string[];
+  /** Newer than those on the screen. */
+  recalls: RecalledStockKeys;
 }
 
 /** Nobody waits longer for it; the queue was read less than a minute ago. */
@@ -89,5 +91,6 @@ export async function lookAgain(offer: Offer, known: RecalledStockKeys): Promise
     offer: { ...offer, row: { ...now, id: row.id }, lines: newest, typed: typedFor(newest, offer.typed) },
     allergies,
     changes,
+    recalls,
   };
 }

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { emitDataChanged } from '#core/events/dataChanged';
 import { isRefusal } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
@@ -17,7 +18,7 @@ import { pharmacyService } from '../services/pharmacyService';
 import type { PharmacyPrescriptionRow, PrescriptionLine } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import { DispenseQuestion } from './DispenseQuestion';
-import { lookAgain, type Offer } from './lookAgain';
+import { type Looked, lookAgain, type Offer } from './lookAgain';
 import {
   dispenseProblem,
   isQuantityProblem,
@@ -38,9 +39,7 @@ import { addUncollected, type UncollectedEntry } from './uncollectedEntries';
 type Row = PharmacyPrescriptionRow;
 
 /** An offer that somebody is asked about, with what has changed since they saw it. */
-interface Question extends Offer {
-  changes: readonly string[];
-}
+interface Question extends Offer, Pick<Looked, 'changes' | 'recalls'> {}
 
 /** One medicine that has left the shelf, and the batches that the books took it from. */
 export interface Taken {
@@ -306,11 +305,13 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
   );
   const looking = useAction(
     async (before: Offer, skipOwing: boolean) => {
-      const { offer, allergies, changes } = await lookAgain(before, recalls);
+      const { offer, allergies, changes, recalls: newest } = await lookAgain(before, recalls);
       const concerns = openConcerns(offer.row, allergies, offer.lines);
       const isNew = concerns.some(text => !offer.answered.includes(text));
-      if (isNew || changes.length > 0) setAsked({ ...offer, changes });
+      if (isNew || changes.length > 0) setAsked({ ...offer, changes, recalls: newest });
       else void sending.run(offer, skipOwing);
+      // The bench behind the question shows it too.
+      if (changes.length > 0) emitDataChanged(['stock-inventory', 'dispensing'], 'update');
     },
     { done: false },
   );
@@ -348,7 +349,7 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       if (missing.length > 0) return setProblem(missingText(row, missing));
       const offer = { row, lines, typed: amounts, batches, answered: [] };
       const isAsked = ask || openConcerns(row).length > 0 || shortLines(lines, amounts).length > 0;
-      if (isAsked) setAsked({ ...offer, changes: [] });
+      if (isAsked) setAsked({ ...offer, changes: [], recalls });
       else void looking.run(offer, false);
     },
     recordWitness: useAction(
@@ -376,7 +377,7 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
           <DispenseQuestion
             offer={asked}
             changes={asked.changes}
-            recalls={recalls}
+            recalls={asked.recalls}
             onDispense={confirm}
             onClose={() => setAsked(undefined)}
           />

@@ -16,7 +16,7 @@ export function homeTiles({ data, error }: LoadedState<HomeFigures>, go: Navigat
       label: 'To dispense',
       value: kpis ? kpis.pendingDispensing : missing,
       detail: kpis && (urgent ? `${urgent} urgent` : 'None urgent'),
-      color: urgent ? 'critical' : undefined,
+      color: urgent ? 'warning' : undefined,
       onClick: () => go('dispensing-queue', { tab: 'queue' }),
     },
     {
@@ -26,28 +26,28 @@ export function homeTiles({ data, error }: LoadedState<HomeFigures>, go: Navigat
       color: isLate ? 'warning' : undefined,
     },
     {
-      label: 'Overrides to acknowledge',
+      label: 'Overrides',
       value: data ? (overrides ?? '—') : missing,
-      detail: 'Before anything is handed out',
+      detail: 'To acknowledge',
       color: overrides ? 'critical' : undefined,
       onClick: () => go('dispensing-queue', { tab: 'queue' }),
     },
     {
       label: 'Stock holds',
       value: data ? (stockHolds ?? '—') : missing,
-      detail: 'Prescriptions that wait for stock',
+      detail: 'Wait for stock',
       onClick: () => go('prescriptions', { tab: 'stock-hold' }),
     },
     {
       label: 'Dispensed',
       value: kpis ? kpis.todayDispensed : missing,
-      detail: kpis && `${kpis.newPrescriptions} new prescriptions`,
+      detail: kpis && `${kpis.newPrescriptions} new`,
       onClick: () => go('prescriptions', { tab: 'completed' }),
     },
     {
       label: 'Referrals',
       value: kpis ? kpis.referredOrders : missing,
-      detail: 'Wait for a decision',
+      detail: 'Undecided',
       onClick: () => go('referrals'),
     },
     {
@@ -58,9 +58,9 @@ export function homeTiles({ data, error }: LoadedState<HomeFigures>, go: Navigat
       onClick: () => go('stock', { tab: 'replenishment' }),
     },
     {
-      label: 'Expire within 90 days',
+      label: 'Expire soon',
       value: kpis ? kpis.expiringBatches : missing,
-      detail: 'Batches',
+      detail: 'Within 90 days',
       onClick: () => go('stock', { tab: 'expiry-horizons' }),
     },
   ];

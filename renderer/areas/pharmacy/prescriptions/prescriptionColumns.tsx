@@ -2,6 +2,7 @@ import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PatientCell } from '#ui/people/PatientCell';
 import type { Column } from '#ui/table/tableRules';
+import { urgentWord } from '../dispensing/queueRules';
 import { countText } from '../services/countedUnits';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { pharmacyOrderStatusBadge } from '../vocabulary';
@@ -22,6 +23,11 @@ function Medicines({ of: row }: { of: PharmacyPrescriptionRow }) {
   const others = othersText(row);
   return (
     <span className="ui-whole">
+      {row.isUrgent && (
+        <>
+          <Tag color="critical">{urgentWord(row)}</Tag>{' '}
+        </>
+      )}
       {firstMedicineText(row)}
       {others && (
         <small className="rx-more" title={row.lines.map(line => line.name).join('\n')}>

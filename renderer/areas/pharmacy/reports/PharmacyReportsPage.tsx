@@ -30,12 +30,13 @@ const TABS: readonly { value: Tab; label: string }[] = [
 export function PharmacyReportsPage() {
   const [tab, setTab] = useState<Tab>('overview');
   const period = usePeriod('pharmacy report period', 'monthly', REPORT_PERIODS);
+  const isReport = tab !== 'audit' && tab !== 'schedules';
   const tabs = (
-    <Box mb="md" className="ui-report-wide">
+    <Box mb={isReport ? 0 : 'md'} className="ui-report-wide">
       <ViewTabs label="Part" value={tab} onChange={setTab} options={TABS} />
     </Box>
   );
-  if (tab === 'audit' || tab === 'schedules')
+  if (!isReport)
     return (
       <>
         <PageHeader title="Reports" />

@@ -1,6 +1,8 @@
 import type { CSSProperties, ReactNode } from 'react';
 import { asNumber, type Fields, isRecord } from '#core/kit/answers';
 import type { DayRange } from '#core/kit/periods';
+import { useLoaded } from '#ui/data/useLoaded';
+import { EmptyState } from '#ui/feedback/EmptyState';
 import { ReportFigures, ReportPart } from '#ui/report/ReportParts';
 import type { ReportSectionName } from '../services/pharmacyReportCalls';
 import { pharmacyService } from '../services/pharmacyService';
@@ -23,14 +25,21 @@ interface ReportSectionProps {
 
 /** One part of the report. Each is asked for by itself, so that one that fails leaves the others. */
 export function ReportSection({ name, period }: ReportSectionProps) {
-  const load = async (_days: DayRange | undefined, signal: AbortSignal): Promise<Fields> => {
-    const data = await pharmacyService.getReportSection(name, { period }, signal);
-    // Its server leaves out what is not for everybody's eyes.
-    if (name === 'financial' && !hasFigures(name, data))
-      throw new Error('Admin or Senior Pharmacist access required.');
-    return data;
-  };
+  const load = (_days: DayRange | undefined, signal: AbortSignal): Promise<Fields> =>
+    pharmacyService.getReportSection(name, { period }, signal);
   const more = MORE[name];
+  // Its server leaves out what is not for everybody's eyes.
+  const isAllowed = useLoaded({
+    when: name === 'financial',
+    choice: [period],
+    load: async signal => hasFigures(name, await load(undefined, signal)),
+  });
+  if (isAllowed.data === false)
+    return (
+      <div className="ui-report-wide">
+        <EmptyState title="No financial data" description="Admin or Senior Pharmacist access required." />
+      </div>
+    );
   return (
     <>
       {name === 'service' && (

@@ -187,11 +187,23 @@ function withPrices(entries: readonly FormularyEntry[], priced: readonly PricedM
   });
 }
 
-/** Whether a name has words that begin as it was typed: "car" finds no "dicarbamide". */
+const wordsIn = (...texts: (string | null | undefined)[]) =>
+  texts
+    .join(' ')
+    .toLowerCase()
+    .split(/[\s/+()-]+/)
+    .filter(Boolean);
+
+/**
+ * Whether a name has words that begin as it was typed: "car" finds no "dicarbamide". Strength and form narrow it down:
+ * "paracetamol 500 tab".
+ */
 function begins(entry: FormularyEntry, typed: string): boolean {
-  const names = [entry.name, entry.brandName].filter(Boolean).join(' ').toLowerCase();
-  const words = names.split(/[\s/+()-]+/);
-  return typed.split(/\s+/).every(part => words.some(word => word.startsWith(part)));
+  const names = wordsIn(entry.name, entry.brandName);
+  const others = wordsIn(entry.strength, entry.dosageForm);
+  const isIn = (words: readonly string[]) => (part: string) => words.some(word => word.startsWith(part));
+  const parts = wordsIn(typed);
+  return parts.some(isIn(names)) && parts.every(isIn([...names, ...others]));
 }
 
 const compare = (a: FormularyEntry, b: FormularyEntry) =>
