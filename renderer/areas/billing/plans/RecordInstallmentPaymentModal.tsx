@@ -47,7 +47,7 @@ export function RecordInstallmentPaymentModal(props: RecordInstallmentPaymentMod
         paymentDate,
         notes: notes.trim() || undefined,
       };
-      await paymentPlansService.recordInstallmentPayment(plan.id, installment.id, payment);
+      await paymentPlansService.recordInstallmentPayment(plan.id, installment.id, payment, installment);
       return { installmentNumber, amount: Number(amount), paymentDate };
     },
     done: 'Payment recorded.',

@@ -11,6 +11,7 @@ import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { amountOwed } from './amountOwed';
 import { listBillingDoctors } from './billingDoctors';
 import { cashierShiftsService } from './cashierShiftsService';
+import { minusMoney } from './cents';
 import { chargesService, namedAccounts } from './chargesService';
 import { creditNotesService } from './creditNotesService';
 import { depositsService, leftOfDeposit } from './depositsService';
@@ -104,9 +105,19 @@ test('charges become an invoice; a deposit pays a part of it, instalments the re
   await paymentPlansService.createPaymentPlan(terms);
   const { rows } = await paymentPlansService.listPaymentPlans({ invoiceId: invoice.id });
   const [plan] = rows;
-  for (const { id: installment, amount } of plan!.installments)
-    await paymentPlansService.recordInstallmentPayment(plan!.id, installment, {
-      ...{ amount, paymentMethod: 'cash', paymentDate: '2026-01-31' },
+  const [first] = plan!.installments;
+  const early = { paymentMethod: 'cash', paymentDate: '2026-01-30' };
+  await paymentPlansService.recordInstallmentPayment(plan!.id, first!.id, { ...early, amount: 1 }, first);
+  const late = { ...early, amount: first!.amount };
+  const second = paymentPlansService.recordInstallmentPayment(plan!.id, first!.id, late, first);
+  await expect(second).rejects.toSatisfy(isChangedMeanwhile);
+  for (const each of (await paymentPlansService.getPaymentPlan(plan!.id)).installments)
+    await paymentPlansService.recordInstallmentPayment(plan!.id, each.id, {
+      ...{
+        amount: minusMoney(each.amount, each.paidAmount),
+        paymentMethod: 'cash',
+        paymentDate: '2026-01-31',
+      },
     });
   expect(await paymentPlansService.getPaymentPlan(plan!.id)).toMatchObject({ status: 'completed' });
   expect(await invoicingService.getById(invoice.id)).toMatchObject({ status: 'paid', balanceAmount: 0 });

@@ -170,7 +170,23 @@ export const paymentPlansService = {
     planId: string,
     installmentId: string,
     payment: { paymentMethod: string; amount: number; paymentDate: string; notes?: string },
-  ): Promise<unknown> => billingPost(billingAt('payInstallment', planId, installmentId), payment, PLANS),
+    /** The instalment as the screen showed it: a colleague may have taken the money for it since. */
+    known?: PlanInstallment,
+  ): Promise<unknown> =>
+    billingPost(
+      billingAt('payInstallment', planId, installmentId),
+      payment,
+      PLANS,
+      known && {
+        read: billingAt('plan', planId),
+        facts: {
+          [`paid on instalment ${known.installmentNumber}`]: [
+            known.paidAmount,
+            `installments.${installmentId}.paidAmount`,
+          ],
+        },
+      },
+    ),
   cancelPaymentPlan: (id: string): Promise<unknown> => billingPost(billingAt('cancelPlan', id), {}, PLANS),
 
   async getInterestPolicy(signal?: AbortSignal): Promise<InterestPolicy> {

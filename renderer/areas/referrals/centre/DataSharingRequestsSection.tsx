@@ -131,7 +131,7 @@ export function DataSharingRequestsSection() {
             columns={columns}
             people
             pageSize={20}
-            critical={row => row.status === 'emergency'}
+            first={row => row.status === 'emergency'}
             next={mayDecide ? steps.next : undefined}
             actions={mayDecide ? steps.others : undefined}
             empty="Nobody has asked for records of this facility."
