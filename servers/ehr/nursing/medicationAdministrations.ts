@@ -132,7 +132,7 @@ function checkSecondNurse({ body, user, table }: Call, order: Row): string | und
 
 /** What a patient has had can't be held back: a device was away meanwhile, or its nurse says that she was too late. */
 const wasGiven = ({ body }: Call, at: number) =>
-  String(body.notes ?? '').startsWith(GIVEN_ALREADY) || at < Date.now() - 2 * MINUTE;
+  String(body.notes ?? '').startsWith(GIVEN_ALREADY) || at < Date.now() - MINUTE / 2;
 
 function tellDoctors(call: Call, order: Row, title: string, message: string): void {
   const { patientName, responsibleDoctorId } = patientNow(call, order.patientId);

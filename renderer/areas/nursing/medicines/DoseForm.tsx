@@ -101,7 +101,11 @@ export function DoseForm(props: DoseFormProps) {
       // After a lost answer the same press is the same dose. As needed, a changed entry would be one more.
       const isAgain = sent.current !== undefined && (Boolean(dose.slotId) || sent.current === whole);
       sent.current = whole;
-      return recordDose(dose, administrationOf(dose, whole, serverNow()), isAgain);
+      // By the time the server hears of it nobody can hold it back any more.
+      const told = isOnline
+        ? whole
+        : { ...whole, givenAlready: whole.givenAlready || 'without a connection' };
+      return recordDose(dose, administrationOf(dose, told, serverNow()), isAgain);
     },
     {
       done: false,
