@@ -7,12 +7,12 @@ import { doctorOrders } from '#servers/sample/doctorOrders';
 import { pharmacyOrders } from '#servers/sample/pharmacyDay';
 import { consultationRequests, imagingRequests, theatreBookings } from '#servers/sample/requests';
 import { wardMedicines } from '#servers/sample/wardMedicines';
+import { recordRows } from '#servers/shared/recordRows';
 
 const ofPatient = (call: Call<'patientId'>, table: string): Row[] =>
-  call
-    .table(table)
-    .by('patientId', call.params.patientId)
-    .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
+  recordRows(call, table, call.params.patientId).sort((a, b) =>
+    String(b.createdAt).localeCompare(String(a.createdAt)),
+  );
 
 /** What was ordered for one patient: medicines, tests, pictures, operations and opinions. */
 export default routes(ehr => {

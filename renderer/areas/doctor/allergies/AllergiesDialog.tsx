@@ -1,4 +1,4 @@
-import { Button, Text } from '@mantine/core';
+import { Box, Button, Text } from '@mantine/core';
 import { patientService } from '#areas/patients/services/patientService';
 import { AllergiesInput } from '#areas/patients/shared/CommonAllergensDatalist';
 import { allergyState } from '#core/clinical/allergyState';
@@ -16,9 +16,11 @@ const NONE = 'No known allergies';
 /** What the record holds by now; without a connection the list is put together when it is sent. */
 async function namesOfNow(patientId: string, known: readonly string[]): Promise<readonly string[]> {
   try {
-    return listedNames(
-      allergyState({ entries: await patientService.getAllergies(patientId), listed: known }),
-    );
+    const [entries, { allergies: listed }] = await Promise.all([
+      patientService.getAllergies(patientId),
+      patientService.getById(patientId),
+    ]);
+    return listedNames(allergyState({ entries, listed }));
   } catch (error) {
     if (isOfflineError(error)) return known;
     throw error;
@@ -51,21 +53,24 @@ export function AllergiesDialog({ patient, allergies, onClose }: AllergyEditorPr
       size={520}
       onClose={onClose}
     >
-      <AllergiesInput
-        label="Allergic to"
-        description="One entry for each substance, as the patient names it"
-        value={names}
-        onChange={next => draft.change({ names: next })}
-        error={field.error}
-      />
-      {names.length === 0 && (
-        <Text size="sm" mt="sm">
-          Asked, and there is none:{' '}
-          <Button variant="default" size="compact-sm" onClick={() => draft.change({ names: [NONE] })}>
-            {NONE}
-          </Button>
-        </Text>
-      )}
+      {/* Room for the suggestions: lying over "Save" they would be pressed in its place. */}
+      <Box mih={310}>
+        <AllergiesInput
+          label="Allergic to"
+          description="One entry for each substance, as the patient names it"
+          value={names}
+          onChange={next => draft.change({ names: next })}
+          error={field.error}
+        />
+        {names.length === 0 && (
+          <Text size="sm" mt="sm">
+            Asked, and there is none:{' '}
+            <Button variant="default" size="compact-sm" onClick={() => draft.change({ names: [NONE] })}>
+              {NONE}
+            </Button>
+          </Text>
+        )}
+      </Box>
     </FormDialog>
   );
 }

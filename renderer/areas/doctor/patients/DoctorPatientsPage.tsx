@@ -169,7 +169,7 @@ export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
                     type="search"
                     size="small"
                     title="No Results Found"
-                    description={`No patients match "${search}"${tab === 'all' ? '' : ` under ${tabs.find(({ value }) => value === tab)?.label}`}.`}
+                    description={`No patients match "${search}"${tab === 'all' ? '' : ` under ${tabs.find(({ value }) => value === tab)?.label}`}. Only your own patients are listed here. Other records open through “New order”.`}
                     action={
                       elsewhere && { label: elsewhere.label, onClick: () => fromStart(setTab)(elsewhere.tab) }
                     }

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { ORDER_PRIORITY_OPTIONS } from '#areas/pharmacy/vocabulary';
 import { wordedDose, wordedUnit } from '#core/clinical/medicineFacts';
-import { formatDay } from '#core/kit/dates';
+import { formatDay, today } from '#core/kit/dates';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberText } from '#ui/inputs/NumberText';
@@ -142,10 +142,10 @@ function Later({ of }: { of: Prescriptions }) {
   const [open, setOpen] = useState(false);
   const priority = ORDER_PRIORITY_OPTIONS.find(({ value }) => value === draft.fhirPriority);
   const repeats = draft.numberOfRepeatsAllowed.trim();
-  if (!open && !problems.numberOfRepeatsAllowed && !problems.startDate)
+  if (!open && !problems.numberOfRepeatsAllowed)
     return (
       <Text size="sm" c="gray.7">
-        Starts {formatDay(draft.startDate)} · {priority?.short ?? draft.fhirPriority} ·{' '}
+        Starts {formatDay(draft.startDate || today())} · {priority?.short ?? draft.fhirPriority} ·{' '}
         {repeats ? `${repeats} repeat${repeats === '1' ? '' : 's'}` : 'no repeats'}
         <Button variant="subtle" size="compact-xs" ml={4} onClick={() => setOpen(true)}>
           Change
@@ -157,9 +157,8 @@ function Later({ of }: { of: Prescriptions }) {
       <DateInput
         label="Starts"
         max=""
-        value={draft.startDate}
+        value={draft.startDate || today()}
         onChange={event => change({ startDate: event.target.value })}
-        error={problems.startDate}
       />
       <Select
         label="Priority"

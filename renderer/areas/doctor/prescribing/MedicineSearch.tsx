@@ -135,7 +135,7 @@ export function MedicineSearch(props: MedicineSearchProps) {
                 {!found.data
                   ? 'Without the list, write the whole name.'
                   : options.length === 0
-                    ? 'Not on the formulary.'
+                    ? `Nothing found for “${typed}”.`
                     : 'None of these?'}{' '}
                 Prescribe as written:
               </small>

@@ -6,6 +6,7 @@ import { searchPrescribableDrugs } from '#areas/pharmacy/services/facilityFormul
 import { getUserDisplayName } from '#core/display/names';
 import { idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
+import { getIsNetworkAvailable } from '#core/offline/availability';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { ActionError } from '#ui/data/ActionError';
@@ -117,7 +118,8 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
       pad.current?.clear();
       guard.saved();
       if (found.length === 0) close();
-      return `${signed.length === 1 ? '1 medicine' : `${signed.length} medicines`} prescribed for ${name}`;
+      const late = getIsNetworkAvailable() ? '' : '. The record will show the time at which it is sent.';
+      return `${signed.length === 1 ? '1 medicine' : `${signed.length} medicines`} prescribed for ${name}${late}`;
     },
     { done: said => said, failed: 'Failed to prescribe medication. Please try again.' },
   );

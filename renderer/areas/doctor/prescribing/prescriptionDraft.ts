@@ -30,6 +30,7 @@ export interface PrescriptionDraft {
   customFrequency: string;
   /** Whole days; empty for one that goes on until somebody ends it. */
   duration: string;
+  /** Empty until somebody chooses it: then it is the day on which the medicine is prescribed. */
   startDate: string;
   instructions: string;
   quantityToDispense: string;
@@ -67,7 +68,7 @@ export const emptyDraft = (): PrescriptionDraft => ({
   frequency: '',
   customFrequency: '',
   duration: '',
-  startDate: today(),
+  startDate: '',
   instructions: '',
   quantityToDispense: '',
   quantityUnit: 'tablets',
@@ -168,7 +169,6 @@ export function checkDraft(draft: PrescriptionDraft, gate: FormularyGate | null)
           ? 'Name the day: "once a week, on Monday"'
           : '',
     duration: !duration.trim() || whole(duration) ? '' : 'Whole days, or empty while it goes on',
-    startDate: draft.startDate ? '' : 'Choose the first day',
     quantityToDispense:
       !quantityToDispense.trim() || (asNumber(quantityToDispense) ?? 0) > 0 ? '' : 'A number above 0',
     numberOfRepeatsAllowed:

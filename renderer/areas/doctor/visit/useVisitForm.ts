@@ -5,6 +5,7 @@ import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
 import { idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
+import { getIsNetworkAvailable } from '#core/offline/availability';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
@@ -157,7 +158,11 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
       onSaved?.({ keptOpen: isKeptOpen });
       onClose();
       const also = signed > 0 ? `, ${signed === 1 ? '1 medicine' : `${signed} medicines`} prescribed` : '';
-      return `Visit of ${patientName(patient)} saved${also}`;
+      // No server takes the time of a late visit.
+      const late = getIsNetworkAvailable()
+        ? ''
+        : '. The record will show the time at which it is sent: write the time of the visit into the notes.';
+      return `Visit of ${patientName(patient)} saved${also}${late}`;
     },
     { done: said => said, failed: 'Failed to submit visit. Please try again.' },
   );

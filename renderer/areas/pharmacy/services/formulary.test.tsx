@@ -33,6 +33,16 @@ test('the whole formulary is read once, and searched by the beginnings of words'
   expect(await listCalls()).toBe(calls);
 });
 
+test('a hyphen, a strength and a form narrow the search down, and find nothing by themselves', async () => {
+  const names = async (typed: string) => [
+    ...new Set((await searchPrescribableDrugs(typed, 100)).options.map(({ name }) => name)),
+  ];
+  expect(await names('co-tri')).toEqual(['Co-trimoxazole']);
+  expect(await names('panadol 500 tab')).toEqual(['Paracetamol']);
+  expect(await names('paracetamol 400')).toEqual([]);
+  expect(await names('suppository')).toEqual([]);
+});
+
 test('a restricted medicine stays restricted while the formulary cannot be read', async () => {
   expect(await getFormularyStanding('Amiodarone', '200 mg')).toMatchObject({ hasFormulary: true });
   forgetFormularies();

@@ -14,7 +14,6 @@ import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { usePrompt } from '#ui/dialogs/usePrompt';
 import { SearchBox } from '#ui/page/Toolbar';
 import type { OrderDialogProps } from '../../shared/orderTypes';
 import { OrderTitle } from './OrderTitle';
@@ -25,6 +24,7 @@ import {
   toTransfusionRequest,
   usualNurses,
 } from './transfusionRequest';
+import { useDoubts } from './useDoubts';
 import './order-dialogs.css';
 
 const MOST_NURSES = 200;
@@ -143,7 +143,7 @@ function Nurses({ chosen, onChange }: NursesProps) {
 /** Asks the blood bank for blood. */
 export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: OrderDialogProps) {
   const name = nameOf(patient);
-  const { confirm } = usePrompt();
+  const ask = useDoubts();
   const laboratories = useLoaded({ load: loadLaboratories });
   const usual = useLoaded({ load: signal => bloodBankService.getAssignableNurses(undefined, signal) });
   const [picked, setPicked] = useState<AssignableNurse[]>();
@@ -169,23 +169,14 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
         throw new Error('Assign at least one nurse — an unassigned request is not visible to any nurse.');
       const laboratoryId = own?.id ?? values.laboratoryId;
       if (!laboratoryId) throw new Error('Please select a laboratory to send this request to.');
-      const doubts = [
-        first.bloodGroup &&
-          values.bloodGroup !== first.bloodGroup &&
-          `${name || 'The patient'} is ${first.bloodGroup} by the record, and ${values.bloodGroup} is asked for.`,
-        Number(values.units) > MANY_UNITS &&
-          `${values.units.trim()} units are more than a massive bleeding takes at once.`,
-      ].filter(Boolean);
-      const isMeant =
-        doubts.length === 0 ||
-        (await confirm({
-          title: 'Request this blood all the same?',
-          message: doubts.join(' '),
-          confirmLabel: 'Request it',
-          cancelLabel: 'Go back',
-          danger: true,
-        }));
-      if (!isMeant) throw new Error(`Not requested. ${doubts.join(' ')}`);
+      const isOther = first.bloodGroup && values.bloodGroup !== first.bloodGroup;
+      const isMany = Number(values.units) > MANY_UNITS;
+      const group = `${name || 'The patient'} is ${first.bloodGroup} by the record, and ${values.bloodGroup} is asked for.`;
+      const many = `${values.units.trim()} units are more than a massive bleeding takes at once.`;
+      await ask([...(isOther ? [group] : []), ...(isMany ? [many] : [])], {
+        title: 'Request this blood all the same?',
+        confirmLabel: 'Request it',
+      });
       return bloodBankService.createRequest(
         toTransfusionRequest({ ...values, nurses, laboratoryId }, patient, name),
       );

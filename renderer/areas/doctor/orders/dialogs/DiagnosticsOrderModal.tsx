@@ -17,8 +17,15 @@ import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { patientName } from '#ui/people/patientFacts';
 import type { OrderDialogProps } from '../../shared/orderTypes';
-import { type ChosenItem, orderAsShown, questionsFor, toDiagnosticsOrder } from './diagnosticsOrder';
+import {
+  type ChosenItem,
+  orderAsShown,
+  questionsFor,
+  toDiagnosticsOrder,
+  unanswered,
+} from './diagnosticsOrder';
 import { OrderTitle } from './OrderTitle';
+import { useDoubts } from './useDoubts';
 import './order-dialogs.css';
 
 const PLACES = [
@@ -95,12 +102,14 @@ export function DiagnosticsOrderModal({ patient, visitLink, onSuccess, onClose }
     load: signal => externalDiagnosticsService.getCatalog(provider?.id ?? '', signal),
   });
 
+  const ask = useDoubts();
   const sending = useAction(
     async () => {
       if (!provider) throw new Error('Select a provider');
       if (chosen.length === 0) throw new Error('Select at least one investigation');
       if (!consent)
         throw new Error('Please confirm the patient consents to sharing data with the external provider');
+      await ask(unanswered(chosen), { title: 'Order it all the same?', confirmLabel: 'Order it' });
       const order = toDiagnosticsOrder(
         { providerId: provider.id, priority, notes, chosen },
         patient,

@@ -10,7 +10,6 @@ import { ActionError } from '#ui/data/ActionError';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { Steps } from '#ui/page/Steps';
 import { patientName } from '#ui/people/patientFacts';
@@ -18,6 +17,7 @@ import type { OrderDialogProps } from '../../shared/orderTypes';
 import { imagingDoubts } from './imagingDoubts';
 import { EMPTY_IMAGING, lacksSide, MODALITIES, SIDES, toImagingRequest } from './imagingRequest';
 import { OrderTitle } from './OrderTitle';
+import { useDoubts } from './useDoubts';
 import './order-dialogs.css';
 
 /** A picture by the facility's own imaging service: what, of which part, and why. */
@@ -29,21 +29,15 @@ export function ImagingOrderModal({ patient, visitLink, onSuccess, onClose }: Or
     when: patientId !== '',
     load: signal => imagingRequestsService.getPatientRequests(patientId, signal),
   });
-  const { confirm } = usePrompt();
+  const ask = useDoubts();
   const draft = useDraft({
     first: EMPTY_IMAGING,
     save: async values => {
       if (!patientId) throw new Error('Patient ID is required to place an imaging order.');
-      const doubts = imagingDoubts(values, allergies, earlier.data ?? []);
-      const isMeant =
-        doubts.length === 0 ||
-        (await confirm({
-          title: `Order this examination for ${patientName(patient)} all the same?`,
-          message: doubts.join(' '),
-          confirmLabel: 'Order it',
-          cancelLabel: 'Go back',
-        }));
-      if (!isMeant) throw new Error(`Not ordered. ${doubts.join(' ')}`);
+      await ask(imagingDoubts(values, allergies, earlier.data ?? []), {
+        title: `Order this examination for ${patientName(patient)} all the same?`,
+        confirmLabel: 'Order it',
+      });
       return imagingRequestsService.createRequest(toImagingRequest(values, patient, visitLink));
     },
     done: `Imaging ordered for ${patientName(patient)}`,

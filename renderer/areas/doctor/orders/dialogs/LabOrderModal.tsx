@@ -7,7 +7,6 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { usePrompt } from '#ui/dialogs/usePrompt';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { SearchBox } from '#ui/page/Toolbar';
 import { patientName } from '#ui/people/patientFacts';
@@ -16,6 +15,7 @@ import type { OrderDialogProps } from '../../shared/orderTypes';
 import { type LabTest, loadTests } from './labTests';
 import { OrderTitle } from './OrderTitle';
 import { orderedBefore } from './orderedBefore';
+import { useDoubts } from './useDoubts';
 import './order-dialogs.css';
 
 const EMPTY = { tests: [] as LabTest[], priority: 'routine', clinicalIndication: '' };
@@ -29,7 +29,7 @@ export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderD
     when: patientId !== '',
     load: async signal => orderedBefore((await loadLabOrders(patientId, signal)).orders),
   });
-  const { confirm } = usePrompt();
+  const ask = useDoubts();
   const draft = useDraft({
     first: EMPTY,
     save: async ({ tests: chosen, priority, clinicalIndication }) => {
@@ -38,16 +38,13 @@ export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderD
       const testCodes = [...new Set(chosen.map(({ code }) => code).filter(Boolean))];
       if (testCodes.length === 0) throw new Error('Selected tests have no codes. Please contact support.');
       const again = chosen.filter(({ code }) => earlier.data?.has(code));
-      const isMeant =
-        again.length === 0 ||
-        (await confirm({
+      await ask(
+        again.map(({ name, code }) => `${name}: ${earlier.data?.get(code)}.`),
+        {
           title: `Order ${again.map(({ name }) => name).join(', ')} a second time?`,
-          message: again.map(({ name, code }) => `${name}: ${earlier.data?.get(code)}`).join('. '),
           confirmLabel: 'Order again',
-          cancelLabel: 'Go back',
-        }));
-      if (!isMeant)
-        throw new Error(`Not ordered: ${again.map(({ name }) => name).join(', ')} was ordered before.`);
+        },
+      );
       return orderLabTests(patientId, {
         testCodes,
         priority,

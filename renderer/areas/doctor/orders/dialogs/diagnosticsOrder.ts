@@ -25,6 +25,14 @@ function answersOf({ item, answers }: ChosenItem): Fields | undefined {
   return given.length > 0 ? Object.fromEntries(given) : undefined;
 }
 
+/** What a provider asked and nobody answered: the sample may be of no use without it. */
+export const unanswered = (chosen: readonly ChosenItem[]): string[] =>
+  chosen.flatMap(({ item, answers }) =>
+    questionsFor(item)
+      .filter(({ key }) => !answers.get(key)?.trim())
+      .map(({ text }) => `${item.name}, not answered: ${text.replace(/…$/, '')}.`),
+  );
+
 interface Ordered {
   providerId: string;
   priority: string;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
 import { type AllergyState, allergyState } from '#core/clinical/allergyState';
 import { imagingDoubts } from './imagingDoubts';
 
@@ -23,7 +24,7 @@ test.each([
 test('the same examination is not ordered twice by a slip', () => {
   const plain = { modality: 'x_ray', bodyPart: 'Wrist', laterality: 'left', requiresContrast: false };
   const before = { ...plain, status: 'requested', createdAt: '2026-12-20T10:00:00Z' };
-  const asked = (...earlier: object[]) => imagingDoubts(plain, none, earlier, NOW).length;
+  const asked = (...earlier: ImagingRequest[]) => imagingDoubts(plain, none, earlier, NOW).length;
   expect(asked(before)).toBe(1);
   expect(asked({ ...before, laterality: 'right' }, { ...before, status: 'cancelled' })).toBe(0);
   expect(asked({ ...before, status: 'reported' })).toBe(0);
