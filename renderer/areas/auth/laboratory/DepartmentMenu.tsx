@@ -1,6 +1,7 @@
-import { Button, Chip, CloseButton, NumberInput, TextInput } from '@mantine/core';
+import { Button, Chip, CloseButton, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { asNumber } from '#core/kit/answers';
+import { NumberField } from '#ui/inputs/NumberField';
 import type { CustomTest } from './labMenu';
 
 interface DepartmentMenuProps {
@@ -76,13 +77,11 @@ export function DepartmentMenu(props: DepartmentMenuProps) {
             add();
           }}
         />
-        <NumberInput
+        <NumberField
           aria-label="Price"
           placeholder="Price"
           min={0}
-          step={0.01}
-          decimalScale={2}
-          hideControls
+          decimals={2}
           value={price}
           onChange={setPrice}
         />

@@ -1,7 +1,8 @@
-import { Anchor, Button, Group, NumberInput, Select, Stack, TextInput } from '@mantine/core';
+import { Anchor, Button, Group, Select, Stack, TextInput } from '@mantine/core';
 import { LAB_TYPES } from '#areas/laboratory/vocabulary';
 import { CURRENCY_LIST } from '#core/display/currencies';
 import type { Fields } from '#core/kit/answers';
+import { NumberField } from '#ui/inputs/NumberField';
 import { SetupStepper } from '../setup/SetupStepper';
 import { useStepForm } from '../setup/useStepForm';
 import { AuthFrame } from '../shared/AuthFrame';
@@ -120,14 +121,13 @@ export function LabFacilityStep({ initialData, onNext, onBack, onLoginRedirect }
               data={currencies}
               {...field('currency')}
             />
-            <NumberInput
+            <NumberField
               size="md"
               label="Tax rate"
               min={0}
               max={100}
-              decimalScale={2}
-              hideControls
-              rightSection="%"
+              decimals={2}
+              unit="%"
               {...field('taxRate')}
             />
           </div>

@@ -1,6 +1,7 @@
-import { Button, Group, NumberInput, Select, Stack, Switch, TextInput } from '@mantine/core';
+import { Button, Group, Select, Stack, Switch, TextInput } from '@mantine/core';
 import { CURRENCY_LIST, currencyOfCountry } from '#core/display/currencies';
 import { asText, type Fields } from '#core/kit/answers';
+import { NumberField } from '#ui/inputs/NumberField';
 import { PasswordInput } from '#ui/inputs/PasswordInput';
 import { AuthAlert, AuthFrame } from '../shared/AuthFrame';
 import { USERNAME_RULE_TEXT } from '../shared/usernameRules';
@@ -95,14 +96,13 @@ export function AdminAccountStep(props: AdminAccountStepProps) {
                 data={currencies}
                 {...field('currency')}
               />
-              <NumberInput
+              <NumberField
                 size="md"
                 label="Tax rate"
                 min={0}
                 max={100}
-                decimalScale={2}
-                hideControls
-                rightSection="%"
+                decimals={2}
+                unit="%"
                 {...field('taxRate')}
               />
             </div>

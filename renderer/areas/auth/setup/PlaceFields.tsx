@@ -1,10 +1,11 @@
-import { Button, NumberInput, Select, TextInput } from '@mantine/core';
+import { Button, Select, TextInput } from '@mantine/core';
 import { IconMapPin } from '@tabler/icons-react';
 import { useState } from 'react';
 import { asNumber } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { MapAddressPicker } from '#ui/inputs/MapAddressPicker';
 import { hasOnlineMap } from '#ui/inputs/mapService';
+import { NumberField } from '#ui/inputs/NumberField';
 import { countryCodeOf } from './countries';
 import { listDistricts, listRegions } from './setupLookups';
 import type { StepFields } from './useStepForm';
@@ -42,22 +43,20 @@ export function PlaceFields({ form, name, country, onCountry }: PlaceFieldsProps
     when: values.regionCode !== '',
   });
   const [lat, lng] = [asNumber(values.latitude), asNumber(values.longitude)];
-  const degrees = { decimalScale: 6, hideControls: true, size: 'md' } as const;
-
   return (
     <>
       <TextInput size="md" label="Address" autoComplete="street-address" {...field('address')} />
       <div className="setup-two">
-        <NumberInput
-          {...degrees}
+        <NumberField
+          size="md"
           label="Latitude"
           placeholder="-9.443800"
           min={-90}
           max={90}
           {...field('latitude')}
         />
-        <NumberInput
-          {...degrees}
+        <NumberField
+          size="md"
           label="Longitude"
           placeholder="147.180300"
           min={-180}
