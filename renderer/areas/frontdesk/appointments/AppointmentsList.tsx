@@ -5,7 +5,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { DataTable } from '#ui/table/DataTable';
 import type { RowAction } from '#ui/table/RowMenu';
 import type { Appointment } from '../services/appointment';
-import { isRefusedBooking } from '../shared/appointmentRules';
+import { CLOSED_APPOINTMENT_STATUSES, isRefusedBooking } from '../shared/appointmentRules';
 import { AppointmentListPagination } from './AppointmentListPagination';
 import { STEPS } from './appointmentActions';
 import { dayColumns, rangeColumns } from './appointmentColumns';
@@ -23,6 +23,8 @@ export interface AppointmentHandlers {
   /** For a booking that the server refused. */
   onBookAgain: (refused: Appointment) => void;
 }
+
+const isOver = ({ status }: Appointment) => CLOSED_APPOINTMENT_STATUSES.includes(status);
 
 // The table would sort only the page it has, which looks like more than it is.
 const unsorted = (columns: typeof dayColumns) => columns.map(column => ({ ...column, sortable: false }));
@@ -109,6 +111,7 @@ function AppointmentTable({ state, ...handlers }: AppointmentsListProps) {
         rows={list.rows}
         columns={columns}
         people
+        done={isOver}
         onOpen={handlers.onOpen}
         actions={row => rowActions(row, state, handlers)}
         filtered={filters.isSet}

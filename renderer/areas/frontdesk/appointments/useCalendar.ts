@@ -6,7 +6,8 @@ export type DisplayMode = 'list' | 'grid' | 'queue';
 
 /** The time that the whole page speaks of: list, figures and boards alike. */
 export function useCalendar() {
-  const [listMode, setMode] = useKept<CalendarMode>('appointments.mode', 'month');
+  // Who stands at the desk is of today: a month begins with what was over weeks ago.
+  const [listMode, setMode] = useKept<CalendarMode>('appointments.mode', 'day');
   const [display, setDisplay] = useKept<DisplayMode>('appointments.display', 'list');
   const present = useToday();
   // Empty for today: whoever looks at today goes on doing so after midnight.

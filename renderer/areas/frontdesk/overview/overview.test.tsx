@@ -78,12 +78,17 @@ test('a patient is looked at and sent home from the worklist', async () => {
   await expect.element(drawer.getByText('Current medicines')).toBeVisible();
   await drawer.getByRole('button', { name: 'Discharge…' }).click();
   await page.getByRole('textbox', { name: 'Discharge summary' }).fill('Well again');
+  const discharge = async () => {
+    await page.getByRole('button', { name: 'Discharge', exact: true }).click();
+    // The first of the list has a value that nobody has taken note of.
+    await button('Discharge all the same').click();
+  };
   await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/discharge', times: 1 });
-  await page.getByRole('button', { name: 'Discharge', exact: true }).click();
+  await discharge();
   await expect
     .element(page.getByRole('dialog').getByRole('alert'))
     .toHaveTextContent('Made to fail with 422');
-  await page.getByRole('button', { name: 'Discharge', exact: true }).click();
+  await discharge();
   await expect.element(page.getByText(`${name} was discharged`)).toBeVisible();
   await expect.element(list.getByRole('button', { name: `View ${name}` })).not.toBeInTheDocument();
   const stays = await world.records('ehr', 'encounters');

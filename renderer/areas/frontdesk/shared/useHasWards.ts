@@ -1,9 +1,7 @@
-import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
-import { getFacilityType, isBirthManagementEnabled } from '#core/session/sessionStore';
+import { hasWards, useFacilityFeatures } from '#core/access/features';
 
-/** Where the facility's features say nothing of it, only a clinic that delivers no babies has no wards. */
+/** Whether this facility has wards; it may be told otherwise while a screen is open. */
 export function useHasWards(): boolean {
   useFacilityFeatures();
-  const isClinic = getFacilityType()?.toLowerCase() === 'clinic';
-  return isFeatureVisible('ipd', !isClinic || isBirthManagementEnabled());
+  return hasWards();
 }

@@ -96,10 +96,10 @@ export function noAlertsText(
 
 /** What a line about a patient says: who, where, and why. */
 export function describeAlert(alert: PatientAlert): { name: string; facts: string; reason: string } {
-  const { name, mrn, veltoId, type, place, alertReason, _alertLevel } = alert;
+  const { name, mrn, veltoId, type, bedNumber, place, alertReason, _alertLevel } = alert;
   return {
     name: name || 'Unknown',
-    facts: [mrn || veltoId, type, place].filter(Boolean).join(' · '),
+    facts: [mrn || veltoId, type, bedNumber || place].filter(Boolean).join(' · '),
     reason: alertReason.toLowerCase() === _alertLevel ? '' : alertReason,
   };
 }
