@@ -91,6 +91,11 @@ test('what others find, hold and decide meanwhile stands in the open chart', asy
   emitDataChanged(['allergies', 'admissions']);
   await expect.element(page.getByText('Penicillin allergy').first()).toBeVisible();
   await expect.element(page.getByText(/High Dependency Unit, Bed HDU-11/)).toBeVisible();
+
+  await expect.element(button('Record vitals')).toBeVisible();
+  await world.put('ehr', 'patients', [{ _id: patientId, isDeceased: true }]);
+  emitDataChanged(['patients']);
+  await expect.element(button('Record vitals')).not.toBeInTheDocument();
 });
 
 test('a colleague’s medicine is stopped from the chart, and one of a former stay goes on when a doctor says so', async () => {

@@ -2,6 +2,7 @@ import { Button, Tabs } from '@mantine/core';
 import { IconMessageQuestion, IconPlus } from '@tabler/icons-react';
 import { type ComponentType, type ReactNode, useMemo, useState } from 'react';
 import { useUnsaved } from '#ui/dialogs/unsaved';
+import { isPatientDeceased } from '../shared/patientState';
 import { visitLink } from '../shared/presentVisit';
 import type { VitalCard } from '../shared/trends/vitalChart';
 import { AddVitalsModal, type RecordedVital } from '../shared/vitals/AddVitalsModal';
@@ -80,7 +81,9 @@ function Chart(props: DoctorPatientChartProps) {
     void chart.latest.reload();
     void chart.history.reload();
   };
-  const onAddVitals = canMeasure ? setMeasured : undefined;
+  // What was found before stays to be written down: notes, forms, summaries.
+  const isDead = isPatientDeceased(chart.patient);
+  const onAddVitals = canMeasure && !isDead ? setMeasured : undefined;
   const [[overview, ...record] = [], ...others] = chartSections({
     chart,
     readOnly,
@@ -97,14 +100,16 @@ function Chart(props: DoctorPatientChartProps) {
     <>
       <ChartHeader chart={chart} onBack={onBack && leave}>
         {props.actions}
-        <ConditionPicker
-          patientId={patientId}
-          condition={chart.patient.condition}
-          readOnly={readOnly}
-          onChange={props.onConditionChange}
-          onEscalate={props.onEscalate}
-        />
-        {!readOnly && patientId && (
+        {!isDead && (
+          <ConditionPicker
+            patientId={patientId}
+            condition={chart.patient.condition}
+            readOnly={readOnly}
+            onChange={props.onConditionChange}
+            onEscalate={props.onEscalate}
+          />
+        )}
+        {!readOnly && !isDead && patientId && (
           <>
             {RequestConsultation && (
               <Button
