@@ -1,5 +1,5 @@
 import { accountOf, staffMemberOf } from '#areas/staff/services/staffMember';
-import { type Fields, idOf } from '#core/kit/answers';
+import type { Fields } from '#core/kit/answers';
 
 /** A doctor as the assignment step lists them. */
 export interface DoctorRow {
@@ -13,12 +13,9 @@ export interface DoctorRow {
 }
 
 /** Whether somebody works at the facility; one who names none may work anywhere. */
-export function worksAt(record: Fields, facilityId: string | null | undefined): boolean {
-  if (!facilityId) return true;
-  const own = idOf(record.facilityId) || idOf(record.facility);
-  const lists = [record.facilities, record.assignedFacilities, record.facilityIds].filter(Array.isArray);
-  if (!own && lists.every(list => list.length === 0)) return true;
-  return own === facilityId || lists.flat().some(each => idOf(each) === facilityId);
+export function worksAt(person: Fields, facilityId: string | null | undefined): boolean {
+  const { facilityIds } = staffMemberOf(person);
+  return !facilityId || facilityIds.length === 0 || facilityIds.includes(facilityId);
 }
 
 export function doctorRow(doctor: Fields): DoctorRow {

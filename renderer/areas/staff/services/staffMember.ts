@@ -27,8 +27,11 @@ const rolesIn = (person: Fields): string[] => {
   return [...new Set([...words, wordOf(person.type)].filter(Boolean))];
 };
 
-const facilitiesIn = ({ facilityIds, facilityId, facility }: Fields): string[] => {
-  const all = Array.isArray(facilityIds) ? facilityIds.map(idOf) : [];
+const facilitiesIn = (person: Fields): string[] => {
+  const { facilityId, facility, facilityIds, facilities, assignedFacilities } = person;
+  const all = [facilityIds, facilities, assignedFacilities].flatMap(list =>
+    Array.isArray(list) ? list.map(idOf) : [],
+  );
   return [...new Set([idOf(facilityId), idOf(facility), ...all].filter(Boolean))];
 };
 
@@ -56,7 +59,7 @@ export const staffMemberOf = recordReader(
     facilityId: reference('facilityId', 'facility'),
     facilityIds: facilitiesIn,
     /** The number on their badge. */
-    employeeId: text('employeeId', 'staffNumber'),
+    employeeId: text('employeeId', 'employeeNumber', 'staffNumber'),
     profilePicture: text(
       ...PICTURES,
       ...['user', 'doctor', 'nurse'].flatMap(place => PICTURES.map(name => `${place}.${name}`)),
