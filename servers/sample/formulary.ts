@@ -73,7 +73,7 @@ fluconazole|antifungals|thrush, cryptococcus|capsule 150 mg,200 mg;injection 2 m
 griseofulvin|antifungals|ringworm|tablet 125 mg,500 mg|
 nystatin|antifungals|thrush|oral drops 100000 units/mL;pessary 100000 units|
 clotrimazole|antifungals|fungal skin infection|cream 1%;pessary 100 mg,500 mg|Canesten
-amphotericin B|antifungals|severe fungal infection|injection 50 mg|AmBisome|R Infectious Diseases
+liposomal amphotericin B|antifungals|severe fungal infection|injection 50 mg|AmBisome|R Infectious Diseases
 aciclovir|antivirals|herpes|tablet 200 mg,400 mg;cream 5%;injection 250 mg|Zovirax
 oseltamivir|antivirals|influenza|capsule 30 mg,75 mg|Tamiflu|W
 tenofovir-lamivudine-dolutegravir|antiretrovirals|HIV|tablet 300/300/50 mg||R HIV Clinic

@@ -203,3 +203,30 @@ test('a controlled drug that goes into a preparation leaves the register too', a
   await service.createCompoundingBatch({ formulaId: idOf(made), ingredients: [lot] });
   expect([await held(), await balance(medicineId)]).toEqual([shelfBefore - 4, before - 4]);
 });
+
+test('an import says what it would do to a restriction, also by a second entry of the same name', async () => {
+  await as('admin');
+  await world.put('ehr', 'facility-drugs', [
+    {
+      ...(await world.records('ehr', 'facility-drugs')).find(each => each.formularyStatus === 'restricted'),
+      ...{ _id: 'x', genericName: 'Testomycin', strength: '1 g', dosageForm: 'injection', brandName: '' },
+    },
+  ]);
+  const rows = [
+    { genericName: 'Testomycin', strength: '1 g', dosageForm: 'injection', status: 'formulary' },
+    { genericName: 'Testomycin', strength: '1g', dosageForm: 'inj' },
+    {
+      genericName: 'Testomycin',
+      strength: '1 g',
+      dosageForm: 'injection',
+      brandName: 'T',
+      status: 'restricted',
+    },
+  ];
+  const trial = await service.importFacilityDrugsCsv(rows, true);
+  expect(trial.rows?.map(({ reason }) => reason)).toEqual([
+    'Testomycin 1 g will no longer be restricted.',
+    'Testomycin 1g is added beside a restricted one of that name.',
+    '',
+  ]);
+});

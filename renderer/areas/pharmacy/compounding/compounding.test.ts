@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { recalledStockKeys } from '../services/recalledStock';
+import { stockResultOf } from '../ward-supply/stockResults';
 import {
   askedOf,
   batchOf,
@@ -7,7 +9,9 @@ import {
   formulaBodyOf,
   formulaFormOf,
   formulaOf,
+  isFormulaOf,
   isOwnBatch,
+  lotsOf,
 } from './compoundingRules';
 
 test('an ingredient that is half filled in is named, not left out', () => {
@@ -68,4 +72,29 @@ test('whoever checks a batch sees what the formula asks, by the medicine and not
   ];
   const batch = batchOf({ ingredients: used });
   expect(batch.ingredients.map(each => askedOf(formula, each))).toEqual(['15 tablets', '150 mL', '']);
+});
+
+test('a preparation takes usable lots alone; what is not kept in stock has none to choose from', () => {
+  const lot = (batchNumber: string, expiryDate: string, quantity = 5) =>
+    stockResultOf({ medicineId: 'o', drugCode: 'O1', batchNumber, expiryDate, quantity });
+  const items = [
+    lot('OK', '2026-06-10'),
+    lot('BAD', '2027-01-01'),
+    lot('OLD', '2026-06-09'),
+    lot('X', '2027-01-01', 0),
+  ];
+  const recalls = recalledStockKeys([{ drugCode: 'O1', batchNumbers: ['bad'] }]);
+  expect(lotsOf(items, recalls, '2026-06-10')).toEqual({
+    o: [{ lotNumber: 'OK', expiryDate: '2026-06-10' }],
+  });
+});
+
+test('a formula that was changed since says nothing of a batch', () => {
+  const batch = batchOf({ createdAt: '2026-06-10T10:00:00Z' });
+  const changed = (updatedAt?: string) => isFormulaOf(formulaOf({ updatedAt }), batch);
+  expect([changed('2026-06-10T09:00:00Z'), changed('2026-06-10T11:00:00Z'), changed()]).toEqual([
+    true,
+    false,
+    false,
+  ]);
 });

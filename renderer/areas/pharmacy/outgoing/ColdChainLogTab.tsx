@@ -87,7 +87,7 @@ export function ColdChainLogTab() {
         label="Cold-chain readings"
         columns={columns}
         people
-        late={row => row.isExcursion}
+        critical={row => row.isExcursion}
         search="Device, location or medicine"
         exportAs="cold-chain-log"
         empty="No reading yet"

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { addDays, today } from '#core/kit/dates';
 import { checkReading, coldChainReadingOf, readingBody } from './coldChainRules';
+import { excursionOf } from './excursions';
 import { atRisk, expiryAlertOf, horizonOf } from './expiryRules';
 import { exposureCsv, exposureFileName } from './recallRules';
 
@@ -65,4 +66,13 @@ test('each batch stands in one horizon, and its value is at risk only where both
   const alert = expiryAlertOf(nested);
   expect([alert.medicineName, alert.days, atRisk(alert)]).toEqual(['Aspirin', 0, 6]);
   expect(atRisk(expiryAlertOf({ quantity: 0, price: 5, expiryDate: addDays(today(), 9) }))).toBe(0);
+});
+
+test('a batch that lay in a fridge that was too cold is known by its number', () => {
+  const reading = { recordedAt: '2026-12-31T03:00:00', minTemp: -6, maxTemp: 4 };
+  const readings = [
+    coldChainReadingOf({ ...reading, notes: 'Door open | Stored medicines: Insulin biphasic (INBE701)' }),
+  ];
+  expect(excursionOf(readings, 'inbe701 ')).toMatch(/^Fridge was at −6 °C, 31\sDec\s2026$/);
+  expect([excursionOf(readings, 'INBE7'), excursionOf(readings, '')]).toEqual(['', '']);
 });

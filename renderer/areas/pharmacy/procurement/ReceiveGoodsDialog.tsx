@@ -6,6 +6,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { useUnclear } from '#ui/data/useUnclear';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -57,9 +58,12 @@ interface ReceiptProps {
 }
 
 function Receipt({ order, onClose }: ReceiptProps) {
-  const [first] = useState(
-    (): ReceiptForm => ({ lines: (order?.lines ?? []).map(receiptLineOf), notes: '' }),
-  );
+  const place = `goods receipt ${idOf(order)}`;
+  const [[first, isKept]] = useState((): [ReceiptForm, boolean] => {
+    const fresh = { lines: (order?.lines ?? []).map(receiptLineOf), notes: '' };
+    const kept = keptTyping<ReceiptForm>(place);
+    return [{ ...fresh, ...kept }, kept !== undefined];
+  });
   const unclear = useUnclear();
   const prompt = usePrompt();
   const draft = useDraft({
@@ -92,6 +96,7 @@ function Receipt({ order, onClose }: ReceiptProps) {
     onDone: onClose,
   });
   const { values, field, change } = draft;
+  useKeptTyping(place, isKept || JSON.stringify(values) !== JSON.stringify(first) ? values : undefined);
   const setLine = (key: number, changes: Partial<GoodsReceiptLine>) =>
     change({ lines: values.lines.map(line => (line.key === key ? { ...line, ...changes } : line)) });
   const add = ({ drugCode, medicineName, unitPrice }: StockResult) =>

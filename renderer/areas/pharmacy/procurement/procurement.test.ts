@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { addDays, today } from '#core/kit/dates';
 import {
   anotherBatch,
+  beyondOrder,
   checkOrder,
   checkReceipt,
   emptyLine,
@@ -91,4 +92,12 @@ test('a line that was begun is not left out of an order; an empty one is', () =>
   expect(checkOrder(withLine({ medicineName: 'B', drugCode: 'b', quantityOrdered: 0 })).lines).toContain(
     'a quantity',
   );
+});
+
+test('a zero too many is asked about, over all batches and what came before', () => {
+  const line = receiptLineOf({ id: 'l', medicineName: 'A', quantityOrdered: 80, quantityReceived: 20 });
+  const received = (...quantities: number[]) =>
+    beyondOrder({ lines: quantities.map(quantityReceived => ({ ...line, quantityReceived })), notes: '' });
+  expect(received(30, 30)).toEqual([]);
+  expect(received(30, 31)).toEqual(['A: 80 were ordered, 20 came before, 61 received now']);
 });

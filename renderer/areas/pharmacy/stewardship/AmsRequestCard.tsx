@@ -53,13 +53,16 @@ const approve = step({
   done: request => `${medicineOf(request)} approved for ${request.patientName}`,
 });
 
+/** Nobody stops a medicine from here: the ward would go on giving it, and nobody would know. */
+const GOES_ON = 'A course that is being given goes on until its prescriber stops it.';
+
 const reject = step({
   label: 'Reject',
   title: 'Reject request',
   tone: 'critical',
   keep: 'Keep request',
   warn: request =>
-    `${medicineOf(request)} is not approved for ${request.patientName}. The prescriber is told at once.`,
+    `${medicineOf(request)} is not approved for ${request.patientName}, and none of it is dispensed. The prescriber is told at once. ${GOES_ON}`,
   show: request => <Whose request={request} />,
   ask: { notes: { kind: 'note', label: 'Reason / notes' } },
   needsConnection: true,
@@ -72,7 +75,7 @@ const review = step({
   label: 'Review',
   title: 'Review course',
   tone: 'main',
-  warn: false,
+  warn: () => GOES_ON,
   show: request => <Whose request={request} />,
   ask: {
     outcome: { kind: 'choice', label: 'Outcome', options: AMS_REVIEW_OUTCOMES, first: 'continue' },
