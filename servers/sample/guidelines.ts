@@ -22,9 +22,10 @@ export interface Guideline {
 
 const SOURCE = 'National Standard Treatment Guidelines 2021';
 
-/** Diagnoses | medicine | strength | dose | unit | per kg | frequency | route | days | line */
+/** Diagnoses | medicine | strength | dose | unit | per kg | frequency | route | days | line | from and to which year */
 const ROWS = `
-J18|Amoxicillin|500 mg|500|mg|15|three_times_daily|oral|7|1
+J18|Amoxicillin|500 mg|500|mg||three_times_daily|oral|7|1|12-
+J18|Amoxicillin|250 mg/5 mL|1000|mg|40|twice_daily|oral|5|1|0-11
 J18|Doxycycline|100 mg|100|mg||twice_daily|oral|7|1
 J18|Azithromycin|500 mg|500|mg|10|once_daily|oral|3|2
 B50,B51,B52,B53,B54|Artemether-lumefantrine|80/480 mg|1|tablet||twice_daily|oral|3|1
@@ -43,13 +44,17 @@ export const guidelines = (): Guideline[] =>
   ROWS.trim()
     .split('\n')
     .flatMap(row => {
-      const [codes = '', genericName = '', strength, dose, doseUnit, perKg, frequency, route, days, line] =
+      const [codes = '', genericName = '', strength, dose, doseUnit, perKg, frequency, route, ...more] =
         row.split('|');
+      const [days, line, years = ''] = more;
+      const [from, to] = years.split('-');
       return codes.split(',').map(icdCode => {
-        const _id = sampleId('guideline', `${icdCode} ${genericName}`);
+        const _id = sampleId('guideline', `${icdCode} ${genericName}${years}`);
         return {
           ...{ _id, id: _id, genericName, strength, icdCode, line: Number(line) },
           ...{ dose: Number(dose), doseUnit, frequency, route, durationDays: Number(days), source: SOURCE },
+          ...(from && { minAgeYears: Number(from) }),
+          ...(to && { maxAgeYears: Number(to) }),
           ...(perKg && { dosePerKg: Number(perKg), maxDose: Number(dose) }),
           createdAt: '2023-02-01T00:00:00.000Z',
         };
