@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { applySettings } from '#core/config/settings';
 import { sessionStore } from '#core/session/sessionStore';
 import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
@@ -53,6 +54,27 @@ const panel = () =>
     </VeltoProvider>,
   );
 const removal = page.getByRole('button', { name: /^Remove .* from care team$/ });
+
+test('whoever covers the bed in this shift is named, and so is that nobody does', async () => {
+  const shift = getCurrentShift();
+  await world.put('ehr', 'beds', [
+    { _id: 'b1', bedNumber: 'B-1', wardId: 'w1', facilityId: nurse.facilityId },
+  ]);
+  const show = () =>
+    render(
+      <VeltoProvider>
+        <CareTeamPanel patientId="p1" bedId="b1" />
+      </VeltoProvider>,
+    );
+  const first = await show();
+  await expect.element(page.getByText('No nurse covers this bed in this shift')).toBeVisible();
+  await first.unmount();
+  await world.put('ehr', 'nurse-ward-assignments', [
+    { _id: 'c1', nurseId: nurse._id, wardId: 'w1', bedIds: ['b1'], facilityId: nurse.facilityId, ...shift },
+  ]);
+  await show();
+  await expect.element(page.getByText(`Nurse in this shift: ${nurse.name}`)).toBeVisible();
+});
 
 test('an assigned member can be removed, one from an encounter cannot', async () => {
   await panel();

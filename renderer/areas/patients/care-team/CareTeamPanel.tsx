@@ -1,6 +1,7 @@
 import { Button, CloseButton, UnstyledButton } from '@mantine/core';
 import { IconChevronDown, IconChevronRight, IconUserPlus } from '@tabler/icons-react';
 import { type CSSProperties, useState } from 'react';
+import { nursesOfBed } from '#areas/nursing/services/bedNurses';
 import { localCache } from '#core/cache/localCache';
 import { idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
@@ -24,6 +25,8 @@ import '../shared/care-team/care-team.css';
 
 export interface CareTeamPanelProps {
   patientId?: string;
+  /** Where the patient lies: whoever covers this bed now is named too. */
+  bedId?: string;
   facilityId?: string;
   readOnly?: boolean;
   /** Opens the way to assign staff; without it nobody is added here. */
@@ -36,7 +39,7 @@ const collection = 'care-assignments';
 
 /** Who looks after the patient now, and who did. */
 export function CareTeamPanel(props: CareTeamPanelProps) {
-  const { patientId = '', facilityId, readOnly = false, onAssignDoctor, userId } = props;
+  const { patientId = '', bedId, facilityId, readOnly = false, onAssignDoctor, userId } = props;
   const team = useLoaded({
     choice: [patientId, facilityId],
     when: patientId !== '',
@@ -103,11 +106,32 @@ export function CareTeamPanel(props: CareTeamPanelProps) {
                 </Member>
               ))}
             </ul>
+            {bedId && <BedNurses bedId={bedId} />}
             {history.length > 0 && <History members={history} />}
           </>
         )}
       </Loaded>
     </PageCard>
+  );
+}
+
+/** Nobody stands in the team for a shift: who covers the bed is asked of the ward. */
+function BedNurses({ bedId }: { bedId: string }) {
+  const { data, error } = useLoaded({
+    choice: [bedId],
+    load: signal => nursesOfBed(bedId, undefined, signal),
+    every: 60_000,
+  });
+  if (!data && !error) return null;
+  const names = data?.map(({ name }) => name).join(', ');
+  return (
+    <p className="ct-none">
+      {names
+        ? `Nurse in this shift: ${names}`
+        : data
+          ? 'No nurse covers this bed in this shift'
+          : 'Who covers the bed could not be looked up'}
+    </p>
   );
 }
 

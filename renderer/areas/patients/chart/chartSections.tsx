@@ -130,7 +130,14 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
       {
         id: 'care-team',
         label: 'Care team',
-        draw: () => <CareTeamPanel patientId={patientId} readOnly={readOnly} userId={idOf(user)} />,
+        draw: () => (
+          <CareTeamPanel
+            patientId={patientId}
+            bedId={chart.visit?.bedId}
+            readOnly={readOnly}
+            userId={idOf(user)}
+          />
+        ),
       },
       { id: 'tasks', label: 'Care tasks', draw: () => <TasksTab patientId={patientId} /> },
       {

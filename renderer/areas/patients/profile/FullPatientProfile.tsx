@@ -165,6 +165,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
           {patientId && (
             <CareTeamPanel
               patientId={patientId}
+              bedId={profile.visit?.bedId}
               readOnly={isDeceased}
               onAssignDoctor={assignStaff}
               userId={idOf(user) || asText(user.userId)}

@@ -18,6 +18,8 @@ export interface PresentVisit {
   began?: string;
   ward: string;
   bed: string;
+  /** Of a stay in a ward: who covers it in this shift looks after the patient. */
+  bedId?: string;
   /** Who is responsible for the patient now. */
   doctor: string;
   doctorId: string;

@@ -89,6 +89,7 @@ export function presentVisit(sources: VisitSources): PresentVisit | undefined {
         ? {
             ward: stay.ward,
             bed: stay.bedNumber,
+            bedId: stay.bedId,
             doctor: stay.attendingDoctor || stay.admittingDoctor,
             doctorId: stay.doctorId,
           }
