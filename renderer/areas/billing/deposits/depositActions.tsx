@@ -2,6 +2,8 @@ import { formatMoney } from '#core/display/money';
 import { actionsIn, statusActionOf } from '#ui/dialogs/statusActions';
 import { toCents } from '../services/cents';
 import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
+import { ShiftHint } from '../shared/ShiftHint';
+import { DEPOSIT_PAYMENT_METHODS } from '../vocabulary';
 import { ApplyDepositModal } from './ApplyDepositModal';
 import { printDepositReceipt } from './depositReceipt';
 
@@ -18,7 +20,9 @@ const refund = action({
   title: 'Refund Deposit',
   tone: 'warning',
   keep: 'Keep deposit',
-  warn: deposit => `${heldText(deposit)} Return money to the patient (full or partial).`,
+  warn: deposit =>
+    `${heldText(deposit)} Return money to the patient (full or partial), as it came: ${DEPOSIT_PAYMENT_METHODS.label(deposit.paymentMethod).toLowerCase()}.`,
+  show: ({ paymentMethod }) => <ShiftHint method={paymentMethod} />,
   needsConnection: true,
   ask: deposit => ({
     amount: {
