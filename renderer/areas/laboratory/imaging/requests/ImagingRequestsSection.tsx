@@ -15,7 +15,7 @@ import { aboutExamination, imagingSteps } from '../imagingSteps';
 import { useImagingWork } from '../useImagingWork';
 import { LOADING_MORE, WorkLoaded } from '../WorkLoaded';
 import { worklistColumns } from '../worklistColumns';
-import { isOpen, numbered, rowKey, searchedText, stageOf, type WorklistRow } from '../worklistRules';
+import { numbered, rowKey, searchedText, stageOf, type WorklistRow } from '../worklistRules';
 import { NewRequestDialog } from './NewRequestDialog';
 import { StudyReportView } from './StudyReportView';
 import { fitsTab, WORKLIST_TABS, type WorklistTab } from './worklistTabs';
@@ -116,7 +116,6 @@ export function ImagingRequestsSection() {
             rowKey={rowKey}
             people
             pageSize={20}
-            critical={row => row.priority === 'stat' && isOpen(row)}
             onOpen={setOpened}
             openLabel=""
             next={row =>
