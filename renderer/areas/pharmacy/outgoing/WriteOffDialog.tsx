@@ -47,6 +47,14 @@ const bodyOf = (form: WriteOffForm): WriteOff => ({
   ...(form.notes.trim() && { notes: form.notes.trim() }),
 });
 
+/** The batch as it stood there when it was chosen; one without an identifier can't be found again. */
+const seenIn = ({ medicine, batchNumber }: WriteOffForm) =>
+  medicine?.quantity !== undefined &&
+  medicine.batchNumber === batchNumber.trim() &&
+  !medicine.key.includes(' ')
+    ? { id: medicine.key, quantity: medicine.quantity, search: medicine.drugCode || medicine.medicineName }
+    : undefined;
+
 interface WriteOffDialogProps {
   /** What it begins with. */
   batch?: StockResult;
@@ -71,10 +79,11 @@ export function WriteOffDialog({ batch, reason = '', onClose }: WriteOffDialogPr
     check,
     save: async (form: WriteOffForm) => {
       const body = bodyOf(form);
+      const seen = seenIn(form);
       const what = `${body.quantity} ${form.medicine?.medicineName ?? ''}`;
       const textOf = (error: unknown) => pharmacyErrorMessage(error, 'Failed to record write-off.');
       try {
-        await pharmacyService.createWriteOff(body);
+        await pharmacyService.createWriteOff(body, seen);
       } catch (error) {
         if (!/witness/i.test(textOf(error))) throw reworded(error, textOf(error));
         const second = await witness.ask({ action: `Write off ${what}` });

@@ -33,6 +33,21 @@ test('a count does not undo what was handed out since, unless it is meant', asyn
   expect(await held('pharmacy-stock', id)).toMatchObject({ quantity: 86 });
 });
 
+test('the same broken tablets are not written off by two people', async () => {
+  const { rows } = await pharmacyService.getStockInventory({ limit: 100 });
+  const batch = rows.find(each => !each.isControlledDrug && Number(each.quantity) > 10)!;
+  const [id, quantity] = [String(batch._id), Number(batch.quantity)];
+  const broken = { medicineId: String(batch.medicineId), batchNumber: batch.batchNumber, reason: 'damaged' };
+  const writeOff = () =>
+    pharmacyService.createWriteOff(
+      { ...broken, quantity: 2 },
+      { id, quantity, search: String(batch.drugCode) },
+    );
+  await writeOff();
+  await expect(writeOff()).rejects.toThrow(`in stock ${quantity - 2} (before: ${quantity})`);
+  expect(await held('pharmacy-stock', id)).toMatchObject({ quantity: quantity - 2 });
+});
+
 test('what a colleague has received of an order is not received once more', async () => {
   const order = (await world.records('ehr', 'purchase-orders')).find(({ status }) => status === 'ordered')!;
   const [line] = order.lines as { id: string; drugCode: string; medicineName: string }[];

@@ -60,14 +60,15 @@ export interface CountedStock {
   search: string;
 }
 
-const countedAt = (id: string, next: unknown, { quantity, search }: CountedStock): DecidedOn => {
-  const names = [`${id}.quantity`, `${id}.quantityOnHand`];
-  return {
-    read: pharmacyAt('stock') + queryOf({ search, limit: 100 }),
-    facts: { 'in stock': [quantity, ...names] },
-    done: { 'in stock': [asNumber(next), ...names] },
-  };
-};
+const namesOf = (id: string) => [`${id}.quantity`, `${id}.quantityOnHand`];
+const seenAt = (id: string, { quantity, search }: CountedStock): DecidedOn => ({
+  read: pharmacyAt('stock') + queryOf({ search, limit: 100 }),
+  facts: { 'in stock': [quantity, ...namesOf(id)] },
+});
+const countedAt = (id: string, next: unknown, counted: CountedStock): DecidedOn => ({
+  ...seenAt(id, counted),
+  done: { 'in stock': [asNumber(next), ...namesOf(id)] },
+});
 
 const STOCK = 'stock-inventory';
 const stockNames = ['results', 'stocks', 'stock'];
@@ -122,7 +123,12 @@ export const stockCalls = {
   getMedicines: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyList('medicines', query, signal, 'medicines'),
   getDrugCatalogue: (query?: ReadQuery, signal?: AbortSignal) => pharmacyPage('catalogue', query, signal),
-  createWriteOff: (writeOff: WriteOff) => pharmacyAdd('writeOffs', writeOff, STOCK, AT_ONCE),
+  /** `batch` is what it was decided on: a colleague may have written off the same tablets meanwhile. */
+  createWriteOff: (writeOff: WriteOff, batch?: CountedStock & { id: string }) =>
+    pharmacyAdd('writeOffs', writeOff, STOCK, {
+      ...AT_ONCE,
+      ...(batch && { decidedOn: seenAt(batch.id, batch) }),
+    }),
   getWriteOffs: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('writeOffs', query, signal, 'writeOffs'),
   /** The password goes to the server and nowhere else; the token serves one write. */
