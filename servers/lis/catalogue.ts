@@ -139,8 +139,12 @@ export default routes(lis => {
       )
       .map(each => {
         const share = (0.35 + 0.6 * dice.next()) * hour;
-        const testsPerformed =
-          each.status === 'operational' ? Math.round(share * (each.dailyCapacity ?? 100)) : 0;
+        // The sample hospital has been at work; what somebody adds has measured what was entered for it.
+        const isOfSample = laboratoryEquipment.some(({ _id }) => _id === each._id);
+        const measured = isOfSample
+          ? Math.round(share * (each.dailyCapacity ?? 100))
+          : call.table('results').by('equipmentId', each._id).length;
+        const testsPerformed = each.status === 'operational' ? measured : 0;
         return {
           equipmentId: each._id,
           name: each.name,

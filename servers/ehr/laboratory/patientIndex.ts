@@ -91,7 +91,7 @@ function addPatient(call: Call, person: Fields) {
   const given = Object.fromEntries(Object.entries(person).filter(([, value]) => value !== ''));
   return patients.add({
     ...given,
-    ...{ fullName, name: fullName, allergies: [], chronicConditions: '', condition: 'stable' },
+    ...{ fullName, name: fullName, allergies: [], chronicConditions: '' },
     ...{ veltoId: `VEL-${100_000 + number}`, mrn: `MRN${String(number).padStart(6, '0')}` },
     ...{ isActive: true, isDeceased: false },
     ...{ facilityId: call.facilityId, currentFacilityIds: [call.facilityId] },
