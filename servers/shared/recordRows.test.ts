@@ -36,3 +36,17 @@ test.each([
   const found = recordRows(call, 'encounters', 'p').map(each => each._id);
   expect(found.toSorted()).toEqual([...expected, 'own'].toSorted());
 });
+
+test('what a patient takes goes with every share, however little it holds', () => {
+  const world = new World('medicines', 'none');
+  const table = (name: string): Table => world.table('ehr', name.replace('ehr:', ''));
+  const call = { table, facilityId: 'here' } as unknown as Call;
+  const order = { patientId: 'p', kind: 'medication', facilityId: 'there', name: 'warfarin' };
+  table('orders').add({ ...order, _id: 'taken', status: 'active', createdAt: day(400) });
+  table('orders').add({ ...order, _id: 'stopped', status: 'discontinued', createdAt: day(400) });
+  const read = () => recordRows(call, 'orders', 'p').map(each => each._id);
+  expect(read()).toEqual([]);
+  const between = { patientId: 'p', sourceFacilityId: 'there', requestingFacilityId: 'here' };
+  table('data-sharing').add({ ...between, status: 'approved', requestedScope: { preset: 'minimum' } });
+  expect(read()).toEqual(['taken']);
+});

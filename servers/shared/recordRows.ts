@@ -1,6 +1,7 @@
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { StoredSharing } from '../sample/referralCases';
+import { stateOfMedicine } from './medicines';
 import { type Scope, sectionsOf, sensitiveKind, spanOf } from './referrals/scope';
 
 /** To which section of a record a table belongs, and which field tells its day. What is not listed is never shared. */
@@ -34,6 +35,10 @@ function isInScope(scope: Scope, table: string, row: Fields): boolean {
   );
 }
 
+/** Whoever treats somebody has to know what they take, however little is shared. */
+const isForSafety = (table: string, row: Fields): boolean =>
+  table === 'orders' && row.kind === 'medication' && stateOfMedicine(row) === 'current';
+
 /** A pharmacy serves the patients of the hospital that it belongs to, and reads what that one holds. */
 function readersOf(call: Call): string[] {
   const own = call.table('ehr:facilities').get(call.facilityId);
@@ -63,7 +68,7 @@ export function readable<T extends Fields>(
       if (share.sourceFacilityId !== row.facilityId) return false;
       const scope = (share.grantedScope ?? share.requestedScope) as Scope | undefined;
       // Emergency access opens the whole record.
-      return scope ? isInScope(scope, table, row) : true;
+      return scope ? isForSafety(table, row) || isInScope(scope, table, row) : true;
     });
   });
 }

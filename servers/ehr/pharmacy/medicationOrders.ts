@@ -7,6 +7,7 @@ import { isEnded, stateOfMedicine } from '#servers/shared/medicines';
 import { needAlive } from '#servers/shared/patientNow';
 import { PHARMACY_STAFF } from '#servers/shared/pharmacyShelves';
 import { changeOrder, endOrder } from '#servers/shared/prescriptions';
+import { recordRows } from '#servers/shared/recordRows';
 import { needRight } from '#servers/shared/rights';
 
 const PHARMACISTS = ['pharmacist', 'senior pharmacist'];
@@ -67,7 +68,7 @@ export default routes(ehr => {
       })),
   );
   ehr.get('/medications/orders/patient/:patientId/active', call => {
-    const rows = ordersOf(call).by('patientId', call.params.patientId);
+    const rows = recordRows(call, 'orders', call.params.patientId);
     const isActive = (order: Row) => order.kind === 'medication' && !isEnded(order);
     return paged(newestFirst(rows.filter(isActive)), call.query);
   });
