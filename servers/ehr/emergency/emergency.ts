@@ -129,7 +129,6 @@ function newPatient(call: Call): Patient & Row {
     mrn: `MRN${String(number).padStart(6, '0')}`,
     isActive: true,
     isDeceased: false,
-    condition: 'stable',
     facilityId: call.facilityId,
     currentFacilityIds: [call.facilityId],
   } as unknown as Patient);

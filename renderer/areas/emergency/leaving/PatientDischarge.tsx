@@ -30,6 +30,7 @@ import {
 } from '../services/departureWords';
 import { emergencyService } from '../services/emergencyService';
 import type { LeavingPatient, PatientDischargeModalProps } from '../shared/emergencyTypes';
+import { TriageVisitSummary } from '../triage/TriageHistory';
 import { type FoundVisit, findVisit, patientIdOf } from './findVisit';
 import { CONDITIONS_AT_DISPOSITION, DISCIPLINES, DISPOSITIONS } from './leavingWords';
 
@@ -121,6 +122,11 @@ function save(visitId: string, { coded, ...form }: Entered): Promise<unknown> {
 function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit }) {
   const { patient, visit, onClose, onDischarged } = props;
   const forms = useRequiredFormsCheck();
+  // Whoever lets somebody go sees how they were when somebody looked last.
+  const triaged = useLoaded({
+    choice: [visit.visitId],
+    load: signal => emergencyService.getById(visit.visitId, signal),
+  });
   const patientId = patientIdOf(patient);
   const draft = useDraft({
     first: { ...EMPTY_DEPARTURE, coded: null } as Entered,
@@ -152,6 +158,7 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
       onClose={onClose}
     >
       <PatientFormsBar touchpoint="ed.assessment" also={['ed.triage']} patient={patient} {...encounter} />
+      {triaged.data && <TriageVisitSummary visit={triaged.data} />}
       <SimpleGrid cols={2}>
         <Select
           label="Outcome"

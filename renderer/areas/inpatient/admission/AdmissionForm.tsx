@@ -136,7 +136,9 @@ export function AdmissionForm(props: AdmissionFormProps) {
           />
           {!form.condition && (
             <Text size="xs" c="dimmed" mb="sm">
-              Recorded as {mode === 'emergency-admit' ? 'critical' : 'stable'} unless you choose.
+              {mode === 'emergency-admit'
+                ? 'Recorded as critical unless you choose.'
+                : 'Not assessed unless you choose.'}
             </Text>
           )}
         </>

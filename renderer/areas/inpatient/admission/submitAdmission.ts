@@ -33,12 +33,13 @@ const given = <T extends object>(fields: T): T =>
 const placed = ({ patient, form }: AdmissionRequest) => ({
   patientId: personId(patient),
   patientName: patientName(patient),
-  condition: form.condition || 'stable',
+  condition: form.condition || undefined,
 });
 
 interface Defaults {
   admissionType: NewAdmission['admissionType'];
-  condition: string;
+  /** Nobody is stable whom nobody has judged. */
+  condition?: string;
   department: string;
 }
 
@@ -101,7 +102,7 @@ async function moveToBed(request: AdmissionRequest, steps: AdmissionSteps): Prom
   const { form, open } = request;
   const reason = form.reason.trim();
   if (!open.admissionId && !steps.admissionId) {
-    const usual = { admissionType: 'elective', condition: 'stable', department: 'General' } as const;
+    const usual = { admissionType: 'elective', department: 'General' } as const;
     const { wardId, bedId, ...admission } = newAdmission(
       { ...request, form: { ...form, chiefComplaint: reason || 'Ward Transfer', notes: '' } },
       usual,
@@ -168,7 +169,7 @@ export async function submitAdmission(request: AdmissionRequest, steps: Admissio
     case 'ipd-transfer':
       return moveToBed(request, steps);
     case 'ed-to-ipd': {
-      const usual = { admissionType: 'emergency', condition: 'stable', department: 'Emergency' } as const;
+      const usual = { admissionType: 'emergency', department: 'Emergency' } as const;
       return isManual
         ? inpatientAdmissionsService.create(newAdmission(request, usual), placed(request))
         : inpatientAdmissionsService.admitFromEmergency(
@@ -177,7 +178,7 @@ export async function submitAdmission(request: AdmissionRequest, steps: Admissio
           );
     }
     default: {
-      const usual = { admissionType: 'elective', condition: 'stable', department: 'General' } as const;
+      const usual = { admissionType: 'elective', department: 'General' } as const;
       return isManual
         ? inpatientAdmissionsService.create(newAdmission(request, usual), placed(request))
         : inpatientAdmissionsService.admitFromOutpatient(

@@ -1,10 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
 import { departmentsOf, departmentsService } from '#areas/departments/services/departmentsService';
+import { namedVisitOf } from '#areas/patients/services/patient';
 import { userIdOfStaff } from '#areas/staff/services/staffService';
 import { usePermissions } from '#core/access/accessControl';
 import { getUserDisplayName } from '#core/display/names';
 import { isRefusal, statusOf } from '#core/http/ApiError';
-import { asText, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { idOf, recordOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
@@ -48,13 +49,8 @@ const NOTHING: OpenEncounter = {};
 
 /** Who looks after the patient already, where the row says it. */
 function usualDoctor(patient: InpatientPerson | undefined): { id: string; name: string } {
-  const active = isRecord(patient?.activeEncounter) ? patient.activeEncounter : {};
-  const doctor = firstOf(active.assignedDoctor, patient?.assignedDoctor, patient?.doctor);
-  const record = isRecord(doctor) ? doctor : {};
-  return {
-    id: asText(firstOf(active.doctorId, patient?.doctorId, patient?.assignedDoctorId, record.id, record._id)),
-    name: getUserDisplayName(record),
-  };
+  const { doctorId, doctor } = namedVisitOf(patient ?? {});
+  return { id: doctorId, name: doctor };
 }
 
 /** Everything that the admission form knows: the patient, where they come from, where they go. */

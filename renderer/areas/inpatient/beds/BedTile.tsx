@@ -66,17 +66,17 @@ function StateOf({ bed, tone }: { bed: Bed; tone: string }) {
   const [finding, ...others] = bed.criticalFindings;
   if (finding)
     return (
-      <Tag color="critical" title={bed.criticalFindings.join(', ')}>
-        {finding}
+      <b className="bw-finding" title={bed.criticalFindings.join(', ')}>
+        <span>{finding}</span>
         {others.length > 0 && ` +${others.length}`}
-      </Tag>
+      </b>
     );
   if (tone === 'critical' || tone === 'warning')
     return <Tag color={bedTone.color(tone)}>{bedTone.label(tone)}</Tag>;
   if (tone === 'in_theatre') return bedTone.label(tone);
   if (bed.status === 'pending_discharge') return bedStatusLabel(bed.status);
   // Nobody has said how a patient without a condition is.
-  return patientCondition.label(bed.patientCondition);
+  return bed.patientCondition ? patientCondition.label(bed.patientCondition) : 'Not assessed';
 }
 
 /** One bed: who lies there, or what it waits for. Plain elements, since a ward has many. */

@@ -14,7 +14,8 @@ export interface NewAdmission extends Fields {
   /** Now, as the person saves it. */
   admissionDate: string;
   admissionType: 'emergency' | 'elective';
-  condition: string;
+  /** As somebody has judged it; left out by whoever has not. */
+  condition?: string;
   department: string;
   ward: string;
   wardId?: string;
