@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
+import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { NursePatientsPage } from './NursePatientsPage';
@@ -16,6 +17,7 @@ test('whoever needs somebody stands on top, and the list shows one kind of visit
   const all = rows();
   const [, first] = screen.getByRole('row').elements();
   expect(first?.textContent).toMatch(/mmol|g\/|x10/);
+  expect(await seriousFindings()).toEqual([]);
   await screen.getByText(/^IPD \(/).click();
   await expect.poll(rows).toBe(all);
 });

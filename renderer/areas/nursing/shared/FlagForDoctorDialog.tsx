@@ -1,6 +1,8 @@
 import { Alert, Button, Checkbox, Group, Pill, Text, Textarea, TextInput } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
+import { staffService } from '#areas/staff/services/staffService';
+import { asText, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -8,6 +10,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import { useIsAvailable } from '#ui/shell/usePresence';
+import { type AvailabilityBadge, staffAvailabilityBadge } from '../services/staffAvailability';
 import { type FlagContact, loadDoctorDirectory, loadTreatingDoctors, searchDoctors } from './doctorContacts';
 import {
   type FlagResult,
@@ -30,13 +33,21 @@ export const FlagForDoctorDialog = (props: FlagForDoctorDialogProps) => (
   <FlagDialog key={props.patientId} {...props} />
 );
 
+/** Whether the doctors are at work now, by their accounts: of whom no roster tells, nothing is said. */
+async function loadDuty(signal: AbortSignal): Promise<ReadonlyMap<string, AvailabilityBadge>> {
+  const rows = listOf(await staffService.getStaffAvailability({}, signal)).filter(isRecord);
+  const byAccount = new Map(rows.map(row => [asText(firstOf(row.userId, row.staffId)), row]));
+  return new Map([...byAccount.keys()].map(id => [id, staffAvailabilityBadge(id, byAccount)]));
+}
+
 interface DoctorRowProps {
   doctor: FlagContact;
+  duty: AvailabilityBadge | undefined;
   isChosen: boolean;
   onToggle: (doctor: FlagContact) => void;
 }
 
-const DoctorRow = ({ doctor, isChosen, onToggle }: DoctorRowProps) => (
+const DoctorRow = ({ doctor, duty, isChosen, onToggle }: DoctorRowProps) => (
   <Checkbox
     className="ffd-doctor"
     checked={isChosen}
@@ -48,6 +59,7 @@ const DoctorRow = ({ doctor, isChosen, onToggle }: DoctorRowProps) => (
           <strong>{doctor.name}</strong>
           <small>{[doctor.specialization, doctor.department].filter(Boolean).join(' · ')}</small>
         </span>
+        {duty && <Tag color={duty.tone === 'on' ? 'good' : 'warning'}>{duty.label}</Tag>}
         {doctor.onCareTeam && (
           <Tag color={doctor.role === 'primary' ? 'info' : 'neutral'}>
             {doctor.role === 'primary' ? 'Primary' : 'Consulting'}
@@ -73,6 +85,7 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
     load: signal => loadTreatingDoctors(patientId, signal),
   });
   const directory = useLoaded({ choice: [patientId], when: patientId !== '', load: loadDoctorDirectory });
+  const duty = useLoaded({ load: loadDuty });
   const team = treating.data ?? [];
   const isOfTeam = ({ id }: FlagContact) => team.some(each => each.id === id);
   const chosen = [
@@ -147,7 +160,13 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
             Already selected. Untick anyone who does not need this.
           </Text>
           {team.map(doctor => (
-            <DoctorRow key={doctor.id} doctor={doctor} isChosen={isChosen(doctor)} onToggle={toggle} />
+            <DoctorRow
+              key={doctor.id}
+              doctor={doctor}
+              duty={duty.data?.get(doctor.id)}
+              isChosen={isChosen(doctor)}
+              onToggle={toggle}
+            />
           ))}
         </>
       )}
@@ -167,7 +186,13 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
         onChange={event => setSearch(event.target.value)}
       />
       {found.slice(0, SHOWN).map(doctor => (
-        <DoctorRow key={doctor.id} doctor={doctor} isChosen={isChosen(doctor)} onToggle={toggle} />
+        <DoctorRow
+          key={doctor.id}
+          doctor={doctor}
+          duty={duty.data?.get(doctor.id)}
+          isChosen={isChosen(doctor)}
+          onToggle={toggle}
+        />
       ))}
       {search.trim() !== '' && found.length === 0 && (
         <Text size="sm" mt={6}>
