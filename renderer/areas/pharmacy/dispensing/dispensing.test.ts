@@ -10,7 +10,7 @@ import {
   quantityOf,
   shortLines,
 } from './queueRules';
-import { findInStock, isNamedAlike, shelfOf } from './shelf';
+import { findInStock, isNamedAlike, obstacleOf, shelfOf } from './shelf';
 
 const { lines } = prescriptionRowOf({
   _id: 'p',
@@ -126,6 +126,19 @@ test('the shelf offers what expires first, without expired and recalled batches'
     isRecalled(recalls, 'X'),
     isRecalled(recalledStockKeys([{ drugCode: 'drug-X' }]), 'x', 'any'),
   ]).toEqual([false, false, true]);
+});
+
+test('what waits for an approval, or was refused one, is not handed out', () => {
+  const obstacles = ['requested', 'rejected', 'approved', undefined].map(approvalStatus => {
+    const [line] = prescriptionRowOf({ _id: 'o', drugCode: 'X', approvalStatus }).lines;
+    return obstacleOf(line!, null, new Set());
+  });
+  expect(obstacles).toEqual([
+    expect.stringMatching(/approve/),
+    expect.stringMatching(/not approved/),
+    '',
+    '',
+  ]);
 });
 
 test('a refusal is told with its figures', () => {

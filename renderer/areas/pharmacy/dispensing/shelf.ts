@@ -227,6 +227,8 @@ export function obstacleOf(
   shelf: ShelfItem | null | undefined,
   recalls: RecalledStockKeys,
 ): string {
+  if (line.approval === 'requested') return 'Somebody still has to approve it: see Stewardship.';
+  if (line.approval === 'rejected') return 'It was not approved. Return it to the prescriber.';
   if (isRecalled(recalls, line.drugCode))
     return 'Recalled: none of it may be dispensed. Refer it out, or return it to the prescriber.';
   if (!shelf) return '';

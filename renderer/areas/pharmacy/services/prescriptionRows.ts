@@ -29,6 +29,8 @@ export interface PrescriptionLine {
   isControlled: boolean;
   /** Who signed in as witness for handing out a controlled drug, and for how much. */
   witness?: { id: string; name: string; at: string; quantity: number };
+  /** "requested" while somebody still has to approve it, "rejected" where they have not. */
+  approval: string;
   /** Who handed out the last of it. */
   dispensedBy: string;
   /** What its prescriber went on against, as far as the order says so by itself. */
@@ -148,6 +150,7 @@ function lineOf(fields: Fields, orderId: string, name: string): PrescriptionLine
     expiryDate: asText(firstOf(fields.expiryDate, batch.expiryDate)),
     isControlled: fields.isControlledDrug === true || fields.isControlled === true,
     witness: witnessOf(fields.witnessed),
+    approval: asText(fields.approvalStatus).toLowerCase(),
     dispensedBy: asText(fields.dispensedByName),
     overridden: {
       allergy: asText(fields.allergyOverrideReason) !== '',
