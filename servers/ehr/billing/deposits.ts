@@ -12,6 +12,7 @@ import {
   changeInvoice,
   here,
   invoiceHere,
+  lookedFor,
   nextNumber,
   textIn,
   whoIs,
@@ -47,14 +48,19 @@ const shown = (call: Call, deposit: Deposit & Row) => {
 };
 
 function list(call: Call, patientId?: string) {
-  const { facilityId: _own, ...query } = call.query;
+  const { facilityId: _own, search, ...query } = call.query;
+  const isFound = lookedFor(call, search, ['depositNumber', 'patientName']);
   const asked = patientId ? { ...query, patientId } : query;
   const rules = {
-    search: ['depositNumber', 'patientName'],
     filters: ['status', 'patientId'],
     sort: '-collectedAt',
   };
-  const rows = select(depositsOf(call), asked, rules, deposit => deposit.facilityId === call.facilityId);
+  const rows = select(
+    depositsOf(call),
+    asked,
+    rules,
+    deposit => deposit.facilityId === call.facilityId && isFound(deposit),
+  );
   return paged(rows, call.query, { show: deposit => shown(call, deposit) });
 }
 

@@ -18,6 +18,7 @@ import {
   invoicesOf,
   isLate,
   linesIn,
+  lookedFor,
   nextNumber,
   paymentsOf,
   shownInvoice,
@@ -43,16 +44,18 @@ const TABS: Record<string, Test> = {
 };
 
 function list(call: Call, isWanted: (invoice: Invoice) => boolean) {
-  const { source, tab: _tab, facilityId: _own, status, ...query } = call.query;
+  const { source, tab: _tab, facilityId: _own, status, search, ...query } = call.query;
+  const isFound = lookedFor(call, search, SEARCHED);
   const filters = { ...query, ...(source && source !== 'all' && { sourceSystem: source }) };
   const states = status && status !== 'all' ? status.split(',') : undefined;
   const rows = select(
     invoicesOf(call),
     filters,
-    { search: SEARCHED, sort: '-createdAt' },
+    { sort: '-createdAt' },
     invoice =>
       invoice.facilityId === call.facilityId &&
       isWanted(invoice) &&
+      isFound(invoice) &&
       (!states || states.includes(invoice.status)),
   );
   return paged(rows, call.query, { show: invoice => shownInvoice(call, invoice), limit: 20 });

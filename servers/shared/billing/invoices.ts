@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { cents, type Line, money, reckon } from './money';
@@ -206,6 +207,18 @@ export function whoIs(call: Call, patientId: unknown): Fields | undefined {
   const { _id, id, firstName, lastName, fullName, gender, dateOfBirth, mrn, veltoId, phoneNumber } = patient;
   return { _id, id, firstName, lastName, name: fullName, gender, dateOfBirth, mrn, veltoId, phoneNumber };
 }
+
+/** Rows of money are looked for by their own texts, and by the name that their patient has now. */
+export const lookedFor =
+  (call: Call, search: string | undefined, fields: readonly string[]) =>
+  (row: { patientId: string; [more: string]: unknown }): boolean =>
+    !search ||
+    holdsTyped(
+      [...fields.map(name => row[name]), call.table<Patient>('patients').get(row.patientId)?.fullName].join(
+        ' ',
+      ),
+      search,
+    );
 
 export const shownInvoice = (call: Call, invoice: HeldInvoice): Fields => ({
   ...invoice,

@@ -200,3 +200,12 @@ test('a credit makes a corrected invoice that keeps what was paid, and leaves th
   const corrected = later.rows.find(each => each.subtotal === (invoice.subtotal ?? 0) - 1);
   expect(corrected).toMatchObject({ paidAmount: invoice.paidAmount, patientId: invoice.patientId });
 });
+
+test('somebody who is called otherwise by now is found and shown by that name', async () => {
+  const row = await anInvoice('pending');
+  await world.put('ehr', 'patients', [
+    { _id: row.patientId, firstName: 'Wenona', lastName: 'Kalolo', fullName: 'Wenona Kalolo' },
+  ]);
+  const found = await invoicingService.getFiltered({ search: 'Wenona Kalolo' });
+  expect(found.rows.find(({ id }) => id === row.id)?.patientName).toBe('Wenona Kalolo');
+});
