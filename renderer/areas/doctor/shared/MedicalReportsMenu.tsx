@@ -1,11 +1,14 @@
 import { Button, Menu } from '@mantine/core';
 import { IconChevronDown } from '@tabler/icons-react';
 import { type ComponentType, useState } from 'react';
-import type { Fields } from '#core/kit/answers';
+import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
+import { isActiveStay, type Stay } from '#areas/inpatient/services/stay';
+import { type Fields, idOf } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import type { MedicalDocumentProps } from '#ui/print/medical/MedicalDocumentDialog';
 
-const own = (name: 'IncidentReportForm' | 'MedicalBillReportForm' | 'CasualtyReportForm') =>
+const own = (name: keyof typeof import('../reports/reportForms')) =>
   lazyDialog<MedicalDocumentProps>(() => import('../reports/reportForms').then(forms => forms[name]));
 const known = (name: keyof typeof import('#ui/print/medical/medicalDocumentForms')) =>
   lazyDialog<MedicalDocumentProps>(() =>
@@ -19,7 +22,7 @@ export const CasualtyReportForm = own('CasualtyReportForm');
 const REPORTS: [label: string, Form: ComponentType<MedicalDocumentProps>][] = [
   ['Casualty report', CasualtyReportForm],
   ['Interim report', known('InterimReportForm')],
-  ['Final report', known('FinalReportForm')],
+  ['Final report', own('FinalReportForm')],
   ['Trauma report', known('TraumaReportForm')],
   ['Critical incident report', IncidentReportForm],
   ['Medical certificate', known('MedicalCertificateForm')],
@@ -28,6 +31,15 @@ const REPORTS: [label: string, Form: ComponentType<MedicalDocumentProps>][] = [
   ['Surgeon operation log', known('SurgeonOpLogForm')],
   ['Medical bill', MedicalBillReportForm],
 ];
+
+/** The present stay, else the last one, as papers read it. */
+function lastStay(stays: readonly Stay[]): Fields | null {
+  const [newest] = stays.toSorted((a, b) => b.admissionDate.localeCompare(a.admissionDate));
+  const stay = stays.find(isActiveStay) ?? newest;
+  if (!stay) return null;
+  const admittingDiagnosis = stay.provisionalDiagnosis || stay.admissionReason;
+  return { ...stay, admittingDiagnosis, diagnosis: stay.finalDiagnosis || admittingDiagnosis };
+}
 
 interface MedicalReportsMenuProps {
   patient: Fields;
@@ -39,6 +51,13 @@ interface MedicalReportsMenuProps {
 export function MedicalReportsMenu({ patient, encounter, admission }: MedicalReportsMenuProps) {
   const [open, setOpen] = useState<(typeof REPORTS)[number]>();
   const [, Form] = open ?? [];
+  const patientId = idOf(patient);
+  const stay = useLoaded({
+    choice: [patientId],
+    when: Form !== undefined && patientId !== '',
+    load: async signal => lastStay(await inpatientAdmissionsService.getByPatient(patientId, {}, signal)),
+    every: 0,
+  });
   return (
     <>
       <Menu position="bottom-end">
@@ -55,11 +74,11 @@ export function MedicalReportsMenu({ patient, encounter, admission }: MedicalRep
           ))}
         </Menu.Dropdown>
       </Menu>
-      {Form && (
+      {Form && !stay.loading && (
         <Form
           patient={patient}
           encounter={encounter}
-          admission={admission}
+          admission={stay.data ?? admission}
           onClose={() => setOpen(undefined)}
         />
       )}
