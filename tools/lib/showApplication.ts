@@ -47,7 +47,8 @@ function printAccounts(): void {
   }
   const invitation = new URLSearchParams(SAMPLE_INVITATION);
   console.log(`
-Disease surveillance signs in behind "Open Surveillance Login", all others on the first form.
+Everybody signs in on the page "Welcome to Velto", disease surveillance behind its "Open Surveillance Login".
+Where the form of a dashboard stands instead, "Back to the main sign-in" leads there.
 Codes that would come by e-mail are printed here.
 The PIN of a second nurse or witness is ${SAMPLE_PIN}.
 An invitation to disease surveillance: npm start -- "velto-surveillance://setup?${invitation}"

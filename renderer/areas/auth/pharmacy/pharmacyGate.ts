@@ -5,18 +5,17 @@ const PHARMACY_ROLE_GATE: ReadonlySet<string> = new Set([
   'pharmacy_technician',
   'pharmacy_assistant',
   'pharmacy',
-  'receptionist',
   'admin',
   'super_admin',
   'superadmin',
 ]);
 
-/** They sell at a pharmacy's counter, while those of a hospital work with its own accounts. */
-const CASHIERS: ReadonlySet<string> = new Set(['billing_officer', 'billing', 'cashier']);
+/** They stand at a pharmacy's counter, while those of a hospital have a desk of their own. */
+const COUNTER: ReadonlySet<string> = new Set(['receptionist', 'billing_officer', 'billing', 'cashier']);
 
 export const worksInPharmacy = (roles: readonly string[], facilityType = ''): boolean =>
   roles.some(
-    role => PHARMACY_ROLE_GATE.has(role) || (facilityType.toLowerCase() === 'pharmacy' && CASHIERS.has(role)),
+    role => PHARMACY_ROLE_GATE.has(role) || (facilityType.toLowerCase() === 'pharmacy' && COUNTER.has(role)),
   );
 
 export const PHARMACY_REFUSAL =
