@@ -1,5 +1,6 @@
 import { Alert, Button, Group } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { getIsNetworkAvailable } from '#core/offline/availability';
 
 interface Source {
   error: unknown;
@@ -30,6 +31,17 @@ export function ChartTrouble({ of }: { of: readonly (readonly [name: string, sou
           Try again
         </Button>
       </Group>
+    </Alert>
+  );
+}
+
+/** Without a line and without a copy the chart can say nothing: whoever stands at the bed needs another way to know. */
+export function NotOpenedHere({ of }: { of: readonly Source[] }) {
+  if (getIsNetworkAvailable() || !of.every(({ error, data }) => error && data === undefined)) return null;
+  return (
+    <Alert role="alert" color="red" icon={<IconAlertTriangle size={16} />} mb="md">
+      This record was not opened here before the connection was lost. Ask the patient about allergies and look
+      at the paper chart.
     </Alert>
   );
 }

@@ -6,6 +6,7 @@ import { isPatientDeceased } from '../shared/patientState';
 import { visitLink } from '../shared/presentVisit';
 import type { VitalCard } from '../shared/trends/vitalChart';
 import { AddVitalsModal, type RecordedVital } from '../shared/vitals/AddVitalsModal';
+import { NotOpenedHere } from './ChartTrouble';
 import { type ChartSection, chartSections } from './chartSections';
 import type { ChartPatient } from './chartTypes';
 import { ChartHeader } from './header/ChartHeader';
@@ -128,6 +129,7 @@ function Chart(props: DoctorPatientChartProps) {
           </>
         )}
       </ChartHeader>
+      <NotOpenedHere of={[chart.allergies, chart.medicines, chart.results]} />
       <Tabs
         ref={body}
         className="pd-body"

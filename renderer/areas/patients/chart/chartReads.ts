@@ -1,8 +1,10 @@
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import { clinicalFormsService } from '#areas/forms/services/clinicalFormsService';
 import {
   type MedicationOrder,
   medicationOrdersService,
 } from '#areas/pharmacy/services/medicationOrdersService';
+import { statusOf } from '#core/http/ApiError';
 import { asText, type Fields, firstOf, idOf, listOf, totalOf } from '#core/kit/answers';
 import type { MergedList } from '../services/patientChart';
 import { serverIdOf } from '../services/patientReads';
@@ -71,13 +73,38 @@ export async function loadVisits(
   return { rows, isPartial: isPartial || found.some(list => list.isPartial) };
 }
 
+/** Doctors write there too. A facility that has no such sheet, or keeps it from this person, has no entries. */
+async function loadSheetNotes(patientId: string, signal?: AbortSignal): Promise<Fields[]> {
+  try {
+    const { rows } = await clinicalFormsService.listEntries<Fields>(
+      'CONTINUATION_SHEET',
+      { patientId },
+      signal,
+    );
+    return rows.map(entry => ({
+      _id: `sheet ${idOf(entry)}`,
+      note: entry.content,
+      createdAt: entry.entryDate,
+      authorName: [entry.authorName, 'continuation sheet', entry.isSigned !== true && 'not signed']
+        .filter(Boolean)
+        .join(' · '),
+    }));
+  } catch (error) {
+    if ([400, 403, 404].includes(statusOf(error) ?? 0)) return [];
+    throw error;
+  }
+}
+
 /** What doctors and nurses wrote about a patient, newest first. */
 export async function loadNotes(patientId: string, signal?: AbortSignal): Promise<MergedList<ChartNote>> {
-  const { found, isPartial } = await atLeastOne([
-    patientService.getMedicalNotes(patientId, signal),
-    patientService.getPatientNotes(patientId, signal),
+  const [notes, sheet] = await Promise.all([
+    atLeastOne([
+      patientService.getMedicalNotes(patientId, signal),
+      patientService.getPatientNotes(patientId, signal),
+    ]),
+    loadSheetNotes(patientId, signal).catch(() => undefined),
   ]);
-  return { rows: mergeNotes(found), isPartial };
+  return { rows: mergeNotes([...notes.found, sheet ?? []]), isPartial: notes.isPartial || !sheet };
 }
 
 /** Medicines ordered for a patient. An answer that names patients holds only those of the one asked for. */

@@ -1,5 +1,6 @@
 import { useCallback, useMemo, useState } from 'react';
 import { doctorDashboardService } from '#areas/doctor/services/doctorDashboardService';
+import { FORM_ENTRY_CHANGES } from '#areas/forms/services/clinicalFormsService';
 import { recordOf } from '#core/kit/answers';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { patientName } from '#ui/people/patientFacts';
@@ -50,7 +51,7 @@ export function usePatientChart(row: ChartPatient) {
     'visits',
     'encounters',
   ]);
-  const notes = usePiece(patientId, loadNotes, ['patient-notes']);
+  const notes = usePiece(patientId, loadNotes, ['patient-notes', ...FORM_ENTRY_CHANGES]);
   const results = usePiece(patientId, patientService.getMedicalLabResults, ['lab-results']);
   const medicines = usePiece(patientId, loadMedicationOrders, ['medications']);
   const summary = usePiece(

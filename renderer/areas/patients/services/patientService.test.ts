@@ -97,6 +97,19 @@ test('what this device knows of somebody stays known beside what it lacks', asyn
   expect(answers.map(each => each.fromCache)).toEqual([true, true]);
 });
 
+test('a reading that waits here is known also where nothing else of the patient is', async () => {
+  await world.fail({ mode: 'down' });
+  await patientService.addBloodPressure(ADA, { systolic: 84, diastolic: 50 });
+  const { value: summary } = await readWithOrigin(() => patientService.getLatestVitals(ADA));
+  expect(summary).toMatchObject({ clinicalSummary: { latestVitals: { systolicBP: 84 } } });
+  const { value: history, fromCache } = await readWithOrigin(() => patientService.getVitalsHistory(ADA));
+  expect(history).toMatchObject({ bloodPressure: [{ value: '84/50' }] });
+  expect(fromCache).toBe(true);
+  await expect(readWithOrigin(() => patientService.getVitalsHistory(BEN))).rejects.toMatchObject({
+    isOffline: true,
+  });
+});
+
 describe('one vital sign', () => {
   test('opens a visit when there is none, once for readings that are saved together', async () => {
     await Promise.all([

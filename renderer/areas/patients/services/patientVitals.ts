@@ -1,7 +1,7 @@
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
-import { statusOf } from '#core/http/ApiError';
+import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
-import { asOwnCopy } from '#core/http/deviceAnswers';
+import { asOwnCopy, noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { asNumber, expectList, expectRecord, type Fields, idOf, isRecord, listOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { getCurrentUser } from '#core/session/sessionStore';
@@ -207,6 +207,28 @@ function recordIn(answer: unknown): Fields {
 }
 
 /** An answer about one patient, with what was measured here and waits to be sent. */
+/**
+ * What the server answers, with what waits here. Out of its reach, what was measured on this device is still known:
+ * the answer is then a part, and says so.
+ */
+async function withUnsent(
+  patientId: string,
+  reading: Promise<unknown>,
+  nothing: object,
+): Promise<[answer: unknown, unsent: UnsentReading[]]> {
+  const [found, unsent] = await Promise.all([
+    reading.then(
+      value => ({ value }),
+      (error: unknown) => ({ error }),
+    ),
+    unsentVitals(patientId),
+  ]);
+  if (!('error' in found)) return [found.value, unsent];
+  if (unsent.length === 0 || !isOfflineError(found.error)) throw found.error;
+  noteDeviceAnswer(nothing);
+  return [nothing, unsent];
+}
+
 async function readVitals<T>(
   patientId: string,
   what: string,
@@ -216,10 +238,9 @@ async function readVitals<T>(
   signal?: AbortSignal,
 ): Promise<T> {
   const address = (id: string) => (what ? path`/patient-vitals/${id}/${what}` : path`/patient-vitals/${id}`);
-  const [answer, unsent] = await Promise.all([
-    readOfPatient(patientId, address, { query, signal }),
-    unsentVitals(patientId),
-  ]);
+  const nothing = what === 'latest' || what === 'history' ? {} : [];
+  const asked = readOfPatient(patientId, address, { query, signal });
+  const [answer, unsent] = await withUnsent(patientId, asked, nothing);
   const found = read(answer);
   return unsent.length > 0 ? add(found, unsent) : found;
 }
@@ -272,10 +293,7 @@ export const patientVitals = {
   /** The latest readings together with the short clinical summary. */
   async getLatestVitals(patientId: string, signal?: AbortSignal): Promise<Fields> {
     const address = (id: string) => path`/patient-medical-history/${id}/summary`;
-    const [answer, unsent] = await Promise.all([
-      readOfPatient(patientId, address, { signal }),
-      unsentVitals(patientId),
-    ]);
+    const [answer, unsent] = await withUnsent(patientId, readOfPatient(patientId, address, { signal }), {});
     const summary = asOwnCopy(recordIn(answer));
     if (unsent.length === 0) return summary;
     const clinical = recordIn(summary.clinicalSummary);

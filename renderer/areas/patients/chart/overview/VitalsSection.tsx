@@ -86,7 +86,8 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
         })}
       </fieldset>
       <p className="pd-pain">
-        {others || 'Weight and height not measured'}
+        {others ||
+          (chart.latest.data ? 'Weight and height not measured' : 'Weight and height could not be loaded')}
         {onAdd && (
           <Anchor component="button" type="button" size="sm" ml="sm" onClick={() => setIsSizing(true)}>
             Record weight and height
