@@ -4,6 +4,7 @@ import { counted } from '#core/display/counts';
 import { periodLabel } from '#core/kit/periods';
 import { ActionError } from '#ui/data/ActionError';
 import { PeriodPicker } from '#ui/inputs/PeriodPicker';
+import { ScanCardButton } from '#ui/inputs/ScanCardButton';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { type StatTile, StatTiles } from '#ui/page/StatTiles';
@@ -65,7 +66,7 @@ export function AdminPatientsPage({ user, onNavigate, onLogout, initialTab }: Ad
               }))}
             />
           </div>
-          <Filters state={state} />
+          <Filters state={state} onNavigate={onNavigate} />
           <PatientsTable state={state} open={actions.open} />
         </PageCard>
         <aside className="pt-side" aria-label="In the hospital now">
@@ -99,7 +100,7 @@ function censusTiles({ census, hasWards }: PatientDirectory): StatTile[] {
 const changeText = (change: number) =>
   change === 0 ? 'As many as yesterday' : `${change > 0 ? '+' : '−'}${Math.abs(change)} on yesterday`;
 
-function Filters({ state }: { state: PatientDirectory }) {
+function Filters({ state, onNavigate }: { state: PatientDirectory } & Pick<ScreenProps, 'onNavigate'>) {
   return (
     <Toolbar>
       <SearchBox
@@ -108,6 +109,7 @@ function Filters({ state }: { state: PatientDirectory }) {
         placeholder="Name, patient ID or phone"
         width={280}
       />
+      <ScanCardButton onUse={patient => onNavigate('patientDetails', { ...patient })} />
       <PeriodPicker value={state.period} onChange={state.setPeriod} />
       <LoadedSelect
         aria-label="Doctor"

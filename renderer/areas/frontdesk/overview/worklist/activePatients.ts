@@ -32,13 +32,6 @@ export interface WorklistRow extends PatientRecord {
 
 export const encounterType = vocabulary({ IPD: ['IPD'], OPD: ['OPD'], ED: ['ED'] });
 
-export const patientCondition = vocabulary({
-  critical: ['Critical'],
-  warning: ['Warning'],
-  stable: ['Stable'],
-  deceased: ['Deceased'],
-});
-
 /** "EMERGENCY" is how some rows say "ED". */
 export const typeOf = ({ type }: Fields): string => {
   const word = asText(type).toUpperCase();

@@ -1,4 +1,5 @@
 import { patientOf } from '#areas/patients/services/patient';
+import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { Tag } from '#ui/badges/Tag';
@@ -7,7 +8,7 @@ import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
 import type { Column } from '#ui/table/tableRules';
 import { encounterOf } from '../../services/encounter';
-import { encounterType, patientCondition, typeOf, type WorklistRow } from './activePatients';
+import { encounterType, typeOf, type WorklistRow } from './activePatients';
 
 /** The bed, and below it the ward; who has no bed is in a department. */
 function placeOf(row: WorklistRow): [first: string, second: string] {
@@ -67,7 +68,7 @@ const columns: Column<WorklistRow>[] = [
     id: 'status',
     title: 'Status',
     value: conditionOf,
-    cell: row => <patientCondition.Badge of={conditionOf(row)} dot />,
+    cell: row => <ConditionTag of={{ ...patientOf(row), triage: row.priority }} />,
   },
 ];
 
