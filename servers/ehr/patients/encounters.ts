@@ -9,6 +9,7 @@ import { type Encounter, encounters } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { changeDoctor } from '#servers/shared/careTeam';
 import { needAlive } from '#servers/shared/patientNow';
+import { recordRows } from '#servers/shared/recordRows';
 import { recordConsultation } from '../doctor/consultationRecords';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
@@ -116,8 +117,7 @@ export default routes(ehr => {
     countPatients(call, call.params.doctorId),
   );
   ehr.get('/encounters/patient/:patientId', call =>
-    staysOf(call)
-      .by('patientId', call.params.patientId)
+    recordRows<Encounter>(call, 'encounters', call.params.patientId)
       .filter(stay => !call.query.facilityId || stay.facilityId === call.query.facilityId)
       .sort((a, b) => b.startedAt.localeCompare(a.startedAt)),
   );
