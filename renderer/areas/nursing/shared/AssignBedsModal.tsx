@@ -169,6 +169,12 @@ export function AssignBedsModal(props: AssignBedsModalProps) {
       )}
     >
       <ActionError of={save} />
+      {existingAssignmentId && (
+        <Text size="sm" mb="sm">
+          This changes which beds {named?.name ?? 'this person'} covers. To give a bed to somebody else, open
+          the bed and assign them there.
+        </Text>
+      )}
       {lockedStaff ? (
         <Text size="sm" mb="md">
           Staff Member: <b>{lockedStaff.name}</b> <Tag>{lockedStaff.role}</Tag>
