@@ -163,7 +163,7 @@ export function BenchLine({
           ) : (
             <>
               <span>
-                {line.witness?.quantity === quantity
+                {line.witness && line.witness.quantity === quantity
                   ? 'Controlled drug: you have witnessed it. A colleague dispenses it, or witnesses it for you.'
                   : 'Controlled drug: a witness must be recorded before it can be dispensed.'}
               </span>

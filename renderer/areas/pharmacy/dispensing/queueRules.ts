@@ -52,6 +52,9 @@ export function ownAllergyWarnings(line: PrescriptionLine, allergies: AllergySta
 }
 
 const headOf = (text: string) => text.split('.')[0]!.toLowerCase();
+/** Server and screen may name the medicine differently and still speak of one allergy. */
+export const notTold = (own: readonly string[], told: readonly string[]): string[] =>
+  own.filter(text => !told.some(other => headOf(other) === headOf(text)));
 
 /**
  * What speaks against handing something out, and of which nobody has taken note here: an allergy or another medicine
@@ -75,7 +78,7 @@ export function openConcerns(
   const own = lines.filter(line => !isAccepted(line)).flatMap(line => ownAllergyWarnings(line, allergies));
   const found = [
     ...told,
-    ...own.filter(text => !told.some(other => headOf(other) === headOf(text))),
+    ...notTold(own, told),
     allergies.kind === 'failed' && 'The allergies could not be loaded: ask the patient.',
   ].filter(text => text !== false);
   const isUnnamed = hasAllergyWarning && !isAllergyAcknowledged && !found.some(text => /allerg/i.test(text));

@@ -8,7 +8,7 @@ import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
-import { ownAllergyWarnings } from '../dispensing/queueRules';
+import { notTold, ownAllergyWarnings } from '../dispensing/queueRules';
 import { countText } from '../services/countedUnits';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { blocksApproval, cdsAlertTier } from './cdsAlertTier';
@@ -33,7 +33,10 @@ export function PrescriptionReview({ row, busy, onApprove, onReturn, onClose }: 
   const [isCleared, setIsCleared] = useState(false);
   const chosen = row.lines.filter(line => line.orderId && !left.includes(line.orderId));
   const known = chosen.flatMap(line => ownAllergyWarnings(line, allergies));
-  const own = known.filter(text => !row.detectedIssues.some(({ detail }) => detail === text));
+  const own = notTold(
+    known,
+    row.detectedIssues.map(issue => issue.detail),
+  );
   const issues = [
     ...own.map(detail => ({ tier: 'contraindicated', detail })),
     // The gravest first.

@@ -94,7 +94,7 @@ export const stockColumns = (
       <>
         <STOCK_STATES.Badge of={stockStateOf(row, recalls)} />{' '}
         {row.stock > 0 && excursionOf(excursions, row.batch) && (
-          <small data-tone="critical">{excursionOf(excursions, row.batch)}</small>
+          <small className="ps-warm">{excursionOf(excursions, row.batch)}</small>
         )}
         <SyncPendingBadge item={row} showText={false} />
       </>
