@@ -108,7 +108,9 @@ export class Day {
         deed.told = isRefused ? 'refused' : 'unclear';
         deed.error = `${status} ${(error as Error).message}`;
         this.#tell(step, `${desk.role}: ${what} ${mark} ${JSON.stringify(facts)}: ${deed.error}`);
-        if (isRefused || again > 1 || dice.chance(0.3)) return undefined;
+        // Who reads that it has changed looks again, and doesn't press the same once more.
+        const looksAgain = isRefused || code === 'CHANGED_MEANWHILE';
+        if (looksAgain || again > 1 || dice.chance(0.3)) return undefined;
       }
     }
   }
