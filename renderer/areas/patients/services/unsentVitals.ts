@@ -1,3 +1,4 @@
+import { noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { type Fields, isRecord } from '#core/kit/answers';
 import { db, isRefused, promptly } from '#core/offline/database';
 import { serverIdOf } from './patientReads';
@@ -31,7 +32,11 @@ export async function unsentVitals(patientId: string): Promise<UnsentReading[]> 
       row => row.source === 'ehr' && !isRefused(row) && starts.some(start => row.endpoint.startsWith(start)),
     )
     .toArray();
-  const rows = await promptly(found, 8_000).catch(() => []);
+  const rows = await promptly(found, 8_000).catch(() => {
+    // Something may wait that nobody can see: what is shown then is no more than a copy.
+    noteDeviceAnswer({});
+    return [];
+  });
   return rows.map(row => {
     const body = isRecord(row.data) ? row.data : {};
     return {
