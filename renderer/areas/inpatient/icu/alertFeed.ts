@@ -1,5 +1,6 @@
 import { listen } from '#core/events/windowEvents';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
 import type { IcuAdmission } from '../services/icuAdmissionsService';
 import { forgetAll, sayAlert } from './alertToasts';
 import { icuPatientName, latestOf } from './stayFacts';
@@ -76,8 +77,8 @@ export const alertFeed = {
     if (isNew(keysOf(alert), ECHO_MS, textOf(alert)))
       add({ ...alert, source: 'socket', _receivedAt: Date.now() });
   },
-  /** What the list of stays says; `silent` where somebody sees that list for the first time. */
-  look: (stays: readonly IcuAdmission[], silent = false): void => {
+  /** What the list of stays says; nothing is said of what is older than `since`, a moment in milliseconds. */
+  look: (stays: readonly IcuAdmission[], since = 0): void => {
     for (const stay of stays) {
       const reading = latestOf(stay);
       if (!reading) continue;
@@ -88,7 +89,8 @@ export const alertFeed = {
         continue;
       }
       const createdAt = asText(reading.recordedAt) || new Date().toISOString();
-      if (!isNew(keys) || silent) continue;
+      const at = parseMoment(asText(firstOf(reading.createdAt, reading.recordedAt)))?.getTime() ?? Date.now();
+      if (!isNew(keys) || at < since) continue;
       add({
         admissionId,
         admissionNumber: stay.admissionNumber,

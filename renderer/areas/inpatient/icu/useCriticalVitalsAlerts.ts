@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
+import { serverNow } from '#core/http/serverTime';
 import { type Live, useLive } from '#ui/data/useLive';
 import { useIsAvailable } from '#ui/shell/usePresence';
 import { icuAdmissionsService } from '../services/icuAdmissionsService';
@@ -38,17 +39,21 @@ export function useCriticalVitalsAlerts({
 }: AlertsOf = {}): CriticalVitals {
   const alerts = useSyncExternalStore(alertFeed.subscribe, alertFeed.getAlerts);
   const wasDown = useRef(false);
+  const opened = useRef(0);
+  useEffect(() => {
+    opened.current ||= serverNow().getTime();
+  }, []);
   const [isLookLost, setLookLost] = useState(false);
   const look = () => {
-    // At the first connection nothing was missed: what is critical by then stands in the list itself.
-    const silent = icuLiveUpdates.status() === 'connected' && !wasDown.current && !isLate;
+    // At the first connection only what came while the page was opening was missed: all else stands in the list itself.
+    const isFirst = icuLiveUpdates.status() === 'connected' && !wasDown.current && !isLate;
     watchDeviceAnswers(() =>
       icuAdmissionsService.getActiveAdmissions(wardId ? { wardId } : unitIds ? { scope: 'unit' } : {}),
     ).then(
       ({ value, fromDevice }) => {
         setLookLost(fromDevice);
         // What this device kept says nothing of now.
-        if (!fromDevice) alertFeed.look(value, silent);
+        if (!fromDevice) alertFeed.look(value, isFirst ? opened.current : 0);
       },
       // The next look tries again, and the screen says meanwhile that it hears nothing.
       () => setLookLost(true),
