@@ -197,6 +197,7 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
               <DataTable
                 label="Appointments"
                 name="doctor appointments table"
+                done={isClosed}
                 rows={shown}
                 columns={columns}
                 people

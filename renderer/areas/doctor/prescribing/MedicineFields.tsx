@@ -1,5 +1,5 @@
 import { Button, Input, Select, Text, TextInput } from '@mantine/core';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { ORDER_PRIORITY_OPTIONS } from '#areas/pharmacy/vocabulary';
 import { wordedDose, wordedUnit } from '#core/clinical/medicineFacts';
@@ -23,6 +23,13 @@ export function MedicineFields({ of }: { of: Prescriptions }) {
   const rhythm = draft.drug ? rhythmOf(draft) : undefined;
   const isPossible = (unit: string) => isUnitPossible(draft, unit);
   const units = [...new Set([draft.doseUnit, ...unitsFor(draft), ...UNITS.filter(isPossible)])];
+  const dose = useRef<HTMLInputElement>(null);
+  const [shown] = useState({ drug: draft.drug });
+  // Whoever chose a medicine goes on with its dose; a form that was only opened takes no focus.
+  useEffect(() => {
+    if (draft.drug && draft.drug !== shown.drug && draft.route) dose.current?.focus({ preventScroll: true });
+    shown.drug = draft.drug;
+  }, [draft.drug, draft.route, shown]);
   const text = (name: 'duration' | 'quantityToDispense' | 'instructions' | 'customFrequency') => ({
     value: draft[name],
     onChange: (event: { currentTarget: HTMLInputElement }) => change({ [name]: event.currentTarget.value }),
@@ -43,6 +50,7 @@ export function MedicineFields({ of }: { of: Prescriptions }) {
         <NumberText
           label="Dose"
           withAsterisk
+          ref={dose}
           value={draft.dose}
           onChange={dose => change({ dose })}
           error={problems.dose}

@@ -120,7 +120,10 @@ test('a visit that is kept open is gone on with, and none of its notes are lost'
   });
 });
 
-test('what was written into the same visit in another window is asked about, not written over', async () => {
+test.each([
+  ['known', true],
+  ['opened since', false],
+])('what was written in another window into a visit %s is asked about', async (_, isKnown) => {
   const visit = (await ofPatient('encounters')).find(
     ({ type, status }) => type === 'OPD' && status === 'active',
   )!;
@@ -133,7 +136,7 @@ test('what was written into the same visit in another window is asked about, not
       <main>
         <OutpatientVisitForm
           patient={patient}
-          openVisit={{ id: visit._id, draft: begun }}
+          openVisit={isKnown ? { id: visit._id, draft: begun } : undefined}
           onSaved={onSaved}
           onClose={onClose}
         />
@@ -143,6 +146,8 @@ test('what was written into the same visit in another window is asked about, not
   await world.put('ehr', 'encounters', [
     { _id: visit._id, draft: draftOf({ ...begun.notes, plan: 'Calamine, review in one week' }) },
   ]);
+  if (!isKnown) await field('Chief complaint').fill('Red arm');
+  if (!isKnown) await field('In your own words').fill('Cellulitis');
   await field('Subjective').fill('Worse at night');
   await button('Save and end visit').click();
   const dialog = page.getByRole('dialog');
