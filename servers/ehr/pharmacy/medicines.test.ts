@@ -74,6 +74,68 @@ test('what is booked out of the safe leaves the shelf; a correction is a second 
   expect((await service.getInvestigations()).rows[0]).toMatchObject({ medicineId, status: 'open' });
 });
 
+test('shelf and register of a controlled drug move together, whatever is done', async () => {
+  const { medicineId, held } = await morphine();
+  const stock = (await world.records('ehr', 'pharmacy-stock')).find(each => each.medicineId === medicineId)!;
+  const apart = async () => (await held()) - (await balance(medicineId))!;
+  const [start, first] = [await apart(), await held()];
+  const enter = (movementType: string, quantityDispensed: number) => async () =>
+    service.createControlledLog({
+      ...{ medicineId, movementType, quantityDispensed, witnessToken: await witness() },
+    });
+  const acts: Record<string, [act: () => Promise<unknown>, change: number]> = {
+    'a receipt': [enter('receipt', 9), 9],
+    'what came back': [enter('return', 1), 1],
+    'what was spilt': [enter('wastage', 2), -2],
+    'an adjustment': [enter('adjustment', 1), 1],
+    'a write-off': [
+      async () =>
+        service.createWriteOff({
+          ...{ medicineId, quantity: 2, reason: 'damaged', witnessToken: await witness() },
+        }),
+      -2,
+    ],
+    'a delivery': [
+      () => {
+        const { medicineName, strength, drugCode, dosageForm, category } = stock;
+        const product = { medicineId, medicineName, strength, drugCode, dosageForm, category };
+        return service.addStock({
+          ...{
+            ...product,
+            isControlledDrug: true,
+            batchNumber: 'NEW',
+            expiryDate: '2099-01-31',
+            quantity: 7,
+          },
+        } as never);
+      },
+      7,
+    ],
+    'a count that the register takes over': [
+      async () => {
+        const countedQuantity = (await balance(medicineId))! - 3;
+        await service.createControlledCount({ medicineId, countedQuantity });
+        const [open] = (await service.getInvestigations()).rows;
+        await as('seniorpharmacist');
+        const closing = {
+          outcome: 'adjusted',
+          findings: 'Broken',
+          witnessToken: await witness('pharmacist'),
+        };
+        await service.closeInvestigation(idOf(open), closing);
+        await as('pharmacist');
+      },
+      -3,
+    ],
+  };
+  let expected = first;
+  for (const [name, [act, change]] of Object.entries(acts)) {
+    await act();
+    expected += change;
+    expect([name, await held(), await apart()]).toEqual([name, expected, start]);
+  }
+});
+
 test('two people besides each other stand behind a destruction', async () => {
   const { medicineId } = await morphine();
   const senior = await service.witnessVerify('seniorpharmacist', SAMPLE_PASSWORD);
