@@ -79,6 +79,14 @@ test('what a colleague has given back already is not offered once more', async (
   await world.put('ehr', 'invoices', [{ _id, paidAmount: total + 5, balanceAmount: -5 }]);
   await page.getByRole('menuitem', { name: 'Refund' }).click();
   await expect.element(button(/^Give back \D*5\.00/)).toBeVisible();
+  await button('Cancel').click();
+  // A correction has taken its place: the money now lies on that one.
+  const next = rows.find(each => each.status === 'pending')!;
+  await button(`More actions for ${invoiceNumber}`).click();
+  await world.put('ehr', 'invoices', [{ _id, status: 'superseded', supersededBy: next._id }]);
+  await page.getByRole('menuitem', { name: 'Refund' }).click();
+  await expect.element(page.getByText(`was replaced by ${next.invoiceNumber}`)).toBeVisible();
+  expect(button(/^Give back/).elements()).toEqual([]);
 });
 
 test('an invoice for who is here: the newest visit, its department and doctor come by themselves', async () => {
