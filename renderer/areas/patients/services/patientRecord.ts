@@ -156,14 +156,6 @@ export interface PatientRecord {
   [more: string]: unknown;
 }
 
-/** Why a server takes two records for one person; "phone" alone may be the family's. */
-export type MatchType = 'identifier' | 'demographic' | 'phone_dob_gender' | 'phone';
-
-export interface DuplicateCandidate extends PatientRecord {
-  matchType?: MatchType;
-  atCurrentFacility?: boolean;
-}
-
 /** What a registration may say. Anything else that a caller's record holds stays here. */
 export const PATIENT_WRITABLE_FIELDS = [
   'firstName',

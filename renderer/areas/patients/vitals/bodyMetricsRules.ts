@@ -1,3 +1,4 @@
+import { readNumber } from '#core/kit/typedNumber';
 import type { BodyMetrics } from '../services/patientVitals';
 
 export type WeightUnit = 'kg' | 'lb';
@@ -34,8 +35,8 @@ export const onlyEntered = (draft: MetricsDraft, entered: readonly Metric[]): Me
 
 /** The typed number; null for an empty field, NaN for what is no number. */
 export function typedNumber(text: string): number | null {
-  const number = text.trim().replace(',', '.');
-  return number === '' ? null : Number(number);
+  const read = readNumber(text);
+  return read.state === 'empty' ? null : read.state === 'number' ? read.value : Number.NaN;
 }
 
 /** Kilograms per square metre of what stands in the fields, or null. */

@@ -1,3 +1,4 @@
+import { typedNumber } from '#core/kit/typedNumber';
 import { toOneDecimal } from '../shared/vitals/vitalNumbers';
 
 export type TemperatureScale = 'C' | 'F';
@@ -39,8 +40,8 @@ export const valueOfTick = (tick: number, { min, step }: GaugeRange): number =>
 
 /** A typed value as it is kept, also beyond the scale; null when the text is no number. */
 export function typedValue(text: string, { step }: GaugeRange): number | null {
-  const number = Number(text.trim().replace(',', '.'));
-  if (text.trim() === '' || !Number.isFinite(number)) return null;
+  const number = typedNumber(text);
+  if (number === undefined) return null;
   return step < 1 ? toOneDecimal(number) : Math.round(number);
 }
 

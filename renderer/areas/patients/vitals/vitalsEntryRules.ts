@@ -2,6 +2,7 @@ import { judgeVital } from '#core/clinical/vitalLimits';
 import { displayPreferences } from '#core/display/preferences';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
 import { parseMoment, today } from '#core/kit/dates';
+import { typedNumber } from '#core/kit/typedNumber';
 import type { EncounterLink, VitalsReading, VitalType } from '../services/vitalTypes';
 import { MG_PER_MMOL, toCelsius, toMgPerDl, toOneDecimal } from '../shared/vitals/vitalNumbers';
 import {
@@ -59,18 +60,15 @@ export type SugarUnit = 'mg/dL' | 'mmol/L';
 
 const SUGAR_LIMITS: Record<SugarUnit, Limits> = { 'mg/dL': [10, 1000], 'mmol/L': [0.6, 55] };
 
-const typedSugar = (text: string) =>
-  /^\d+([.,]\d+)?$/.test(text.trim()) ? Number(text.trim().replace(',', '.')) : undefined;
-
 /** The typed sugar in mg/dL; nothing for what is no number. */
 export const sugarInRecord = (text: string, unit: SugarUnit): number | undefined => {
-  const typed = typedSugar(text);
+  const typed = typedNumber(text);
   return typed === undefined ? undefined : toMgPerDl(typed, unit);
 };
 
 /** What was typed, in the other unit: the number changes along with it. */
 export function sugarInUnit(text: string, from: SugarUnit, to: SugarUnit): string {
-  const typed = typedSugar(text);
+  const typed = typedNumber(text);
   if (typed === undefined || from === to) return text;
   return String(to === 'mg/dL' ? toMgPerDl(typed, from) : toOneDecimal(typed / MG_PER_MMOL));
 }
@@ -155,7 +153,7 @@ function enteredValue(draft: VitalsDraft, type: EntryType): VitalsReading['value
     if (!draft.sugar.trim()) return null;
     const { sugarUnit: unit } = draft;
     const [least, most] = SUGAR_LIMITS[unit];
-    const typed = typedSugar(draft.sugar);
+    const typed = typedNumber(draft.sugar);
     if (typed === undefined || !isWithin(typed, [least, most])) {
       const other = typed !== undefined && unit === 'mg/dL' && typed < least;
       throw new Error(
