@@ -3,8 +3,8 @@ import { type CachedItem, localCache } from '#core/cache/localCache';
 import { copyTime } from '#core/cache/roomyStorage';
 import { timeHere } from '#core/cache/savedHere';
 import { scopedKey } from '#core/cache/scopedStorage';
-import { asText, type Fields, isRecord } from '#core/kit/answers';
-import { segmentsOf } from '#core/offline/localIds';
+import { asText, type Fields, idOf, isRecord } from '#core/kit/answers';
+import { isLocalId, segmentsOf } from '#core/offline/localIds';
 import { withRows } from './answerRows';
 import { type DeviceChanges, noChanges } from './deviceChanges';
 import { Overlay, withDeviceChanges } from './Overlay';
@@ -87,10 +87,11 @@ export function answerForLocalRecord(read: Read, device: DeviceChanges): unknown
   return { data, ...(read.rules.countsLists && { total: data.length }), _isLocal: true };
 }
 
-/** Tells an empty list from one that this device cannot know. */
+/** Tells a list that this device cannot know from an empty one, and from the few rows that were made here. */
 const listAnswer = ({ rules }: Read, data: readonly Fields[]) => ({
   data,
   ...(rules.countsLists && { total: data.length }),
   _offlineCache: true,
   ...(data.length === 0 && { _notCached: true }),
+  ...(data.length > 0 && data.every(row => isLocalId(idOf(row))) && { _onlyOwn: true }),
 });

@@ -5,6 +5,8 @@ interface Origin {
   fromDevice: boolean;
   /** It was asked for something of which it has no copy: an empty list then says nothing. */
   withoutCopy: boolean;
+  /** The same, but something was made here: those rows are no copy of the server's list. */
+  onlyOwn: boolean;
   /** When the server gave the oldest of these copies; 0 where nobody knows. */
   copiedAt: number;
 }
@@ -19,6 +21,7 @@ export function noteDeviceAnswer(answer: unknown, copiedAt = 0): void {
     read.copiedAt = read.fromDevice ? Math.min(read.copiedAt, copiedAt) : copiedAt;
     read.fromDevice = true;
     read.withoutCopy ||= isMissing;
+    read.onlyOwn ||= isRecord(answer) && Boolean(answer._onlyOwn);
   }
 }
 
@@ -31,7 +34,7 @@ export interface Watched<T> extends Origin {
  * records out of them; this survives that. Reads side by side count for each other, on the careful side.
  */
 export async function watchDeviceAnswers<T>(read: () => Promise<T>): Promise<Watched<T>> {
-  const origin: Origin = { fromDevice: false, withoutCopy: false, copiedAt: 0 };
+  const origin: Origin = { fromDevice: false, withoutCopy: false, onlyOwn: false, copiedAt: 0 };
   watching.add(origin);
   try {
     const value = await read();

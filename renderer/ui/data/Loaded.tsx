@@ -36,7 +36,7 @@ export function Loaded<T>(props: LoadedProps<T>) {
   }
   return (
     <>
-      <Oldness from={from} />
+      <Oldness from={from} failed={failed} />
       <FormerRows former={from.former} busy={from.refreshing}>
         {isEmpty(data) && empty !== undefined ? <Empty says={empty} /> : children(data)}
       </FormerRows>
@@ -54,8 +54,10 @@ interface LoadFailedProps {
   busy?: boolean;
 }
 
+const NOT_LOADED = 'This could not be loaded.';
+
 /** What failed, why, and the way to try again. */
-export function LoadFailed({ error, what = 'This could not be loaded.', onRetry, busy }: LoadFailedProps) {
+export function LoadFailed({ error, what = NOT_LOADED, onRetry, busy }: LoadFailedProps) {
   const reason = apiErrorMessage(error, '');
   return (
     <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />} title={what} m="md">
@@ -78,7 +80,25 @@ export function LoadFailed({ error, what = 'This could not be loaded.', onRetry,
 const momentText = (moment: number) => (isToday(moment) ? formatTime(moment) : formatDateTime(moment));
 
 /** One line above rows that may be out of date. */
-export function Oldness({ from }: { from: LoadedState<unknown> }) {
+export function Oldness({ from, failed = NOT_LOADED }: { from: LoadedState<unknown>; failed?: string }) {
+  if (from.onlyOwn) {
+    return (
+      <Group
+        role="status"
+        className="ui-only-own"
+        gap="xs"
+        px="md"
+        py={6}
+        bg="yellow.0"
+        c="yellow.8"
+        fz="xs"
+        wrap="nowrap"
+      >
+        <IconAlertTriangle size={14} style={{ flex: 'none' }} />
+        <span>{failed} Below is only what was entered on this device and waits to be sent.</span>
+      </Group>
+    );
+  }
   if (from.error) {
     return (
       <Group role="status" gap="xs" px="md" py={6} bg="yellow.0" c="yellow.8" fz="xs" wrap="nowrap">

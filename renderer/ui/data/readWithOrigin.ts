@@ -1,8 +1,12 @@
 import { isOwnCopy, watchDeviceAnswers } from '#core/http/deviceAnswers';
+import { idOf, isRecord } from '#core/kit/answers';
+import { isLocalId } from '#core/offline/localIds';
 
 export interface Answer<T> {
   value: T;
   fromCache: boolean;
+  /** The device has no copy, only rows that were made here and wait to be sent. */
+  onlyOwn: boolean;
   /** When the server gave the device its copy; 0 where nobody knows. */
   copiedAt: number;
 }
@@ -15,12 +19,19 @@ function holdsNothing(value: unknown): boolean {
   return lists.length > 0 && lists.every(list => list.length === 0);
 }
 
+/** Reads side by side count for each other, so the rows themselves have to say it too. */
+function holdsOnlyOwn(value: unknown): boolean {
+  const lists = Array.isArray(value) ? [value] : isRecord(value) ? Object.values(value) : [];
+  const rows = lists.filter(Array.isArray).flat();
+  return rows.length > 0 && rows.every(row => isRecord(row) && isLocalId(idOf(row)));
+}
+
 /** Reads, says whether the device answered, and fails where it had nothing to answer with. */
 export async function readWithOrigin<T>(read: () => Promise<T>): Promise<Answer<T>> {
-  const { value, fromDevice, withoutCopy, copiedAt } = await watchDeviceAnswers(read);
+  const { value, fromDevice, withoutCopy, onlyOwn, copiedAt } = await watchDeviceAnswers(read);
   // "There is none" would be a guess: the server may hold a hundred of them.
   if (withoutCopy && holdsNothing(value) && !isOwnCopy(value)) {
     throw new Error('There is no connection to the server, and this device has no copy of it.');
   }
-  return { value, fromCache: fromDevice, copiedAt };
+  return { value, fromCache: fromDevice, onlyOwn: onlyOwn && holdsOnlyOwn(value), copiedAt };
 }

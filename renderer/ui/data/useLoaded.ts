@@ -40,6 +40,8 @@ export interface LoadedState<T> {
   waiting: boolean;
   /** The server was out of reach and the device gave its copy. */
   fromCache: boolean;
+  /** It had no copy either: `data` holds only what was entered here and waits to be sent. Count nothing then. */
+  onlyOwn?: boolean;
   /** When `data` came from the server, in milliseconds; 0 before, and where nobody knows. */
   loadedAt: number;
   /** Loads anew; ends when that has succeeded or failed, and never throws. */
@@ -99,6 +101,7 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
     former: query.isPlaceholderData,
     waiting: !when,
     fromCache: query.data?.fromCache ?? false,
+    onlyOwn: query.data?.onlyOwn ?? false,
     loadedAt: query.data?.fromCache ? query.data.copiedAt : query.dataUpdatedAt,
     reload,
   };

@@ -39,7 +39,7 @@ export function PageCard({ title, count, tools, flush = false, children }: PageC
               </Title>
             )}
             {count !== undefined && (
-              <Badge color="gray" radius="xl">
+              <Badge className="ui-card-count" color="gray" radius="xl">
                 {count.toLocaleString('en')}
               </Badge>
             )}

@@ -97,6 +97,17 @@ test('what this device knows of somebody stays known beside what it lacks', asyn
   expect(answers.map(each => each.fromCache)).toEqual([true, true]);
 });
 
+test('what was only written here is no copy of the list, and one beside a real copy is', async () => {
+  const notes = () => readWithOrigin(async () => listOf(await patientService.getPatientNotes(ADA)));
+  await world.fail({ mode: 'down' });
+  await patientService.createMedicalNote(ADA, { note: 'Feels better' });
+  expect(await notes()).toMatchObject({ value: [{ note: 'Feels better' }], onlyOwn: true });
+  await world.heal();
+  await notes();
+  await world.fail({ mode: 'down' });
+  expect(await notes()).toMatchObject({ fromCache: true, onlyOwn: false });
+});
+
 test('a reading that waits here is known also where nothing else of the patient is', async () => {
   await world.fail({ mode: 'down' });
   await patientService.addBloodPressure(ADA, { systolic: 84, diastolic: 50 });

@@ -113,10 +113,12 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
                   )),
                 )}
               </ul>
-              <p className="pd-quiet">
-                {medicineCounts({ current, paused, past })}
-                {earlier && ` · earlier: ${earlier}`}
-              </p>
+              {!medicines.onlyOwn && (
+                <p className="pd-quiet">
+                  {medicineCounts({ current, paused, past })}
+                  {earlier && ` · earlier: ${earlier}`}
+                </p>
+              )}
             </>
           );
         }}

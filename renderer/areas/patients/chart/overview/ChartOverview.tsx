@@ -75,7 +75,9 @@ export function ChartOverview({ chart, onAddVitals, onShow }: ChartOverviewProps
   if (Object.keys(vitals).length === 0 && vitalsText !== 'N/A')
     facts.push(['Latest vitals', vitalsText, false, false]);
   const pieces: LoadedState<unknown>[] = [allergies, conditions, latest, history, visits, medicines, summary];
-  const old = pieces.find(piece => piece.data !== undefined && (piece.fromCache || piece.error));
+  const old = pieces.find(
+    piece => piece.data !== undefined && !piece.onlyOwn && (piece.fromCache || piece.error),
+  );
   return (
     <>
       {old && (
