@@ -1,4 +1,4 @@
-import { Button, Checkbox, Group, NumberInput, Select, SimpleGrid, Text } from '@mantine/core';
+import { Button, Checkbox, Group, Select, SimpleGrid, Text } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
@@ -6,6 +6,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { NumberField } from '#ui/inputs/NumberField';
 import {
   type Bed,
   type BedCriteria,
@@ -81,10 +82,9 @@ export function BedFinder({ wards, scope, onAdmit, onGoToWard, onOpen, onClose }
           data={distinct(wards.map(({ building }) => building))}
           {...choice('building')}
         />
-        <NumberInput
+        <NumberField
           label="Highest daily rate"
           min={0}
-          hideControls
           value={criteria.maxDailyRate ?? ''}
           onChange={rate => set({ maxDailyRate: typeof rate === 'number' ? rate : undefined })}
         />

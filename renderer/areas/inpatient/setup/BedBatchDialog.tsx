@@ -5,6 +5,7 @@ import type { Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberText } from '#ui/inputs/NumberText';
 import { bedManagementService, type Ward } from '../services/bedManagementService';
 import { BED_TYPES } from '../shared/wardOptions';
 import { BED_EQUIPMENT, BED_EQUIPMENT_FLAGS } from '../vocabulary';
@@ -90,10 +91,9 @@ export function BedBatchDialog({ ward, first, reload, onClose }: BedBatchDialogP
           disabled={isRetry}
           {...field('bedType')}
         />
-        <TextInput
+        <NumberText
           label="Daily rate"
-          inputMode="decimal"
-          rightSection={getCurrencySymbol()}
+          unit={getCurrencySymbol()}
           disabled={isRetry}
           {...field('dailyRate')}
         />

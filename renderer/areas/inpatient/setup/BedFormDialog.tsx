@@ -2,7 +2,6 @@ import {
   Checkbox,
   Group,
   MultiSelect,
-  NumberInput,
   SegmentedControl,
   Select,
   SimpleGrid,
@@ -12,8 +11,11 @@ import {
 import { useState } from 'react';
 import { getCurrencySymbol } from '#core/display/money';
 import { isOfflineError } from '#core/http/ApiError';
+import { typedNumber } from '#core/kit/typedNumber';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
+import { NumberText } from '#ui/inputs/NumberText';
 import type { Bed, Ward } from '../services/bedManagementService';
 import { needsTerminalClean } from '../shared/bedFacts';
 import { BED_EQUIPMENT_OPTIONS, BED_TYPES, ED_WARD_TYPES } from '../shared/wardOptions';
@@ -54,7 +56,8 @@ export function BedFormDialog({ ward, bed, reload, onClose }: BedFormDialogProps
             ...(!(form.count >= 1 && form.count <= MOST) && { count: `Between 1 and ${MOST}` }),
           }
         : !form.bedNumber.trim() && { bedNumber: 'Please enter a bed number.' }),
-      ...(form.dailyRate && !(Number(form.dailyRate) >= 0) && { dailyRate: 'Please enter an amount.' }),
+      ...(form.dailyRate &&
+        !((typedNumber(form.dailyRate) ?? -1) >= 0) && { dailyRate: 'Please enter an amount.' }),
       ...(needsTerminal(form.status) && !form.isCleaned && { isCleaned: 'Confirm that it was done.' }),
     }),
     save: async ({ prefix, count, isCleaned, ...form }) => {
@@ -96,7 +99,7 @@ export function BedFormDialog({ ward, bed, reload, onClose }: BedFormDialogProps
         {several && !bed ? (
           <>
             <TextInput label="Numbers begin with" data-autofocus required {...field('prefix')} />
-            <NumberInput label="How many" min={1} max={MOST} required {...field('count')} />
+            <NumberField label="How many" min={1} max={MOST} decimals={0} required {...field('count')} />
           </>
         ) : (
           <TextInput label="Bed number" data-autofocus required {...field('bedNumber')} />
@@ -111,12 +114,7 @@ export function BedFormDialog({ ward, bed, reload, onClose }: BedFormDialogProps
           {...field('status')}
         />
         <TextInput label="Room" {...field('roomNumber')} />
-        <TextInput
-          label="Daily rate"
-          inputMode="decimal"
-          rightSection={getCurrencySymbol()}
-          {...field('dailyRate')}
-        />
+        <NumberText label="Daily rate" unit={getCurrencySymbol()} {...field('dailyRate')} />
         {(isEmergency || values.stream) && (
           <Select label="Stream" data={STREAMS} clearable {...field('stream')} />
         )}

@@ -1,4 +1,5 @@
 import type { Fields } from '#core/kit/answers';
+import { typedNumber } from '#core/kit/typedNumber';
 import { type Bed, bedManagementService } from '../services/bedManagementService';
 import { needsTerminalClean } from '../shared/bedFacts';
 import { type BedEquipment, PROTECTED_BED_STATUSES } from '../vocabulary';
@@ -37,7 +38,7 @@ function fieldsOf({ status, stream, dailyRate, ...draft }: BedDraft, wardId: str
     roomNumber: draft.roomNumber.trim(),
     notes: draft.notes.trim(),
     wardId,
-    dailyRate: Number.parseFloat(dailyRate) || 0,
+    dailyRate: typedNumber(dailyRate) ?? 0,
   };
 }
 

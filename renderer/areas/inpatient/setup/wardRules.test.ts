@@ -48,6 +48,7 @@ test('missing beds are numbered after the highest there is', () => {
     'STMARY-10',
   ]);
   expect(bedsOfBatch(batch, 'w')[0]).toMatchObject({ status: 'available', wardId: 'w', dailyRate: 0 });
+  expect(bedsOfBatch({ ...batch, dailyRate: '12,50' }, 'w')[0]).toMatchObject({ dailyRate: 12.5 });
   expect(missingBeds({ name: '—', type: 'surgical' }, '', [])).toMatchObject({
     prefix: 'BED',
     bedType: 'standard',

@@ -1,5 +1,6 @@
 import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { typedNumber } from '#core/kit/typedNumber';
 import type { Bed, Ward } from '../services/bedManagementService';
 import { WARD_BED_TYPES } from '../shared/wardOptions';
 import type { BedEquipment } from '../vocabulary';
@@ -145,6 +146,6 @@ export function bedsOfBatch(
     bedNumber: `${prefix.trim()}-${String(whole(first) + index).padStart(2, '0')}`,
     status: 'available',
     wardId,
-    dailyRate: Number.parseFloat(dailyRate) || 0,
+    dailyRate: typedNumber(dailyRate) ?? 0,
   }));
 }
