@@ -55,6 +55,8 @@ export function OrganizationTypeCarousel(props: OrganizationTypeCarouselProps) {
               onClick={() => setSelected(typeAt(selected + offset))}
             >
               <ShellIcon file={type.icon} size={icons[distance]} />
+              {/* The one in the middle has its word below. */}
+              {distance > 0 && <span className="setup-type-word">{type.label}</span>}
             </button>
           );
         })}
