@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
-const commands = ['start', 'test', 'check', 'dev', 'look', 'bench', 'build', 'longSync'];
+const commands = ['start', 'test', 'check', 'dev', 'look', 'bench', 'build', 'longSync', 'longDay'];
 
 const readJson = file => JSON.parse(readFileSync(join(root, file), 'utf8'));
 

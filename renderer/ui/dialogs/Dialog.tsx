@@ -1,4 +1,4 @@
-import type { FormEvent, ReactNode } from 'react';
+import { type FormEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { holdsRefusedEntry } from '../inputs/typedEntry';
 import { ModalFrame, type ModalFrameProps } from './ModalFrame';
 import { useUnsaved } from './unsaved';
@@ -20,6 +20,21 @@ export interface DialogProps extends FrameProps {
   children: ReactNode;
 }
 
+/** What is typed while a save runs would belong to nothing. Whoever typed last goes on there if it fails. */
+function Held({ while: busy = false, children }: { while?: boolean; children: ReactNode }) {
+  const last = useRef<Element>(null);
+  useLayoutEffect(() => {
+    // The browser takes the focus out only after this.
+    if (busy) last.current = document.activeElement;
+    else if (document.activeElement === document.body) (last.current as HTMLElement | null)?.focus();
+  }, [busy]);
+  return (
+    <div style={{ display: 'contents' }} inert={busy}>
+      {children}
+    </div>
+  );
+}
+
 /**
  * A dialog with a form or with details. Mount it to open it:
  * `<Dialog title="Record vital signs" sub={patient.name} onClose={close} onSubmit={save} foot={…}>…</Dialog>`
@@ -35,7 +50,7 @@ export function Dialog(props: DialogProps) {
   };
   const content = (
     <>
-      {props.children}
+      <Held while={busy}>{props.children}</Held>
       {foot && <div className="dialog-foot">{typeof foot === 'function' ? foot(leave) : foot}</div>}
     </>
   );
