@@ -84,16 +84,18 @@ export function addNotifications(server: ServerBuilder): void {
   );
 }
 
+/** All who have a role in a facility. */
+export const peopleWith = (call: Call, role: string, facility = call.facilityId): string[] =>
+  accountsOf(call.world)
+    .all()
+    .filter(each => each.memberships.some(({ facilityId }) => facilityId === facility))
+    .filter(each => each.roles.some(own => roleName(own) === roleName(role)))
+    .map(each => each._id);
+
 /** Everybody of the server's sends: to named people, or to all who have a role here. */
 export function recipientsOf(call: Call): string[] {
   const { userId, userIds, role } = call.body;
-  if (role) {
-    return accountsOf(call.world)
-      .all()
-      .filter(each => each.memberships.some(({ facilityId }) => facilityId === call.facilityId))
-      .filter(each => each.roles.some(own => roleName(own) === roleName(String(role))))
-      .map(each => each._id);
-  }
+  if (role) return peopleWith(call, String(role));
   return [userId, userIds].flat().filter(Boolean).map(String);
 }
 

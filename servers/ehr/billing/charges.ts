@@ -64,6 +64,19 @@ const mustBeOpen = (call: Call, encounterId: string) => {
   if (chargeAccountsOf(call).get(encounterId)) refuse(422, 'This encounter is closed for further charges');
 };
 
+/** What a service costs is said before its bill is written: nobody looks for it afterwards. */
+function mustBePriced(posted: readonly Charge[]): void {
+  const open = posted.filter(charge => charge.lacksPrice).map(charge => charge.description);
+  if (open.length > 0)
+    refuse(
+      422,
+      `No price is known for: ${open.join(', ')}. Post it with its price, and void the charge without one.`,
+      {
+        code: 'PRICE_MISSING',
+      },
+    );
+}
+
 function setAccount(call: Call, encounterId: string, status: string) {
   const known = chargeAccountsOf(call);
   if (known.get(encounterId)) known.update(encounterId, { status });
@@ -104,6 +117,7 @@ function consolidate(call: Call<'id'>) {
   const stay = stayHere(call, call.params.id);
   const posted = postedOf(call, stay._id);
   if (posted.length === 0) refuse(422, 'There are no charges to bill on this encounter');
+  mustBePriced(posted);
   const facility = call
     .table<{ settings?: { billing?: { taxRate?: number } } }>('facilities')
     .get(call.facilityId);
@@ -196,7 +210,9 @@ export default routes(ehr => {
     at.readyForInvoice,
     call => {
       const stay = stayHere(call, call.params.id);
-      if (postedOf(call, stay._id).length === 0) refuse(422, 'There are no charges on this encounter');
+      const posted = postedOf(call, stay._id);
+      if (posted.length === 0) refuse(422, 'There are no charges on this encounter');
+      mustBePriced(posted);
       setAccount(call, stay._id, 'ready');
       return accountOf(call, stay._id);
     },

@@ -64,6 +64,7 @@ function report(call: Call<'id'>) {
     ...{ sourceId: request._id, patientId: request.patientId, encounterId: request.encounterId },
     ...{ facilityId: call.facilityId, category: 'imaging' },
     description: String(request.studyDescription ?? request.bodyPart ?? request.modality),
+    examination: request,
   });
   const isCritical = body.resultStatus === 'critical';
   // What is dangerous reaches whoever looks after the patient by now.

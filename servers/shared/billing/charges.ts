@@ -2,7 +2,9 @@ import type { Call } from '../../kit/routes';
 import type { Fields, Row } from '../../kit/table';
 import { ENCOUNTER_TYPES, type Encounter } from '../../sample/encounters';
 import type { PricedService } from '../../sample/prices';
+import { notify, peopleWith } from '../notifications';
 import { presentEncounter } from '../patientNow';
+import { examinationOf } from './examinations';
 import { todayOf } from './invoices';
 import { cents, money } from './money';
 
@@ -20,6 +22,8 @@ export interface Charge {
   status: string;
   /** The night that it is for. */
   bedDay?: string;
+  /** Nobody has said what it costs: it waits for the billing office. */
+  lacksPrice?: boolean;
   /** The service that was given, where the server posted it by itself. */
   sourceId?: string;
   facilityId: string;
@@ -41,6 +45,8 @@ interface Service {
   facilityId: string;
   category: string;
   description: string;
+  /** What was pictured, as it was ordered: price lists word it in their own way. */
+  examination?: Fields;
   quantity?: number;
   /** What counts where the hospital's price list has no such service. */
   unitPrice?: number;
@@ -52,17 +58,29 @@ const dayIn = (value: unknown) => String(value ?? '').slice(0, 10);
 const isOfDay = ({ effectiveFrom, effectiveTo }: PricedService, day: string) =>
   dayIn(effectiveFrom) <= day && (!effectiveTo || dayIn(effectiveTo) >= day);
 
-const priceIn = (call: Call, { facilityId, category, description }: Service): PricedService | undefined =>
-  call
+function priceIn(call: Call, service: Service): PricedService | undefined {
+  const { facilityId, category, description, examination } = service;
+  const today = todayOf(call);
+  const items = call
     .table<PricedService>('ehr:fee-schedule')
     .by('category', category)
-    .find(
-      item =>
-        item.isActive &&
-        item.facilityId === facilityId &&
-        plain(item.description) === plain(description) &&
-        isOfDay(item, todayOf(call)),
-    );
+    .filter(item => item.isActive && item.facilityId === facilityId && isOfDay(item, today));
+  const named = items.find(item => plain(item.description) === plain(description));
+  const wanted = examination && examinationOf(examination);
+  if (named || !wanted) return named;
+  const same = items.filter(item => examinationOf({ studyDescription: item.description }) === wanted);
+  return same.length === 1 ? same[0] : undefined;
+}
+
+/** Charged at nothing, it would be given away without anybody knowing. */
+function askForPrice(call: Call, { facilityId, patientId, description }: Service): void {
+  for (const person of peopleWith(call, 'billing officer', facilityId))
+    notify(call, person, {
+      title: 'Charge without a price',
+      message: `${description} is not in the price list. Post it with its price and void the charge without one; the visit can't be billed before.`,
+      ...{ type: 'billing', patientId, facilityId },
+    });
+}
 
 /** Charges what was done for a patient to their visit, once and at the price of the hospital's list. */
 export function postCharge(call: Call, service: Service): (Charge & Row) | undefined {
@@ -81,10 +99,13 @@ export function postCharge(call: Call, service: Service): (Charge & Row) | undef
   if (!stay) return undefined;
   const listed = priceIn(call, service);
   const unitPrice = listed?.standardPrice ?? service.unitPrice ?? 0;
+  const lacksPrice = !listed && service.unitPrice === undefined;
+  if (lacksPrice) askForPrice(call, service);
   const accounts = chargeAccountsOf(call);
+  const account = accounts.get(stay._id);
   // A result can come after the bill was written: it opens the account again, or nobody would ever see it.
-  if (accounts.get(stay._id)?.status === 'closed') accounts.remove(stay._id);
-  const about: Fields = listed ? { serviceCode: listed.serviceCode } : {};
+  if (account && (lacksPrice || account.status === 'closed')) accounts.remove(stay._id);
+  const about: Fields = listed ? { serviceCode: listed.serviceCode } : lacksPrice ? { lacksPrice } : {};
   return chargesOf(call).add({
     ...about,
     ...{

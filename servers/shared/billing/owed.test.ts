@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { accountsOf } from '../../kit/accounts';
 import type { Call } from '../../kit/routes';
 import type { Table } from '../../kit/table';
 import { type ServerName, World } from '../../kit/world';
+import { pricedServices } from '../../sample/prices';
 import { postCharge } from './charges';
 import { amountOwed } from './owed';
 
@@ -11,7 +13,7 @@ const world = () => {
     const [place, rest] = name.includes(':') ? name.split(':') : ['ehr', name];
     return own.table(place as ServerName, rest!);
   };
-  return { table, facilityId: 'h', headers: {} } as unknown as Call;
+  return { table, world: own, facilityId: 'h', headers: {} } as unknown as Call;
 };
 
 test('what is owed counts each service once, whichever register holds it', () => {
@@ -61,9 +63,39 @@ test('a result that comes after the bill opens the account again', () => {
     .add({ _id: 'stay', type: 'OPD', patientId: 'p', facilityId: 'h', status: 'completed' });
   call.table('charge-accounts').add({ _id: 'stay', status: 'closed' });
   const late = { sourceId: 'x', patientId: 'p', facilityId: 'h', category: 'imaging', description: 'Scan' };
-  expect(postCharge(call, { ...late, encounterId: 'stay' })).toMatchObject({
+  expect(postCharge(call, { ...late, encounterId: 'stay', unitPrice: 5 })).toMatchObject({
     encounterId: 'stay',
-    unitPrice: 0,
+    unitPrice: 5,
   });
   expect(call.table('charge-accounts').size).toBe(0);
+});
+
+test('a picture has the price of its examination, however it was worded; without one the office is told', () => {
+  const call = world();
+  const own = { category: 'imaging', facilityId: 'h', isActive: true };
+  for (const { description, standardPrice } of pricedServices.filter(each => each.category === 'imaging'))
+    call.table('fee-schedule').add({ ...own, description, standardPrice });
+  call
+    .table('encounters')
+    .add({ _id: 'stay', type: 'OPD', patientId: 'p', facilityId: 'h', status: 'active' });
+  accountsOf(call.world).add({
+    _id: 'officer',
+    roles: ['billing officer'],
+    memberships: [{ facilityId: 'h' }],
+  } as never);
+  const charged = (modality: string, bodyPart: string, studyDescription: string, views?: string[]) =>
+    postCharge(call, {
+      ...{ sourceId: studyDescription, patientId: 'p', facilityId: 'h', category: 'imaging' },
+      ...{ description: studyDescription, examination: { modality, bodyPart, studyDescription, views } },
+    });
+  expect([
+    charged('x_ray', 'Chest', 'Chest X-ray PA/Lateral', ['PA', 'Lateral'])?.unitPrice,
+    charged('x_ray', 'Chest', 'Chest X-ray')?.unitPrice,
+    charged('x_ray', 'Forearm', 'Forearm X-ray AP')?.unitPrice,
+    charged('ct_scan', 'Head', 'Head CT')?.unitPrice,
+    charged('ultrasound', 'Abdomen', 'Abdomen Ultrasound')?.unitPrice,
+  ]).toEqual([90, 60, 60, 520, 120]);
+  expect(call.table('notifications').size).toBe(0);
+  expect(charged('mri', 'Knee', 'Knee MRI')).toMatchObject({ lacksPrice: true });
+  expect(call.table('notifications').all()).toMatchObject([{ recipientUserId: 'officer', patientId: 'p' }]);
 });
