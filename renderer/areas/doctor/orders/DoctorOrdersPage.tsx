@@ -110,7 +110,6 @@ export function DoctorOrdersPage({ onNavigate }: Pick<ScreenProps, 'onNavigate'>
   const [changed, setChanged] = useState<Readonly<Record<string, string>>>({});
   const [notice, setNotice] = useState('');
   const [referred, setReferred] = useState<OrderRow>();
-  const panel = useSidePanel<OrderRow>();
   const prompt = usePrompt();
   const set = (changes: Partial<typeof FIRST>) => setFilters(before => ({ ...before, ...changes }));
   const search = useDebouncedCallback((text: string) => set({ text }), 300);
@@ -143,6 +142,7 @@ export function DoctorOrdersPage({ onNavigate }: Pick<ScreenProps, 'onNavigate'>
     [orders.data, changed],
   );
   const shown = rows.filter(row => filters.type === 'all' || row.orderType === filters.type);
+  const panel = useSidePanel({ rows: shown, filters, loaded: orders });
   const open = panel.open && (rows.find(({ id }) => id === panel.open?.id) ?? panel.open);
   const mark = (id: string, state: string) => setChanged(before => ({ ...before, [id]: state }));
 

@@ -7,6 +7,7 @@ import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import { ScanCardButton } from '#ui/inputs/ScanCardButton';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { type StatTile, StatTiles } from '#ui/page/StatTiles';
@@ -145,6 +146,7 @@ export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
             placeholder="Search by name / Velto ID…"
             width={280}
           />
+          <ScanCardButton onUse={patient => onNavigate('patientDetails', { ...patient })} />
         </Toolbar>
         <Loaded
           from={census}

@@ -1,4 +1,5 @@
 import type { PatientRecord } from '#areas/patients/services/patientService';
+import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -6,23 +7,13 @@ import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { PersonCell } from '#ui/people/PersonCell';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import type { Column } from '#ui/table/tableRules';
-import { NOT_ASSESSED } from '../home/homeRules';
-import { conditionColor, encounterType, placeOf } from '../home/worklistColumns';
+import { encounterType, placeOf } from '../home/worklistColumns';
 import type { DoctorPatient } from '../services/worklistRow';
 import { ED_STATUS_BADGES, stateText } from './census';
 
 export { isCriticalRow } from '../home/worklistColumns';
 
 const isDead = (row: DoctorPatient) => isPatientDeceased({ ...row } as PatientRecord);
-
-function Condition({ of: row }: { of: DoctorPatient }) {
-  if (isDead(row)) return <Tag color="neutral">Deceased</Tag>;
-  return (
-    <Tag color={conditionColor(row.condition)} dot>
-      {row.condition ? stateText(row.condition) : NOT_ASSESSED}
-    </Tag>
-  );
-}
 
 function State({ of: row }: { of: DoctorPatient }) {
   if (row.isDeceased) return <Tag color="critical">Deceased</Tag>;
@@ -68,7 +59,7 @@ const columns: Column<DoctorPatient>[] = [
     id: 'condition',
     title: 'Condition',
     value: row => row.condition,
-    cell: row => <Condition of={row} />,
+    cell: row => <ConditionTag of={{ condition: row.condition, isDeceased: isDead(row) }} />,
   },
   { id: 'state', title: 'Status', value: row => row.state, cell: row => <State of={row} /> },
 ];
