@@ -194,13 +194,14 @@ interface TaskListProps {
 
 function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps) {
   const [filter, setFilter] = useKept<TaskFilter>('nursing.tasks.filter', EVERYTHING);
-  const panel = useSidePanel<ClinicalTask>();
   const doctors = useAttendingDoctors(tasks);
   const news2 = Object.fromEntries(beds.map(bed => [bed.patientId, bed.news2]));
   // What is due becomes late while she looks at it.
   const now = useMinute().getTime();
   const sums = summarizeTasks(tasks, now);
-  const sections = useMemo(() => taskSections(filterTasks(tasks, filter, now), now), [tasks, filter, now]);
+  const shown = useMemo(() => filterTasks(tasks, filter, now), [tasks, filter, now]);
+  const sections = useMemo(() => taskSections(shown, now), [shown, now]);
+  const panel = useSidePanel({ rows: shown, filters: filter });
   const change = (part: Partial<TaskFilter>) => setFilter(before => ({ ...before, ...part }));
   const wards = [...new Set(tasks.map(wardOfTask).filter(Boolean))];
   const isFiltered = JSON.stringify(filter) !== JSON.stringify(EVERYTHING);

@@ -101,13 +101,13 @@ type Opened = 'new' | 'count' | 'export' | Row;
 export function ControlledDrugRegister({ onInvestigations }: { onInvestigations: () => void }) {
   const [period, setPeriod] = useKept<PharmacyPeriod>('pharmacy period', 'daily');
   const [opened, setOpened] = useState<Opened>();
-  const panel = useSidePanel<Row>();
   const register = useRegister({
     load,
     filters: { period },
     ordered: true,
     changes: ['controlled-logs', 'stock'],
   });
+  const panel = useSidePanel(register);
   const summary = useLoaded({
     choice: [period],
     load: async signal => {

@@ -130,7 +130,6 @@ export function PharmacyClaimsScreen() {
 
 function Batches() {
   const [isAdding, setIsAdding] = useState(false);
-  const panel = useSidePanel<ClaimBatch>();
   const register = useRegister({
     load: async (query, signal) => {
       const page = await pharmacyService.getClaimBatches(query, signal);
@@ -139,6 +138,7 @@ function Batches() {
     ordered: true,
     changes: ['claim-batches'],
   });
+  const panel = useSidePanel(register);
   const steps = useStatusActions<ClaimBatch>({
     about: batch => `${batch.number} · ${batch.payer}`,
     reload: register,
@@ -230,7 +230,6 @@ function BatchPanel({ batch: row, reload, onClose }: BatchPanelProps) {
 
 function Remittances() {
   const [isAdding, setIsAdding] = useState(false);
-  const panel = useSidePanel<Remittance>();
   const register = useRegister({
     load: async (query, signal) => {
       const page = await pharmacyService.getRemittances(query, signal);
@@ -239,6 +238,7 @@ function Remittances() {
     ordered: true,
     changes: ['remittances'],
   });
+  const panel = useSidePanel(register);
   const steps = useStatusActions<Remittance>({ about: row => row.reference, reload: register });
   const open = panel.open && (register.rows.find(({ id }) => id === panel.open?.id) ?? panel.open);
   const post = postBeside(register.rows);

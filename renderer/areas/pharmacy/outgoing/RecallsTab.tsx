@@ -59,7 +59,6 @@ const HERE: FilteredHere<StockRecall, typeof OPEN> = {
 /** What must not be given to anybody, and who got something of it before that was known. */
 export function RecallsTab() {
   const [isNew, setIsNew] = useState(false);
-  const panel = useSidePanel<StockRecall>();
   const register = useRegister({
     name: 'pharmacy recalls',
     load: async ({ limit }, signal) => ({ rows: await stockProcurementApi.listRecalls({ limit }, signal) }),
@@ -68,6 +67,7 @@ export function RecallsTab() {
     sort: { by: 'raised', descending: true },
     changes: ['stock-inventory'],
   });
+  const panel = useSidePanel(register);
   const { open } = panel;
   return (
     <>

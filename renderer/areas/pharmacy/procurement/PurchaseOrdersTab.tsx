@@ -80,7 +80,6 @@ const besideOpen = columns.filter(({ id }) => ['number', 'supplier', 'state'].in
 export function PurchaseOrdersTab() {
   const [isNew, setIsNew] = useState(false);
   const [isUnordered, setIsUnordered] = useState(false);
-  const panel = useSidePanel<PurchaseOrder>();
   const { permissions } = usePharmacyCapabilities();
   const register = useRegister({
     name: 'purchase orders',
@@ -89,6 +88,7 @@ export function PurchaseOrdersTab() {
     ordered: true,
     changes: ['purchase-orders'],
   });
+  const panel = useSidePanel(register);
   const steps = useStatusActions<PurchaseOrder>({ about: orderTitle, reload: register });
   const offered = (row: PurchaseOrder) =>
     steps.rowActions(row, stepsOf(row, permissions.canApprovePurchaseOrder));

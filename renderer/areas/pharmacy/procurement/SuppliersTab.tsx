@@ -60,7 +60,6 @@ const besideOpen = columns.filter(({ id }) => ['name', 'lead'].includes(id));
 export function SuppliersTab() {
   const [edited, edit] = useState<Supplier | 'new'>();
   const [leaving, setLeaving] = useState<Supplier>();
-  const panel = useSidePanel<Supplier>();
   const register = useRegister({
     name: 'pharmacy suppliers',
     load: stockProcurementApi.listSuppliers,
@@ -68,6 +67,7 @@ export function SuppliersTab() {
     ordered: true,
     changes: ['suppliers'],
   });
+  const panel = useSidePanel(register);
   const deactivate = useAction(
     async (supplier: Supplier) => {
       await stockProcurementApi.deactivateSupplier(idOf(supplier)).catch((error: unknown) => {

@@ -154,7 +154,6 @@ async function load(query: RegisterQuery<typeof FILTERS>, signal?: AbortSignal) 
 /** Prescriptions that other pharmacies hand to this one, and those that it has handed on. */
 export function PharmacyReferralsPage() {
   const [isSending, setIsSending] = useState(false);
-  const panel = useSidePanel<Row>();
   const register = useRegister({
     name: 'pharmacy referrals',
     load,
@@ -163,6 +162,7 @@ export function PharmacyReferralsPage() {
     ordered: true,
     changes: ['referred-orders', 'medications', 'orders'],
   });
+  const panel = useSidePanel(register);
   const summary = useLoaded({
     load: signal => pharmacyService.getReferralSummary(signal),
     changes: ['referred-orders', 'medications'],

@@ -78,7 +78,6 @@ function detailsOf({ raw, type, when, patient, actor }: AuditRow): [string, stri
 
 /** What was dispensed, overridden and taken note of, the newest first. */
 export function AuditTrail() {
-  const panel = useSidePanel<AuditRow>();
   const register = useRegister({
     load: async (query, signal) => {
       const page = await pharmacyService.getReportsAuditTrail(query, signal);
@@ -87,6 +86,7 @@ export function AuditTrail() {
     ordered: true,
     rowKey: row => row.key,
   });
+  const panel = useSidePanel(register, row => row.key);
   const { open } = panel;
   return (
     <WithSidePanel

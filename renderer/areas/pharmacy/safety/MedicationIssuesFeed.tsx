@@ -114,7 +114,6 @@ export function MedicationIssuesFeed() {
   const [range, setRange] = useKept<(typeof RANGES)[number]['value']>('medication issues range', 'week');
   const [status, setStatus] = useKept<SafetyStatus | 'all'>('medication issues status', 'all');
   const [typed, setTyped] = useState('');
-  const panel = useSidePanel<Item>();
   /** Issues that were filed although the step after it failed: a second try must not file them again. */
   const filed = useRef(new Map<string, string>());
   const feed = useLoaded({
@@ -128,6 +127,10 @@ export function MedicationIssuesFeed() {
     const text = `${item.title} ${item.description} ${item.patientName} ${item.patientId} ${item.drugName}`;
     return (status === 'all' || item.status === status) && holdsTyped(text, typed);
   });
+  const panel = useSidePanel(
+    { rows: shown, search: typed, filters: [range, status], loaded: feed },
+    item => item.key,
+  );
   const countOf = (wanted: SafetyStatus) => feed.data && items.filter(item => item.status === wanted).length;
 
   const save = useAction(
