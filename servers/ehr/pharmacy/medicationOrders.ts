@@ -46,8 +46,13 @@ function personOf(call: Call, { patientId }: Row): Fields {
 
 export default routes(ehr => {
   ehr.get('/medications/orders', call => {
-    const statuses = call.query.status?.split(',');
-    const rows = here(call).filter(order => !statuses || statuses.includes(String(order.status)));
+    const { status, patientId } = call.query;
+    const statuses = status?.split(',');
+    const rows = here(call).filter(
+      order =>
+        (!statuses || statuses.includes(String(order.status))) &&
+        (!patientId || order.patientId === patientId),
+    );
     return paged(newestFirst(rows), call.query, { limit: 100 });
   });
   ehr.get('/medications/orders/statistics', call => {
