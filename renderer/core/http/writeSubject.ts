@@ -24,19 +24,31 @@ function knownPatient(id: string): Fields | undefined {
   return opened ?? lately.find(sameId(id)) ?? localCache.getCollection<Fields>('patients').find(sameId(id));
 }
 
-function personOf({ endpoint, collection, itemId, data }: Write, item: Fields | undefined): Fields {
+function personOf(
+  { endpoint, collection, itemId, data, shown = {} }: Write,
+  item: Fields | undefined,
+): Fields {
   const body = isRecord(data) ? data : {};
   const segments = segmentsOf(endpoint).map(decodeURIComponent);
   const inPath = segments.find(
     (segment, at) => looksLikeId(segment) && OF_PATIENT.test(segments[at - 1] ?? ''),
   );
-  const ofRecord = [body, item ?? {}].map(record =>
+  const ofRecord = [body, item ?? {}, shown].map(record =>
     idOf(firstOf(record.patientId, record.patient, record.confirmedPatientId)),
   );
   const id = inPath ?? firstOf(...ofRecord) ?? (collection === 'patients' ? itemId : undefined);
-  const named = [id ? knownPatient(id) : undefined, item?.patient, item, body.patient, body].filter(isRecord);
+  // Some calls send a visit's identifier alone, and only this device notes whose it is.
+  const noted = { patientName: shown.patientName };
+  const own = id ? knownPatient(id) : undefined;
+  const named = [own, item?.patient, item, body.patient, body, noted].filter(isRecord);
   return named.find(record => getUserDisplayName(record) || record.patientName) ?? {};
 }
+
+/** Addresses that say where somebody comes from, and not what is done. */
+const ACTIONS: Record<string, string> = {
+  'from-outpatient': 'Admission to a ward',
+  'from-emergency': 'Admission to a ward',
+};
 
 const inWords = (word: string) => word.replace(/[-_]+/g, ' ').toLowerCase();
 
@@ -48,6 +60,7 @@ function singular(word: string): string {
 /** "New note", "Check in", "Change of patient", as far as the address tells. */
 function actionOf({ endpoint, operation, collection }: Write): string {
   const last = segmentsOf(endpoint).at(-1) ?? collection;
+  if (ACTIONS[last]) return ACTIONS[last];
   const isRecord = looksLikeId(last);
   if (operation === 'delete') return `Removal of ${singular(isRecord ? collection : last)}`;
   if (isRecord) return `Change of ${singular(collection)}`;
