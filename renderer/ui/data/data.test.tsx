@@ -11,6 +11,7 @@ import { apiClient } from '#core/http/apiClient';
 import { setAuthToken } from '#core/http/request';
 import { listOf } from '#core/kit/answers';
 import { openWorld } from '#servers/kit/testWorld';
+import { PageCard } from '../page/PageCard';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { ActionError } from './ActionError';
 import { Loaded } from './Loaded';
@@ -200,6 +201,28 @@ test('without connection shows the copy of this device as such, and never an emp
 
   await page.getByRole('button', { name: 'Search' }).click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('this device has no copy');
+});
+
+test('what was only entered here stands below "could not be loaded", and is not counted', async () => {
+  function Notes() {
+    const load = async () => [{ _id: 'local_1', note: 'Feels better' }];
+    const notes = { ...useLoaded({ load }), fromCache: true, onlyOwn: true };
+    return (
+      <PageCard title="Notes" count={notes.data?.length}>
+        <Loaded from={notes} failed="The notes could not be loaded.">
+          {rows => rows.map(({ _id, note }) => <p key={_id}>{note}</p>)}
+        </Loaded>
+      </PageCard>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Notes />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText('Feels better')).toBeVisible();
+  await expect.element(page.getByRole('status')).toHaveTextContent('The notes could not be loaded.');
+  await expect.element(page.getByText('1', { exact: true })).not.toBeVisible();
 });
 
 test('an action runs once at a time, keeps its error in place and reloads after success', async () => {

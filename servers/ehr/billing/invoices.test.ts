@@ -43,6 +43,21 @@ test('the charges of a deleted invoice can be billed again', async () => {
   expect(await total()).toBe(before);
 });
 
+test('what has no price is neither billed nor lost: the office posts it with one', async () => {
+  const scan = { encounterId: stay._id, patientId: stay.patientId, facilityId: stay.facilityId };
+  const [open] = await world.put('ehr', 'charge-items', [
+    { ...scan, description: 'Knee MRI', unitPrice: 0, netAmount: 0, status: 'posted', lacksPrice: true },
+  ]);
+  for (const step of ['ready-for-invoice', 'consolidate'])
+    expect(await ask('POST', `/encounters/${stay._id}/${step}`)).toMatchObject({
+      status: 422,
+      code: 'PRICE_MISSING',
+    });
+  await ask('POST', '/charge-items', { encounterId: stay._id, description: 'Knee MRI', unitPrice: 900 });
+  await ask('POST', `/charge-items/${open?._id}/void`, { reason: 'Posted with its price' });
+  expect(await ask('POST', `/encounters/${stay._id}/consolidate`)).toMatchObject({ status: 201 });
+});
+
 test('money goes back the way it came, and never for an invoice that another one has replaced', async () => {
   const { _id: id } = await invoiced(100);
   await ask('POST', `/invoices/${id}/payments`, { amount: 30, method: 'cash' });
