@@ -61,7 +61,8 @@ test('a dose that two nurses gave names both, for everybody, and the doctor hear
   const { user } = await world.signIn('doctor');
   const [row] = await world.records('ehr', 'orders');
   await world.put('ehr', 'orders', [{ ...row, doctorId: user.id, doseTimes: [minutesAgo(0)] }]);
-  expect((await give(5, { slotId: 'o1.1' })).status).toBe(201);
+  // Minutes ago may have been in the shift before.
+  expect((await give(0, { slotId: 'o1.1' })).status).toBe(201);
   // A stale form can still hold it back, a device that was away can't.
   const now = await give(0, { slotId: 'o1.1' });
   expect(now).toMatchObject({ status: 409, code: 'DOSE_ALREADY_RECORDED' });

@@ -26,7 +26,7 @@ async function patientWithDose(order: object) {
   const { patient } = stopsOf(beds)[0]!;
   const record = (await world.records('ehr', 'patients')).find(each => each._id === patient._id)!;
   const dose = {
-    ...{ _id: 'dose', kind: 'medication', medicationName: 'amlodipine', dosage: '5', dosageUnit: 'mg' },
+    ...{ _id: 'dose', kind: 'medication', medicationName: 'phenytoin', dosage: '5', dosageUnit: 'mg' },
     ...{ route: 'oral', frequency: 'once_daily', doseTimes: [new Date().toISOString()], status: 'dispensed' },
     ...{ patientId: patient._id, facilityId: record.facilityId, createdAt: new Date().toISOString() },
     ...order,
@@ -42,11 +42,11 @@ test('a stop that comes while the form is open is told, and what was given alrea
       <MarPanel patient={patient} />
     </VeltoProvider>,
   );
-  await screen.getByRole('button', { name: 'Administer amlodipine 5 mg, oral' }).click();
+  await screen.getByRole('button', { name: 'Administer phenytoin 5 mg, oral' }).click();
   const stop = { status: 'discontinued', discontinuedAt: new Date().toISOString() };
   await world.put('ehr', 'orders', [{ ...dose, ...stop }]);
   await screen.getByRole('button', { name: 'Record 5 mg given' }).click();
-  await expect.element(screen.getByText(/^amlodipine was stopped/)).toBeVisible();
+  await expect.element(screen.getByText(/^phenytoin was stopped/)).toBeVisible();
   expect(await world.records('ehr', 'medication-administrations')).not.toContainEqual(
     expect.objectContaining({ medicationOrderId: 'dose' }),
   );
