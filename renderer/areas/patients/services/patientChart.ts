@@ -40,20 +40,35 @@ export interface MergedList<T> {
   isPartial: boolean;
 }
 
-const VISITS_PAGE = 100;
+const HISTORY_PAGE = 100;
+
+const pagesIn = (answer: unknown): number =>
+  Math.floor(asNumber(isRecord(answer) && isRecord(answer.meta) ? answer.meta.totalPages : 1) ?? 1);
+
+/** To the last page, or it fails: an older result that is missing looks like one that never was. */
+async function getMedicalLabResults(patientId: string, signal?: AbortSignal): Promise<HistoryResult[]> {
+  const read = (page: number) =>
+    readOfPatient(patientId, id => path`/patient-medical-history/${id}/lab-results`, {
+      query: { limit: HISTORY_PAGE, page },
+      signal,
+    });
+  const first = await read(1);
+  const others = Array.from({ length: Math.max(0, pagesIn(first) - 1) }, (_, at) => read(at + 2));
+  return [first, ...(await Promise.all(others))].flatMap(answer => historyResultsOf(answer));
+}
 
 /** The visits of all pages, which are asked for together. */
 async function getMedicalVisits(patientId: string, signal?: AbortSignal): Promise<MergedList<PatientVisit>> {
   const read = (page: number) =>
     readOfPatient(patientId, id => path`/patient-medical-history/${id}/visits`, {
-      query: { limit: VISITS_PAGE, page },
+      query: { limit: HISTORY_PAGE, page },
       signal,
     });
   const first = await read(1);
-  const meta = isRecord(first) && isRecord(first.meta) ? first.meta : {};
-  const pages = Math.floor(asNumber(meta.totalPages) ?? 1);
   const others = await Promise.allSettled(
-    Array.from({ length: Math.max(0, pages - 1) }, async (_, at) => expectList(await read(at + 2), 'visits')),
+    Array.from({ length: Math.max(0, pagesIn(first) - 1) }, async (_, at) =>
+      expectList(await read(at + 2), 'visits'),
+    ),
   );
   const came = others.filter(result => result.status === 'fulfilled').map(result => result.value);
   return {
@@ -125,10 +140,7 @@ export const patientChart = {
   getChartEntries: part('chart-entries'),
   getMedicalTimeline: part('timeline', ['timeline', 'events']),
   getMedicalVisits,
-  getMedicalLabResults: async (patientId: string, signal?: AbortSignal): Promise<HistoryResult[]> =>
-    historyResultsOf(
-      await readOfPatient(patientId, id => path`/patient-medical-history/${id}/lab-results`, { signal }),
-    ),
+  getMedicalLabResults,
 
   addNextOfKin: (patientId: string, kin: NextOfKin) =>
     apiClient.post(
