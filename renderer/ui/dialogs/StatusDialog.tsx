@@ -49,7 +49,7 @@ export function StatusDialog<Rec>({
       onDone?.(...outcome);
     },
   });
-  const warning = action.warn?.(record);
+  const warning = action.warn ? action.warn(record) : undefined;
   const blocked = action.blocked?.(record);
   const cut = action.needsConnection && !online;
   const fieldless = Object.keys(questions).length === 0;
