@@ -1,5 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
-import { expectList, expectRecord, type Fields } from '#core/kit/answers';
+import { expectList, expectRecord, type Fields, writtenRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 
 type Query = Readonly<Record<string, unknown>>;
@@ -77,8 +77,9 @@ const step =
 
 /** Requests for another department's opinion. */
 export const consultationRequestsService = {
-  create: async (request: NewConsultationRequest): Promise<ConsultationRequest> =>
-    expectRecord<ConsultationRequest>(
+  /** What the server tells of it: one that only says yes has it all the same. */
+  create: async (request: NewConsultationRequest): Promise<Partial<ConsultationRequest>> =>
+    writtenRecord<ConsultationRequest>(
       await apiClient.post('/consultation-requests', request, { collection }),
       'consultation',
     ),

@@ -1,5 +1,6 @@
+import { ApiError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
-import { expectRecord, type Fields, recordOrNone } from '#core/kit/answers';
+import { type Fields, idOf, recordOrNone, writtenRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 
@@ -37,8 +38,17 @@ const live = { noOffline: true };
 
 /** Visits that are still going on. Only the server knows whether one is, so nothing of them waits here. */
 export const openVisitService = {
-  open: async (visit: Fields): Promise<OpenVisitRecord> =>
-    expectRecord<OpenVisitRecord>(await apiClient.post('/outpatient/visits/open', visit, live), 'visit'),
+  async open(visit: Fields & { patientId: string }): Promise<OpenVisitRecord> {
+    const opened = writtenRecord<OpenVisitRecord>(
+      await apiClient.post('/outpatient/visits/open', visit, live),
+      'visit',
+    );
+    if (idOf(opened)) return opened;
+    // A server that only says yes has opened it: asked again, it would open a second one.
+    const found = await openVisitService.getOpen(visit.patientId);
+    if (!found) throw new ApiError('The server did not open the visit. Please try again.');
+    return found;
+  },
   /** The patient's, if there is one. */
   getOpen: async (patientId: string, signal?: AbortSignal): Promise<OpenVisitRecord | undefined> =>
     recordOrNone<OpenVisitRecord>(
