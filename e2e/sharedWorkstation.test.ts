@@ -35,7 +35,8 @@ async function isAtWork(page: Page, username: string, workplace = workplaces[use
   await page.waitForURL(`**/${workplace}/**`);
   const { name } = sampleAccounts.find(each => each.username === username)!;
   await page.getByText(name).first().waitFor();
-  expect(new Set(await sessionsOn(page))).toEqual(new Set([username]));
+  // The form names people too: those whose work waits on this computer.
+  await expect.poll(async () => new Set(await sessionsOn(page))).toEqual(new Set([username]));
 }
 
 async function pressLogout(page: Page): Promise<void> {
