@@ -35,6 +35,8 @@ export function CriticalAlerts({ user, onNavigate, children }: AroundViewsProps)
   const [heard, setHeard] = useState<DashboardAlert[]>([]);
   const [isOpen, setOpen] = useState(false);
   const [notedHere, setNotedHere] = useState<readonly string[]>([]);
+  /** Those that stood there from the start, or in the list that was opened. */
+  const [seen, setSeen] = useState<readonly string[]>();
   const known = useLoaded({
     remember: 'nursing.alerts',
     choice: [userId],
@@ -64,7 +66,15 @@ export function CriticalAlerts({ user, onNavigate, children }: AroundViewsProps)
     each => !notedHere.includes(each.id),
   );
   const alerts = useSteadyOrder(open);
-  const shown = isOpen ? alerts : alerts.slice(0, 1);
+  if (!seen && known.data) setSeen(known.data.map(({ id }) => id));
+  // What came since is read below the first one: behind a number nobody would notice it.
+  const isNew = ({ id }: DashboardAlert) => (seen ? !seen.includes(id) : heard.some(each => each.id === id));
+  const shown = alerts.filter((alert, index) => isOpen || index === 0 || isNew(alert));
+  const behind = alerts.length - shown.length;
+  const toggle = () => {
+    setOpen(!isOpen);
+    setSeen(alerts.map(({ id }) => id));
+  };
   const takeNote = async (alert: DashboardAlert) => {
     if (!alert.isNamed) setNotedHere(before => [...before, alert.id]);
     else if (await noted.run(alert)) setHeard(before => before.filter(each => each.id !== alert.id));
@@ -88,9 +98,9 @@ export function CriticalAlerts({ user, onNavigate, children }: AroundViewsProps)
                     .filter(Boolean)
                     .map(part => ` · ${part}`)}
                 </span>
-                {index === 0 && alerts.length > 1 && (
-                  <Button size="compact-sm" variant="subtle" color="red" onClick={() => setOpen(!isOpen)}>
-                    {isOpen ? 'Show one' : `${alerts.length - 1} more`}
+                {index === 0 && (behind > 0 || (isOpen && alerts.length > 1)) && (
+                  <Button size="compact-sm" variant="subtle" color="red" onClick={toggle}>
+                    {isOpen ? 'Show one' : `${behind} more`}
                   </Button>
                 )}
                 {alert.patientId && (
