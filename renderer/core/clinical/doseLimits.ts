@@ -216,7 +216,7 @@ export const timesADay = (frequency = ''): number | undefined =>
 const MONTH = 30.4375;
 const DAYS: Readonly<Record<string, number>> = { weeks: 7, months: MONTH, years: 365.25 };
 const INJECTED = ['intravenous', 'intramuscular', 'subcutaneous'];
-const GROWN_UP = { days: 18 * 365.25, kg: 50 };
+export const GROWN_UP = { days: 18 * 365.25, kg: 50 };
 
 /** Somebody under 18 gets a dose by weight until they weigh 50 kg. */
 export const isDosedByWeight = ({ ageDays, weightKg }: DosedPatient): boolean =>

@@ -44,6 +44,8 @@ export async function checkDecision(
     sent.add(key);
     return;
   }
+  // The record may be back at what it was: then that counts again, and nothing leads away from it.
+  told.delete(nameOf(now));
   told.set(nameOf(decidedOn), now);
   throw new ApiError(
     mayHaveArrived

@@ -26,7 +26,8 @@ const written = (value: NumberFieldProps['value'], decimals?: number) => {
 const withoutMore = (text: string, decimals?: number) => {
   if (decimals === undefined) return text;
   const beyond = new RegExp(`(\\.\\d{${decimals}})\\d+$`);
-  return text.replace(beyond, '$1').replace(/\.$/, decimals === 0 ? '' : '.');
+  // The point stays: without it the next digit would make 25 of 2.5.
+  return text.replace(beyond, '$1');
 };
 
 function outside(value: number | undefined, min?: number, max?: number): string {

@@ -13,6 +13,7 @@ import {
   verifyTwoFactor,
 } from '#core/session/sessionStore';
 import { getSessionOwner, updateStoredUser } from '#core/session/sessionUser';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { orderedRolesOf } from './roleRouting';
 import { signInErrorMessage } from './signInErrors';
 import { forgetSignInNotice, restoreOrExplain } from './signInNotice';
@@ -180,7 +181,11 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
         const changed = { ...known, roles, role: (roles[0] ?? '').toLowerCase() };
         arrived.current = changed;
         updateStoredUser(changed);
-        void latest.current.arrive({ user: changed, how: 'restored', emailOrUsername: changed.email });
+        // Their page may be another one now. Whoever stays to finish what they typed comes there at the next start.
+        void mayLeave().then(async may => {
+          const emailOrUsername = changed.email;
+          if (may) await latest.current.arrive({ user: changed, how: 'restored', emailOrUsername });
+        });
       }),
     [],
   );

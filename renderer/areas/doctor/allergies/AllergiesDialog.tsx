@@ -1,4 +1,5 @@
 import { Box, Button, Text } from '@mantine/core';
+import { useState } from 'react';
 import { patientService } from '#areas/patients/services/patientService';
 import { AllergiesInput } from '#areas/patients/shared/CommonAllergensDatalist';
 import { allergyState } from '#core/clinical/allergyState';
@@ -29,7 +30,8 @@ async function namesOfNow(patientId: string, known: readonly string[]): Promise<
 
 /** Writes down what somebody is allergic to, or that they were asked and know of none. */
 export function AllergiesDialog({ patient, allergies, onClose }: AllergyEditorProps) {
-  const before = listedNames(allergies);
+  // As it stood there when the dialog opened: what a colleague adds meanwhile was not taken away here.
+  const [before] = useState(() => listedNames(allergies));
   const patientId = idOf(patient);
   const draft = useDraft({
     first: { names: before },

@@ -10,6 +10,7 @@ import type { MedicineSuggestion, SimilarMedicine } from '#areas/pharmacy/servic
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { lookupLinkedMedicinePrice } from '#areas/pharmacy/services/prescriptionPricing';
 import type { AllergyState } from '#core/clinical/allergyState';
+import { GROWN_UP, isDosedByWeight } from '#core/clinical/doseLimits';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { listen } from '#core/events/windowEvents';
 import { asText, idOf } from '#core/kit/answers';
@@ -105,7 +106,10 @@ export function usePrescriptions(
   const beside = queue.filter(({ id }) => id !== editing).map(({ data }) => data);
   const checks = useMedicineChecks(patientId, draft, allergies, beside);
   const { isChecked } = checks;
-  const dosed = { ageDays: ageDaysOf(patient), weightKg: usableWeight(weight) };
+  const ageDays = ageDaysOf(patient);
+  // Who is under 18 and needs no dose by weight weighs this at least: adults' limits hold, and those by weight too.
+  const isGrownUp = weight === undefined && isDosedByWeight({ ageDays });
+  const dosed = { ageDays, weightKg: isGrownUp ? GROWN_UP.kg : usableWeight(weight) };
   // Orders that an earlier attempt made of these very lines are no others.
   const own = new Set([...memory.values()].map(({ orderId }) => orderId));
   const taken = useTakenMedicines(patientId);

@@ -97,7 +97,9 @@ export function TriageAssessment({
       const { value, waits } = await watchQueuedWrites(() =>
         emergencyService.recordTriage(emergencyVisitId, triage),
       );
-      if (knownAge === undefined && lookedAge !== null) await keepLookedAge(patientId, lookedAge);
+      // Of a record that could not be read nobody knows that it lacks the birth date.
+      if (record.data && knownAge === undefined && lookedAge !== null)
+        await keepLookedAge(patientId, lookedAge);
       return form.bodyMap && !waits ? patientOfTriage(value, emergencyVisitId) : '';
     },
     done: 'Triage recorded',

@@ -81,6 +81,8 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
         data={candidates.map(candidate => ({ value: idOf(candidate), label: nameOf(candidate) }))}
         {...draft.field('bloodUnitId')}
         value={isFree(draft.values.bloodUnitId) ? draft.values.bloodUnitId : null}
+        // What one bag has shown says nothing of another.
+        onChange={chosen => draft.change({ bloodUnitId: chosen ?? '', result: '' })}
       />
       <Select
         label="Method"
