@@ -42,19 +42,43 @@ const department = (
   };
 };
 
+const INPATIENT = 'Inpatient';
+const OUTPATIENT = 'Outpatient';
+const SUPPORT = 'Diagnostic & Support';
+
+/** Not every department takes new patients. */
+const inState = (made: Department, state: string, stateReason?: string): Department => ({
+  ...made,
+  state,
+  stateReason,
+  status: state === 'disabled' ? 'inactive' : 'active',
+});
+
 export const departments: Department[] = [
-  department('Outpatients', 'OPD', 'outpatient', 'general'),
-  department('Emergency', 'ED', 'emergency', 'emergency'),
-  department('Internal Medicine', 'MED', 'inpatient', 'general'),
-  department('Surgery', 'SUR', 'inpatient', 'surgery'),
-  department('Paediatrics', 'PAED', 'inpatient', 'pediatrics'),
-  department('Obstetrics & Gynaecology', 'OBG', 'inpatient', 'obstetrics'),
-  department('Intensive Care', 'ICU', 'inpatient', 'icu'),
-  department('Radiology', 'RAD', 'diagnostic', 'generic'),
-  department('Dental', 'DENT', 'outpatient', 'dental'),
-  department('Eye Clinic', 'EYE', 'outpatient', 'ophthalmology'),
-  department('Outpatients', 'OPD', 'outpatient', 'general', hilltop),
-  department('Internal Medicine', 'MED', 'inpatient', 'general', hilltop),
+  department('Outpatients', 'OPD', OUTPATIENT, 'general'),
+  department('Emergency', 'ED', INPATIENT, 'emergency'),
+  department('Internal Medicine', 'MED', INPATIENT, 'general'),
+  department('Surgery', 'SUR', INPATIENT, 'surgery'),
+  department('Paediatrics', 'PAED', INPATIENT, 'pediatrics'),
+  department('Obstetrics & Gynaecology', 'OBG', INPATIENT, 'obstetrics'),
+  inState(department('Intensive Care', 'ICU', INPATIENT, 'icu'), 'locked_on'),
+  department('Radiology', 'RAD', SUPPORT, 'generic'),
+  department('Dental', 'DENT', OUTPATIENT, 'dental'),
+  department('Eye Clinic', 'EYE', OUTPATIENT, 'ophthalmology'),
+  department('Cancer Clinic', 'ONC', OUTPATIENT, 'oncology'),
+  department('Ear, Nose & Throat', 'ENT', OUTPATIENT, 'ent'),
+  department('Mental Health', 'PSY', OUTPATIENT, 'psychiatry'),
+  { ...department('Sexual Health Clinic', 'STI', OUTPATIENT, 'sti'), confidential: true },
+  { ...department('ART Clinic', 'ART', OUTPATIENT, 'hiv_care'), confidential: true },
+  department('Newborn Unit', 'NEO', INPATIENT, 'neonatal'),
+  inState(
+    department("Women's Clinic", 'GYN', OUTPATIENT, 'gynecology'),
+    'read_only',
+    'Moves to Obstetrics & Gynaecology',
+  ),
+  inState(department('Leprosy Clinic', 'LEP', OUTPATIENT, 'generic'), 'disabled', 'No patients since 2024'),
+  department('Outpatients', 'OPD', OUTPATIENT, 'general', hilltop),
+  department('Internal Medicine', 'MED', INPATIENT, 'general', hilltop),
 ];
 
 export const departmentNamed = (name: string, facilityId = harbour._id): Department =>

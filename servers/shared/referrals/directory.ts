@@ -87,7 +87,7 @@ export function departmentsOf(call: Call, facilityId: string): Fields[] {
   const own = call
     .table<Department>('departments')
     .by('facilityId', facilityId)
-    .filter(each => each.status === 'active' && each.careSetting !== 'diagnostic')
+    .filter(each => each.status === 'active' && each.careSetting !== 'Diagnostic & Support')
     .map(({ _id, name, code }) => ({ _id, id: _id, name, templateCode: code }));
   if (own.length > 0) return own;
   const names = placesOf(call).get(facilityId)?.departmentNames ?? [];
