@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { rosterShiftOf } from '#areas/staff/services/rosterRecords';
 import { calendarActionsFor } from './calendarActions';
 import { daysToLoad, dotsOf, endOf, timelineEvents } from './calendarEvents';
 import { nextShiftOf, rosterShiftsToCalendarEvents } from './rosterEvents';
@@ -39,7 +40,8 @@ test('a month asks for its own days, and shows at most three dots on each', () =
 });
 
 test('the next shift is the one under way, else the one to come', () => {
-  const shift = (id: string, from: string, to: string) => ({ id, shiftStart: from, shiftEnd: to });
+  const shift = (id: string, from: string, to: string) =>
+    rosterShiftOf({ id, shiftStart: from, shiftEnd: to });
   const events = rosterShiftsToCalendarEvents([
     shift('late', '2026-03-10T14:00', '2026-03-10T22:00'),
     shift('early', '2026-03-10T06:00', '2026-03-10T13:59'),
