@@ -30,7 +30,7 @@ async function loadDoctors(signal: AbortSignal): Promise<DoctorChoice[]> {
   const lists = await Promise.all(
     [{ role: 'Doctor' }, {}].map(query => staffService.getAllPaginated(query, signal).catch(() => [])),
   );
-  const people = new Map(lists.flat().map(person => [idOf(person), staffMemberOf(person)]));
+  const people = new Map(lists.flat().map(person => [person._id, person]));
   const found = doctorChoices([...people.values()].filter(isDoctor));
   return found.length > 0
     ? found

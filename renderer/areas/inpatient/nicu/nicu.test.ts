@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { staffMemberOf } from '#areas/staff/services/staffMember';
 import { bedOf } from '../services/bed';
 import { bornText, reasonText, stayDates } from './historyTexts';
 import { isCotOf, isNicuLike } from './nicuPlaces';
@@ -31,7 +32,8 @@ test('a stay in words', () => {
 });
 
 test('who cares for a baby stays in sight where the list does not hold them', () => {
-  const choices = staffChoices([{ userId: 'u2', name: 'Rose' }, { userId: 'u1', firstName: 'Ana' }, {}]);
+  const people = [{ userId: 'u2', name: 'Rose' }, { userId: 'u1', firstName: 'Ana' }, {}].map(staffMemberOf);
+  const choices = staffChoices(people);
   expect(choices.map(each => each.label)).toEqual(['Ana', 'Rose']);
   expect(withPresent(choices, 'gone')[1]).toEqual({ value: 'gone', label: 'Current (not in the list)' });
 });

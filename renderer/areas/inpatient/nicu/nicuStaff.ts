@@ -1,23 +1,12 @@
-import { type StaffRecord, staffOf, staffService } from '#areas/staff/services/staffService';
-import { asText } from '#core/kit/answers';
+import { accountOf, type StaffMember } from '#areas/staff/services/staffMember';
+import { staffService } from '#areas/staff/services/staffService';
 
-export const nicuStaffName = ({ firstName, lastName, name, username, email }: StaffRecord): string =>
-  [firstName, lastName].filter(Boolean).join(' ') ||
-  asText(name) ||
-  asText(username) ||
-  asText(email) ||
-  'Unnamed';
-
-export const fetchActiveStaffByRole = async (role: string, signal?: AbortSignal): Promise<StaffRecord[]> =>
-  staffOf(await staffService.getAll({ role, limit: 100 }, signal)).filter(
-    ({ isActive }) => isActive !== false,
-  );
+export const fetchActiveStaffByRole = async (role: string, signal?: AbortSignal): Promise<StaffMember[]> =>
+  (await staffService.getAll({ role, limit: 100 }, signal)).filter(({ isActive }) => isActive);
 
 /** Each person once, by the name that is shown. */
-export function staffChoices(people: readonly StaffRecord[]): { value: string; label: string }[] {
-  const byId = new Map(
-    people.map(person => [asText(person.userId) || asText(person.id), nicuStaffName(person)]),
-  );
+export function staffChoices(people: readonly StaffMember[]): { value: string; label: string }[] {
+  const byId = new Map(people.map(person => [accountOf(person), person.name || 'Unnamed']));
   byId.delete('');
   return [...byId].map(([value, label]) => ({ value, label })).sort((a, b) => a.label.localeCompare(b.label));
 }

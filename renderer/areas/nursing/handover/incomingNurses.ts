@@ -1,5 +1,5 @@
-import { accountOf, staffMemberOf } from '#areas/staff/services/staffMember';
-import { type StaffRecord, staffService } from '#areas/staff/services/staffService';
+import { accountOf, type StaffMember } from '#areas/staff/services/staffMember';
+import { staffService, userIdOfStaff } from '#areas/staff/services/staffService';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, idOf } from '#core/kit/answers';
 import { normalizeRoleName } from '#core/kit/roles';
@@ -55,7 +55,7 @@ async function rosteredNurses(shift: ActiveShift): Promise<IncomingNurseCandidat
     return [
       {
         id,
-        userId: asText((person as StaffRecord).userId) || id,
+        userId: userIdOfStaff(person) || id,
         name: getUserDisplayName(person, 'Nurse'),
         role: asText(person.role) || 'Nurse',
         _rostered: true,
@@ -66,7 +66,7 @@ async function rosteredNurses(shift: ActiveShift): Promise<IncomingNurseCandidat
 }
 
 /** Fails when none of it could be read, or an unread directory would pass for an empty one. */
-async function directoryNurses(): Promise<StaffRecord[]> {
+async function directoryNurses(): Promise<StaffMember[]> {
   const read = await Promise.allSettled(
     NURSE_ROLES.map(role => staffService.getAllPaginatedForNurseDashboard({ role, status: 'active' })),
   );
@@ -77,8 +77,7 @@ async function directoryNurses(): Promise<StaffRecord[]> {
 
 const fromDirectory =
   ({ availability, nextShifts }: StaffAvailability) =>
-  (record: StaffRecord): IncomingNurseCandidate => {
-    const person = staffMemberOf(record);
+  (person: StaffMember): IncomingNurseCandidate => {
     const { _id: id } = person;
     const userId = accountOf(person);
     // Rosters name people by either of their identifiers.

@@ -2,7 +2,7 @@ import { Alert, Button, Checkbox, SegmentedControl, Select, Text, TextInput } fr
 import { IconAlertTriangleFilled } from '@tabler/icons-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
-import { hasRole, staffMemberOf } from '#areas/staff/services/staffMember';
+import { hasRole } from '#areas/staff/services/staffMember';
 import { staffService } from '#areas/staff/services/staffService';
 import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
 import type { ApiError } from '#core/http/ApiError';
@@ -58,7 +58,7 @@ interface DoseFormProps {
 async function loadSecondNurses(signal: AbortSignal) {
   const user = getCurrentUser();
   const staff = await staffService.getAllPaginatedForNurseDashboard({}, signal);
-  return staff.map(staffMemberOf).flatMap(person => {
+  return staff.flatMap(person => {
     const { _id: id, userId, name } = person;
     const isSelf = [id, userId].includes(idOf(user));
     return hasRole(person, 'nurse') && !isSelf && name ? { id, name } : [];

@@ -1,6 +1,7 @@
 import { MultiSelect, Select } from '@mantine/core';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
-import { type StaffRecord, userIdOfStaff } from '#areas/staff/services/staffService';
+import type { StaffMember } from '#areas/staff/services/staffMember';
+import { userIdOfStaff } from '#areas/staff/services/staffService';
 import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
 import { idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -14,7 +15,7 @@ import { staffName } from '../services/staffCover';
 
 export interface ShiftAssignmentFormProps {
   /** The nurse's staff record. */
-  staff: StaffRecord;
+  staff: StaffMember;
   onClose: () => void;
   onSave?: () => void;
 }

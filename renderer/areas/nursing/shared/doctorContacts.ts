@@ -1,4 +1,5 @@
 import { careTeamService } from '#areas/patients/services/careTeamService';
+import { accountOf, hasRole } from '#areas/staff/services/staffMember';
 import { staffService } from '#areas/staff/services/staffService';
 import { getUserDisplayName, type NamedPerson } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
@@ -89,15 +90,20 @@ export function treatingDoctors(rows: readonly unknown[]): FlagContact[] {
 export const loadTreatingDoctors = async (patientId: string, signal?: AbortSignal): Promise<FlagContact[]> =>
   treatingDoctors((await careTeamService.getCareTeam(patientId, {}, signal)).active);
 
-const roleName = ({ role }: Fields) => asText(isRecord(role) ? role.name : role).toLowerCase();
-
 export async function loadDoctorDirectory(signal?: AbortSignal): Promise<FlagContact[]> {
-  const rows = await staffService.getAllPaginatedForNurseDashboard({ role: 'Doctor' }, signal);
+  const people = await staffService.getAllPaginatedForNurseDashboard({ role: 'Doctor' }, signal);
   const found = new Map<string, FlagContact>();
-  for (const row of rows) {
-    const role = roleName(row);
-    const contact = role && !role.includes('doctor') ? null : toDoctorContact(row, { onCareTeam: false });
-    if (contact && !found.has(contact.id)) found.set(contact.id, contact);
+  for (const person of people) {
+    const id = accountOf(person);
+    if (!id || found.has(id) || (person.role && !hasRole(person, 'doctor'))) continue;
+    found.set(id, {
+      id,
+      name: person.name,
+      specialization: person.specialization || null,
+      department: person.department || null,
+      avatar: person.profilePicture || null,
+      onCareTeam: false,
+    });
   }
   return [...found.values()];
 }

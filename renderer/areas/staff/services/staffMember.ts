@@ -1,7 +1,8 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, idOf, inside, isRecord } from '#core/kit/answers';
-import { number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 import { normalizeRoleName } from '#core/kit/roles';
+import type { WeeklyAvailability } from './weeklyHours';
 
 /** The directory sends the person themselves, or a record around their account. */
 const holdersOf = (person: Fields): Fields[] => [person, inside(person.user), inside(person.staff)];
@@ -35,6 +36,9 @@ const facilitiesIn = (person: Fields): string[] => {
   return [...new Set([idOf(facilityId), idOf(facility), ...all].filter(Boolean))];
 };
 
+const textsIn = (list: unknown): string[] =>
+  Array.isArray(list) ? list.map(each => asText(isRecord(each) ? (each.value ?? each.name) : each)) : [];
+
 const status = text('status');
 const PICTURES = ['profilePicture', 'profilePhoto', 'avatar', 'photo'];
 
@@ -53,6 +57,12 @@ export const staffMemberOf = recordReader(
     role: person => rolesIn(person)[0] ?? '',
     roles: rolesIn,
     title: text('title', 'designation', 'position'),
+    designation: text('designation'),
+    username: text('username', 'user.username'),
+    gender: text('gender', 'sex', 'user.gender'),
+    dateOfBirth: text('dateOfBirth', 'birthDate', 'user.dateOfBirth'),
+    address: text('address', 'user.address'),
+    emergencyContactNumber: text('emergencyContactNumber', 'emergencyContact.phone', 'emergencyContact'),
     specialization: text('specialization', 'doctor.specialization', 'specialty'),
     department: text('department.name', 'department', 'departmentName', 'user.department'),
     departmentId: reference('departmentId', 'department._id', 'department.id'),
@@ -64,12 +74,32 @@ export const staffMemberOf = recordReader(
       ...PICTURES,
       ...['user', 'doctor', 'nurse'].flatMap(place => PICTURES.map(name => `${place}.${name}`)),
     ),
+    licenseNumber: text('licenseNumber', 'license.number'),
+    licenseExpiryDate: text('licenseExpiryDate', 'licenseExpiry', 'license.expiryDate'),
+    nursingLevel: text('nursingLevel'),
+    skills: ({ skills }) => textsIn(skills),
+    room: text('room', 'roomNumber'),
+    platform: text('platform'),
     startTime: text('startTime'),
     endTime: text('endTime'),
-    workingDays: ({ workingDays }) => (Array.isArray(workingDays) ? workingDays.map(asText) : []),
+    workingDays: ({ workingDays }) => textsIn(workingDays),
+    /** An older name for the hours, such as "Evening". */
+    shift: text('shift', 'currentShift'),
+    timing: text('timing'),
+    availability: ({ availability }) =>
+      isRecord(availability) ? (availability as WeeklyAvailability) : undefined,
+    shifts: ({ shifts }): Fields[] => (Array.isArray(shifts) ? shifts.filter(isRecord) : []),
+    /** Has a task that is still open. */
+    hasTask: flag('hasTask'),
+    patientCount: number('currentLoad', 'patientCount'),
+    /** In percent. */
+    taskCompletion: number('taskCompletion'),
+    createdAt: text('createdAt'),
+    deletedAt: text('deletedAt'),
     consultationFee: number('consultationFee'),
     status: person => status(person).toLowerCase() || (person.isActive === false ? 'inactive' : 'active'),
-    isActive: person => person.isActive !== false && status(person).toLowerCase() !== 'inactive',
+    isActive: person =>
+      person.isActive !== false && person.isDeleted !== true && status(person).toLowerCase() !== 'inactive',
   },
   'members',
   'users',

@@ -1,20 +1,12 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient, type GetOptions } from '#core/http/apiClient';
 import { readAllPages } from '#core/kit/allPages';
-import { expectList, type Fields, idOf, listOf } from '#core/kit/answers';
+import { asText, expectList, type Fields, idOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { type StaffMember, staffMemberOf } from './staffMember';
 
 export type { StaffMember } from './staffMember';
-
-/** A read member of staff that may still be looked into by the names that servers use. */
-export type StaffRecord = Partial<StaffMember> & Fields;
-const records = (people: readonly StaffMember[]) => people as unknown as StaffRecord[];
-
-/** The list that a service gave, or one that a server sent. */
-export const staffOf = (answer: unknown): StaffRecord[] =>
-  records(listOf(answer, 'staff').map(person => staffMemberOf(person)));
 
 const collection = 'staff';
 const onlineOnly: GetOptions = { noOffline: true };
@@ -32,13 +24,13 @@ async function changeLeave(write: Promise<unknown>): Promise<unknown> {
 const one = (address: string, query?: ReadQuery, options?: GetOptions): Promise<unknown> =>
   apiClient.get(address, query, options);
 
-async function getAllPaginated(query: ReadQuery = {}, signal?: AbortSignal): Promise<StaffRecord[]> {
+async function getAllPaginated(query: ReadQuery = {}, signal?: AbortSignal): Promise<StaffMember[]> {
   const limit = Number(query.limit) || 100;
   const { rows } = await readAllPages<Fields>(
     page => readAsSent('/staff/all-staff', { ...query, limit, page }, signal),
     { keys: ['staff'], limit },
   );
-  return staffOf(rows);
+  return rows.map(person => staffMemberOf(person));
 }
 
 /** The facility's staff: directory, records, hours, leave and tasks. */
@@ -50,8 +42,8 @@ export const staffService = {
     apiClient.put(path`/staff/${id}`, body, { collection, itemId: id }),
   delete: (id: string): Promise<unknown> => apiClient.delete(path`/staff/${id}`, { collection, itemId: id }),
 
-  getAll: async (query?: ReadQuery, signal?: AbortSignal): Promise<StaffRecord[]> =>
-    records(staffMemberOf.list(await readAsSent('/staff/all-staff', query, signal))),
+  getAll: async (query?: ReadQuery, signal?: AbortSignal): Promise<StaffMember[]> =>
+    staffMemberOf.list(await readAsSent('/staff/all-staff', query, signal)),
   getAllPaginated,
   getAllPaginatedForNurseDashboard: getAllPaginated,
   getStats: list('/staff/stats'),
@@ -72,11 +64,11 @@ export const staffService = {
       await readOfFacility(path`/staff/${userId}/departments`, query, { ...onlineOnly, signal }),
       'departments',
     ),
-  async getByIds(ids: readonly string[] = [], signal?: AbortSignal): Promise<StaffRecord[]> {
+  async getByIds(ids: readonly string[] = [], signal?: AbortSignal): Promise<StaffMember[]> {
     const wanted = [...new Set(ids.filter(Boolean))];
     // A few people only: merged or kept as a list, they would pass for the whole staff.
     if (wanted.length === 0) return [];
-    return records(staffMemberOf.list(await readAsSent('/staff/batch', { ids: wanted.join(',') }, signal)));
+    return staffMemberOf.list(await readAsSent('/staff/batch', { ids: wanted.join(',') }, signal));
   },
 
   getById: async (id: string, signal?: AbortSignal): Promise<StaffMember> =>
@@ -116,6 +108,34 @@ export const staffService = {
     one(path`/staff/${id}/leave`, undefined, { _noMerge: true, signal }),
 };
 
+/** What a row, a record or a member of staff may say about who it is. */
+export interface Identified {
+  _id?: unknown;
+  id?: unknown;
+  staffId?: unknown;
+  userId?: unknown;
+  user?: unknown;
+}
+
 /** The account that a staff record belongs to, which assignments and appointments name. */
-export const userIdOfStaff = (person: { userId?: unknown; user?: unknown }): string =>
-  idOf(person.userId) || idOf(person.user);
+export const userIdOfStaff = (person: Identified): string => idOf(person.userId) || idOf(person.user);
+
+/** The account; where none is known, the record itself, so that nobody is left without a name to write to. */
+export const resolveStaffUserId = (person: Identified | null | undefined): string =>
+  person ? userIdOfStaff(person) || asText(person.id) || asText(person._id) : '';
+
+const identifiersOf = (person: Identified | string): string[] =>
+  (typeof person === 'string'
+    ? [person]
+    : [person._id, person.id, person.staffId, person.userId, person.user].map(idOf)
+  ).filter(Boolean);
+
+/** A person has two identifiers, the staff record's and the account's, and rows hold either or both. */
+export function isSamePerson(
+  one: Identified | string | null | undefined,
+  other: Identified | string | null | undefined,
+): boolean {
+  if (!one || !other) return false;
+  const known = identifiersOf(other);
+  return identifiersOf(one).some(id => known.includes(id));
+}

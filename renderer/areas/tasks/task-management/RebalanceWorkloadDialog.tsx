@@ -1,6 +1,5 @@
 import { Button, NumberInput, Select, Text } from '@mantine/core';
 import { useState } from 'react';
-import { staffMemberOf } from '#areas/staff/services/staffMember';
 import { staffService } from '#areas/staff/services/staffService';
 import { asNumber, idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
@@ -32,8 +31,7 @@ const MOST_BEGUN = 25;
 
 /** What each of two people is; nothing where the directory does not answer. */
 async function rolesOf(from: string, to: string): Promise<[giver: string, taker: string] | undefined> {
-  const staff = await staffService.getByIds([from, to]).catch(() => []);
-  const people = staff.map(staffMemberOf);
+  const people = await staffService.getByIds([from, to]).catch(() => []);
   const [giver, taker] = [from, to].map(
     id => people.find(each => [each._id, each.userId].includes(id))?.role,
   );

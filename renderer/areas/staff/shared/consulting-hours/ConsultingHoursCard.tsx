@@ -7,7 +7,8 @@ import { PageCard } from '#ui/page/PageCard';
 import { SettingsOutcome } from '#ui/settings/SettingsOutcome';
 import type { OnBar } from '#ui/settings/useSettingsBar';
 import { useSettingsForm } from '#ui/settings/useSettingsForm';
-import { type ConsultingHours, hoursOf, USUAL_ZONE, WEEK } from './consultingHours';
+import { WEEK } from '../../services/weeklyHours';
+import { type ConsultingHours, hoursOf, USUAL_ZONE } from './consultingHours';
 import './consulting-hours.css';
 
 interface ConsultingHoursCardProps {

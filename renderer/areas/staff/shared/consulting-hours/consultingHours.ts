@@ -1,8 +1,6 @@
 import type { Availability, ConsultingDay } from '#areas/auth/services/userSettingsService';
+import { WEEK, type Weekday } from '../../services/weeklyHours';
 
-export const WEEK = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday'] as const;
-
-export type Weekday = (typeof WEEK)[number];
 export type ConsultingHours = Record<Weekday, Required<ConsultingDay>>;
 
 const CLOSED = { enabled: false, start: '09:00', end: '17:00' };
