@@ -1,0 +1,55 @@
+import { serverNow } from '#core/http/serverTime';
+import { code, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import type { StaffMember } from './staffMember';
+import { isSamePerson, staffService } from './staffService';
+import { isWithinHours } from './weeklyHours';
+
+/** Somebody's row of the roster of now, and under which names servers send it. */
+export const onShiftRowOf = recordReader('availability', {
+  staffId: reference('staffId', 'staff', '_id', 'id'),
+  userId: reference('userId', 'user'),
+  name: row =>
+    [text('firstName')(row), text('lastName')(row)].filter(Boolean).join(' ') ||
+    text('name', 'fullName')(row),
+  role: text('role'),
+  department: text('department.name', 'department', 'departmentName'),
+  startTime: text('startTime'),
+  endTime: text('endTime'),
+  /** on_shift, on_break, on_leave or off_shift. */
+  status: code('status'),
+  patientLoad: number('patientLoad'),
+  patientCapacity: number('patientCapacity'),
+  profilePicture: text('profilePicture', 'avatar'),
+  /** Until when somebody on leave is away. */
+  until: text('leaveUntil', 'leave.endDate'),
+});
+export type OnShiftRow = RecordBy<typeof onShiftRowOf>;
+
+/** Who works now. Without the servers nobody knows who is on leave: it is then reckoned from usual hours. */
+export interface Presence {
+  rows: readonly OnShiftRow[];
+  isByHours: boolean;
+}
+
+/** Who is at work, also on a break. A row without a status stands for somebody on shift. */
+export const isAtWork = ({ status }: OnShiftRow): boolean => ['on_shift', 'on_break', ''].includes(status);
+
+const rowByHours = (person: StaffMember): OnShiftRow =>
+  onShiftRowOf({ ...person, staffId: person._id, department: person.department, status: 'on_shift' });
+
+/** Whose usual hours cover this moment. */
+export const presenceByHours = (staff: readonly StaffMember[], at: Date = serverNow()): Presence => ({
+  isByHours: true,
+  rows: staff
+    .filter(person => person.isActive && isWithinHours(person.startTime, person.endTime, at))
+    .map(rowByHours),
+});
+
+/** As the servers know it; fails without them. */
+export const loadPresence = async (signal?: AbortSignal): Promise<Presence> => ({
+  isByHours: false,
+  rows: onShiftRowOf.list(await staffService.getStaffAvailability({}, signal)),
+});
+
+export const presenceOf = (presence: Presence | undefined, person: object): OnShiftRow | undefined =>
+  presence?.rows.find(row => isSamePerson(row, person));
