@@ -7,13 +7,15 @@ import './side-panel.css';
 interface BesideProps {
   /** The open panel, or nothing. */
   panel: ReactNode;
+  /** For a record that needs the page's room: the list stands narrow beside it. */
+  wide?: boolean;
   children: ReactNode;
 }
 
 /** A list, and beside it the record that is open: the list stays in use. */
-export function WithSidePanel({ panel, children }: BesideProps) {
+export function WithSidePanel({ panel, wide, children }: BesideProps) {
   return (
-    <div className="ui-beside" data-open={Boolean(panel) || undefined}>
+    <div className="ui-beside" data-open={Boolean(panel) || undefined} data-wide={wide || undefined}>
       <div className="ui-beside-main">{children}</div>
       {panel}
     </div>
@@ -24,6 +26,8 @@ interface SidePanelProps {
   title: string;
   /** Under the title: whom it is about. */
   sub?: ReactNode;
+  /** Stands in their place, such as a patient's bar; what is below reaches the edges then. */
+  head?: ReactNode;
   onClose: () => void;
   /** Stays in sight under what scrolls. */
   foot?: ReactNode;
@@ -34,7 +38,7 @@ interface SidePanelProps {
  * The details of one record beside its list. Give it the record's identifier as `key`: another record is
  * another panel, and nothing typed for the former one stays.
  */
-export function SidePanel({ title, sub, onClose, foot, children }: SidePanelProps) {
+export function SidePanel({ title, sub, head, onClose, foot, children }: SidePanelProps) {
   const panel = useRef<HTMLElement>(null);
   const [opener] = useState(() => document.activeElement);
   useEffect(() => {
@@ -56,14 +60,23 @@ export function SidePanel({ title, sub, onClose, foot, children }: SidePanelProp
   };
   return (
     <aside ref={panel} className="ui-panel" aria-label={title} tabIndex={-1} onKeyDown={onKeyDown}>
-      <header>
-        <div>
-          <h2>{title}</h2>
-          {sub && <p>{sub}</p>}
+      {head ? (
+        <div className="ui-panel-head">
+          {head}
+          <CloseButton aria-label="Close" onClick={onClose} />
         </div>
-        <CloseButton aria-label="Close" onClick={onClose} />
-      </header>
-      <div className="ui-panel-body">{children}</div>
+      ) : (
+        <header>
+          <div>
+            <h2>{title}</h2>
+            {sub && <p>{sub}</p>}
+          </div>
+          <CloseButton aria-label="Close" onClick={onClose} />
+        </header>
+      )}
+      <div className="ui-panel-body" data-flush={Boolean(head) || undefined}>
+        {children}
+      </div>
       {foot && <footer>{foot}</footer>}
     </aside>
   );

@@ -34,6 +34,17 @@ export const enrolmentOf = recordReader('enrolment', {
   riskLevel: code('riskLevel'),
   /** The next open follow-up. */
   nextDueAt: text('nextDueAt'),
+  /** "IPD", "OPD" or "ED" while they are in the hospital, with where, who looks after them, and what they have. */
+  encounterType: text('encounterType', 'activeEncounter.type'),
+  encounterStatus: code('encounterStatus', 'activeEncounter.status'),
+  ward: text('wardDisplay', 'wardInfo', 'activeEncounter.wardDisplay', 'activeEncounter.wardInfo', 'ward'),
+  diagnosis: text('primaryDiagnosis', 'diagnosis'),
+  doctorId: reference('doctorId', 'activeEncounter.assignedDoctor'),
+  doctorName: text('doctorName', 'activeEncounter.assignedDoctor.name'),
+  /** Their doctor works in another department. */
+  isSeenElsewhere: ({ inDepartmentClinician }) => inDepartmentClinician === false,
+  condition: code('condition', 'patient.condition'),
+  lastVisitAt: text('lastVisitAt', 'lastVisitDate'),
   tags: record => (Array.isArray(record.tags) ? record.tags.filter(tag => typeof tag === 'string') : []),
   /** Where somebody lies who is in a bed now. */
   admission: ({ admission }) =>

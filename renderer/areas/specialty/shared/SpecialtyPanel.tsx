@@ -1,0 +1,15 @@
+import { Suspense } from 'react';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { IntakeFormsPanel } from './IntakeFormsPanel';
+import { SPECIALTY_PANELS } from './specialtyTables';
+import type { SpecialtyPanelProps } from './specialtyTypes';
+
+/** What a department's clinic keeps of one patient. Nothing of one patient stays there under the next one's name. */
+export function SpecialtyPanel(props: SpecialtyPanelProps) {
+  const Panel = SPECIALTY_PANELS[props.specialtyModule] ?? IntakeFormsPanel;
+  return (
+    <Suspense fallback={<SkeletonRows />}>
+      <Panel key={`${props.departmentId} ${props.enrolment._id}`} {...props} />
+    </Suspense>
+  );
+}

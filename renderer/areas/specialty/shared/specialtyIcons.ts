@@ -1,0 +1,36 @@
+import {
+  IconActivity,
+  IconAlertTriangle,
+  IconBabyCarriage,
+  IconCalendar,
+  IconCircleCheck,
+  IconClock,
+  IconFlask,
+  IconHeart,
+  IconLink,
+  IconPill,
+  IconRepeat,
+  IconShield,
+  IconTestPipe,
+  IconUser,
+  IconUsers,
+} from '@tabler/icons-react';
+
+/** Beside the titles of a clinic's cards. */
+export const SPECIALTY_CARD_ICONS = {
+  calendar: IconCalendar,
+  clock: IconClock,
+  alert: IconAlertTriangle,
+  link: IconLink,
+  users: IconUsers,
+  user: IconUser,
+  vial: IconTestPipe,
+  flask: IconFlask,
+  pill: IconPill,
+  heart: IconHeart,
+  activity: IconActivity,
+  baby: IconBabyCarriage,
+  check: IconCircleCheck,
+  shield: IconShield,
+  repeat: IconRepeat,
+};

@@ -1,0 +1,13 @@
+import type { ComponentType } from 'react';
+import type { SpecialtyPanelProps, SpecialtyRegisterProps } from './specialtyTypes';
+
+/**
+ * A clinic's part of a patient's record, by the department's specialty. One that has none of its own works with the
+ * department's intake forms. Name it loaded on demand: `dental: screen(() => import('../dental/DentalChartPanel')…)`.
+ */
+export const SPECIALTY_PANELS: Readonly<Record<string, ComponentType<SpecialtyPanelProps> | undefined>> = {};
+
+/** The register or board of all of a clinic's patients; without one, the list of enrolled patients stands there. */
+export const SPECIALTY_REGISTERS: Readonly<
+  Record<string, ComponentType<SpecialtyRegisterProps> | undefined>
+> = {};
