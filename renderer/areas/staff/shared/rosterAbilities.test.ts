@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
-import { bedStaffingAbilitiesOf, rosterAbilitiesOf } from './rosterAbilities';
+import { bedStaffingAbilitiesOf, type Grants, rosterAbilitiesOf } from './rosterAbilities';
 
-const yes = (_grant: string, _action?: string) => true;
-const all = { isSuperAdmin: false, has: yes, hasOperation: yes };
+const all: Grants = { isSuperAdmin: false, has: () => true, hasOperation: () => true };
 const able = (roles: string[], grants = all) =>
   Object.entries(rosterAbilitiesOf(roles, grants)).flatMap(([name, may]) => (may ? name : []));
 

@@ -3,7 +3,7 @@ import { useHasOperation, usePermissions } from '#core/access/accessControl';
 import { normalizeRoleName, normalizeUserRoles } from '#core/kit/roles';
 import { getCurrentUser } from '#core/session/sessionStore';
 
-interface Grants {
+export interface Grants {
   /** By their grants, whatever their roles say. */
   isSuperAdmin: boolean;
   has: (resource: string, action: string) => boolean;
