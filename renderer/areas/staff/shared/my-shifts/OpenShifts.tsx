@@ -1,0 +1,94 @@
+import { Button } from '@mantine/core';
+import { ApiError, statusOf } from '#core/http/ApiError';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import type { LoadedState } from '#ui/data/useLoaded';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { PageCard } from '#ui/page/PageCard';
+import { type OpenShiftOffer, rosterService } from '../../services/rosterService';
+import { withReasons } from './rosterRefusals';
+import { ShiftLine } from './ShiftLine';
+import { dateLabel, shiftTimes } from './shiftRules';
+
+/** What a yes means: a manager may choose among all who give one. */
+const isPicked = ({ mode }: OpenShiftOffer) => mode === 'admin_pick';
+
+async function accept(offer: OpenShiftOffer): Promise<string> {
+  try {
+    await withReasons(() => rosterService.acceptOpenShift(offer.offerId));
+  } catch (error) {
+    if (statusOf(error) !== 409) throw error;
+    const message = 'Someone else took that shift first.';
+    throw new ApiError(message, { status: 409, data: { message } });
+  }
+  return isPicked(offer) ? 'Your interest is recorded.' : 'The shift is yours.';
+}
+
+interface OpenShiftsProps {
+  offers: LoadedState<OpenShiftOffer[]>;
+  reload: () => Promise<void>;
+}
+
+/** Shifts that somebody has yet to work, and that this person could. */
+export function OpenShifts({ offers, reload }: OpenShiftsProps) {
+  const prompt = usePrompt();
+  const take = useAction(accept, { reload: { reload }, done: said => said });
+  const ask = async (offer: OpenShiftOffer) => {
+    const picked = isPicked(offer);
+    const isSure = await prompt.confirm({
+      title: `Take the ${offer.shiftLabel || 'offered'} shift on ${dateLabel(offer.shiftDate)}?`,
+      message: picked
+        ? 'A manager picks from everyone who says yes. You will be told if it is yours.'
+        : 'The first person to accept gets it. It goes straight onto your roster.',
+      confirmLabel: picked ? 'I can work it' : 'Take the shift',
+    });
+    if (isSure) await take.run(offer);
+  };
+  const count = offers.data && !offers.onlyOwn ? offers.data.length : undefined;
+  return (
+    <PageCard title="Open shifts" count={count} flush>
+      <ActionError of={take} m="sm" />
+      <Loaded
+        from={offers}
+        failed="The open shifts could not be loaded."
+        empty="No shift is offered to you at the moment"
+      >
+        {rows => (
+          <ul className="ms-list" aria-label="Open shifts">
+            {rows.map(offer => (
+              <ShiftLine
+                key={offer.offerId}
+                day={offer.shiftDate}
+                shift={[offer.shiftLabel || 'Shift', shiftTimes(offer)].filter(Boolean).join(' ')}
+                under={[
+                  offer.unitName,
+                  isPicked(offer)
+                    ? 'A manager picks from everyone who says yes'
+                    : 'The first to accept gets it',
+                ]
+                  .filter(Boolean)
+                  .join(' · ')}
+              >
+                {offer.isAccepted ? (
+                  <Tag color="info">You said yes</Tag>
+                ) : (
+                  <Button
+                    size="xs"
+                    variant="default"
+                    disabled={take.busy}
+                    loading={take.running?.[0].offerId === offer.offerId}
+                    onClick={() => void ask(offer)}
+                  >
+                    {isPicked(offer) ? 'I can work it' : 'Take the shift'}
+                  </Button>
+                )}
+              </ShiftLine>
+            ))}
+          </ul>
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}

@@ -1,0 +1,38 @@
+import type { ReactNode } from 'react';
+import { DEFAULT_SHIFT_COLOUR, dateLabel } from './shiftRules';
+import './my-shifts.css';
+
+interface ShiftLineProps {
+  day: string;
+  /** "Night 22:00–06:00" */
+  shift: string;
+  colour?: string;
+  /** Who asks, what it means. */
+  under?: ReactNode;
+  marked?: boolean;
+  onShowDay?: () => void;
+  /** What can be done about it. */
+  children?: ReactNode;
+}
+
+/** One shift of a short list: when, which, and what can be done about it. */
+export function ShiftLine(props: ShiftLineProps) {
+  const { day, shift, colour = DEFAULT_SHIFT_COLOUR, under, marked, onShowDay, children } = props;
+  const date = dateLabel(day);
+  return (
+    <li className="ms-line" data-marked={marked || undefined} style={{ borderLeftColor: colour }}>
+      <span>
+        {onShowDay ? (
+          <button type="button" title="Show this day on the calendar" onClick={onShowDay}>
+            {date}
+          </button>
+        ) : (
+          <b>{date}</b>
+        )}{' '}
+        · {shift}
+        {under && <small>{under}</small>}
+      </span>
+      {children}
+    </li>
+  );
+}

@@ -1,0 +1,103 @@
+import { Button } from '@mantine/core';
+import { ActionError } from '#ui/data/ActionError';
+import { LoadFailed } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { PageCard } from '#ui/page/PageCard';
+import { isWaitingSwap, SWAP_STATUSES } from '../../roster/rosterWords';
+import { rosterService, type ShiftSwap } from '../../services/rosterService';
+import { withReasons } from './rosterRefusals';
+import { ShiftLine } from './ShiftLine';
+import { dayOf, shiftColour, shiftName, shiftTimes } from './shiftRules';
+import type { MyShifts } from './useMyShifts';
+
+/** The shift that a request is about. */
+export const swapShift = ({ requesterSlot, shiftDate }: ShiftSwap) => ({
+  day: requesterSlot ? dayOf(requesterSlot) : shiftDate,
+  shift: requesterSlot
+    ? [shiftName(requesterSlot), shiftTimes(requesterSlot)].filter(Boolean).join(' ')
+    : 'a shift',
+  colour: requesterSlot && shiftColour(requesterSlot),
+});
+
+/** Colleagues who ask this person to take a shift, and what became of former requests. */
+export function SwapAnswers({ mine }: { mine: MyShifts }) {
+  const { toAnswer, agreed, asked, swaps } = mine;
+  const answer = useAction(
+    (swap: ShiftSwap, agree: boolean) => withReasons(() => rosterService.answerSwap(swap._id, { agree })),
+    { reload: mine, done: false },
+  );
+  const others = [...agreed, ...asked].filter(swap => !isWaitingSwap(swap) || agreed.includes(swap));
+  if (swaps.error && !swaps.data) {
+    return (
+      <PageCard title="Waiting for you" flush>
+        <LoadFailed
+          error={swaps.error}
+          what="Requests of colleagues could not be loaded."
+          onRetry={swaps.reload}
+          busy={swaps.loading}
+        />
+      </PageCard>
+    );
+  }
+  return (
+    <>
+      {toAnswer.length > 0 && (
+        <PageCard title="Waiting for you" count={toAnswer.length} flush>
+          <ActionError of={answer} m="sm" />
+          <ul className="ms-list" aria-label="Waiting for you">
+            {toAnswer.map(swap => (
+              <ShiftLine
+                key={swap._id}
+                {...swapShift(swap)}
+                under={
+                  <>
+                    {swap.requesterName || 'A colleague'} asks you to take it
+                    {swap.reason && `: “${swap.reason}”`}. If you agree, a manager decides; until then it
+                    stays theirs.
+                  </>
+                }
+              >
+                <Button
+                  size="xs"
+                  disabled={answer.busy}
+                  aria-label={`Agree to take the shift of ${swap.requesterName || 'a colleague'}`}
+                  onClick={() => void answer.run(swap, true)}
+                >
+                  Agree
+                </Button>
+                <Button
+                  size="xs"
+                  variant="default"
+                  disabled={answer.busy}
+                  aria-label={`Decline the shift of ${swap.requesterName || 'a colleague'}`}
+                  onClick={() => void answer.run(swap, false)}
+                >
+                  Decline
+                </Button>
+              </ShiftLine>
+            ))}
+          </ul>
+        </PageCard>
+      )}
+      {others.length > 0 && (
+        <PageCard title="Shift swaps" count={others.length} flush>
+          <ul className="ms-list" aria-label="Shift swaps">
+            {others.map(swap => (
+              <ShiftLine
+                key={swap._id}
+                {...swapShift(swap)}
+                under={
+                  asked.includes(swap)
+                    ? swap.counterpartyName && `asked ${swap.counterpartyName}`
+                    : swap.requesterName && `from ${swap.requesterName}`
+                }
+              >
+                <SWAP_STATUSES.Badge of={swap.status} />
+              </ShiftLine>
+            ))}
+          </ul>
+        </PageCard>
+      )}
+    </>
+  );
+}

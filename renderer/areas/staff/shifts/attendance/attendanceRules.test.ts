@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import { toCsv } from '#ui/files/csv';
+import { mayCorrectTimes } from '../../roster/rosterWords';
+import { attendanceRowOf } from '../../services/rosterRecords';
+import {
+  ATTENDANCE_COLUMNS,
+  actionFor,
+  attendanceFileName,
+  checkTimes,
+  countGroup,
+  firstTimes,
+  groupByShift,
+  statusDetail,
+  timesRequest,
+  timeWarnings,
+} from './attendanceRules';
+
+const row = (fields: object = {}) =>
+  attendanceRowOf({
+    slotId: 's1',
+    shiftDate: '2026-03-10',
+    shiftStart: '2026-03-10T06:00:00.000Z',
+    shiftEnd: '2026-03-10T14:00:00.000Z',
+    shiftLabel: 'Morning',
+    staffName: 'Ruth Morea',
+    state: 'on_shift',
+    ...fields,
+  });
+const at = (time: string) => new Date(`2026-03-10T${time}:00Z`);
+const asIs = (moment: string | Date) => (moment ? new Date(moment).toISOString() : '');
+
+test('a shift counts who is there, never whoever was replaced', () => {
+  const rows = [row(), row({ state: 'late' }), row({ state: 'unfilled' }), row({ coveredBy: 'Ana Leka' })];
+  const group = { first: rows[0]!, rows };
+  expect(countGroup(group, at('05:00'))).toEqual({ text: '2 rostered' });
+  expect(countGroup(group, at('09:00'))).toEqual({ text: '1 of 2 on shift', share: 50 });
+  expect(countGroup(group, at('15:00'))).toEqual({ text: '1 of 2 worked', share: 50 });
+});
+
+test('shifts stand in their order, and whoever is missing comes first', () => {
+  const groups = groupByShift([
+    row({ shiftStart: '2026-03-10T14:00:00.000Z', shiftLabel: 'Afternoon' }),
+    row({ staffName: 'Ana Leka' }),
+    row({ staffName: 'Zoe Kui', state: 'late' }),
+  ]);
+  expect(groups.map(({ rows }) => rows.map(each => each.staffName))).toEqual([
+    ['Zoe Kui', 'Ana Leka'],
+    ['Ruth Morea'],
+  ]);
+});
+
+test('small differences stay out of the list', () => {
+  const worked = { clockInAt: at('06:00').toISOString(), clockOutAt: at('13:00').toISOString() };
+  expect(timeWarnings(row({ ...worked, lateMinutes: 4, earlyDepartureMinutes: 14 }))).toBe('');
+  expect(timeWarnings(row({ ...worked, lateMinutes: 5, earlyDepartureMinutes: 75 }))).toBe(
+    '5 min late · left 1 h 15 min early',
+  );
+  expect(statusDetail(row({ state: 'late', minutesLate: 75 }))).toBe('1 h 15 min since start');
+  expect(statusDetail(row({ covering: 'Ana Leka', lateMinutes: 30 }))).toBe('Covering for Ana Leka');
+});
+
+test('whoever was replaced is left alone; an open clock-in can be set right', () => {
+  const replaced = row({ state: 'no_show', coveredBy: 'Ana Leka' });
+  expect([actionFor(replaced).main, actionFor(replaced).excuse, mayCorrectTimes(replaced)]).toEqual([
+    'none',
+    false,
+    false,
+  ]);
+  expect(mayCorrectTimes(row({ state: 'clock_in_open' }))).toBe(true);
+  expect(mayCorrectTimes(row({ state: 'excused' }))).toBe(false);
+});
+
+test('times: an emptied clock-in is asked for, and only what was asked is sent', () => {
+  const late = row({ state: 'late' });
+  const form = { ...firstTimes('clockIn', late, at('07:00'), asIs), reason: 'Forgot to clock in' };
+  expect(timesRequest(form, 'clockIn', late)).toEqual({
+    reason: 'Forgot to clock in',
+    clockInAt: '2026-03-10T07:00:00.000Z',
+  });
+  expect(checkTimes({ ...form, clockInAt: '' }, 'clockIn', late, at('07:00'))).toHaveProperty('clockInAt');
+  expect(checkTimes({ ...form, reason: ' a ' }, 'clockIn', late, at('07:00'))).toHaveProperty('reason');
+
+  const open = row({ state: 'not_clocked_out', clockInAt: '2026-03-10T06:02:00.000Z' });
+  const end = { ...firstTimes('clockOut', open, at('16:00'), asIs), reason: 'Forgot' };
+  expect(timesRequest(end, 'clockOut', open)).toEqual({
+    reason: 'Forgot',
+    clockOutAt: '2026-03-10T14:00:00.000Z',
+  });
+});
+
+test('the file names its days and runs no formula', () => {
+  expect(attendanceFileName('2026-03-10', '2026-03-10')).toBe('shifts-2026-03-10.csv');
+  expect(attendanceFileName('2026-03-09', '2026-03-15')).toBe('shifts-2026-03-09-to-2026-03-15.csv');
+  const file = toCsv([row({ notes: '=HYPERLINK("x")', lateMinutes: 0, workedHours: 0 })], ATTENDANCE_COLUMNS);
+  expect(file).toContain(`"'=HYPERLINK(""x"")"`);
+  expect(file).toMatch(/On shift,,,,,0,,/);
+});
