@@ -55,7 +55,10 @@ const inState = (made: Department, state: string, stateReason?: string): Departm
 });
 
 export const departments: Department[] = [
-  department('Outpatients', 'OPD', OUTPATIENT, 'general'),
+  {
+    ...department('Outpatients', 'OPD', OUTPATIENT, 'general'),
+    headOfDepartmentId: sampleId('ehr user', 'department'),
+  },
   department('Emergency', 'ED', INPATIENT, 'emergency'),
   department('Internal Medicine', 'MED', INPATIENT, 'general'),
   department('Surgery', 'SUR', INPATIENT, 'surgery'),
@@ -76,7 +79,15 @@ export const departments: Department[] = [
     'read_only',
     'Moves to Obstetrics & Gynaecology',
   ),
-  inState(department('Leprosy Clinic', 'LEP', OUTPATIENT, 'generic'), 'disabled', 'No patients since 2024'),
+  {
+    // Its own, outside the catalogue.
+    ...inState(
+      department('Leprosy Clinic', 'LEP', OUTPATIENT, 'generic'),
+      'disabled',
+      'No patients since 2024',
+    ),
+    templateCode: undefined,
+  },
   department('Outpatients', 'OPD', OUTPATIENT, 'general', hilltop),
   department('Internal Medicine', 'MED', INPATIENT, 'general', hilltop),
 ];

@@ -2,6 +2,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { LABORATORY_ID } from './facilities';
 import { type Patient, yearsOf } from './patients';
+import { departmentNamed } from './places';
 import { hoursAfter, untilNow } from './soFar';
 import { studyIdsOf } from './studies';
 
@@ -255,19 +256,21 @@ export function consultationRequests(sample: Sample): object[] {
   const dice = sample.dice('consultations');
   return recentStays(sample, 60)
     .filter(stay => stay.type === 'IPD' && dice.chance(0.3))
-    .map((stay, index) =>
-      row('consultation request', stay._id, {
+    .map((stay, index) => {
+      const departmentName = dice.pick(['Surgery', 'Paediatrics', 'Intensive Care']);
+      return row('consultation request', stay._id, {
         consultationNumber: `CON-${String(100 + index)}`,
         ...ofStay(stay),
         requestingDoctorId: stay.doctorId,
         requestingDoctorName: stay.doctorName,
-        departmentName: dice.pick(['Surgery', 'Paediatrics', 'Intensive Care']),
+        departmentId: departmentNamed(departmentName)._id,
+        departmentName,
         provisionalDiagnosis: stay.diagnosis,
         objectOfConsultation: ['opinion'],
         clinicalNotes: 'Please advise on further treatment.',
         urgency: dice.pick(['routine', 'urgent']),
         status: stay.status === 'active' ? dice.pick(['pending', 'accepted']) : 'completed',
-        createdAt: later(stay.startedAt, 12),
-      }),
-    );
+        createdAt: hoursAfter(stay.startedAt, 12),
+      });
+    });
 }

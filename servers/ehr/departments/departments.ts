@@ -1,15 +1,190 @@
-import { routes } from '#servers/kit/routes';
+import { roleName } from '#servers/kit/accounts';
+import { listed, refuse } from '#servers/kit/answers';
+import { paged, select } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Row } from '#servers/kit/table';
+import type { Appointment } from '#servers/sample/appointments';
 import type { Encounter } from '#servers/sample/encounters';
-import { departments, wards } from '#servers/sample/places';
+import type { Patient } from '#servers/sample/patients';
+import { type Department, departments, wards } from '#servers/sample/places';
+import type { StaffMember } from '#servers/sample/staff';
+import {
+  type DepartmentMemberRow,
+  departmentsHere,
+  isSwitchedOff,
+  openWork,
+  staffOfDepartment,
+  switchDepartment,
+  withFigures,
+} from '#servers/shared/departmentFigures';
+import { needRight } from '#servers/shared/rights';
+
+const administrators = { roles: ['admin'] };
+
+function departmentHere(call: Call<'id'>): Department & Row {
+  const department = call.table<Department>('departments').need(call.params.id);
+  return department.facilityId === call.facilityId ? department : refuse(404, 'Department not found');
+}
+
+/** Those that are switched off stand in lists only for whoever asks for them. */
+function list(call: Call): (Department & Row)[] {
+  const { includeDisabled, forNewWork, facilityId: _own, ...query } = call.query;
+  return select(call.table<Department>('departments'), query, { sort: 'name' }, row => {
+    if (row.facilityId !== call.facilityId) return false;
+    if (forNewWork === 'true' && row.state === 'read_only') return false;
+    return includeDisabled === 'true' || !isSwitchedOff(row);
+  });
+}
+
+const patientName = (call: Call, id: string) => call.table<Patient>('patients').get(id)?.fullName;
+
+/** What hangs on a department, and what may therefore become of it. */
+function assessment(call: Call<'id'>) {
+  const department = departmentHere(call);
+  const { _id } = department;
+  const count = (table: string, field = 'departmentId') => call.table(table).by(field, _id).length;
+  const footprint = {
+    enrolments: count('department-enrolments'),
+    totalAdmissions: call
+      .table<Encounter>('encounters')
+      .by('departmentId', _id)
+      .filter(({ type }) => type === 'IPD').length,
+    totalAppointments: count('appointments'),
+    referrals: count('referrals', 'toDepartmentId'),
+    monthlyReports: 0,
+    members: staffOfDepartment(call, _id).length,
+  };
+  const { stays, appointments } = openWork(call, _id);
+  const kept = Object.entries({
+    enrolments: 'patient enrolments',
+    totalAdmissions: 'admissions',
+    totalAppointments: 'appointments',
+    referrals: 'referrals',
+  }).flatMap(([name, label]) => (footprint[name as keyof typeof footprint] > 0 ? [label] : []));
+  return {
+    department: { isActive: !isSwitchedOff(department), state: department.state },
+    footprint,
+    liveDetails: {
+      admissions: stays.map(({ _id: id, patientId, bedNumber, ward }) => ({
+        id,
+        patient: patientName(call, patientId),
+        bed: bedNumber,
+        ward,
+      })),
+      appointments: appointments.map(({ _id: id, patientId, startTime }: Appointment) => ({
+        id,
+        patient: patientName(call, patientId),
+        date: startTime,
+      })),
+    },
+    canDeactivate: stays.length + appointments.length === 0,
+    liveBlockers: [],
+    canHardDelete: kept.length === 0,
+    dataBlockers: kept,
+  };
+}
+
+function deactivate(call: Call<'id'>) {
+  const { canDeactivate, liveDetails } = assessment(call);
+  const { admissions, appointments } = liveDetails;
+  if (!canDeactivate)
+    refuse(422, 'Patients still depend on this department', {
+      code: 'FEATURE_HAS_LIVE_DATA',
+      blockers: [
+        { count: admissions.length, label: 'open admissions' },
+        { count: appointments.length, label: 'upcoming appointments' },
+      ].filter(({ count }) => count > 0),
+    });
+  return switchDepartment(call, departmentHere(call), 'disabled', String(call.body.reason ?? ''));
+}
+
+/** The account of a member of staff of this facility. */
+function colleague(call: Call, userId: unknown): StaffMember & Row {
+  const person = call.table<StaffMember>('staff').first('userId', userId);
+  if (!person?.facilityIds.includes(call.facilityId)) refuse(404, 'Nobody here has this account');
+  return person;
+}
+
+function assign(call: Call<'id'>) {
+  const { _id: departmentId, name } = departmentHere(call);
+  const person = colleague(call, call.body.userId);
+  if (staffOfDepartment(call, departmentId).some(({ _id }) => _id === person._id))
+    refuse(409, `${person.name} works in ${name} already`, { code: 'ALREADY_THERE' });
+  const role = roleName(person.role);
+  return call.table<DepartmentMemberRow>('department-members').add({
+    departmentId,
+    userId: person.userId,
+    memberRole: 'member',
+    preset: ['doctor', 'nurse'].find(each => role.includes(each)) ?? 'viewer',
+    status: 'active',
+    facilityId: call.facilityId,
+  });
+}
+
+/** Whoever leaves a department loses what they could see there. */
+function unassign(call: Call<'id' | 'userId'>) {
+  const { _id: departmentId } = departmentHere(call);
+  const person = colleague(call, call.params.userId);
+  const members = call.table<DepartmentMemberRow>('department-members');
+  for (const member of members.by('departmentId', departmentId))
+    if (member.userId === person.userId) members.remove(member._id);
+  if (person.departmentId === departmentId)
+    call.table('staff').update(person._id, { departmentId: '', department: '' });
+  return { removed: true };
+}
+
+/** Two of one name would be taken for each other wherever only the name stands. */
+function change(call: Call<'id'>) {
+  const { _id, status: before } = departmentHere(call);
+  const { _id: _own, id, facilityId, createdBy, ...changes } = call.body;
+  const { name, status } = changes;
+  if (departmentsHere(call).some(each => each.name === name && each._id !== _id))
+    refuse(409, 'A record with this name already exists', { code: 'DUPLICATE' });
+  const state = status === 'active' ? 'enabled' : 'disabled';
+  return call.table('departments').update(_id, {
+    ...changes,
+    ...(status !== undefined && status !== before && { state, stateReason: undefined }),
+  });
+}
 
 export default routes(ehr => {
   ehr.resource('/departments', {
-    sort: 'name',
+    only: ['read', 'create', 'remove'],
     required: ['name'],
     unique: ['name'],
     writers: ['admin'],
     defaults: { status: 'active', state: 'enabled', acceptsConsultations: true },
     sample: () => departments,
+  });
+  ehr.put('/departments/:id', change, administrators);
+  ehr.patch('/departments/:id', change, administrators);
+  ehr.get('/departments', call => paged(list(call), call.query));
+  ehr.get('/departments/v2', call => {
+    const { limit } = call.query;
+    return listed(withFigures(call, list(call)).slice(0, Number(limit) || 100));
+  });
+  ehr.get('/departments/all-inactive', call =>
+    listed(withFigures(call, departmentsHere(call).filter(isSwitchedOff))),
+  );
+  ehr.get('/departments/top-stats', call => {
+    const rows = withFigures(
+      call,
+      departmentsHere(call).filter(each => !isSwitchedOff(each)),
+    );
+    const sum = (field: string) => rows.reduce((total, row) => total + Number(row[field] ?? 0), 0);
+    return {
+      activeDepartments: rows.length,
+      totalStaffAssigned: sum('staffCount'),
+      patientsSeenToday: sum('patientsToday'),
+    };
+  });
+  ehr.get('/departments/performance-overview', call => {
+    const off = departmentsHere(call).filter(isSwitchedOff);
+    const seen = call.table<Encounter>('encounters').by('facilityId', call.facilityId);
+    return {
+      patientsHandled: new Set(seen.map(each => each.patientId)).size,
+      inactiveDepartments: off.length,
+    };
   });
   // The patients that each department has now.
   ehr.get('/departments/patient-counts', call => {
@@ -17,12 +192,36 @@ export default routes(ehr => {
     for (const stay of call.table<Encounter>('encounters').by('status', 'active'))
       if (stay.facilityId === call.facilityId)
         counts.set(stay.departmentId, (counts.get(stay.departmentId) ?? 0) + 1);
-    return call
-      .table<{ name: string; status: string; facilityId: string }>('departments')
-      .by('facilityId', call.facilityId)
-      .filter(({ status }) => status === 'active')
+    return departmentsHere(call)
+      .filter(each => !isSwitchedOff(each))
       .map(({ _id, name }) => ({ departmentId: _id, id: _id, name, count: counts.get(_id) ?? 0 }))
       .sort((a, b) => b.count - a.count || a.name.localeCompare(b.name));
   });
+
+  ehr.get('/departments/:id/staff', call =>
+    paged(staffOfDepartment(call, departmentHere(call)._id), call.query),
+  );
+  ehr.post('/departments/:id/staff', assign, administrators);
+  ehr.delete('/departments/:id/staff/:userId', unassign, administrators);
+
+  ehr.get('/departments/:id/deletion-assessment', assessment, administrators);
+  ehr.post('/departments/:id/deactivate', deactivate, administrators);
+  ehr.post(
+    '/departments/:id/reactivate',
+    call => switchDepartment(call, departmentHere(call), 'enabled', String(call.body.reason ?? '')),
+    administrators,
+  );
+  ehr.delete(
+    '/departments/:id/permanent',
+    call => {
+      needRight(call, 'department', 'update', 'You may not delete departments');
+      const { _id, name } = departmentHere(call);
+      if (String(call.body.confirmName).trim() !== name.trim()) refuse(400, 'The name is another one');
+      const { canHardDelete, dataBlockers } = assessment(call);
+      if (!canHardDelete) refuse(422, `${name} has records: ${dataBlockers.join(', ')}`);
+      return { deleted: call.table('departments').remove(_id) };
+    },
+    administrators,
+  );
   ehr.resource('/wards', { sort: 'name', required: ['name'], writers: ['admin'], sample: () => wards });
 });

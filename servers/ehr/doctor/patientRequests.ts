@@ -3,6 +3,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { orders } from '#servers/sample/care';
+import { consultations } from '#servers/sample/consultations';
 import { doctorOrders } from '#servers/sample/doctorOrders';
 import { pharmacyOrders } from '#servers/sample/pharmacyDay';
 import { consultationRequests, imagingRequests, theatreBookings } from '#servers/sample/requests';
@@ -24,7 +25,7 @@ export default routes(ehr => {
   ]);
   ehr.sample('imaging-requests', imagingRequests);
   ehr.sample('theatre-bookings', theatreBookings);
-  ehr.sample('consultation-requests', consultationRequests);
+  ehr.sample('consultation-requests', sample => [...consultationRequests(sample), ...consultations(sample)]);
 
   const isMedicine = (order: Row) => order.kind === 'medication';
   ehr.get('/medications/orders/patient/:patientId', call =>

@@ -1,0 +1,44 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+let world: TestWorld;
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+});
+
+interface Told {
+  status: number;
+  code?: string;
+  data: Record<string, never> & { result?: string; state?: string }[] & Record<string, unknown>;
+}
+
+async function ask(as: string, method: string, path: string, body?: object): Promise<Told> {
+  const { token } = await world.signIn(as);
+  const response = await fetch(`${world.settings.apiBaseUrl}${path}`, {
+    method,
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: body && JSON.stringify(body),
+  });
+  return { status: response.status, ...(await response.json()) };
+}
+
+const departmentNamed = async (name: string) => {
+  const rows = await world.records<{ _id: string; name: string; state: string }>('ehr', 'departments');
+  return rows.find(each => each.name === name)!;
+};
+
+test('a department that patients depend on is not switched off, only closed to new ones', async () => {
+  const { _id } = await departmentNamed('Surgery');
+  const reason = { reason: 'Moves to the new building' };
+  expect(await ask('admin', 'POST', `/departments/me/${_id}/disable`, reason)).toMatchObject({ status: 403 });
+  expect(await ask('superadmin', 'POST', `/departments/${_id}/deactivate`, reason)).toMatchObject({
+    status: 422,
+    code: 'FEATURE_HAS_LIVE_DATA',
+  });
+  const { data } = await ask('superadmin', 'POST', `/departments/me/${_id}/disable`, reason);
+  expect(data.impact).toMatchObject({ result: 'read_only' });
+  expect(await departmentNamed('Surgery')).toMatchObject({ state: 'read_only', status: 'active' });
+
+  const open = await ask('admin', 'GET', '/departments?forNewWork=true');
+  expect(open.data.map(each => (each as { name: string }).name)).not.toContain('Surgery');
+});

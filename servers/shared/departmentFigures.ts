@@ -1,0 +1,119 @@
+import { refuse } from '../kit/answers';
+import type { Call } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import type { Appointment } from '../sample/appointments';
+import type { Department, Ward } from '../sample/places';
+import type { StaffMember } from '../sample/staff';
+import { presentStays } from './census';
+
+/** Somebody who works in a department besides their own. */
+export interface DepartmentMemberRow {
+  departmentId: string;
+  userId: string;
+  status: string;
+  [more: string]: unknown;
+}
+
+export const departmentsHere = (call: Call): (Department & Row)[] =>
+  call.table<Department>('departments').by('facilityId', call.facilityId);
+
+/** Switched off: it takes nobody, and stands in no list but its own. */
+export const isSwitchedOff = ({ status, state }: Fields): boolean =>
+  status !== 'active' || ['disabled', 'locked_off'].includes(String(state));
+
+/** Everybody who works in a department: those whose own it is, and those who were let in. */
+export function staffOfDepartment(call: Call, departmentId: string): (StaffMember & Row)[] {
+  const staff = call.table<StaffMember>('staff');
+  const members = call
+    .table<DepartmentMemberRow>('department-members')
+    .by('departmentId', departmentId)
+    .filter(({ status }) => status !== 'removed')
+    .flatMap(({ userId }) => staff.first('userId', userId) ?? []);
+  return [
+    ...new Map(
+      [...staff.by('departmentId', departmentId), ...members].map(each => [each._id, each]),
+    ).values(),
+  ];
+}
+
+const isOpen = ({ status }: Appointment) =>
+  ['scheduled', 'confirmed', 'checked_in', 'in_progress'].includes(status);
+
+/** What still depends on a department: who lies there, and who is booked. */
+export function openWork(call: Call, departmentId: string) {
+  const now = new Date().toISOString();
+  return {
+    stays: presentStays(call).filter(stay => stay.departmentId === departmentId && stay.type === 'IPD'),
+    appointments: call
+      .table<Appointment>('appointments')
+      .by('departmentId', departmentId)
+      .filter(each => isOpen(each) && each.scheduledDate >= now.slice(0, 10)),
+  };
+}
+
+export const wardsOfDepartment = (call: Call, departmentId: string): (Ward & Row)[] =>
+  call
+    .table<Ward>('wards')
+    .by('departmentIds', departmentId)
+    .filter(ward => ward.facilityId === call.facilityId && ward.isActive);
+
+const nameOf = (call: Call, key: '_id' | 'userId', id: unknown) =>
+  id ? call.table<StaffMember>('staff').first(key, id)?.name : undefined;
+
+/** Departments with how much they have to do, as the administrators' page lists them. */
+export function withFigures(call: Call, departments: readonly (Department & Row)[]): Fields[] {
+  const today = new Date().toISOString().slice(0, 10);
+  const stays = presentStays(call);
+  const beds = call.table<{ wardId: string; isActive?: boolean }>('beds');
+  return departments.map(department => {
+    const present = stays.filter(stay => stay.departmentId === department._id);
+    const booked = call
+      .table<Appointment>('appointments')
+      .by('departmentId', department._id)
+      .filter(each => each.scheduledDate.startsWith(today) && each.status !== 'cancelled');
+    const capacity = wardsOfDepartment(call, department._id).reduce(
+      (sum, ward) => sum + beds.by('wardId', ward._id).filter(bed => bed.isActive !== false).length,
+      0,
+    );
+    return {
+      ...department,
+      headOfDepartmentName: nameOf(call, 'userId', department.headOfDepartmentId),
+      headDoctorName: nameOf(call, '_id', department.headDoctorId),
+      staffCount: staffOfDepartment(call, department._id).length,
+      patientsToday: new Set([...present, ...booked].map(each => each.patientId)).size,
+      ...(capacity > 0 && {
+        bedOccupancy: { occupied: present.filter(stay => stay.bedId).length, capacity },
+      }),
+    };
+  });
+}
+
+/** A department that is switched off, or only cares for those whom it has, takes nobody new. */
+export function needOpenDepartment(call: Call, departmentId: unknown): void {
+  const department = call.table<Department>('departments').get(departmentId);
+  if (!department) return;
+  if (isSwitchedOff(department))
+    refuse(422, `${department.name} is switched off`, { code: 'DEPARTMENT_DISABLED' });
+  if (department.state === 'read_only')
+    refuse(422, `${department.name} takes no new patients`, { code: 'DEPARTMENT_READ_ONLY' });
+}
+
+/** Switches a department, and remembers who did it and why. */
+export function switchDepartment(call: Call, department: Department & Row, state: string, reason: string) {
+  const { firstName, lastName } = call.user;
+  call.table('department-changes').add({
+    departmentId: department._id,
+    departmentName: department.name,
+    facilityId: call.facilityId,
+    fromState: department.state,
+    toState: state,
+    changedAt: new Date().toISOString(),
+    changedByLabel: `${firstName} ${lastName}`,
+    reason,
+  });
+  return call.table<Department>('departments').update(department._id, {
+    state,
+    stateReason: reason,
+    status: state === 'disabled' ? 'inactive' : 'active',
+  });
+}
