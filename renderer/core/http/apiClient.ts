@@ -31,6 +31,8 @@ export interface WriteOptions {
   noOffline?: boolean;
   /** Nothing of the write or its answer stays on this device, so it needs a connection too. */
   confidential?: boolean;
+  /** Like `confidential` for what has to be able to wait: only the queue holds it, until it is sent. */
+  leavesNoCopy?: boolean;
   /** Lists that the body replaces as a whole, as their author knew them: while it waits, others may add to them. */
   lists?: Record<string, unknown[]>;
   /** Fields for the cached copy and the optimistic answer that the server never gets. */

@@ -37,3 +37,27 @@ test('what is confidential leaves nothing on the device, answered or not', async
   await device.clear();
   await world.close();
 });
+
+test('what may wait without a copy stands in the queue alone', async () => {
+  const world = await openWorld();
+  const page = await openPage(world.settings);
+  const nurse = await world.signIn('nurse');
+  page.signIn(nurse);
+  const [patient] = await world.put('ehr', 'patients', [{ firstName: 'Ana', facilityId: nurse.facilityId }]);
+  const address = `/patients/${patient!._id}`;
+  const copies = () => {
+    page.localCache.flushPendingWrites();
+    return Array.from({ length: localStorage.length }, (_, at) => localStorage.getItem(localStorage.key(at)!));
+  };
+
+  await page.apiClient.patch(address, { wish: SECRET }, { leavesNoCopy: true });
+  expect(JSON.stringify(copies())).not.toContain(SECRET);
+  await world.fail({ mode: 'cut' });
+  const waits = await page.apiClient.patch(address, { wish: `${SECRET} 2` }, { leavesNoCopy: true });
+  expect(waits).toMatchObject({ _offlineQueued: true });
+  expect(JSON.stringify(copies())).not.toContain(SECRET);
+  expect(JSON.stringify(await page.db.syncQueue.toArray())).toContain(`${SECRET} 2`);
+  page.close();
+  await device.clear();
+  await world.close();
+});

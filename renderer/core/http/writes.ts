@@ -57,6 +57,8 @@ export interface Write {
   noOffline?: boolean;
   /** Nothing of it stays on this device: it never waits, and no copy takes the answer. */
   confidential?: boolean;
+  /** It may wait here, but no list of this device takes it or its answer. */
+  leavesNoCopy?: boolean;
   /** Lists that the body replaces as a whole, as their author knew them: while it waits, others may add to them. */
   lists?: Record<string, unknown[]>;
   /** What lists show of the record while it waits, besides the body. */
@@ -324,6 +326,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       write<T>(given, body, origin, savedAt),
     );
     const outcome = await whileWindowIsHeld(running);
-    return { ...outcome, inCopies: given.confidential ? () => undefined : origin.inCopies };
+    const leavesNothing = given.confidential || given.leavesNoCopy;
+    return { ...outcome, inCopies: leavesNothing ? () => undefined : origin.inCopies };
   };
 }
