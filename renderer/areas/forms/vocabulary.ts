@@ -1,3 +1,4 @@
+import { ENROLMENT_RECORD_TABS } from '#areas/departments/vocabulary';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { FORM_REQUIREMENTS, FORM_TOUCHPOINTS } from './services/formPlaces';
 
@@ -29,3 +30,37 @@ export const touchpointLabel = (code: unknown): string =>
 
 export const requirementLabel = (code: unknown): string =>
   FORM_REQUIREMENTS.requirement[code as keyof typeof FORM_REQUIREMENTS.requirement] ?? 'Optional';
+
+/** How a form of the facility's own stands. */
+export const FORM_STATUS_LABELS = vocabulary({
+  draft: ['Draft', 'neutral'],
+  active: ['Active'],
+  retired: ['Retired', 'neutral'],
+});
+
+/** How a department's request for a form stands. */
+export const FORM_REQUEST_STATUSES = vocabulary({
+  submitted: ['Waiting', 'warning'],
+  in_progress: ['Being built', 'info'],
+  published: ['Live', 'good'],
+  declined: ['Declined', 'critical'],
+  withdrawn: ['Withdrawn', 'neutral'],
+});
+
+export const FORM_REQUEST_URGENCIES = vocabulary({
+  routine: ['Routine', 'neutral'],
+  soon: ['Soon', 'warning'],
+  urgent: ['Urgent'],
+});
+
+/** What follows the name of a place in the department workspace, where it is another tab than the specialty's. */
+export function workspaceTabSuffix({
+  touchpoint,
+  workspaceTab,
+}: {
+  touchpoint?: string;
+  workspaceTab?: string;
+}): string {
+  const isNamed = touchpoint === 'department.workspace' && workspaceTab && workspaceTab !== 'specialty';
+  return isNamed ? ` · ${ENROLMENT_RECORD_TABS.label(workspaceTab)}` : '';
+}

@@ -5,6 +5,8 @@ export const CUSTOM_FORM_ROUTES = {
   departmentBuilder: '/custom-forms/departments/:departmentId/builder',
   libraryBuilder: '/custom-forms/library/builder',
 
+  previewPatients: '/custom-forms/preview-patients',
+
   available: '/custom-forms/fill/available',
   offlineBundle: '/custom-forms/fill/offline-bundle',
   required: '/custom-forms/fill/required',
@@ -36,6 +38,20 @@ export const CUSTOM_FORM_ROUTES = {
   libraryPacks: '/custom-forms/library/packs',
   adoptPack: '/custom-forms/library/packs/:departmentId/adopt',
   libraryUpdate: '/custom-forms/builder/:formId/library-update',
+
+  requestRights: '/departments/:departmentId/form-requests/rights',
+  departmentRequests: '/departments/:departmentId/form-requests',
+  withdrawRequest: '/departments/:departmentId/form-requests/:id/withdraw',
+  attachToRequest: '/departments/:departmentId/form-requests/:id/attachments',
+  departmentAttachment: '/departments/:departmentId/form-requests/:id/attachments/:index',
+  requests: '/custom-forms/requests',
+  request: '/custom-forms/requests/:id',
+  startRequest: '/custom-forms/requests/:id/start',
+  declineRequest: '/custom-forms/requests/:id/decline',
+  requestAttachment: '/custom-forms/requests/:id/attachments/:index',
+  platformRequests: '/platform/custom-form-requests',
+  declinePlatformRequest: '/platform/custom-form-requests/:id/decline',
+  platformAttachment: '/platform/custom-form-requests/:id/attachments/:index',
 
   blockPolicy: '/custom-forms/governance/countries/:country/blocks',
   blockPolicyPlace: '/custom-forms/governance/countries/:country/blocks/:touchpoint',

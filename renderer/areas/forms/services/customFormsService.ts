@@ -6,8 +6,17 @@ import { getCurrentUser } from '#core/session/sessionStore';
 import { addressOf, unwrapCustomFormsAnswer } from './customFormRequests';
 import { CUSTOM_FORM_ROUTES } from './customFormRoutes';
 import { createFormBuilderApi, onServer } from './formBuilderApi';
+import { approvalReviewOf, previewPatient, published, windDownsOf } from './formBuilding';
 import type { FormScore } from './formComputation';
 import type { ClinicalFormContext } from './formDefinition';
+import {
+  adoptedPackOf,
+  libraryFormOf,
+  libraryOf,
+  libraryUpdateOf,
+  notLimitedIn,
+  packsOf,
+} from './formLibrary';
 import type { AvailableForms, FormPlaceContext, OfflinePatientSnapshot } from './formPlaces';
 import { withFilledForms } from './offlineFormStates';
 import {
@@ -349,31 +358,41 @@ const pointOfCare = {
 const { get, post, put, remove } = onServer;
 
 const administration = {
+  /** Patients of this facility for the preview; the server notes each search. */
+  previewPatients: async (search: string, signal?: AbortSignal) =>
+    previewPatient.list(
+      await apiClient.get(CUSTOM_FORM_ROUTES.previewPatients, { search }, { noOffline: true, signal }),
+    ),
+
   settings: () => get<FormBuilderSettings>(CUSTOM_FORM_ROUTES.settings),
   saveSettings: ({ enforceRequiredForms }: Pick<FormBuilderSettings, 'enforceRequiredForms'>) =>
     put<FormBuilderSettings>(CUSTOM_FORM_ROUTES.settings, { enforceRequiredForms }),
 
-  windDowns: (status = 'open') => get(CUSTOM_FORM_ROUTES.windDowns, { status }),
+  windDowns: async (status = 'open') => windDownsOf(await get(CUSTOM_FORM_ROUTES.windDowns, { status })),
   decideWindDown: (
     windDownId: string,
     formId: string,
     decision: { action: string; toDepartmentId?: string },
   ) => put(addressOf('windDownForm', { id: windDownId, formId }), decision),
 
-  approval: (approvalId: string) => get(addressOf('approval', { id: approvalId })),
-  decide: (approvalId: string, decision: string, comment?: string) =>
-    post(addressOf('decide', { id: approvalId }), { decision, comment }),
-  decideDepartment: (approvalId: string, decision: string, comment?: string) =>
-    post(addressOf('decideDepartment', { id: approvalId }), { decision, comment }),
+  approval: async (approvalId: string) =>
+    approvalReviewOf(await get(addressOf('approval', { id: approvalId }))),
+  decide: async (approvalId: string, decision: string, comment?: string) =>
+    published.written(await post(addressOf('decide', { id: approvalId }), { decision, comment })),
+  decideDepartment: async (approvalId: string, decision: string, comment?: string) =>
+    published.written(await post(addressOf('decideDepartment', { id: approvalId }), { decision, comment })),
   withdraw: (approvalId: string) => post(addressOf('withdraw', { id: approvalId })),
 
-  library: ({ all }: { all?: boolean } = {}) => get(CUSTOM_FORM_ROUTES.library, { all }),
-  libraryTemplate: (templateId: string) => get(addressOf('libraryTemplate', { id: templateId })),
-  libraryPacks: () => get(CUSTOM_FORM_ROUTES.libraryPacks),
-  adoptPack: (departmentId: string) => post(addressOf('adoptPack', { departmentId })),
-  adoptTemplate: (templateId: string, { departmentId }: { departmentId?: string } = {}) =>
-    post(addressOf('adoptTemplate', { id: templateId }), { departmentId }),
-  libraryUpdate: (formId: string) => get(addressOf('libraryUpdate', { formId })),
+  library: async ({ all }: { all?: boolean } = {}) =>
+    libraryOf(await get(CUSTOM_FORM_ROUTES.library, { all })),
+  libraryTemplate: async (templateId: string) =>
+    libraryFormOf(await get(addressOf('libraryTemplate', { id: templateId }))),
+  libraryPacks: async () => packsOf(await get(CUSTOM_FORM_ROUTES.libraryPacks)),
+  adoptPack: async (departmentId: string) =>
+    adoptedPackOf(await post(addressOf('adoptPack', { departmentId }))),
+  adoptTemplate: async (templateId: string, { departmentId }: { departmentId?: string } = {}) =>
+    notLimitedIn(await post(addressOf('adoptTemplate', { id: templateId }), { departmentId })),
+  libraryUpdate: async (formId: string) => libraryUpdateOf(await get(addressOf('libraryUpdate', { formId }))),
   applyLibraryUpdate: (formId: string, choice: string, extra: Fields = {}) =>
     post(addressOf('libraryUpdate', { formId }), { ...extra, choice }),
 

@@ -1,0 +1,247 @@
+import { counted, fieldTypeName } from './builderWords';
+import { codeProblem } from './draftCodes';
+import { type BuilderTouchpoint, placesWithoutOneDepartment } from './draftPlaces';
+import { conditionsOf } from './draftReferences';
+import { type BlockHints, placementBlockHints, type StandardBlockTemplate } from './formBlocks';
+import type { FormField } from './formDefinition';
+import { isChoiceField, rulesReadingAhead, scoreRange } from './formDraft';
+import type { FormDraft } from './formPlaces';
+import { isDisplayField } from './formRules';
+import { formulaReferences, parseFormula } from './formula';
+
+/** One finding about a draft, and where it belongs. */
+export interface LintIssue {
+  /** "error" has to be mended before publishing; anything else is a note. */
+  severity: string;
+  message: string;
+  code?: string;
+  blockCode?: string;
+  fieldCode?: string;
+  /** The table in which a column stands. */
+  parentFieldCode?: string;
+  sectionKey?: string;
+  placementIndex?: number;
+}
+
+export interface GroupedIssues {
+  byField: Readonly<Record<string, readonly LintIssue[]>>;
+  bySection: Readonly<Record<string, readonly LintIssue[]>>;
+  byPlacement: Readonly<Record<number, readonly LintIssue[]>>;
+  byBlock: Readonly<Record<string, readonly LintIssue[]>>;
+  form: readonly LintIssue[];
+}
+
+export const isError = ({ severity }: LintIssue): boolean => severity === 'error';
+
+/** Each finding once, where it is to be seen. */
+export function groupLintIssues(lint: { issues?: readonly LintIssue[] } | null | undefined): GroupedIssues {
+  const groups = { byField: {}, bySection: {}, byPlacement: {}, byBlock: {}, form: [] as LintIssue[] };
+  const add = (group: Record<string | number, LintIssue[]>, key: string | number, issue: LintIssue) => {
+    const here = group[key];
+    if (here) here.push(issue);
+    else group[key] = [issue];
+  };
+  for (const issue of lint?.issues ?? []) {
+    const { blockCode, fieldCode, parentFieldCode, sectionKey, placementIndex } = issue;
+    if (blockCode && placementIndex === undefined) add(groups.byBlock, blockCode, issue);
+    else if (fieldCode) add(groups.byField, parentFieldCode || fieldCode, issue);
+    else if (sectionKey) add(groups.bySection, sectionKey, issue);
+    else if (placementIndex !== undefined) add(groups.byPlacement, placementIndex, issue);
+    else groups.form.push(issue);
+  }
+  return groups;
+}
+
+/** What a draft is checked against. */
+export interface CheckedAgainst {
+  /** The questions of every version that was ever live. */
+  publishedFields?: readonly FormField[];
+  touchpoints?: readonly BuilderTouchpoint[];
+  /** Those that are open. */
+  departmentIds?: ReadonlySet<string>;
+  blocks?: readonly StandardBlockTemplate[];
+  blockHints?: Readonly<Record<string, BlockHints>>;
+  maxFields?: number;
+}
+
+type Found = Omit<LintIssue, 'severity' | 'message'>;
+const error = (message: string, at: Found = {}): LintIssue => ({ severity: 'error', message, ...at });
+const note = (message: string, at: Found = {}): LintIssue => ({ severity: 'note', message, ...at });
+
+function checkChoices(field: FormField, at: Found): LintIssue[] {
+  const { options = [] } = field;
+  // A single tick needs no choices.
+  if (options.length === 0) return field.type === 'checkbox' ? [] : [error('Add at least one choice.', at)];
+  const values = new Set(options.map(({ value }) => value));
+  return [
+    ...(options.some(({ label }) => !label.trim()) ? [error('A choice has no text.', at)] : []),
+    ...(options.some(({ value }) => !value) ? [error('A choice has no stored value.', at)] : []),
+    ...(values.size < options.length ? [error('Two choices have the same stored value.', at)] : []),
+  ];
+}
+
+/** What is wrong with a condition in the language of formulas; an empty text when nothing is. */
+function formulaProblem(formula: string | undefined, codes: ReadonlySet<string>): string {
+  try {
+    const unknown = formulaReferences(parseFormula(formula)).filter(code => !codes.has(code));
+    return unknown.length > 0 ? `Not on this form: ${unknown.join(', ')}` : '';
+  } catch (problem) {
+    return problem instanceof Error ? problem.message : String(problem);
+  }
+}
+
+function checkScore(field: FormField, draft: FormDraft, at: Found): LintIssue[] {
+  const { scoreOf = [], scoreBands = [] } = field;
+  if (scoreOf.length === 0) return [error('Choose the questions that count.', at)];
+  const isCounted = (code: string) => draft.fields.some(each => each.code === code && isChoiceField(each));
+  const { min, max } = scoreRange(draft, field);
+  const bands = [...scoreBands].sort((a, b) => a.min - b.min);
+  const clashes = bands.some((band, place) => place > 0 && band.min <= bands[place - 1]!.max);
+  // Totals are whole numbers unless somebody gave half points.
+  const isCovered = bands.every((band, place) => band.min <= (place > 0 ? bands[place - 1]!.max + 1 : min));
+  return [
+    ...(scoreOf.every(isCounted) ? [] : [error('It counts a question that is not on this form.', at)]),
+    ...(min === max ? [error('No answer has points, so the total never changes.', at)] : []),
+    ...(bands.some(({ label }) => !label.trim()) ? [error('A band has no name.', at)] : []),
+    ...(bands.some(band => band.min > band.max) ? [error('A band ends before it begins.', at)] : []),
+    ...(clashes ? [error('Two bands hold the same total.', at)] : []),
+    ...(bands.length > 0 && !clashes && (!isCovered || bands.at(-1)!.max < max)
+      ? [note(`Some totals from ${min} to ${max} have no band.`, at)]
+      : []),
+  ];
+}
+
+function checkField(
+  field: FormField,
+  draft: FormDraft,
+  codes: ReadonlySet<string>,
+  published: FormField | undefined,
+): LintIssue[] {
+  const at = { fieldCode: field.code };
+  const missing = conditionsOf(field.conditional).filter(condition => !codes.has(condition.field));
+  const { columns = [], validation = {} } = field;
+  const columnCodes = new Set(columns.map(({ code }) => code));
+  const found = [
+    ...(field.label.trim() ? [] : [error('It has no text.', at)]),
+    ...(published && published.type !== field.type
+      ? [error(`It was published as “${fieldTypeName(published.type)}” and can't change its type.`, at)]
+      : []),
+    ...(missing.length > 0 ? [error('Its show/hide rule reads a question that is gone.', at)] : []),
+    ...(isChoiceField(field) ? checkChoices(field, at) : []),
+    ...(field.type === 'score' ? checkScore(field, draft, at) : []),
+    ...((validation.min ?? -Infinity) > (validation.max ?? Infinity)
+      ? [error('Its lowest value is above its highest.', at)]
+      : []),
+    ...((validation.minLength ?? 0) > (validation.maxLength ?? Infinity)
+      ? [error('Its shortest length is above its longest.', at)]
+      : []),
+  ];
+  if (field.type === 'calculated') {
+    const problem = formulaProblem(field.formula, codes);
+    if (problem) found.push(error(problem, at));
+  }
+  if (field.type === 'grid') {
+    if (columns.length === 0) found.push(error('Add at least one column.', at));
+    if (columnCodes.size < columns.length) found.push(error('Two columns have the same code.', at));
+    for (const column of columns) {
+      const inTable = { fieldCode: column.code, parentFieldCode: field.code };
+      if (!column.label.trim()) found.push(error('A column has no name.', inTable));
+      if (isChoiceField(column)) found.push(...checkChoices(column, inTable));
+    }
+  }
+  return found;
+}
+
+/** Rules that wait for an answer further down: said at once, also while nothing is saved. */
+export const readingAheadIssues = (draft: FormDraft): LintIssue[] =>
+  [...rulesReadingAhead(draft)].map(([fieldCode, later]) =>
+    error(
+      `It is never shown: its rule reads “${later[0]!.label}”, which is asked further down. Move it below.`,
+      { fieldCode },
+    ),
+  );
+
+function checkPlaces(draft: FormDraft, codes: ReadonlySet<string>, against: CheckedAgainst): LintIssue[] {
+  const { touchpoints, departmentIds, blocks = [], blockHints } = against;
+  const withoutOne = new Set(placesWithoutOneDepartment(draft));
+  return draft.placements.flatMap((place, placementIndex) => {
+    const at = { placementIndex };
+    const point = touchpoints?.find(({ code }) => code === place.touchpoint);
+    const closed = departmentIds && place.departmentIds?.some(id => !departmentIds.has(id));
+    const called = placementBlockHints({ placements: [place] }, blockHints).required;
+    const missing = Object.keys(called).filter(code => !draft.blocks?.some(block => block.code === code));
+    const rules = (place.actions ?? []).flatMap(rule => {
+      const problem = formulaProblem(rule.when, codes);
+      return problem ? [error(`Follow-up “${rule.title || rule.key}”: ${problem}`, at)] : [];
+    });
+    return [
+      ...(touchpoints && !point?.allowed
+        ? [error(point?.reason || 'Forms can’t be placed there at your facility.', at)]
+        : []),
+      ...(withoutOne.has(placementIndex)
+        ? [error('To keep entries inside the department it needs exactly one department.', at)]
+        : []),
+      ...(closed ? [error('One of its departments is switched off.', at)] : []),
+      ...rules,
+      ...missing.map(blockCode => {
+        const name = blocks.find(({ code }) => code === blockCode)?.name ?? blockCode;
+        return error(`Forms at this place need the standard block “${name}”.`, {
+          ...at,
+          blockCode,
+          code: 'STD_BLOCK_MISSING',
+        });
+      }),
+    ];
+  });
+}
+
+function checkBlocks(draft: FormDraft, blocks: readonly StandardBlockTemplate[]): LintIssue[] {
+  return (draft.blocks ?? []).flatMap(({ code: blockCode, version }) => {
+    const block = blocks.find(({ code }) => code === blockCode);
+    if (!block?.available)
+      return [error(block?.reason || 'This block can’t be used at your facility.', { blockCode })];
+    const old = block.previousVersions?.find(each => each.version === version);
+    if (!old) return [];
+    const text = `Version ${block.version} of this block is there.`;
+    return [
+      old.retired
+        ? error(`${text} Version ${version} may no longer be published.`, { blockCode })
+        : note(text, { blockCode }),
+    ];
+  });
+}
+
+/** Everything that speaks against publishing a draft, and what its author should know. */
+export function checkDraft(draft: FormDraft, against: CheckedAgainst = {}): LintIssue[] {
+  const { publishedFields = [], departmentIds, blocks = [], maxFields = Infinity } = against;
+  const codes = new Set(draft.fields.map(({ code }) => code));
+  const published = new Map(publishedFields.map(field => [field.code, field]));
+  const seen = new Set<string>();
+  const wrongCodes = draft.fields.flatMap(({ code }) => {
+    const problem = codeProblem(code, { taken: seen });
+    seen.add(code);
+    return problem ? [error(problem, { fieldCode: code })] : [];
+  });
+  const asked = draft.fields.filter(field => !isDisplayField(field)).length;
+  const { requestTo } = draft;
+  return [
+    ...(asked === 0 && !draft.blocks?.length ? [error('The form asks nothing yet.')] : []),
+    ...(draft.fields.length > maxFields
+      ? [error(`Your facility's forms have at most ${counted(maxFields, 'field')}.`)]
+      : []),
+    ...(draft.placements.length === 0
+      ? [error('A form must appear somewhere before it can be published.')]
+      : []),
+    ...(requestTo && departmentIds && !departmentIds.has(requestTo.departmentId)
+      ? [error('Choose an open department that gets the requests.')]
+      : []),
+    ...draft.sections.flatMap(({ key: sectionKey, title }) =>
+      title.trim() ? [] : [error('The section has no title.', { sectionKey })],
+    ),
+    ...wrongCodes,
+    ...draft.fields.flatMap(field => checkField(field, draft, codes, published.get(field.code))),
+    ...readingAheadIssues(draft),
+    ...checkPlaces(draft, codes, against),
+    ...checkBlocks(draft, blocks),
+  ];
+}
