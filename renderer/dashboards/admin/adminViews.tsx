@@ -46,7 +46,6 @@ const waiting: ViewTable = {
     },
     keep: options => (options?.unitId ? options : null),
   }),
-  myShifts: view(notBuilt('myShifts', 'My Shifts')),
   'access-control': view(notBuilt('staff', 'Access Control')),
   departments: view(notBuilt('departments', 'Departments')),
   reports: view(notBuilt('reports', 'Reports & Analytics')),

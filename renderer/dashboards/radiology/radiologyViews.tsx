@@ -7,7 +7,6 @@ const added = import.meta.glob<AreaViews>('../../areas/*/radiologyViews.tsx', { 
 
 /** The imaging department's views that no area has brought yet; an area takes a row over in its `radiologyViews.tsx`. */
 const waiting: ViewTable = {
-  myShifts: view(notBuiltPage('My Shifts')),
   'facility-requests': view(notBuiltPage('Facility Requests'), {
     offered: facilityModules.showsFacilityRequests,
   }),

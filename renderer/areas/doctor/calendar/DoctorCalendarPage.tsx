@@ -1,52 +1,81 @@
 import { IconVideo } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { rosterService } from '#areas/staff/services/rosterService';
+import { MyShiftsPage } from '#areas/staff/shared/my-shifts/MyShiftsPage';
 import { counted } from '#core/display/counts';
 import { formatTime, today, toIsoDay } from '#core/kit/dates';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
-import { useKept } from '#ui/data/useKept';
+import { keep, useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Row, Rows } from '#ui/page/Rows';
+import { ViewTabs } from '#ui/page/ViewTabs';
 import { Schedule, ScheduleBar } from '#ui/schedule/Schedule';
 import { daysOfView, type ScheduleView } from '#ui/schedule/scheduleRules';
 import type { ScreenProps } from '#ui/shell/screen';
 import { CalendarDayHeader } from './CalendarDayHeader';
 import { CalendarEventDetailsModal } from './CalendarEventDetailsModal';
 import { type CalendarEvent, dotsOf, loadMonthSummary, loadTimeline } from './calendarEvents';
-import { type RosterShiftEvent, rosterShiftsToCalendarEvents } from './rosterEvents';
+import { rosterShiftsToCalendarEvents } from './rosterEvents';
 import './calendar.css';
 
+type Section = 'schedule' | 'shifts';
+
 interface DoctorCalendarPageProps extends ScreenProps {
-  /** Everything that the doctor has to do, or the rostered shifts alone. */
-  section?: 'schedule' | 'shifts';
+  /** Everything that the doctor has to do, or the own shifts and what can be done about them. */
+  section?: Section;
 }
 
 /** The week of a doctor begins on Sunday. */
 const SUNDAY = 0;
 
-const asEntry = (shift: RosterShiftEvent): CalendarEvent => ({
-  ...shift,
-  color: shift.colorHex,
-  detail: '',
-  type: 'shift',
-  video: false,
-  location: shift.place,
-  patientName: '',
-  patientId: '',
-  status: '',
-});
+const DAY = 'doctor calendar day';
 
-/** The doctor's appointments, tasks and meetings, with the shifts behind them. */
-export function DoctorCalendarPage({ onNavigate, section = 'schedule' }: DoctorCalendarPageProps) {
-  const isSchedule = section === 'schedule';
-  const [view, setView] = useKept<ScheduleView>(`doctor calendar ${section}`, isSchedule ? 'week' : 'month');
-  const [left, leaveAt] = useKept('doctor calendar day', { day: today(), on: today() });
+/** The day that the calendar shows, also when somebody comes back to it. */
+function useCalendarDay() {
+  const [left, leaveAt] = useKept(DAY, { day: today(), on: today() });
   // A page that stays open overnight begins the next morning with the new day.
   const day = left.on === today() ? left.day : today();
-  const setDay = (next: string) => leaveAt({ day: next, on: today() });
+  return [day, (next: string) => leaveAt({ day: next, on: today() })] as const;
+}
+
+const SECTIONS: { value: Section; label: string }[] = [
+  { value: 'schedule', label: 'Schedule' },
+  { value: 'shifts', label: 'My shifts' },
+];
+
+/** The doctor's time: what there is to do, and the shifts. */
+export function DoctorCalendarPage({ section = 'schedule', ...props }: DoctorCalendarPageProps) {
+  const { user, onNavigate } = props;
+  const showDay = (day: string) => {
+    keep(DAY, { day, on: today() });
+    onNavigate('calendar');
+  };
+  return (
+    <>
+      <PageHeader title={section === 'schedule' ? 'Calendar' : 'My Shifts'}>
+        <ViewTabs
+          label="Part of the calendar"
+          value={section}
+          onChange={next => onNavigate(next === 'shifts' ? 'myShifts' : 'calendar')}
+          options={SECTIONS}
+        />
+      </PageHeader>
+      {section === 'schedule' ? (
+        <DoctorSchedule {...props} />
+      ) : (
+        <MyShiftsPage user={user} onShowDay={shift => showDay(shift.shiftDate)} />
+      )}
+    </>
+  );
+}
+
+/** Appointments, tasks and meetings, with the shifts behind them. */
+function DoctorSchedule({ onNavigate }: ScreenProps) {
+  const [view, setView] = useKept<ScheduleView>('doctor calendar schedule', 'week');
+  const [day, setDay] = useCalendarDay();
   const [opened, open] = useState<CalendarEvent>();
   const [crowd, showCrowd] = useState<readonly CalendarEvent[]>();
   const days = daysOfView(view, day, SUNDAY);
@@ -54,13 +83,12 @@ export function DoctorCalendarPage({ onNavigate, section = 'schedule' }: DoctorC
 
   const timeline = useLoaded({
     choice: [view, from, to],
-    when: isSchedule,
     load: signal => loadTimeline(view, day, signal),
     changes: ['schedule-events', 'clinical-tasks', 'appointments'],
   });
   const summary = useLoaded({
     choice: [day.slice(0, 7)],
-    when: isSchedule && view === 'month',
+    when: view === 'month',
     load: signal => loadMonthSummary(day, signal),
   });
   const shifts = useLoaded({
@@ -76,8 +104,7 @@ export function DoctorCalendarPage({ onNavigate, section = 'schedule' }: DoctorC
       })),
     [shifts.data],
   );
-  const entries = isSchedule ? (timeline.data ?? []) : (shifts.data ?? []).map(asEntry);
-  const shown = isSchedule ? timeline : shifts;
+  const entries = timeline.data ?? [];
 
   const header = (each: string) => {
     const dots = view === 'month' && each !== today() ? summary.data?.get(each) : undefined;
@@ -100,22 +127,21 @@ export function DoctorCalendarPage({ onNavigate, section = 'schedule' }: DoctorC
 
   return (
     <>
-      <PageHeader title={isSchedule ? 'Calendar' : 'My Shifts'} />
       <PageCard flush>
         <div className="dc-bar">
           <ScheduleBar {...{ view, day }} onView={setView} onDay={setDay} firstWeekday={SUNDAY} />
         </div>
-        {shown.error && !shown.data ? (
+        {timeline.error && !timeline.data ? (
           <LoadFailed
-            error={shown.error}
-            what={isSchedule ? 'Your calendar could not be loaded.' : 'Your shifts could not be loaded.'}
-            onRetry={shown.reload}
-            busy={shown.loading}
+            error={timeline.error}
+            what="Your calendar could not be loaded."
+            onRetry={timeline.reload}
+            busy={timeline.loading}
           />
         ) : (
-          <Oldness from={shown} />
+          <Oldness from={timeline} />
         )}
-        {isSchedule && shifts.error && !shifts.data ? (
+        {shifts.error && !shifts.data ? (
           <LoadFailed
             error={shifts.error}
             what="Your shifts could not be loaded."
@@ -123,17 +149,17 @@ export function DoctorCalendarPage({ onNavigate, section = 'schedule' }: DoctorC
             busy={shifts.loading}
           />
         ) : null}
-        <div aria-busy={shown.loading || undefined} className="dc-body">
+        <div aria-busy={timeline.loading || undefined} className="dc-body">
           <Schedule
             {...{ view, day, entries, header }}
             onView={setView}
             onDay={setDay}
             firstWeekday={SUNDAY}
-            bands={isSchedule ? bands : undefined}
-            onOpen={event => isSchedule && open(event)}
+            bands={bands}
+            onOpen={open}
             onMore={showCrowd}
             mark={event => event.video && <IconVideo size={12} aria-label="By video" />}
-            empty={shown.data ? 'Nothing on these days' : ' '}
+            empty={timeline.data ? 'Nothing on these days' : ' '}
           />
         </div>
       </PageCard>

@@ -1,6 +1,9 @@
 import { Group } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { useEffect, useState } from 'react';
+import { MyShiftsPage } from '#areas/staff/shared/my-shifts/MyShiftsPage';
+import { useUnseenShifts } from '#areas/staff/shared/useUnseenShifts';
+import { counted } from '#core/display/counts';
 import { asText, idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { BoardChips } from '#ui/board/Board';
@@ -23,7 +26,6 @@ import {
 } from '../shared/TaskDetailDrawer';
 import { taskSeenState } from '../shared/taskSeenState';
 import { useLiveTasks } from '../shared/useLiveTasks';
-import { ShiftsToCome } from '../shiftsToCome';
 import {
   autopsyOf,
   dayCards,
@@ -52,18 +54,27 @@ export interface MyTasksPanelProps {
   onSectionChange?: (section: MyTasksSection) => void;
 }
 
-const SECTIONS = [
-  { value: 'tasks', label: 'Tasks' },
-  { value: 'shifts', label: 'My Shifts' },
-] as const;
-
 /** A clinician's own tasks, and their shifts. */
 export function MyTasksPanel(props: MyTasksPanelProps) {
   const { section = 'tasks', onSectionChange } = props;
+  const showsShifts = section === 'shifts';
+  const { count, markSeen } = useUnseenShifts(true);
+  useEffect(() => {
+    if (showsShifts) markSeen();
+  }, [showsShifts, markSeen]);
+  const sections = [
+    { value: 'tasks' as const, label: 'Tasks' },
+    {
+      value: 'shifts' as const,
+      label: 'My Shifts',
+      ...(!showsShifts &&
+        count > 0 && { count, color: 'info', hint: counted(count, 'new or changed shift') }),
+    },
+  ];
   return (
     <>
       <PageHeader
-        title={section === 'shifts' ? 'My Shifts' : 'My Tasks'}
+        title={showsShifts ? 'My Shifts' : 'My Tasks'}
         detail={
           section === 'tasks' &&
           'Every task assigned to you across your patients — triaged and ready to action.'
@@ -73,10 +84,10 @@ export function MyTasksPanel(props: MyTasksPanelProps) {
           label="Tasks and shifts"
           value={section}
           onChange={next => onSectionChange?.(next)}
-          options={SECTIONS}
+          options={sections}
         />
       </PageHeader>
-      {section === 'shifts' ? <ShiftsToCome title="My Shifts" /> : <OwnTasks {...props} />}
+      {showsShifts ? <MyShiftsPage user={props.user} /> : <OwnTasks {...props} />}
     </>
   );
 }
