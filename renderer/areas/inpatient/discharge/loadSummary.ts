@@ -10,7 +10,7 @@ import {
 } from '#areas/theatre/services/operatingTheatresService';
 import { getUserDisplayName } from '#core/display/names';
 import { statusOf } from '#core/http/ApiError';
-import { asText, expectList, recordOf } from '#core/kit/answers';
+import { asText, recordOf } from '#core/kit/answers';
 import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
 import { inpatientAdmissionsService, type PublishedSummary } from '../services/inpatientAdmissionsService';
 import { type Stay, stayOf } from '../services/stay';
@@ -75,7 +75,7 @@ export async function loadSummary({
     patientId
       ? operatingTheatresService
           .getBookingsPaged({ patientId, limit: 50 })
-          .then(answer => expectList<TheatreBooking>(answer, 'bookings'))
+          .then(({ rows }) => rows)
           .catch(orElse<TheatreBooking[]>([], 'the operations'))
       : [],
     patientId

@@ -5,7 +5,7 @@ import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersS
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
 import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import { pressureText, readingDay } from '#core/clinical/vitalLimits';
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { asText, type Fields } from '#core/kit/answers';
 import { ageOf, type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
 import { patientAge } from '#ui/people/patientFacts';
 import type { Stay } from '../services/stay';
@@ -91,15 +91,11 @@ export const medicationLines = (orders: readonly MedicationOrder[]): string =>
 
 export const procedureLines = (bookings: readonly TheatreBooking[]): string =>
   bookings
-    .filter(({ status }) => ['completed', 'in_progress'].includes(asText(status).toLowerCase()))
+    .filter(({ status }) => ['completed', 'in_progress'].includes(status))
     .map(booking => {
-      const { procedureNameSnapshot, procedureName, scheduledStart, surgeonNameSnapshot } = booking;
-      const day = scheduledStart && dayText(asText(firstOf(booking.actualStartTime, scheduledStart)));
-      return [
-        asText(firstOf(procedureNameSnapshot, procedureName)),
-        day && `(${day})`,
-        surgeonNameSnapshot && `— ${surgeonNameSnapshot}`,
-      ]
+      const { procedureNameSnapshot, scheduledStart, surgeonNameSnapshot } = booking;
+      const day = scheduledStart && dayText(booking.actualStartTime || scheduledStart);
+      return [procedureNameSnapshot, day && `(${day})`, surgeonNameSnapshot && `— ${surgeonNameSnapshot}`]
         .filter(Boolean)
         .join(' ');
     })

@@ -117,5 +117,5 @@ test('who may record, and how an operation is named', () => {
       status: 'in_progress',
     }),
     formatBookingLabel({ scheduledStart: 'soon', status: 'held' }),
-  ]).toEqual(['Repair · 5 Mar 2026 · In progress', 'Procedure · held']);
+  ]).toEqual(['Repair · 5 Mar 2026 · In Progress', 'Procedure · held']);
 });

@@ -1,18 +1,8 @@
 import { operatingTheatresService } from '#areas/theatre/services/operatingTheatresService';
-import { localCache } from '#core/cache/localCache';
-import { asText, idOf, isRecord, listOf } from '#core/kit/answers';
+import { BOOKING_STATES } from '#areas/theatre/vocabulary';
+import { asText, idOf, isRecord } from '#core/kit/answers';
 import { formatDay, parseMoment } from '#core/kit/dates';
 import type { LinkedBooking } from '../services/bodyMap';
-
-const STATUS_LABELS: Record<string, string> = {
-  scheduled: 'Scheduled',
-  confirmed: 'Confirmed',
-  in_progress: 'In progress',
-  completed: 'Completed',
-  cancelled: 'Cancelled',
-  postponed: 'Postponed',
-  aborted: 'Aborted',
-};
 
 /** An operation that is not agreed on, or did not happen, has no sites to mark. */
 const NOT_OFFERED = ['requested', 'under_review', 'cancelled', 'aborted'];
@@ -23,7 +13,7 @@ export function formatBookingLabel(booking: LinkedBooking & { procedure?: unknow
   const named = isRecord(procedure) ? asText(procedure.name) : asText(procedure);
   const name = booking.procedureName || booking.procedureNameSnapshot || named || 'Procedure';
   const day = parseMoment(scheduledStart) ? formatDay(scheduledStart, 'short') : '';
-  return [name, day, STATUS_LABELS[status ?? ''] ?? status].filter(Boolean).join(' · ');
+  return [name, day, BOOKING_STATES.label(status)].filter(Boolean).join(' · ');
 }
 
 const startOf = (booking: LinkedBooking) => parseMoment(booking.scheduledStart)?.getTime() ?? 0;
@@ -34,15 +24,8 @@ export async function linkableBookings(
   linkedId: string | null | undefined,
   signal?: AbortSignal,
 ): Promise<LinkedBooking[]> {
-  const query = { patientId, limit: 100, sort: 'desc' };
-  const answer = await operatingTheatresService.getBookingsPaged(query, signal);
-  const isCopy = isRecord(answer) && Boolean(answer._offlineCache);
-  const bookings = isCopy
-    ? localCache
-        .getCollection('theatreBookings')
-        .filter(each => idOf(each.patientId ?? each.patient) === patientId)
-    : listOf(answer);
-  return (bookings as LinkedBooking[])
-    .filter(each => idOf(each) === linkedId || !NOT_OFFERED.includes((each.status ?? '').toLowerCase()))
+  const bookings = await operatingTheatresService.getBookingsOfPatient(patientId, signal);
+  return bookings
+    .filter(each => idOf(each) === linkedId || !NOT_OFFERED.includes(each.status))
     .sort((a, b) => startOf(b) - startOf(a));
 }

@@ -3,37 +3,27 @@ import {
   operatingTheatresService,
   type TheatreBooking,
 } from '#areas/theatre/services/operatingTheatresService';
-import { localCache } from '#core/cache/localCache';
-import { asText, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { BOOKING_STATES } from '#areas/theatre/vocabulary';
+import { idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
-import { keyOf } from '../../shared/cards/cardVocabulary';
 import { OperativeReport } from '../../shared/OperativeReport';
-import { idsOf, isOfPatient } from '../chartReads';
+import { idsOf } from '../chartReads';
 import { EpisodeCard, EpisodesLoading } from './EpisodeCard';
-import { caseDetail, reportLabel, theatreCases, theatreStatus } from './episodeRules';
+import { caseDetail, reportLabel, theatreCases } from './episodeRules';
 
 export interface EpisodesTabProps {
   patientId: string;
   canPublish?: boolean;
 }
 
-async function loadCases(patientId: string, signal: AbortSignal): Promise<TheatreBooking[]> {
-  const query = { patientId, limit: 100, sort: 'desc' };
-  const answer = await operatingTheatresService.getBookingsPaged(query, signal);
-  const found = listOf<TheatreBooking>(answer, 'bookings');
-  if (!isRecord(answer) || !answer._offlineCache) return theatreCases(found);
-  // Other screens may have seen bookings of this patient that this list's own copy lacks.
-  const known = new Set(found.map(idOf));
-  const ids = await idsOf(patientId);
-  const others = localCache
-    .getCollection('theatreBookings')
-    .filter(booking => isOfPatient(booking, ids) && !known.has(idOf(booking)));
-  return theatreCases([...found, ...(others as TheatreBooking[])]);
-}
+const loadCases = async (patientId: string, signal: AbortSignal): Promise<TheatreBooking[]> =>
+  theatreCases(
+    await operatingTheatresService.getBookingsOfPatient(patientId, signal, await idsOf(patientId)),
+  );
 
 /** The patient's operations at this hospital, each with its report. */
 export function PatientSurgeriesTab({ patientId, canPublish = true }: EpisodesTabProps) {
@@ -65,12 +55,12 @@ export function PatientSurgeriesTab({ patientId, canPublish = true }: EpisodesTa
               return (
                 <EpisodeCard
                   key={idOf(booking)}
-                  badge={<theatreStatus.Badge of={keyOf(booking.status)} />}
-                  title={asText(firstOf(booking.procedureNameSnapshot, booking.procedureName)) || 'Procedure'}
-                  marks={booking.isEmergency === true && <Tag color="critical">EMG</Tag>}
+                  badge={<BOOKING_STATES.Badge of={booking.status} />}
+                  title={booking.procedureNameSnapshot || 'Procedure'}
+                  marks={booking.isEmergency && <Tag color="critical">EMG</Tag>}
                   detail={caseDetail(booking)}
                   published={booking.reportPublishedAt && 'Report published'}
-                  publishedBy={asText(booking.reportPublishedByName)}
+                  publishedBy={booking.reportPublishedByName}
                   open={label ? { label, onClick: () => setOpen(booking) } : undefined}
                 />
               );

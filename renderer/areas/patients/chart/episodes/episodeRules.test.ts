@@ -1,14 +1,16 @@
 import { expect, test } from 'vitest';
 import { stayOf } from '#areas/inpatient/services/stay';
+import { theatreBookingOf } from '#areas/theatre/services/theatreBooking';
 import { caseDetail, reportLabel, startText, summaryLabel, theatreCases } from './episodeRules';
 
 test.each([
   [{ status: 'scheduled' }, undefined],
   [{ status: 'in_progress' }, 'Operative report'],
   [{ status: 'Completed' }, 'Operative report'],
+  [{ status: 'aborted' }, 'Operative report'],
   [{ status: 'scheduled', reportPublishedAt: '2024-03-05' }, 'View report'],
 ])('the operation %j offers %s', (booking, label) => {
-  expect(reportLabel(booking)).toBe(label);
+  expect(reportLabel(theatreBookingOf(booking))).toBe(label);
 });
 
 test.each([
@@ -20,12 +22,14 @@ test.each([
 });
 
 test('operations that did not take place are left out, those without a time come last', () => {
-  const cases = theatreCases([
-    { _id: 'none' },
-    { _id: 'old', scheduledStart: '2024-03-05T14:30' },
-    { _id: 'off', scheduledStart: '2024-03-06T14:30', status: 'Cancelled' },
-    { _id: 'new', scheduledStart: '2024-03-07T00:05' },
-  ]);
+  const cases = theatreCases(
+    [
+      { _id: 'none' },
+      { _id: 'old', scheduledStart: '2024-03-05T14:30' },
+      { _id: 'off', scheduledStart: '2024-03-06T14:30', status: 'Cancelled' },
+      { _id: 'new', scheduledStart: '2024-03-07T00:05' },
+    ].map(theatreBookingOf),
+  );
   expect(cases.map(each => each._id)).toEqual(['new', 'old', 'none']);
   expect(cases.map(each => startText(each.scheduledStart))).toEqual([
     '07 Mar 2024, 12:05 am',

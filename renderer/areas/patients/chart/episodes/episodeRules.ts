@@ -1,20 +1,8 @@
 import type { Stay } from '#areas/inpatient/services/stay';
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
-import { firstOf } from '#core/kit/answers';
 import { formatDay, MONTHS } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { newestFirst, parseFlexibleDate } from '../../services/recordDates';
-import { keyOf } from '../../shared/cards/cardVocabulary';
-
-export const theatreStatus = vocabulary({
-  requested: ['Requested'],
-  under_review: ['Under review', 'warning'],
-  scheduled: ['Scheduled'],
-  confirmed: ['Confirmed'],
-  in_progress: ['In progress'],
-  completed: ['Completed'],
-  aborted: ['Aborted', 'critical'],
-});
 
 export const admissionStatus = vocabulary({
   pending: ['Pending'],
@@ -30,7 +18,7 @@ const HIDDEN = ['cancelled', 'postponed'];
 
 export const theatreCases = (bookings: readonly TheatreBooking[]): TheatreBooking[] =>
   newestFirst(
-    bookings.filter(({ status }) => !HIDDEN.includes(keyOf(status))),
+    bookings.filter(({ status }) => !HIDDEN.includes(status)),
     booking => booking.scheduledStart,
   );
 
@@ -50,7 +38,7 @@ const line = (parts: readonly unknown[]) => parts.filter(Boolean).join(' · ');
 export const caseDetail = (booking: TheatreBooking): string =>
   line([
     startText(booking.scheduledStart),
-    firstOf(booking.theatreName, booking.theatre?.name) ?? 'Theatre',
+    booking.theatreName || 'Theatre',
     booking.surgeonNameSnapshot,
     booking.durationMinutes && `${booking.durationMinutes} min`,
   ]);
@@ -58,7 +46,7 @@ export const caseDetail = (booking: TheatreBooking): string =>
 /** The button of an operation: its report, once there can be one. */
 export function reportLabel({ status, reportPublishedAt }: TheatreBooking): string | undefined {
   if (reportPublishedAt) return 'View report';
-  return ['in_progress', 'completed'].includes(keyOf(status)) ? 'Operative report' : undefined;
+  return ['in_progress', 'completed', 'aborted'].includes(status) ? 'Operative report' : undefined;
 }
 
 export const admissionDetail = ({ admissionDate, dischargeDate, ward, bedNumber }: Stay): string =>

@@ -4,7 +4,7 @@ import {
   operatingTheatresService,
   type TheatreBooking,
 } from '#areas/theatre/services/operatingTheatresService';
-import { asText, idOf, listOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { MONTHS, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -32,7 +32,7 @@ function startText(value: unknown): string {
 }
 
 const names = (people: TheatreBooking['nursingStaff']) =>
-  (people ?? [])
+  people
     .map(person => person.name)
     .filter(Boolean)
     .join(', ');
@@ -43,7 +43,7 @@ export function ProcedureCard({ booking, onReport }: { booking: TheatreBooking; 
   const color = COLORS[status] ?? 'yellow';
   const details = [
     startText(booking.scheduledStart),
-    booking.theatre?.name || booking.theatreName,
+    booking.theatreName,
     booking.durationMinutes && `${booking.durationMinutes} min`,
   ];
   const team: [string, string | undefined][] = [
@@ -89,10 +89,7 @@ export function Procedures({ patientId }: { patientId: string }) {
   const bookings = useLoaded({
     choice: [patientId],
     load: async signal =>
-      listOf<TheatreBooking>(
-        await operatingTheatresService.getBookingsPaged({ patientId, limit: 50 }, signal),
-        'bookings',
-      ),
+      (await operatingTheatresService.getBookingsPaged({ patientId, limit: 50 }, signal)).rows,
     changes: ['theatreBookings'],
   });
   return (
