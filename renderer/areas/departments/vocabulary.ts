@@ -1,5 +1,14 @@
 import type { Fields } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
+import type { RecordTab } from './services/memberRoles';
+
+export {
+  CARE_SETTINGS,
+  type CareSetting,
+  type DepartmentMeta,
+  getDepartmentMeta,
+} from './services/departmentMeta';
+export { DEPARTMENT_MEMBER_ROLES, type RecordTab, type TabAccess } from './services/memberRoles';
 
 /** The parts of an enrolled patient's record, each with a right of its own. */
 export const ENROLMENT_RECORD_TABS = vocabulary({
@@ -9,31 +18,9 @@ export const ENROLMENT_RECORD_TABS = vocabulary({
   followup: ['Source & Follow-up'],
   specialty: ['Specialty'],
 });
-export type RecordTab = (typeof ENROLMENT_RECORD_TABS.codes)[number];
 
 /** What somebody may do with one part; a part that is not named is `none`. */
 export const TAB_ACCESS_LEVELS = vocabulary({ none: ['None'], view: ['View'], edit: ['Edit'] });
-export type TabAccess = (typeof TAB_ACCESS_LEVELS.codes)[number];
-
-type Preset = Readonly<Record<RecordTab, TabAccess>> & { export: boolean };
-
-const preset = (
-  registration: TabAccess,
-  risk: TabAccess,
-  treatment: TabAccess,
-  followup: TabAccess,
-  specialty: TabAccess,
-  mayExport = false,
-): Preset => ({ registration, risk, treatment, followup, specialty, export: mayExport });
-
-/** What members may do by their work; single parts can be set otherwise. */
-export const DEPARTMENT_MEMBER_ROLES: Readonly<Record<string, { label: string; access: Preset }>> = {
-  doctor: { label: 'Doctor', access: preset('edit', 'edit', 'edit', 'edit', 'edit', true) },
-  nurse: { label: 'Nurse', access: preset('edit', 'edit', 'view', 'edit', 'edit') },
-  records_clerk: { label: 'Records clerk', access: preset('edit', 'view', 'view', 'view', 'view') },
-  outreach_officer: { label: 'Outreach officer', access: preset('view', 'view', 'view', 'edit', 'view') },
-  viewer: { label: 'View only', access: preset('view', 'view', 'view', 'view', 'view') },
-};
 
 /** A read-only department goes on caring for its patients and takes no new ones. */
 export const DEPARTMENT_MODULE_STATES = vocabulary({

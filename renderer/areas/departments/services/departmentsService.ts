@@ -2,6 +2,7 @@ import { apiClient } from '#core/http/apiClient';
 import { expectList, expectRecord, type Fields, listOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
+import { type Department, departmentOf } from './department';
 
 /** A department as pickers and lists read it. */
 export interface DepartmentRecord extends Fields {
@@ -47,8 +48,12 @@ export const departmentsService = {
   getAll: list('/departments'),
   /** The departments that may take new work. */
   getForNewWork: list('/departments', { forNewWork: true }),
-  getAllV2: list('/departments/v2'),
-  getInactive: list('/departments/all-inactive'),
+  /** With how much each has to do, and with those that wait on this device. */
+  getAllV2: async (query?: ReadQuery, signal?: AbortSignal): Promise<Department[]> =>
+    departmentOf.list(await readOfFacility('/departments/v2', query, { collection, signal })),
+  /** Those that are switched off. */
+  getInactive: async (query?: ReadQuery, signal?: AbortSignal): Promise<Department[]> =>
+    departmentOf.list(await readAsSent('/departments/all-inactive', query, signal)),
   getPerformanceOverview: facilityRead('/departments/performance-overview'),
   getPatientCounts: list<DepartmentLoad>('/departments/patient-counts'),
   getTopStats: facilityRead('/departments/top-stats'),
