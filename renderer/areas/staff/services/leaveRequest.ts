@@ -1,0 +1,30 @@
+import type { Fields } from '#core/kit/answers';
+import { code, person, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+
+const day = (name: string) => {
+  const read = text(name);
+  return (record: Fields) => read(record).slice(0, 10);
+};
+
+/** Leave that somebody has asked for, or that was recorded for them. */
+export const leaveRequestOf = recordReader(
+  'leaveRequest',
+  {
+    /** The staff record. */
+    staffId: reference('staffId', 'staff'),
+    staffName: person('staffName', 'staff', 'user'),
+    staffEmail: text('staffEmail', 'staff.email', 'user.email'),
+    startDate: day('startDate'),
+    endDate: day('endDate'),
+    leaveType: code('leaveType', 'type'),
+    /** What was asked for stands in it too: "Study Leave: resuscitation course". */
+    reason: text('reason'),
+    status: code('status'), // pending, approved, approved_pending_cover, rejected
+    reviewNotes: text('reviewNotes'),
+    reviewedBy: person('reviewedByName', 'reviewedBy'),
+    createdAt: text('createdAt'),
+  },
+  'leaves',
+  'requests',
+);
+export type LeaveRequest = RecordBy<typeof leaveRequestOf>;

@@ -1,0 +1,40 @@
+import { toIsoDay } from '#core/kit/dates';
+import type { RosterShift, UnavailabilityReport } from '../../services/rosterService';
+import { dayOf, factsOf, type TimedShift } from '../../shared/my-shifts/shiftRules';
+
+/**
+ * The shifts that somebody may mean who calls in sick today. At two in the morning that is the night which began
+ * yesterday as well as the one to come.
+ */
+export const shiftsToCallOff = <Shift extends TimedShift>(shifts: readonly Shift[], now: Date): Shift[] =>
+  shifts.filter(shift => {
+    const { canCallOff, isAhead } = factsOf(shift, now);
+    return canCallOff && (dayOf(shift) === toIsoDay(now) || !isAhead);
+  });
+
+type OwnShift = Pick<RosterShift, '_id' | 'shiftDate' | 'shiftStart' | 'shiftDefinitionId'>;
+
+/** Whole days, unless somebody keeps another shift of the same day. */
+export function sickReport(
+  chosen: readonly OwnShift[],
+  all: readonly OwnShift[],
+  today: string,
+): UnavailabilityReport {
+  const days = chosen.map(dayOf).sort();
+  const isKept = (shift: OwnShift) => days.includes(dayOf(shift)) && !chosen.includes(shift);
+  const wholeDay = !all.some(isKept);
+  return {
+    type: 'sick',
+    startDate: days[0] ?? today,
+    endDate: days.at(-1) ?? today,
+    wholeDay,
+    ...(!wholeDay && { shiftDefinitionIds: chosen.map(shift => shift.shiftDefinitionId) }),
+    reason: 'Called in sick',
+  };
+}
+
+/** What follows, said before. */
+export const sickQuestion = (count: number): string =>
+  count > 0
+    ? `This frees ${count} shift(s) you are rostered on today and alerts the charge nurse.`
+    : 'You are not rostered today, so nothing needs covering — this still records the absence.';
