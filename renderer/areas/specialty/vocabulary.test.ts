@@ -8,6 +8,8 @@ test.each([
   [' gen ', 'GENERAL'],
   ['art', 'HIV_CARE'],
   ['Art therapy', null],
+  ['Heart Clinic', null],
+  ['ART Clinic', 'HIV_CARE'],
   ['ENT Clinic', 'ENT'],
   ['Dental Clinic', 'DENTAL'],
   ['Accident & Emergency Department', 'EMERGENCY'],

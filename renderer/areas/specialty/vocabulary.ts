@@ -175,9 +175,14 @@ export const SPECIALTY_KEYWORDS: readonly (readonly [code: string, ...keywords: 
   ['GENERAL', 'general outpatient', 'general practice', 'family med'],
 ];
 
+/** Only as words of their own: "dental" says nothing about ears, and a heart clinic treats no HIV. */
+const OWN_WORDS: Readonly<Record<string, RegExp>> = {
+  ent: /(?<!\p{L})ent(?!\p{L})/u,
+  'art clinic': /(?<!\p{L})art clinic/u,
+};
+
 const occursIn = (name: string) => (keyword: string) =>
-  // Inside "dental" or "patient" it says nothing about ears.
-  keyword === 'ent' ? /(?<!\p{L})ent(?!\p{L})/u.test(name) : name.includes(keyword);
+  OWN_WORDS[keyword]?.test(name) ?? name.includes(keyword);
 
 /** Proposes the specialty of a department by its name; null where the name tells none. */
 export function resolveSpecialtyCode(name: string | undefined): string | null {
