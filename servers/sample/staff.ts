@@ -1,5 +1,6 @@
 import { type Account, type AccountRow, roleName } from '../kit/accounts';
 import { type Sample, sampleId } from '../kit/sample';
+import { harbour, hilltop } from './facilities';
 import { accountOf, laboratoryAccounts, sampleStaffAccounts } from './people';
 import { departmentNamed } from './places';
 import { FAMILY, FEMALE, MALE } from './words';
@@ -19,7 +20,19 @@ const MORE: [role: string, title: string, department: string, count: number][] =
   ['support staff', 'Porter', 'Outpatients', 3],
   ['doctor', 'Senior physician', 'Internal Medicine', 1],
   ['nurse', 'Head nurse', 'Internal Medicine', 1],
+  ['department admin', 'Head of surgery', 'Surgery', 1],
+  ['lab technician', 'Laboratory technician', 'Outpatients', 2],
+  ['pharmacist', 'Ward pharmacist', 'Internal Medicine', 1],
+  ['receptionist', 'Front desk', 'Emergency', 2],
+  ['catering staff', 'Cook', 'Outpatients', 1],
+  ['maintenance technician', 'Electrician', 'Outpatients', 1],
+  ['support staff', 'Cleaner', 'Surgery', 3],
 ];
+
+/** A large hospital has as many more, as often as the roles come above. */
+const MORE_OF_LARGE = 1950;
+/** Those of them who work at the other hospital too. */
+const AT_BOTH = 12;
 
 /** Everybody with an account; worlds without a sample have only one person for each role. */
 export function accounts(sample: Sample): (Account & { _id: string })[] {
@@ -33,15 +46,50 @@ export function accounts(sample: Sample): (Account & { _id: string })[] {
     }),
   );
   const taken = new Set<string>();
-  return [
-    ...named,
-    ...others.map(({ name, role, title, department }) => {
-      let username = name.toLowerCase().replace(' ', '.');
-      while (taken.has(username)) username += '2';
-      taken.add(username);
-      return accountOf([username, name, role, title, { department }]);
-    }),
-  ];
+  const small = others.map(({ name, role, title, department }) => {
+    let username = name.toLowerCase().replace(' ', '.');
+    while (taken.has(username)) username += '2';
+    taken.add(username);
+    return accountOf([username, name, role, title, { department }]);
+  });
+  return [...named, ...small, ...(sample.size === 'large' ? manyMore(sample) : [])];
+}
+
+function manyMore(sample: Sample) {
+  const dice = sample.dice('staff of a large hospital');
+  const deck = MORE.flatMap(([role, title, department, count]) =>
+    Array.from({ length: count }, () => [role, title, department] as const),
+  );
+  return Array.from({ length: MORE_OF_LARGE }, (_, at) => {
+    const [role, title, department] = deck[at % deck.length]!;
+    const first = dice.pick(dice.chance(role === 'doctor' ? 0.4 : 0.8) ? FEMALE : MALE);
+    const name = `${first} ${dice.pick(FAMILY)}`;
+    const places = at % AT_BOTH === 0 ? [harbour, hilltop] : [harbour];
+    const memberships = places.map(({ _id: facilityId }, place) => ({
+      facilityId,
+      isPrimary: place === 0,
+      isActive: true,
+    }));
+    const username = `${name.toLowerCase().replace(' ', '.')}.${at}`;
+    return accountOf([username, name, role, title, { department, memberships }]);
+  });
+}
+
+const LICENSED: Record<string, string> = { doctor: 'MB', nurse: 'RN', 'head nurse': 'RN', pharmacist: 'PH' };
+/** In how many days the licences of a few run out, by their place among the nurses; those of all others in a year or two. */
+const RUN_OUT: Record<number, number> = { 3: -12, 5: 6, 8: 23, 11: 29 };
+
+/** What a profession has to show; support staff has none of it. */
+function licenceOf(sample: Sample, role: string, index: number, nurse: number) {
+  const letters = LICENSED[role];
+  if (!letters) return {};
+  return {
+    licenseNumber: `${letters}-${String(11_873 + index * 37)}`,
+    licenseExpiryDate: sample.day(
+      (role === 'nurse' ? RUN_OUT[nurse] : undefined) ?? 200 + ((index * 53) % 500),
+    ),
+    ...(letters === 'RN' && { nursingLevel: role === 'nurse' ? 'registered' : 'senior' }),
+  };
 }
 
 const DEPARTMENT_OF: Record<string, string> = {
@@ -61,6 +109,7 @@ const capitals = (text: string) => text.replace(/\b[a-z]/g, letter => letter.toU
 /** The staff directory: what screens show about those who work in the hospitals. */
 export function staff(sample: Sample): object[] {
   const people = sample.rows<AccountRow>('ehr/accounts');
+  let nurses = 0;
   return people
     .filter(each => each.server === 'ehr' && each.memberships.length > 0)
     .map((person, index) => {
@@ -85,6 +134,9 @@ export function staff(sample: Sample): object[] {
         lastName: person.lastName,
         name: person.fullName,
         email: person.email,
+        ...licenceOf(sample, role, index, role === 'nurse' ? nurses++ : 0),
+        username: person.username,
+        gender: FEMALE.includes(String(person.firstName)) ? 'female' : 'male',
         phone: `+675 7${String(1_000_000 + index * 7919).slice(0, 7)}`,
         role: DIRECTORY_ROLES[String(person.title)] ?? capitals(role),
         title: person.title,
@@ -106,6 +158,7 @@ export function staff(sample: Sample): object[] {
 
 export interface StaffMember {
   _id: string;
+  /** The account. */
   userId: string;
   name: string;
   role: string;

@@ -168,6 +168,16 @@ export const STAFF_SPECIALIZATIONS = specialisations({
   vascular_surgery: 'Vascular Surgery',
 });
 
+/** How far a nurse has come in her profession. */
+export const NURSING_LEVELS = vocabulary({
+  student: ['Student nurse'],
+  enrolled: ['Enrolled nurse'],
+  graduate: ['Graduate nurse'],
+  registered: ['Registered nurse'],
+  senior: ['Senior registered nurse'],
+  specialist: ['Clinical nurse specialist'],
+});
+
 /** What a nurse has been trained in, and whether it has to be renewed. */
 export const NURSE_COMPETENCIES = [
   { value: 'icu_certified', label: 'ICU Certified', requiresRenewal: false },

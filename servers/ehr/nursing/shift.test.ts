@@ -91,7 +91,7 @@ test('whoever is on leave is so in the roster and in the check of a shift', asyn
     return (violations as { code: string }[]).map(({ code }) => code);
   };
   const atNoon = async () => (await ask('GET', `/staff/availability?at=${shiftDate}T12:00:00`)).data;
-  const [row] = await atNoon();
+  const row = (await atNoon()).find(each => each.status !== 'on_leave');
   expect(await check(row!.staffId)).not.toContain('ON_LEAVE');
   const leave = { staffId: row!.staffId, status: 'approved', startDate: shiftDate, endDate: shiftDate };
   await world.put('ehr', 'leave-requests', [{ _id: 'leave', ...leave }]);

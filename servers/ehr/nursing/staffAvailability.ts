@@ -1,5 +1,7 @@
+import { nurseLoadGauge } from '#areas/nursing/services/nurseLoad';
+import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { rosterRoutes } from '#areas/staff/services/rosterRoutes';
-import { checkRequired, routes } from '#servers/kit/routes';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { type Nurse, nurseNamed, ofNurse, shiftHours } from './nurseWardAssignments';
 
@@ -25,6 +27,31 @@ const localDay = (time: Date) =>
     .map(part => String(part).padStart(2, '0'))
     .join('-');
 
+const aboutPerson = (staff: Nurse) => {
+  const {
+    _id: staffId,
+    userId,
+    firstName,
+    lastName,
+    role,
+    department,
+    profilePicture,
+  } = staff as Nurse & Fields;
+  return { staffId, userId, firstName, lastName, role, department, profilePicture };
+};
+
+/** How many patients lie in a nurse's beds, and how many one nurse can look after there. */
+function loadOf(call: Call, staff: Nurse, moment: Date): Fields {
+  if (!/nurse/i.test(staff.role)) return { patientLoad: null, patientCapacity: null };
+  const cover = ofNurse(call, staff.userId, { ...getCurrentShift(moment) });
+  const types = cover.map(({ wardId }) => call.table('wards').get(wardId)?.type);
+  const beds = cover.flatMap(({ bedIds }) => bedIds.map(id => call.table('beds').get(id)));
+  return {
+    patientLoad: beds.filter(bed => bed?.patientId).length,
+    patientCapacity: nurseLoadGauge(0, types, 'Nurse').ratio,
+  };
+}
+
 /** Who works at a moment, and whether somebody may take a shift. */
 export default routes(ehr => {
   ehr.get('/staff/availability', call => {
@@ -43,19 +70,26 @@ export default routes(ehr => {
       .by('facilityId', call.facilityId)
       .filter(row => row.shiftDate === day || Date.parse(row.shiftEnd) > moment.getTime())
       .filter(row => row.shiftDate <= day);
-    return rows.map(row => {
-      const staff = nurseNamed(call, row.assignedNurseId);
+    const rostered = rows.flatMap(row => {
+      const staff = row.assignedNurseId ? nurseNamed(call, row.assignedNurseId) : undefined;
+      if (!staff) return [];
       const isOn =
         Date.parse(row.shiftStart) <= moment.getTime() && Date.parse(row.shiftEnd) > moment.getTime();
-      const isAway = away.some(({ staffId }) => staffId === staff?._id);
+      const isAway = away.some(({ staffId }) => staffId === staff._id);
       return {
-        staffId: staff?._id,
-        userId: row.assignedNurseId,
+        ...aboutPerson(staff),
         status: isAway ? 'on_leave' : isOn ? 'on_shift' : 'off_shift',
         startTime: clock(row.shiftStart),
         endTime: clock(row.shiftEnd),
+        ...(isOn && !isAway && loadOf(call, staff, moment)),
       };
     });
+    const known = new Set(rostered.map(({ staffId }) => staffId));
+    const others = away.flatMap(({ staffId, endDate }) => {
+      const staff = known.has(staffId) ? undefined : nurseNamed(call, staffId);
+      return staff ? { ...aboutPerson(staff), status: 'on_leave', leaveUntil: endDate } : [];
+    });
+    return [...rostered, ...others];
   });
 
   ehr.get(rosterRoutes.availabilityCheck, call => {

@@ -1,12 +1,28 @@
-import { listed } from '#servers/kit/answers';
+import {
+  accountsOf,
+  endSignIn,
+  findAccount,
+  hasRole,
+  isAdmin,
+  isPlatformAdmin,
+  roleName,
+  sessionsOf,
+} from '#servers/kit/accounts';
+import { answer, listed, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
-import { type Call, routes } from '#servers/kit/routes';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { createAccount } from '#servers/kit/signIn';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Department } from '#servers/sample/places';
 import { isDoctor, type StaffMember, staff } from '#servers/sample/staff';
+import { leaveWork } from '#servers/shared/leaveWork';
+import { isActiveStaff, needStaff } from '#servers/shared/staffPerson';
+import { needStaffRight } from '#servers/shared/staffRights';
 
 const isHere = (facilityId: string) => (row: StaffMember) =>
   !facilityId || row.facilityIds.includes(facilityId);
 
-function list(call: Call, belongs: (row: StaffMember) => boolean = () => true) {
+function list(call: Call, belongs: (row: StaffMember) => boolean = isActiveStaff) {
   const { facilityId: _own, ...query } = call.query;
   return paged(
     select(
@@ -19,28 +35,175 @@ function list(call: Call, belongs: (row: StaffMember) => boolean = () => true) {
   );
 }
 
+const LICENSED = ['doctor', 'nurse', 'head nurse', 'pharmacist'];
+
+/** The department that a form names, by which lists and rights go. */
+function departmentOf(call: Call, name: unknown): Fields {
+  if (name === undefined) return {};
+  const found = call
+    .table<Department>('departments')
+    .by('facilityId', call.facilityId)
+    .find(each => each.name === name || each._id === name);
+  return { department: found?.name ?? name, departmentId: found?._id ?? '' };
+}
+
+/** Only administrators make others administrators. */
+function needRoleRight(call: Call, role: unknown): void {
+  if (roleName(String(role ?? '')).includes('admin') && !isAdmin(call.user))
+    refuse(403, 'Only administrators can appoint administrators', { code: 'NO_RIGHT' });
+}
+
+function create(call: Call) {
+  needStaffRight(call, 'create');
+  checkRequired(call.body, ['firstName', 'lastName', 'email', 'phone', 'role', 'password']);
+  const { password, username, _id, id, ...fields } = call.body;
+  const role = String(fields.role);
+  needRoleRight(call, role);
+  if (LICENSED.includes(roleName(role))) checkRequired(fields, ['licenseNumber', 'licenseExpiryDate']);
+  if (findAccount(call.world, 'ehr', fields.email))
+    refuse(
+      409,
+      'This email is already in use. If they work at another hospital, add them as existing staff.',
+      {
+        code: 'EMAIL_TAKEN',
+        field: 'email',
+      },
+    );
+  if (username && findAccount(call.world, 'ehr', username))
+    refuse(409, 'This username is taken', { code: 'USERNAME_TAKEN', field: 'username' });
+  const { facilityId } = call;
+  const fullName = `${fields.firstName} ${fields.lastName}`;
+  const account = createAccount(call.world, {
+    firstName: fields.firstName,
+    lastName: fields.lastName,
+    fullName,
+    email: fields.email,
+    username,
+    password,
+    phoneNumber: fields.phone,
+    role: roleName(role),
+    server: 'ehr',
+    memberships: [{ facilityId, isPrimary: true, isActive: true }],
+  });
+  const table = call.table<StaffMember>('staff');
+  const made = table.add({
+    ...fields,
+    ...departmentOf(call, fields.department),
+    name: fullName,
+    username: account.username,
+    userId: account._id,
+    employeeId: `E${1001 + table.size}`,
+    facilityId,
+    facilityIds: [facilityId],
+    status: 'active',
+    isActive: true,
+  });
+  return answer({ success: true, data: { ...made, id: made._id } }, 201);
+}
+
+/** Somebody with an account at another hospital works here too. */
+function linkExisting(call: Call) {
+  needStaffRight(call, 'create');
+  checkRequired(call.body, ['emailOrUsername']);
+  const account = findAccount(call.world, 'ehr', call.body.emailOrUsername);
+  const table = call.table<StaffMember>('staff');
+  const person = account && table.first('userId', account._id);
+  if (!account?.isActive || !person || isPlatformAdmin(account))
+    refuse(404, 'Nobody on Velto has this email or username');
+  const { facilityId } = call;
+  if (isActiveStaff(person) && person.facilityIds.includes(facilityId))
+    refuse(409, `${person.name} works here already`, { code: 'ALREADY_HERE' });
+  accountsOf(call.world).update(account._id, {
+    memberships: [
+      ...account.memberships.filter(each => each.facilityId !== facilityId),
+      { facilityId, isPrimary: false, isActive: true },
+    ],
+  });
+  return table.update(person._id, {
+    facilityIds: [...new Set([...person.facilityIds, facilityId])],
+    status: 'active',
+    isActive: true,
+  } as Partial<StaffMember>);
+}
+
+/** What the account knows of somebody follows their record. */
+function followInAccount(call: Call, person: StaffMember & Row, changes: Fields): void {
+  const account = accountsOf(call.world).get(person.userId);
+  if (!account) return;
+  const { firstName, lastName, email, phone, role } = changes;
+  const other = email ? findAccount(call.world, 'ehr', email) : undefined;
+  if (other && other._id !== account._id)
+    refuse(409, 'This email is already in use', { code: 'EMAIL_TAKEN', field: 'email' });
+  accountsOf(call.world).update(account._id, {
+    ...(firstName !== undefined && { firstName: String(firstName) }),
+    ...(lastName !== undefined && { lastName: String(lastName) }),
+    ...(email !== undefined && { email: String(email) }),
+    ...(phone !== undefined && { phoneNumber: String(phone) }),
+    ...(role !== undefined && { roles: [roleName(String(role))] }),
+  });
+}
+
+function change(call: Call<'id'>) {
+  const person = needStaff(call, call.params.id);
+  const { _id, id, userId, facilityId, facilityIds, username, password, isActive, status, ...changes } =
+    call.body;
+  const isFeeOnly = Object.keys(changes).every(name => ['role', 'consultationFee'].includes(name));
+  if (!isFeeOnly || !hasRole(call.user, ['billing officer'])) needStaffRight(call, 'update');
+  if (roleName(String(changes.role ?? person.role)) !== roleName(person.role)) {
+    needRoleRight(call, changes.role);
+    needRoleRight(call, person.role);
+  } else delete changes.role;
+  if (!isFeeOnly) followInAccount(call, person, changes);
+  const { firstName, lastName } = { ...person, ...changes } as Fields;
+  return call.table('staff').update(person._id, {
+    ...changes,
+    ...departmentOf(call, changes.department),
+    ...((changes.firstName ?? changes.lastName) !== undefined && { name: `${firstName} ${lastName}` }),
+  });
+}
+
+/** Whoever leaves this hospital keeps their account only for the others where they work. */
+function deactivate(call: Call<'id'>) {
+  needStaffRight(call, 'update');
+  const person = needStaff(call, call.params.id);
+  if (person.userId === call.user._id)
+    refuse(422, 'You can’t remove yourself. Ask another administrator.', { code: 'OWN_ACCOUNT' });
+  needRoleRight(call, person.role);
+  if (!isActiveStaff(person)) refuse(404, 'This member of staff has been removed already');
+  const account = accountsOf(call.world).get(person.userId);
+  const memberships = account?.memberships.filter(each => each.facilityId !== call.facilityId) ?? [];
+  if (account) {
+    accountsOf(call.world).update(account._id, { memberships, isActive: memberships.length > 0 });
+    for (const each of sessionsOf(call.world).by('accountId', account._id))
+      if (each.facilityId === call.facilityId) endSignIn(call.world, each.signIn);
+  }
+  leaveWork(call, person);
+  const elsewhere = person.facilityIds.filter(each => each !== call.facilityId);
+  const [first] = elsewhere;
+  if (first) return call.table('staff').update(person._id, { facilityIds: elsewhere, facilityId: first });
+  const deletedAt = new Date().toISOString();
+  return call.table('staff').update(person._id, { status: 'inactive', isActive: false, deletedAt });
+}
+
 export default routes(ehr => {
   ehr.sample('staff', staff, true);
   ehr.get('/staff/all-staff', call => list(call));
+  ehr.get('/staff/all-inactive-staff', call => list(call, each => !isActiveStaff(each)));
   ehr.get('/staff/batch', ({ query, table }) =>
     listed(
       (query.ids ?? '').split(',').flatMap(id => table('staff').get(id) ?? table('staff').by('userId', id)),
     ),
   );
-  ehr.get('/doctors', call => list(call, isDoctor));
+  ehr.get('/doctors', call => list(call, each => isDoctor(each) && isActiveStaff(each)));
   // Screens hold either of a person's two identifiers: their staff record's or their account's.
   for (const person of ['/staff/:id', '/doctors/:id'] as const)
-    ehr.get(
-      person,
-      ({ table, params }) => table('staff').first('userId', params.id) ?? table('staff').need(params.id),
-    );
-  ehr.put(
-    '/staff/:id',
-    ({ table, params, body }) => {
-      const person = table('staff').first('userId', params.id) ?? table('staff').need(params.id);
-      const { _id, id, userId, facilityId, ...changes } = body;
-      return table('staff').update(person._id, changes);
-    },
-    { roles: ['billing officer'] },
-  );
+    ehr.get(person, call => needStaff(call, call.params.id));
+  ehr.post('/staff', create);
+  ehr.post('/staff/link-existing', linkExisting);
+  ehr.put('/staff/:id', change);
+  ehr.delete('/staff/:id', deactivate);
+  ehr.post('/staff/:id/tasks', call => {
+    const person = needStaff(call, call.params.id);
+    return call.table('staff-tasks').add({ ...call.body, staffId: person._id, facilityId: call.facilityId });
+  });
 });

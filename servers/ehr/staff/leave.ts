@@ -1,0 +1,104 @@
+import { refuse } from '#servers/kit/answers';
+import { paged, select } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Row } from '#servers/kit/table';
+import { type Leave, leaves } from '#servers/sample/leave';
+import { freeShifts } from '#servers/shared/leaveWork';
+import { notify } from '#servers/shared/notifications';
+import { needRight } from '#servers/shared/rights';
+import { needStaff } from '#servers/shared/staffPerson';
+
+const table = (call: Call) => call.table<Leave>('leave-requests');
+const DECISIONS = ['approved', 'approved_pending_cover', 'rejected'];
+const needManager = (call: Call) =>
+  needRight(call, 'roster', 'assign', 'Only whoever plans the shifts decides on leave');
+
+function days(call: Call): Pick<Leave, 'startDate' | 'endDate'> {
+  checkRequired(call.body, ['startDate', 'endDate']);
+  const [startDate, endDate] = [call.body.startDate, call.body.endDate].map(day => String(day).slice(0, 10));
+  if (endDate! < startDate!) refuse(422, 'The leave ends before it begins');
+  return { startDate: startDate!, endDate: endDate! };
+}
+
+/** Whoever is away has no shifts; those of a night belong to the day on which they begin. */
+function grant(call: Call, leave: Leave): { slotsVacated: number } {
+  const person = needStaff(call, leave.staffId);
+  const from = new Date(`${leave.startDate.slice(0, 10)}T00:00:00`);
+  const to = new Date(`${leave.endDate.slice(0, 10)}T00:00:00`);
+  to.setDate(to.getDate() + 1);
+  return { slotsVacated: freeShifts(call, person, from.toISOString(), to.toISOString()) };
+}
+
+const askedBy = (call: Call, staffId: unknown) => {
+  const person = needStaff(call, staffId) as ReturnType<typeof needStaff> & { email?: string };
+  return { staffId: person._id, staffName: person.name, staffEmail: person.email };
+};
+
+/** Leave that people ask for, what becomes of it, and leave recorded for them. */
+export default routes(ehr => {
+  ehr.sample('leave-requests', leaves);
+  ehr.get('/staff/leave-requests', call => {
+    const { staffId, ...query } = call.query;
+    const person = staffId ? needStaff(call, staffId) : undefined;
+    const isTheirs = (row: Leave & Row) => !person || [person._id, person.userId].includes(row.staffId);
+    const isHere = (row: Leave) => !row.facilityId || row.facilityId === call.facilityId;
+    return paged(
+      select(
+        table(call),
+        query,
+        { filters: ['status'], sort: 'startDate' },
+        row => isTheirs(row) && isHere(row),
+      ),
+      query,
+    );
+  });
+  ehr.post('/staff/leave-requests', call => {
+    const asked = { ...call.body, ...days(call), ...askedBy(call, call.user._id) };
+    const overlaps = table(call)
+      .by('staffId', asked.staffId)
+      .some(
+        each =>
+          each.status !== 'rejected' && each.startDate <= asked.endDate && each.endDate >= asked.startDate,
+      );
+    if (overlaps) refuse(409, 'You have leave or a request on some of these days', { code: 'LEAVE_OVERLAP' });
+    return table(call).add({ ...asked, status: 'pending', facilityId: call.facilityId });
+  });
+  ehr.patch('/staff/leave-requests/:id/review', call => {
+    needManager(call);
+    const { decision, reviewNotes } = call.body;
+    const leave = table(call).need(call.params.id);
+    if (!DECISIONS.includes(String(decision))) refuse(400, `decision must be one of ${DECISIONS.join(', ')}`);
+    if (leave.status !== 'pending')
+      refuse(409, `This request has been ${leave.status.split('_')[0]} already`, { code: 'ALREADY_DECIDED' });
+    if (decision === 'rejected' && !reviewNotes) refuse(400, ['reviewNotes should not be empty']);
+    const rosterResolution = decision === 'rejected' ? { slotsVacated: 0 } : grant(call, leave);
+    const status = String(decision);
+    notify(call, needStaff(call, leave.staffId).userId, {
+      title: status === 'rejected' ? 'Leave not granted' : 'Leave granted',
+      message: `${leave.startDate} to ${leave.endDate}${reviewNotes ? `: ${reviewNotes}` : ''}`,
+      type: 'leave',
+    });
+    const decided = table(call).update(leave._id, {
+      status,
+      reviewNotes: reviewNotes ? String(reviewNotes) : undefined,
+      reviewedBy: call.user._id,
+    });
+    return { ...decided, rosterResolution };
+  });
+  ehr.get('/staff/:id/leave', call => table(call).by('staffId', needStaff(call, call.params.id)._id));
+  ehr.post('/staff/:id/leave', call => {
+    needManager(call);
+    const leave = { ...call.body, ...days(call), ...askedBy(call, call.params.id), status: 'approved' };
+    const rosterResolution = grant(call, leave);
+    const { facilityId, user } = call;
+    return { ...table(call).add({ ...leave, facilityId, reviewedBy: user._id }), rosterResolution };
+  });
+  ehr.get('/staff/leave/summary', call => {
+    const { from = '', to = '9999' } = call.query;
+    const rows = table(call)
+      .by('facilityId', call.facilityId)
+      .filter(each => each.startDate <= to && each.endDate >= from);
+    const having = (status: string) => rows.filter(each => each.status.startsWith(status)).length;
+    return { pending: having('pending'), approved: having('approved'), rejected: having('rejected') };
+  });
+});

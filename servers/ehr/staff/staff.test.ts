@@ -1,0 +1,123 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+let world: TestWorld;
+const tokens: Record<string, string> = {};
+
+beforeAll(async () => {
+  world = await openWorld({ sample: true });
+  for (const as of ['admin', 'frontdesk', 'nurse', 'headnurse', 'admin2'])
+    tokens[as] = (await world.signIn(as)).token;
+});
+afterAll(() => world.close());
+
+async function ask(as: string, method: string, path: string, body?: object) {
+  const response = await fetch(`${world.settings.apiBaseUrl}${path}`, {
+    method,
+    headers: {
+      authorization: `Bearer ${tokens[as]}`,
+      'content-type': 'application/json',
+      'idempotency-key': crypto.randomUUID(),
+    },
+    ...(body && { body: JSON.stringify(body) }),
+  });
+  const answer = await response.json();
+  return { status: response.status, code: answer.code, data: answer.data };
+}
+
+const NEW = {
+  firstName: 'Litia',
+  lastName: 'Temu',
+  email: 'litia@harbour.example',
+  phone: '+675 7340 9921',
+  role: 'Nurse',
+  password: 'kT7mRw$9pXe4h?',
+  licenseNumber: 'RN-20418',
+  licenseExpiryDate: '2099-01-01',
+  department: 'Surgery',
+};
+
+const signIn = (email: string, password: string) =>
+  fetch(`${world.settings.apiBaseUrl}/auth/login`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ email, password }),
+  }).then(response => response.ok);
+
+test('a new nurse can sign in, belongs to her department, and can no longer once she has left', async () => {
+  const made = await ask('admin', 'POST', '/staff', NEW);
+  expect(made).toMatchObject({ status: 201, data: { department: 'Surgery', isActive: true } });
+  expect(made.data.departmentId).toBeTruthy();
+  expect(made.data).not.toHaveProperty('password');
+  expect(await signIn(NEW.email, NEW.password)).toBe(true);
+  expect(await ask('admin', 'POST', '/staff', NEW)).toMatchObject({ status: 409, code: 'EMAIL_TAKEN' });
+
+  expect((await ask('admin', 'DELETE', `/staff/${made.data._id}`)).status).toBe(200);
+  expect(await signIn(NEW.email, NEW.password)).toBe(false);
+  const gone = (await ask('admin', 'GET', '/staff/all-inactive-staff')).data;
+  expect(gone.map((each: { email: string }) => each.email)).toContain(NEW.email);
+});
+
+test.each([
+  ['frontdesk', 'POST', '/staff', NEW],
+  ['nurse', 'POST', '/staff', NEW],
+  ['headnurse', 'POST', '/staff', { ...NEW, role: 'Admin' }],
+])('%s may not %s %s', async (as, method, path, body) => {
+  expect((await ask(as, method, path, body)).status).toBe(403);
+});
+
+test('nobody removes themselves, or makes somebody an administrator without being one', async () => {
+  const staff = await world.records('ehr', 'staff');
+  const idOf = (username: string) => staff.find(each => each.username === username)?._id;
+  expect(await ask('admin', 'DELETE', `/staff/${idOf('admin')}`)).toMatchObject({ code: 'OWN_ACCOUNT' });
+  expect((await ask('headnurse', 'PUT', `/staff/${idOf('nurse')}`, { role: 'Admin' })).status).toBe(403);
+});
+
+test('whoever works elsewhere is added with the account they have', async () => {
+  const link = () => ask('admin2', 'POST', '/staff/link-existing', { emailOrUsername: 'nurse' });
+  expect(await link()).toMatchObject({ status: 200, data: { name: 'Anna Wari' } });
+  expect(await link()).toMatchObject({ status: 409, code: 'ALREADY_HERE' });
+  const here = (await ask('admin2', 'GET', '/staff/all-staff')).data;
+  expect(here.map((each: { name: string }) => each.name)).toContain('Anna Wari');
+});
+
+test('whoever goes leaves beds, tasks and shifts to nobody instead of keeping them', async () => {
+  const covering = (await world.records('ehr', 'nurse-ward-assignments')).map(each => each.nurseId);
+  const staff = await world.records('ehr', 'staff');
+  const nurse = staff.find(each => covering.includes(each._id) && each.username !== 'nurse')!;
+  const open = async () => ({
+    tasks: (await world.records('ehr', 'clinical-tasks')).filter(
+      each => each.assigneeId === nurse.userId && ['pending', 'in_progress'].includes(String(each.status)),
+    ).length,
+    shifts: (await world.records('ehr', 'roster-shifts')).filter(
+      each =>
+        [nurse._id, nurse.userId].includes(String(each.assignedNurseId)) &&
+        String(each.shiftStart) > new Date().toISOString(),
+    ).length,
+  });
+  expect((await open()).tasks).toBeGreaterThan(0);
+  expect((await ask('admin', 'DELETE', `/staff/${nurse._id}`)).status).toBe(200);
+  expect(await open()).toEqual({ tasks: 0, shifts: 0 });
+});
+
+test('leave is decided once, and frees the shifts', async () => {
+  const pending = (await ask('headnurse', 'GET', '/staff/leave-requests?status=pending')).data;
+  expect(pending.length).toBeGreaterThan(0);
+  const review = () =>
+    ask('headnurse', 'PATCH', `/staff/leave-requests/${pending[0]._id}/review`, { decision: 'approved' });
+  expect((await ask('nurse', 'PATCH', `/staff/leave-requests/${pending[0]._id}/review`, {})).status).toBe(
+    403,
+  );
+  const { status, data } = await review();
+  expect([status, data.status]).toEqual([200, 'approved']);
+  expect(data.rosterResolution.slotsVacated).toBeGreaterThan(0);
+  expect(await review()).toMatchObject({ status: 409, code: 'ALREADY_DECIDED' });
+});
+
+test('licences run out in the sample hospital: some have, some soon will', async () => {
+  const days = (await world.records('ehr', 'staff'))
+    .filter(each => each.licenseExpiryDate)
+    .map(each => (Date.parse(String(each.licenseExpiryDate)) - Date.now()) / 86_400_000);
+  expect(days.filter(left => left < 0).length).toBeGreaterThan(0);
+  expect(days.filter(left => left > 0 && left < 30).length).toBeGreaterThan(1);
+});

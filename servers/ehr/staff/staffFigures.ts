@@ -1,0 +1,116 @@
+import type { Call } from '#servers/kit/routes';
+import { routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Leave } from '#servers/sample/leave';
+import { isDoctor, type StaffMember } from '#servers/sample/staff';
+import { needStaff, staffHere } from '#servers/shared/staffPerson';
+
+interface Shift {
+  assignedNurseId?: string;
+  shiftDate: string;
+  shiftStart: string;
+  shiftEnd: string;
+  shiftDefinition?: { label?: string; code?: string };
+}
+
+const WEEK = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday'];
+const DAY = 86_400_000;
+
+const countBy = (people: readonly StaffMember[], of: (person: StaffMember) => string, name: string) => {
+  const counts = new Map<string, number>();
+  for (const person of people) counts.set(of(person), (counts.get(of(person)) ?? 0) + 1);
+  return [...counts].map(([key, count]) => ({ [name]: key, count })).sort((a, b) => b.count - a.count);
+};
+
+const isoDay = (date: Date) => date.toLocaleDateString('sv-SE');
+const clock = (moment: string) => new Date(moment).toTimeString().slice(0, 5);
+
+/** The seven days of this week, Monday first, by the clock of the hospital. */
+function thisWeek(now = new Date()): string[] {
+  const monday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - ((now.getDay() + 6) % 7), 12);
+  return WEEK.map((_, at) => isoDay(new Date(monday.getTime() + at * DAY)));
+}
+
+const shiftsOf = (call: Call, person: StaffMember & Row) =>
+  [person._id, person.userId].flatMap(id => call.table<Shift>('roster-shifts').by('assignedNurseId', id));
+
+const leavesOf = (call: Call, person: StaffMember & Row) =>
+  [person._id, person.userId].flatMap(id =>
+    call
+      .table<Leave>('leave-requests')
+      .by('staffId', id)
+      .filter(each => each.status.startsWith('approved')),
+  );
+
+/** What somebody works this week: by the roster, and without shifts there by their usual hours. */
+function weekOf(call: Call, person: StaffMember & Row, days: readonly string[]): Fields {
+  const shifts = shiftsOf(call, person);
+  const away = leavesOf(call, person);
+  const isRostered = shifts.some(each => days.includes(each.shiftDate));
+  const week = days.map((day, at) => {
+    const leave = away.find(each => each.startDate.slice(0, 10) <= day && each.endDate.slice(0, 10) >= day);
+    const blocks = shifts
+      .filter(each => each.shiftDate === day)
+      .map(each => ({
+        shift: 'custom',
+        label: each.shiftDefinition?.label,
+        startTime: clock(each.shiftStart),
+        endTime: clock(each.shiftEnd),
+      }));
+    if (leave) return [WEEK[at], { onLeave: true, leave, blocks: [] }];
+    return [WEEK[at], isRostered ? { blocks } : undefined];
+  });
+  return Object.fromEntries(week.filter(([, day]) => day));
+}
+
+const weeklyRow = (call: Call, days: readonly string[]) => (person: StaffMember & Row) => {
+  const { _id, userId, firstName, lastName, name, role, department } = person as StaffMember & Fields;
+  return {
+    staffId: _id,
+    ...{ userId, firstName, lastName, name, role, department },
+    week: weekOf(call, person, days),
+  };
+};
+
+/** How many work here, in what, and when. */
+export default routes(ehr => {
+  ehr.get('/staff/stats', call => {
+    const people = staffHere(call);
+    const having = (word: RegExp) => people.filter(({ role }) => word.test(role)).length;
+    const today = isoDay(new Date());
+    return {
+      totalStaff: people.length,
+      doctors: people.filter(isDoctor).length,
+      nurses: having(/nurse/i),
+      onLeave: people.filter(person =>
+        leavesOf(call, person).some(
+          each => each.startDate.slice(0, 10) <= today && each.endDate.slice(0, 10) >= today,
+        ),
+      ).length,
+    };
+  });
+  ehr.get('/staff/overview', call => ({ totalStaff: staffHere(call).length }));
+  ehr.get('/staff/departments/counts', call =>
+    countBy(staffHere(call), each => each.department || 'General', 'department'),
+  );
+  ehr.get('/staff/roles/counts', call => countBy(staffHere(call), each => each.role, 'role'));
+  ehr.get('/staff/roster/weekly', call => {
+    const { staffId } = call.query;
+    const days = thisWeek();
+    const people = staffId ? [needStaff(call, staffId)] : staffHere(call);
+    return people.map(weeklyRow(call, days));
+  });
+  ehr.get('/staff/:id/shifts', call => {
+    const person = needStaff(call, call.params.id) as StaffMember & Row & Fields;
+    return { shifts: shiftsOf(call, person), availability: person.availability ?? {} };
+  });
+  ehr.get('/staff/:id/availability', call => {
+    const { availability, workingDays, startTime, endTime } = needStaff(call, call.params.id) as Fields;
+    return { availability, workingDays, startTime, endTime };
+  });
+  ehr.put('/staff/:id/availability', call => {
+    const person = needStaff(call, call.params.id);
+    const { availability = call.body } = call.body;
+    return call.table('staff').update(person._id, { availability });
+  });
+});

@@ -1,0 +1,23 @@
+import { refuse } from '../kit/answers';
+import type { Call } from '../kit/routes';
+import type { Row } from '../kit/table';
+import type { StaffMember } from '../sample/staff';
+
+/** A member of staff by either of their identifiers: the staff record's or the account's. */
+export function staffNamed(call: Call, id: unknown): (StaffMember & Row) | undefined {
+  const staff = call.table<StaffMember>('staff');
+  return staff.first('userId', id) ?? staff.get(id);
+}
+
+export const needStaff = (call: Call, id: unknown): StaffMember & Row =>
+  staffNamed(call, id) ?? refuse(404, 'This member of staff is not known here');
+
+/** Who works here now; of those who have gone, records stay. */
+export const isActiveStaff = (person: object): boolean =>
+  (person as { isActive?: boolean }).isActive !== false;
+
+export const staffHere = (call: Call): (StaffMember & Row)[] =>
+  call
+    .table<StaffMember>('staff')
+    .all()
+    .filter(each => isActiveStaff(each) && (!call.facilityId || each.facilityIds.includes(call.facilityId)));
