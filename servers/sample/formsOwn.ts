@@ -15,7 +15,8 @@ export interface OwnForm {
   name: string;
   category: string;
   status: 'draft' | 'active' | 'retired';
-  currentVersion: number;
+  /** Missing until it is first published. */
+  currentVersion?: number;
   versions: readonly ClinicalFormDefinition[];
   placements: readonly FormPlacement[];
   /** Its entries are read by this department's team alone. */
@@ -24,6 +25,25 @@ export interface OwnForm {
   requestTo?: FormDraft['requestTo'];
   facilityId: string;
   updatedAt: string;
+
+  // What its builders work on.
+  description?: string;
+  draft?: FormDraft;
+  /** One more with each save. */
+  draftRevision?: number;
+  draftSavedAt?: string;
+  draftSavedByName?: string;
+  draftSavedById?: string;
+  /** The draft that became the live version. */
+  liveDraft?: FormDraft;
+  /** The department that builds it for itself. */
+  departmentId?: string;
+  ownerUserId?: string;
+  ownerName?: string;
+  reviewDueAt?: string;
+  libraryTemplateId?: string;
+  libraryVersion?: number;
+  changeNotes?: readonly { version: number; changeNote?: string; by: string }[];
 }
 
 const required = { required: true };

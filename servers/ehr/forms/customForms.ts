@@ -1,13 +1,14 @@
 import { CUSTOM_FORM_ROUTES as at } from '#areas/forms/services/customFormRoutes';
 import type { ClinicalFormDefinition } from '#areas/forms/services/formDefinition';
 import type { FormPlacement } from '#areas/forms/services/formPlaces';
-import { hasRole, isAdmin } from '#servers/kit/accounts';
+import { hasRole } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import { type OwnForm, ownFormEntries, ownForms } from '#servers/sample/formsOwn';
 import { departments } from '#servers/sample/places';
+import { whyNotFor } from '#servers/shared/formAudience';
 import {
   checkAnswers,
   formFacts,
@@ -17,6 +18,7 @@ import {
   signatureOf,
   timeThere,
 } from '#servers/shared/forms';
+import { isSuperAdmin, LIMITS } from '#servers/shared/ownForms';
 import { askDepartment } from '#servers/shared/referrals/askDepartment';
 
 interface Entry extends Row {
@@ -84,15 +86,15 @@ function doneAt(told: unknown): string {
 
 // --- who a form is for, and how often ---
 
-function isMeantFor({ audience }: FormPlacement, { patient, stay }: ReturnType<typeof formFacts>): boolean {
-  const { sex = [], ageMinMonths = 0, ageMaxMonths = 9999, encounterTypes = [] } = audience ?? {};
-  const months = (Date.now() - Date.parse(patient.dateOfBirth)) / 2_629_746_000;
-  const isKnownSex = ['female', 'male'].includes(patient.gender);
-  // What is not known of somebody refuses nothing.
+/** Offered at all, and to this patient: not where its department has switched it off or was closed. */
+function isOffered(place: FormPlacement, { patient, stay }: ReturnType<typeof formFacts>, departmentId = '') {
+  const { isActive, suspendedReason, offInDepartments = [], departmentIds = [] } = place;
   return (
-    (sex.length === 0 || !isKnownSex || sex.includes(patient.gender)) &&
-    !(months < ageMinMonths || months >= ageMaxMonths + 1) &&
-    (encounterTypes.length === 0 || !stay || encounterTypes.includes(stay.type))
+    isActive !== false &&
+    !suspendedReason &&
+    !offInDepartments.includes(departmentId) &&
+    (departmentIds.length === 0 || departmentIds.includes(departmentId)) &&
+    whyNotFor(place, { ...patient, encounterType: stay?.type }).length === 0
   );
 }
 
@@ -119,16 +121,16 @@ const countedEntries = (call: Call, patientId: string, formCode: string): Entry[
     .sort((a, b) => b.submittedAt.localeCompare(a.submittedAt));
 
 function available(call: Call) {
-  const { touchpoint, patientId = '', encounterId, departmentId, workspaceTab } = call.query;
+  const { touchpoint, patientId = '', encounterId, workspaceTab } = call.query;
   const facts = formFacts(call, patientId, encounterId);
+  const departmentId = call.query.departmentId ?? facts.stay?.departmentId;
   const encounter = encounterId ?? facts.stay?._id;
   const offered = forms(call).flatMap(form => {
     const place = form.placements.find(
       each =>
         each.touchpoint === touchpoint &&
-        (!each.departmentIds?.length || each.departmentIds.includes(departmentId ?? '')) &&
         (!workspaceTab || (each.workspaceTab ?? 'specialty') === workspaceTab) &&
-        isMeantFor(each, facts),
+        isOffered(each, facts, departmentId),
     );
     if (!place) return [];
     const counted = countedEntries(call, patientId, form.formCode);
@@ -181,7 +183,7 @@ function missingForms(call: Call) {
   const missing = forms(call).flatMap(form => {
     const place = form.placements.find(
       each =>
-        isMeantFor(each, facts) &&
+        isOffered(each, facts, call.query.departmentId ?? facts.stay?.departmentId) &&
         each.requirement === 'required' &&
         each.frequency !== 'once_per_day' &&
         each.touchpoint.startsWith(`${encounterType.toLowerCase()}.`) &&
@@ -502,15 +504,15 @@ export default routes(ehr => {
   const settings = (call: Call) => ({
     enforceRequiredForms: false,
     ...call.table('custom-form-settings').get(call.facilityId),
-    canEdit: isAdmin(call.user),
-    maxActiveForms: 40,
-    maxFieldsPerForm: 200,
+    canEdit: isSuperAdmin(call),
+    ...LIMITS,
     limitsOverridden: false,
   });
   ehr.get(at.settings, settings, feature);
   ehr.put(
     at.settings,
     call => {
+      if (!isSuperAdmin(call)) refuse(403, 'Only the Super Admin changes these settings');
       const table = call.table('custom-form-settings');
       const fields = { enforceRequiredForms: call.body.enforceRequiredForms === true };
       if (table.get(call.facilityId)) table.update(call.facilityId, fields);

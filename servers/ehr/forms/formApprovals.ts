@@ -1,0 +1,92 @@
+import { CUSTOM_FORM_ROUTES as at } from '#areas/forms/services/customFormRoutes';
+import { compareDrafts } from '#areas/forms/services/draftChanges';
+import { isAdmin } from '#servers/kit/accounts';
+import { refuse } from '#servers/kit/answers';
+import { type Call, routes } from '#servers/kit/routes';
+import { nameOf } from '#servers/shared/forms';
+import {
+  type Approval,
+  approvalsTable,
+  definitionOf,
+  formsTable,
+  lintDraft,
+  liveDraftOf,
+  mayDecide,
+  publish,
+  shownForm,
+} from '#servers/shared/ownForms';
+
+const feature = { feature: 'forms.custom' };
+
+function needApproval(call: Call<'id'>): Approval {
+  const approval = approvalsTable(call).get(call.params.id);
+  if (approval?.facilityId !== call.facilityId) return refuse(404, 'There is no such request');
+  const isTheirs = approval.requestedById === call.user._id;
+  return isTheirs || isAdmin(call.user) ? approval : refuse(403, 'Only administrators see this request');
+}
+
+const isOutdated = (call: Call, { formId, draftRevision }: Approval) =>
+  formsTable(call).need(formId).draftRevision !== draftRevision;
+
+function shown(call: Call<'id'>) {
+  const approval = needApproval(call);
+  const form = formsTable(call).need(approval.formId);
+  const { draft, ...request } = approval;
+  const live = liveDraftOf(form);
+  const version = approval.resultingVersion ?? (form.currentVersion ?? 0) + 1;
+  return {
+    approval: { ...request, outdated: approval.status === 'pending' && isOutdated(call, approval) },
+    form: shownForm(call, form),
+    definition: definitionOf(form, draft, version),
+    diff: live && compareDrafts(live, draft),
+    lint: { issues: approval.status === 'pending' ? lintDraft(call, draft, form) : [] },
+    draft,
+    liveFields: live?.fields ?? [],
+  };
+}
+
+function needPending(call: Call<'id'>): Approval {
+  const approval = needApproval(call);
+  if (approval.status === 'pending') return approval;
+  const by = approval.decidedByName ? ` by ${approval.decidedByName}` : '';
+  return refuse(409, `This request was ${approval.status}${by} already`, { code: 'ALREADY_DECIDED' });
+}
+
+/** What goes live is the draft that the reviewer has seen. */
+function decide(call: Call<'id'>) {
+  const approval = needPending(call);
+  if (!mayDecide(call, approval)) refuse(403, 'The Super Admin decides this request');
+  const comment = String(call.body.comment ?? '').trim();
+  const decided = { decidedByName: nameOf(call.user), decidedAt: new Date().toISOString(), comment };
+  if (call.body.decision !== 'approve') {
+    if (comment.length < 3) refuse(400, 'Say why, so that the author can mend it');
+    approvalsTable(call).update(approval._id, { ...decided, status: 'rejected' });
+    return { status: 'rejected' };
+  }
+  if (isOutdated(call, approval))
+    refuse(409, 'The draft was edited after this was asked for. Its author must send it again.', {
+      code: 'APPROVAL_OUTDATED',
+    });
+  const form = formsTable(call).need(approval.formId);
+  const { currentVersion } = publish(call, form, approval.draft, approval.changeNote);
+  approvalsTable(call).update(approval._id, {
+    ...decided,
+    status: 'approved',
+    resultingVersion: currentVersion,
+  });
+  return { status: 'approved', version: currentVersion };
+}
+
+export default routes(ehr => {
+  ehr.get(at.approval, shown, feature);
+  ehr.post(at.decide, decide, feature);
+  ehr.post(at.decideDepartment, decide, feature);
+  ehr.post(
+    at.withdraw,
+    call => {
+      const { _id } = needPending(call);
+      return { status: approvalsTable(call).update(_id, { status: 'withdrawn' }).status };
+    },
+    feature,
+  );
+});

@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import type { Fields } from '#core/kit/answers';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { departmentNamed } from '#servers/sample/places';
+
+async function hospital() {
+  const world = await openWorld({ sample: true });
+  const tokens = new Map<string, string>();
+  const as = async (who: string, method: string, path: string, body?: object) => {
+    if (!tokens.has(who)) tokens.set(who, (await world.signIn(who)).token);
+    const response = await fetch(`${world.settings.apiBaseUrl}${path}`, {
+      method,
+      headers: { authorization: `Bearer ${tokens.get(who)}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    const answer = (await response.json()) as Fields & { data?: Fields };
+    return { status: response.status, data: answer.data ?? answer, code: answer.code };
+  };
+  return { world, as };
+}
+
+const builder = '/custom-forms/builder';
+const pain = (label: string) => ({
+  sections: [{ key: 'now', title: 'Now' }],
+  fields: [
+    {
+      code: 'pain',
+      label,
+      type: 'radio',
+      section: 'now',
+      order: 1,
+      options: [
+        { value: 'none', label: 'None', weight: 0 },
+        { value: 'severe', label: 'Severe', weight: 3 },
+      ],
+    },
+  ],
+  placements: [{ touchpoint: 'ipd.nursing', requirement: 'optional', frequency: 'unlimited' }],
+});
+
+const somebodyHere = async (world: TestWorld) =>
+  (await world.records<{ _id: string; type: string; status: string; patientId: string }>('ehr', 'encounters')).find(
+    ({ type, status }) => type === 'IPD' && status === 'active',
+  )!;
+
+test('a form goes live only as it was reviewed, and what waited on a device for its first version is still taken', async () => {
+  const { world, as } = await hospital();
+  const made = await as('admin', 'POST', builder, { name: 'Pain' });
+  const path = `${builder}/${String(made.data.id)}`;
+  const save = (draftRevision: number, label: string) =>
+    as('admin', 'PUT', `${path}/draft`, { draftRevision, name: 'Pain', draft: pain(label) });
+  expect((await save(1, 'Pain')).data.draftRevision).toBe(2);
+  expect(await save(1, 'Lost')).toMatchObject({ status: 409, code: 'DRAFT_CHANGED' });
+
+  const ask = (draftRevision: number) =>
+    as('admin', 'POST', `${path}/publish`, { draftRevision, changeNote: 'New' });
+  const asked = await ask(2);
+  expect(asked.data.status).toBe('pending');
+  const approve = (who: string, id: unknown) =>
+    as(who, 'POST', `/custom-forms/approvals/${String(id)}/decision`, { decision: 'approve' });
+  expect((await approve('admin', asked.data.approvalId)).status).toBe(403);
+  await save(2, 'Pain now');
+  expect(await approve('superadmin', asked.data.approvalId)).toMatchObject({ code: 'APPROVAL_OUTDATED' });
+  const again = await ask(3);
+  expect((await approve('superadmin', again.data.approvalId)).data).toMatchObject({ version: 1 });
+
+  await save(3, 'Pain at this moment');
+  await as('superadmin', 'POST', `${path}/publish`, { draftRevision: 4, changeNote: 'Wording' });
+  const stay = await somebodyHere(world);
+  const fill = (version: number) =>
+    as('nurse', 'POST', `/custom-forms/fill/${String(made.data.formCode)}/entries`, {
+      patientId: stay.patientId,
+      encounterId: stay._id,
+      touchpoint: 'ipd.nursing',
+      version,
+      data: { pain: 'severe' },
+    });
+  expect((await fill(1)).data).toMatchObject({ version: 1 });
+  expect((await fill(2)).data).toMatchObject({ version: 2 });
+  await world.close();
+});
+
+test('a form with faults is not published, and a department builds for itself alone', async () => {
+  const { world, as } = await hospital();
+  const outpatients = departmentNamed('Outpatients')._id;
+  await world.put('ehr', 'departments', [
+    { _id: outpatients, headOfDepartmentId: (await world.signIn('department')).user._id },
+  ]);
+  const own = `/custom-forms/departments/${outpatients}/builder`;
+  const made = await as('department', 'POST', own, { name: 'Feet', draft: { ...pain('Pain'), fields: [] } });
+  expect(made.status).toBe(201);
+  const path = `${own}/${String(made.data.id)}`;
+  expect(await as('department', 'POST', `${path}/publish`, { draftRevision: 1 })).toMatchObject({
+    status: 422,
+    code: 'DRAFT_INVALID',
+  });
+  const saved = await as('department', 'PUT', `${path}/draft`, {
+    draftRevision: 1,
+    name: 'Feet',
+    draft: pain('Pain in the feet'),
+  });
+  expect((saved.data.draft as { placements: object[] }).placements[0]).toMatchObject({
+    departmentIds: [outpatients],
+  });
+  const asked = await as('department', 'POST', `${path}/publish`, { draftRevision: 2 });
+  const decision = `/custom-forms/approvals/${String(asked.data.approvalId)}/department-decision`;
+  expect((await as('admin', 'POST', decision, { decision: 'approve' })).data).toMatchObject({ version: 1 });
+  expect((await as('nurse', 'GET', `${builder}/meta`)).status).toBe(403);
+  await world.close();
+});

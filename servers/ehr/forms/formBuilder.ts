@@ -1,0 +1,478 @@
+import { PREFILL_SOURCES } from '#areas/forms/services/builderWords';
+import { CUSTOM_FORM_ROUTES as at } from '#areas/forms/services/customFormRoutes';
+import { compareDrafts } from '#areas/forms/services/draftChanges';
+import { codeFrom } from '#areas/forms/services/draftCodes';
+import { addStandardBlock } from '#areas/forms/services/formBlocks';
+import { computeForm } from '#areas/forms/services/formComputation';
+import type { ClinicalFormContext, FormAnswers } from '#areas/forms/services/formDefinition';
+import { normalizeDraft } from '#areas/forms/services/formDraft';
+import type { FormDraft } from '#areas/forms/services/formPlaces';
+import { FORM_FIELD_TYPES, validateFormValues } from '#areas/forms/services/formRules';
+import { isAdmin, roleName } from '#servers/kit/accounts';
+import { answer, refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes, type ServerBuilder } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import {
+  blockHints,
+  formTemplates,
+  previewSamples,
+  standardBlocks,
+  touchpoints,
+} from '#servers/sample/formsNational';
+import type { OwnForm } from '#servers/sample/formsOwn';
+import type { Patient } from '#servers/sample/patients';
+import type { Department } from '#servers/sample/places';
+import { accessIn } from '#servers/shared/departmentAccess';
+import { whyNotFor } from '#servers/shared/formAudience';
+import { formFacts, nameOf, prefillOf, printedForm } from '#servers/shared/forms';
+import {
+  type Approval,
+  approvalsTable,
+  createForm,
+  definitionOf,
+  departmentsHere,
+  draftOf,
+  formsTable,
+  isSuperAdmin,
+  LIMITS,
+  lintDraft,
+  liveDraftOf,
+  openedForm,
+  pendingApprovalOf,
+  publish,
+  savedBy,
+  shownForm,
+} from '#servers/shared/ownForms';
+
+const feature = { feature: 'forms.custom' };
+const MOST_OF_A_DEPARTMENT = 10;
+
+/** Whose forms are built: the facility's, or those of one department. */
+interface Scope {
+  base: string;
+  /** The department that builds for itself, if it is one; refuses whoever may not build there. */
+  department: (call: Call) => Department | undefined;
+}
+
+const facilityScope: Scope = {
+  base: at.builder,
+  department: call => {
+    if (!isAdmin(call.user)) refuse(403, 'The form builder is for the facility Super Admin and Admins.');
+    return undefined;
+  },
+};
+
+const departmentScope: Scope = {
+  base: at.departmentBuilder,
+  department: call => {
+    const { departmentId } = call.params as { departmentId?: string };
+    const department = call.table<Department>('departments').get(departmentId);
+    if (department?.facilityId !== call.facilityId) return refuse(404, 'Department not found');
+    if (!isAdmin(call.user) && !accessIn(call, department).canManageMembers)
+      refuse(403, `Only those who run ${department.name} build its forms`);
+    return department;
+  },
+};
+
+const ownedBy = (call: Call, department: Department | undefined): readonly OwnForm[] =>
+  formsTable(call)
+    .by('facilityId', call.facilityId)
+    .filter(form => !department || form.departmentId === department._id);
+
+function needForm(call: Call<'formId'>, department: Department | undefined) {
+  const form = formsTable(call).get(call.params.formId);
+  const isHere = form?.facilityId === call.facilityId;
+  if (!isHere || (department && form.departmentId !== department._id))
+    return refuse(404, 'There is no such form');
+  return form;
+}
+
+const needsApproval = (call: Call, department: Department | undefined) =>
+  department ? !isAdmin(call.user) : !isSuperAdmin(call);
+
+function meta(call: Call, department: Department | undefined) {
+  const active = ownedBy(call, undefined).filter(({ status }) => status === 'active');
+  const roles = ['Doctor', 'Medical Officer', 'Nurse', 'Head Nurse', 'Midwife', 'Receptionist'];
+  return {
+    ...(department && {
+      scope: {
+        departmentId: department._id,
+        departmentName: department.name,
+        departmentForms: active.filter(({ departmentId }) => departmentId === department._id).length,
+        maxDepartmentForms: MOST_OF_A_DEPARTMENT,
+      },
+    }),
+    touchpoints,
+    departments: departmentsHere(call),
+    roles,
+    fieldTypes: Object.keys(FORM_FIELD_TYPES).map(type => ({ type, allowed: true })),
+    capabilities: { conditions: true, advancedConditions: true, prefill: true },
+    prefillSources: Object.keys(PREFILL_SOURCES),
+    standardBlocks,
+    blockTemplates: blockHints,
+    samples: previewSamples.map(({ key, label }) => ({ key, label })),
+    you: {
+      publishNeedsApproval: needsApproval(call, department),
+      isSuperAdmin: isSuperAdmin(call),
+      roles: call.user.roles.map(role => roleName(role).replace(/\b\w/g, letter => letter.toUpperCase())),
+    },
+    facility: { levelLabel: 'Level 5, provincial hospital', canonicalTier: 5 },
+    activeForms: active.length,
+    maxFieldsPerForm: LIMITS.maxFieldsPerForm,
+  };
+}
+
+/** The places of a form that a department builds are its own. */
+const withinDepartment = (draft: FormDraft, department: Department | undefined): FormDraft =>
+  department
+    ? { ...draft, placements: draft.placements.map(place => ({ ...place, departmentIds: [department._id] })) }
+    : draft;
+
+function firstDraft(call: Call): Partial<OwnForm> & { draft?: FormDraft } {
+  const { fromFormId, fromLibraryId, templateTouchpoint, draft } = call.body;
+  if (draft) return { draft: normalizeDraft(draft) };
+  if (fromFormId) {
+    const source = formsTable(call).need(fromFormId);
+    if (source.facilityId !== call.facilityId) refuse(404, 'There is no such form');
+    return { draft: draftOf(source), description: source.description };
+  }
+  if (fromLibraryId) {
+    const template = formTemplates.find(({ _id }) => _id === fromLibraryId);
+    if (!template) return refuse(404, 'There is no such template');
+    const { _id: libraryTemplateId, version: libraryVersion, description } = template;
+    return { draft: template.draft, libraryTemplateId, libraryVersion, description };
+  }
+  if (!templateTouchpoint) return {};
+  const touchpoint = String(templateTouchpoint);
+  const { required = [], suggested = [] } = blockHints[touchpoint] ?? {};
+  const placed: FormDraft = {
+    sections: [{ key: 'section_1', title: 'Section 1' }],
+    fields: [],
+    placements: [{ touchpoint, requirement: 'optional', frequency: 'unlimited' }],
+  };
+  const blocks = standardBlocks.filter(({ code }) => [...required, ...suggested].includes(code));
+  return { draft: blocks.reduce((draft, block) => addStandardBlock(draft, block), placed) };
+}
+
+function create(call: Call, department: Department | undefined) {
+  checkRequired(call.body, ['name']);
+  const name = String(call.body.name).trim();
+  if (name.length < 2) refuse(400, 'Give the form a name of at least 2 characters');
+  const { draft, ...more } = firstDraft(call);
+  const form = createForm(call, {
+    ...more,
+    name,
+    category: String(call.body.category ?? 'general'),
+    ...(call.body.description ? { description: String(call.body.description) } : {}),
+    draft: draft && withinDepartment(draft, department),
+    departmentId: department?._id,
+  });
+  return answer({ success: true, data: openedForm(call, form) }, 201);
+}
+
+/** Somebody else's edits are never overwritten unseen. */
+function needRevision(call: Call, form: OwnForm): void {
+  const draftRevision = form.draftRevision ?? 1;
+  if (Number(call.body.draftRevision) === draftRevision) return;
+  const { draftSavedAt, draftSavedByName, draftSavedById } = form;
+  refuse(409, `${draftSavedByName ?? 'Somebody'} has saved this draft meanwhile`, {
+    code: 'DRAFT_CHANGED',
+    draftRevision,
+    draftSavedAt,
+    draftSavedByName,
+    draftSavedById,
+  });
+}
+
+function saveDraft(call: Call<'formId'>, department: Department | undefined) {
+  const form = needForm(call, department);
+  needRevision(call, form);
+  const { name, description, category } = call.body;
+  if (String(name ?? '').trim().length < 2) refuse(400, 'Give the form a name of at least 2 characters');
+  const draft = withinDepartment(normalizeDraft(call.body.draft), department);
+  return openedForm(
+    call,
+    formsTable(call).update(form._id, {
+      name: String(name).trim(),
+      description: description ? String(description) : undefined,
+      category: String(category || 'general'),
+      draft,
+      draftRevision: (form.draftRevision ?? 1) + 1,
+      ...savedBy(call),
+    }),
+  );
+}
+
+function requestPublishing(call: Call<'formId'>, department: Department | undefined) {
+  const form = needForm(call, department);
+  needRevision(call, form);
+  const changeNote = String(call.body.changeNote ?? '').trim();
+  if (form.currentVersion && !changeNote) refuse(400, 'Say what has changed');
+  const draft = draftOf(form);
+  if (!needsApproval(call, department)) {
+    const { currentVersion } = publish(call, form, draft, changeNote);
+    return { status: 'published', version: currentVersion };
+  }
+  const issues = lintDraft(call, draft, form).filter(({ severity }) => severity === 'error');
+  if (issues.length > 0)
+    refuse(422, 'This draft has faults that must be mended first', { code: 'DRAFT_INVALID', issues });
+  const former = pendingApprovalOf(call, form._id);
+  if (former) approvalsTable(call).update(former._id, { status: 'withdrawn' });
+  const approval = approvalsTable(call).add({
+    formId: form._id,
+    facilityId: call.facilityId,
+    draft,
+    draftRevision: form.draftRevision ?? 1,
+    status: 'pending',
+    routedTo: department ? 'facility_admin' : 'super_admin',
+    requestedById: call.user._id,
+    requestedByName: nameOf(call.user),
+    requestedAt: new Date().toISOString(),
+    changeNote,
+  } satisfies Omit<Approval, '_id'>);
+  return { status: 'pending', approvalId: approval._id };
+}
+
+// --- preview ---
+
+interface PreviewPerson {
+  context: ClinicalFormContext;
+  sources: Fields;
+  gender?: string;
+  dateOfBirth?: string;
+}
+
+function previewPerson(call: Call): PreviewPerson {
+  const { patientId, sample } = call.body;
+  if (patientId) {
+    const { patient, context, prefillBySource } = formFacts(call, String(patientId));
+    if (patient.facilityId !== call.facilityId) refuse(404, 'Patient not found');
+    const { gender, dateOfBirth } = patient;
+    return { context, sources: prefillBySource, gender, dateOfBirth };
+  }
+  const { label, gender, years } = previewSamples.find(({ key }) => key === sample) ?? previewSamples[0]!;
+  const dateOfBirth = new Date(Date.now() - years * 365.25 * 86_400_000).toISOString().slice(0, 10);
+  const facility = call.table<{ name: string; address: string }>('facilities').get(call.facilityId);
+  return {
+    context: {
+      patient: {
+        fullName: 'Sample patient',
+        hospitalNumber: '000000',
+        gender,
+        dateOfBirth,
+        ageDisplay: label,
+      },
+      letterhead: { name: facility?.name, address: facility?.address },
+      core: {
+        std_encounter_datetime: new Date().toISOString(),
+        std_encounter_type: 'IPD',
+        std_facility: facility?.name,
+        std_recorded_by: nameOf(call.user),
+      },
+    },
+    sources: { 'vitals.weight': years > 15 ? 70 : 20, 'vitals.height': years > 15 ? 170 : 115 },
+    gender,
+    dateOfBirth,
+  };
+}
+
+function previewed(call: Call<'formId'>, department: Department | undefined) {
+  const form = needForm(call, department);
+  const draft = call.body.draft ? normalizeDraft(call.body.draft) : draftOf(form);
+  return { draft, definition: definitionOf(form, draft, (form.currentVersion ?? 0) + 1) };
+}
+
+function render(call: Call<'formId'>, department: Department | undefined) {
+  const { draft, definition } = previewed(call, department);
+  const { context, sources, gender, dateOfBirth } = previewPerson(call);
+  return {
+    context: { ...context, prefill: prefillOf(definition, sources) },
+    audience: draft.placements.map(place => {
+      const reasons = whyNotFor(place, { gender, dateOfBirth });
+      const label = touchpoints.find(({ code }) => code === place.touchpoint)?.label ?? place.touchpoint;
+      return { label, matches: reasons.length === 0, reasons };
+    }),
+  };
+}
+
+function validate(call: Call<'formId'>, department: Department | undefined) {
+  const { definition } = previewed(call, department);
+  const { dateOfBirth } = previewPerson(call);
+  const answers = (call.body.answers ?? {}) as FormAnswers;
+  const { computed, bands, values, shown } = computeForm(definition, answers, {
+    patientBirthDate: dateOfBirth,
+  });
+  const problems = validateFormValues(definition, values, ({ code }) => shown.has(code));
+  return { issues: Object.values(problems).map(message => ({ message })), computed, bands };
+}
+
+// --- paper forms ---
+
+/** Nobody reads a photo here: what comes of it is made up, but the lines of a text become its questions. */
+function readPaper(call: Call) {
+  const { files } = call;
+  if (files.length === 0) refuse(400, 'Choose the pages of the form first');
+  const text = files.find(({ name }) => /\.txt$/i.test(name));
+  const lines = text
+    ? text.bytes
+        .toString('utf8')
+        .split(/\r?\n/)
+        .map(line => line.trim())
+        .filter(Boolean)
+    : ['Imported form', 'Date seen', 'Main complaint', 'Findings', 'Plan'];
+  const [name = 'Imported form', ...questions] = lines;
+  return {
+    engine: text ? 'text' : 'gemini',
+    pages: files.length,
+    name,
+    draft: {
+      sections: [{ key: 'section_1', title: 'Section 1' }],
+      fields: questions.slice(0, LIMITS.maxFieldsPerForm).map((label, place) => ({
+        code: `${codeFrom(label).slice(0, 36)}${questions.indexOf(label) < place ? `_${place}` : ''}`,
+        label: label.slice(0, 200),
+        type: /\bdate\b/i.test(label) ? 'date' : 'text',
+        section: 'section_1',
+        order: place + 1,
+      })),
+      placements: [],
+    },
+  };
+}
+
+function builderRoutes(ehr: ServerBuilder, { base, department }: Scope): void {
+  const one = `${base}/:formId`;
+  type Act = (call: Call<'formId'>, department: Department | undefined) => unknown;
+  const within = (act: Act) => (call: Call) => act(call as Call<'formId'>, department(call));
+
+  ehr.get(`${base}/meta`, within(meta), feature);
+  ehr.get(
+    base,
+    within((call, owner) => ownedBy(call, owner).map(form => shownForm(call, form))),
+    feature,
+  );
+  ehr.post(base, within(create), feature);
+  ehr.post(`${base}/import`, within(readPaper), feature);
+  ehr.post(
+    `${base}/import/lint`,
+    within(call => ({ issues: lintDraft(call, normalizeDraft(call.body.draft)) })),
+    feature,
+  );
+  ehr.get(
+    one,
+    within((call, owner) => openedForm(call, needForm(call, owner))),
+    feature,
+  );
+  ehr.put(`${one}/draft`, within(saveDraft), feature);
+  ehr.post(
+    `${one}/lint`,
+    within((call, owner) => {
+      const form = needForm(call, owner);
+      const draft = call.body.draft ? normalizeDraft(call.body.draft) : draftOf(form);
+      return { issues: lintDraft(call, draft, form) };
+    }),
+    feature,
+  );
+  ehr.get(
+    `${one}/diff`,
+    within((call, owner) => {
+      const form = needForm(call, owner);
+      const live = liveDraftOf(form) ?? refuse(404, 'This form was never published');
+      return compareDrafts(live, draftOf(form));
+    }),
+    feature,
+  );
+  ehr.get(
+    `${one}/versions/:version`,
+    within((call, owner) => {
+      const { version } = call.params as Record<string, string>;
+      const { versions } = needForm(call, owner);
+      return (
+        versions.find(each => String(each.version) === version) ?? refuse(404, 'There is no such version')
+      );
+    }),
+    feature,
+  );
+  ehr.post(`${one}/preview/render`, within(render), feature);
+  ehr.post(`${one}/preview/validate`, within(validate), feature);
+  ehr.post(
+    `${one}/preview/pdf`,
+    within((call, owner) =>
+      printedForm({ definition: previewed(call, owner).definition, context: previewPerson(call).context }),
+    ),
+    feature,
+  );
+  ehr.post(`${one}/publish`, within(requestPublishing), feature);
+
+  const step = (name: string, change: (call: Call, form: OwnForm) => Partial<OwnForm>) =>
+    ehr.post(
+      `${one}/${name}`,
+      within((call, owner) => {
+        const form = needForm(call, owner);
+        return shownForm(call, formsTable(call).update(form._id, change(call, form)));
+      }),
+      feature,
+    );
+  const now = () => new Date().toISOString();
+  step('retire', (_, { status }) => {
+    if (status !== 'active') refuse(422, 'Only a live form can be retired');
+    return { status: 'retired', updatedAt: now() };
+  });
+  step('restore', (call, { status }) => {
+    if (status !== 'retired') refuse(422, 'This form is not retired');
+    const active = ownedBy(call, undefined).filter(form => form.status === 'active');
+    if (active.length >= LIMITS.maxActiveForms)
+      refuse(422, 'Your facility has as many live forms as it may have');
+    return { status: 'active', updatedAt: now() };
+  });
+  step('reviewed', () => {
+    const next = new Date();
+    next.setFullYear(next.getFullYear() + 1);
+    return { reviewDueAt: next.toISOString().slice(0, 10) };
+  });
+  ehr.put(
+    `${one}/owner`,
+    within((call, owner) => {
+      const form = needForm(call, owner);
+      const person = call
+        .table<{ firstName: string; lastName: string }>('accounts')
+        .need(call.body.ownerUserId);
+      const ownerUserId = String(call.body.ownerUserId);
+      return shownForm(call, formsTable(call).update(form._id, { ownerUserId, ownerName: nameOf(person) }));
+    }),
+    feature,
+  );
+  ehr.delete(
+    one,
+    within((call, owner) => {
+      const form = needForm(call, owner);
+      if (form.currentVersion) refuse(422, 'It was published: old entries need it. Retire it instead.');
+      formsTable(call).remove(form._id);
+      return { deleted: true };
+    }),
+    feature,
+  );
+}
+
+export default routes(ehr => {
+  builderRoutes(ehr, facilityScope);
+  builderRoutes(ehr, departmentScope);
+
+  ehr.get(
+    at.previewPatients,
+    call => {
+      const words = (call.query.search ?? '').trim().toLowerCase();
+      const found = call
+        .table<Patient>('patients')
+        .by('facilityId', call.facilityId)
+        .filter(({ fullName, mrn }) => `${fullName} ${mrn}`.toLowerCase().includes(words));
+      return found.slice(0, 20).map(({ _id, fullName, mrn, gender, dateOfBirth }) => ({
+        id: _id,
+        fullName,
+        hospitalNumber: mrn,
+        gender,
+        dateOfBirth,
+      }));
+    },
+    { ...feature, roles: ['admin'] },
+  );
+});

@@ -1,0 +1,191 @@
+import { CUSTOM_FORM_ROUTES as at } from '#areas/forms/services/customFormRoutes';
+import { compareDrafts } from '#areas/forms/services/draftChanges';
+import type { FormPlacement } from '#areas/forms/services/formPlaces';
+import { isDisplayField } from '#areas/forms/services/formRules';
+import { refuse } from '#servers/kit/answers';
+import { type Call, routes } from '#servers/kit/routes';
+import { type FormTemplate, formTemplates, standardBlocks, touchpoints } from '#servers/sample/formsNational';
+import type { OwnForm } from '#servers/sample/formsOwn';
+import type { Department } from '#servers/sample/places';
+import { createForm, definitionOf, draftOf, formsTable, openedForm, savedBy } from '#servers/shared/ownForms';
+
+const rules = { feature: 'forms.custom', roles: ['admin'] };
+
+const pointOf = (code: string) => touchpoints.find(each => each.code === code);
+const labels = (placements: readonly FormPlacement[]) =>
+  placements.map(({ touchpoint }) => ({ label: pointOf(touchpoint)?.label ?? touchpoint }));
+
+const departments = (call: Call) =>
+  call
+    .table<Department>('departments')
+    .by('facilityId', call.facilityId)
+    .filter(
+      ({ status, state }) => status === 'active' && !['disabled', 'locked_off'].includes(String(state)),
+    );
+
+const copiesOf = (call: Call, { _id }: FormTemplate): OwnForm[] =>
+  formsTable(call)
+    .by('facilityId', call.facilityId)
+    .filter(({ libraryTemplateId }) => libraryTemplateId === _id);
+
+const needTemplate = (id: string): FormTemplate =>
+  formTemplates.find(({ _id }) => _id === id) ?? refuse(404, 'There is no such template');
+
+const isNamed = ({ _id: id, name, status }: OwnForm) => ({ id, name, status });
+
+/** A draft for one department; places that belong to none show the form to everybody. */
+function adopt(call: Call, template: FormTemplate, department: Department | undefined) {
+  const { draft, name, description, version: libraryVersion, _id: libraryTemplateId } = template;
+  const isLimited = ({ touchpoint }: FormPlacement) => pointOf(touchpoint)?.departmentScoped;
+  const placements = draft.placements.map(place =>
+    department && isLimited(place) ? { ...place, departmentIds: [department._id] } : place,
+  );
+  const form = createForm(call, {
+    name,
+    description,
+    draft: { ...draft, placements },
+    libraryTemplateId,
+    libraryVersion,
+  });
+  const notLimited = department ? labels(draft.placements.filter(place => !isLimited(place))) : [];
+  return { ...isNamed(form), notLimited };
+}
+
+const forDepartment = (call: Call, template: FormTemplate, { _id }: Department) =>
+  copiesOf(call, template).filter(form =>
+    draftOf(form).placements.some(({ departmentIds = [] }) => departmentIds.includes(_id)),
+  );
+
+const packs = (call: Call) =>
+  departments(call).flatMap(department => {
+    const templates = formTemplates
+      .filter(({ departmentCodes }) => departmentCodes.includes(department.code))
+      .map(template => ({
+        id: template._id,
+        name: template.name,
+        adopted: forDepartment(call, template, department).map(isNamed),
+      }));
+    if (templates.length === 0) return [];
+    const toAdopt = templates.filter(({ adopted }) => adopted.length === 0).length;
+    return [{ departmentId: department._id, department: department.name, templates, toAdopt }];
+  });
+
+function needCopy(call: Call<'formId'>) {
+  const form = formsTable(call).need(call.params.formId);
+  if (form.facilityId !== call.facilityId || !form.libraryTemplateId)
+    refuse(404, 'It was not copied from the library');
+  return { form, template: needTemplate(form.libraryTemplateId!) };
+}
+
+export default routes(ehr => {
+  ehr.get(
+    at.library,
+    call => {
+      const codes = new Set(departments(call).map(({ code }) => code));
+      const isHere = ({ departmentCodes }: FormTemplate) => departmentCodes.some(code => codes.has(code));
+      return {
+        level: { label: 'provincial hospital', tier: 5 },
+        templates: formTemplates
+          .filter(template => call.query.all === 'true' || isHere(template))
+          .map(template => ({
+            id: template._id,
+            formCode: template.formCode,
+            name: template.name,
+            description: template.description,
+            fit: template.fit,
+            questions: template.draft.fields.filter(field => !isDisplayField(field)).length,
+            blocks: template.draft.blocks ?? [],
+            touchpoints: labels(template.draft.placements),
+            tiersLabel: template.tiersLabel,
+            departmentCodes: template.departmentCodes,
+            forYourDepartments: template.departmentCodes.filter(code => codes.has(code)),
+            copies: copiesOf(call, template).map(isNamed),
+          })),
+      };
+    },
+    rules,
+  );
+  ehr.get(
+    at.libraryTemplate,
+    call => {
+      const { name, version, description, draft, formCode } = needTemplate(call.params.id);
+      return { name, version, description, definition: definitionOf({ formCode, name }, draft, version) };
+    },
+    rules,
+  );
+  ehr.post(
+    at.adoptTemplate,
+    call => {
+      const { departmentId } = call.body;
+      const department = departmentId
+        ? (departments(call).find(({ _id }) => _id === departmentId) ?? refuse(404, 'Department not found'))
+        : undefined;
+      return adopt(call, needTemplate(call.params.id), department);
+    },
+    rules,
+  );
+  ehr.get(at.libraryPacks, packs, rules);
+  ehr.post(
+    at.adoptPack,
+    call => {
+      const department = departments(call).find(({ _id }) => _id === call.params.departmentId);
+      if (!department) return refuse(404, 'Department not found');
+      const missing = formTemplates.filter(
+        template =>
+          template.departmentCodes.includes(department.code) &&
+          forDepartment(call, template, department).length === 0,
+      );
+      const created = missing.map(template => adopt(call, template, department));
+      return { department: department.name, created, failed: [] };
+    },
+    rules,
+  );
+
+  ehr.get(
+    at.libraryUpdate,
+    call => {
+      const { form, template } = needCopy(call);
+      const former = template.former ?? template.draft;
+      const blockNames = (
+        blocks: readonly { code: string }[] = [],
+        others: readonly { code: string }[] = [],
+      ) =>
+        blocks
+          .filter(({ code }) => !others.some(each => each.code === code))
+          .map(({ code }) => standardBlocks.find(block => block.code === code)?.name ?? code);
+      return {
+        name: template.name,
+        fromVersion: form.libraryVersion ?? 1,
+        toVersion: template.version,
+        diff: compareDrafts({ ...former, placements: [] }, { ...template.draft, placements: [] }),
+        blocks: {
+          added: blockNames(template.draft.blocks, former.blocks),
+          removed: blockNames(former.blocks, template.draft.blocks),
+        },
+      };
+    },
+    rules,
+  );
+  ehr.post(
+    at.libraryUpdate,
+    call => {
+      const { form, template } = needCopy(call);
+      const revision = form.draftRevision ?? 1;
+      if (Number(call.body.draftRevision) !== revision)
+        refuse(409, `${form.draftSavedByName ?? 'Somebody'} has saved this draft meanwhile`, {
+          code: 'DRAFT_CHANGED',
+        });
+      const { placements } = draftOf(form);
+      const taken = call.body.choice === 'apply' && {
+        draft: { ...template.draft, placements },
+        draftRevision: revision + 1,
+        ...savedBy(call),
+      };
+      return openedForm(
+        call,
+        formsTable(call).update(form._id, { libraryVersion: template.version, ...taken }),
+      );
+    },
+    rules,
+  );
+});
