@@ -17,8 +17,8 @@ interface ChangePreviewProps<Change, Preview, Ask extends Questions> extends Act
   check: (change: Change, signal: AbortSignal) => Promise<Preview>;
   /** Without it the preview only informs, beside a form that saves by itself. */
   apply?: (change: Change, answers: Answers<Ask>) => Promise<unknown>;
-  /** The word on the button that applies it: "Save scheme". */
-  submit?: string;
+  /** The word on the button that applies it: "Save scheme". It may say what comes of it. */
+  submit?: string | ((preview: Preview) => string);
   /** Asked before it is applied; a reason when left out. */
   ask?: Ask;
   /** Why it can't be applied as it stands. */
@@ -96,7 +96,7 @@ export function ChangePreview<Change, Preview, const Ask extends Questions = typ
                 <QuestionFields questions={questions} draft={draft} />
                 <Group justify="flex-end">
                   <Button loading={draft.busy} onClick={() => draft.submit()}>
-                    {submit}
+                    {typeof submit === 'function' ? submit(found) : submit}
                   </Button>
                 </Group>
               </Box>
