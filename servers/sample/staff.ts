@@ -27,6 +27,11 @@ const MORE: [role: string, title: string, department: string, count: number][] =
   ['catering staff', 'Cook', 'Outpatients', 1],
   ['maintenance technician', 'Electrician', 'Outpatients', 1],
   ['support staff', 'Cleaner', 'Surgery', 3],
+  // Enough for wards that are rostered day and night.
+  ['nurse', 'Theatre nurse', 'Surgery', 6],
+  ['nurse', 'Nurse', 'Intensive Care', 5],
+  ['nurse', 'Nurse', 'Surgery', 8],
+  ['nurse', 'Nurse', 'Internal Medicine', 10],
 ];
 
 /** A large hospital has as many more, as often as the roles come above. */

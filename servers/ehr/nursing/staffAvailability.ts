@@ -3,15 +3,10 @@ import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { rosterRoutes } from '#areas/staff/services/rosterRoutes';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { isLive } from '#servers/shared/roster/book';
+import type { Place } from '#servers/shared/roster/records';
 import { type Nurse, nurseNamed, ofNurse, shiftHours } from './nurseWardAssignments';
 
-interface RosterRow {
-  assignedNurseId: string;
-  shiftDate: string;
-  shiftStart: string;
-  shiftEnd: string;
-  facilityId: string;
-}
 interface Leave {
   staffId: string;
   status: string;
@@ -66,7 +61,7 @@ export default routes(ehr => {
       .by('status', 'approved')
       .filter(leave => isDuring(leave, day));
     const rows = call
-      .table<RosterRow>('roster-shifts')
+      .table<Place>('roster-shifts')
       .by('facilityId', call.facilityId)
       .filter(row => row.shiftDate === day || Date.parse(row.shiftEnd) > moment.getTime())
       .filter(row => row.shiftDate <= day);
@@ -103,9 +98,14 @@ export default routes(ehr => {
       violations.push({ code: 'ON_LEAVE', severity: 'hard', message: 'Is on leave on this day.' });
     const covers = ofNurse(call, staffId, { shiftDate: date, shiftType });
     const isPlanned = call
-      .table<RosterRow>('roster-shifts')
-      .by('assignedNurseId', person.userId ?? '')
-      .some(row => Date.parse(row.shiftStart) < end.getTime() && Date.parse(row.shiftEnd) > start.getTime());
+      .table<Place>('roster-shifts')
+      .by('assignedNurseId', person._id ?? '')
+      .some(
+        row =>
+          isLive(call, row) &&
+          Date.parse(row.shiftStart) < end.getTime() &&
+          Date.parse(row.shiftEnd) > start.getTime(),
+      );
     // The ward's list of the shift says the same of the same people.
     if (!isPlanned && !covers.some(each => each.isRostered))
       violations.push({

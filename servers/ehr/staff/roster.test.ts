@@ -1,0 +1,219 @@
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { rosterRoutes as at } from '#areas/staff/services/rosterRoutes';
+import { addDays, HOUR, localDay, mondayOf, momentsOf } from '#servers/shared/roster/times';
+import { type Held, openWorld, type TestWorld } from '../../kit/testWorld';
+
+let world: TestWorld;
+const tokens: Record<string, string> = {};
+
+async function ask(as: string, method: string, route: string, ids: string[] = [], body?: object) {
+  tokens[as] ??= (await world.signIn(as)).token;
+  const path = ids.reduce((sum, id) => sum.replace(/:\w+/, id), route);
+  const response = await fetch(`${world.settings.apiBaseUrl}${path}`, {
+    method,
+    headers: { authorization: `Bearer ${tokens[as]}`, 'content-type': 'application/json' },
+    body: body && JSON.stringify(body),
+  });
+  const answer = await response.json().catch(() => ({}));
+  return { status: response.status, data: answer.data, body: answer };
+}
+const get = async (as: string, route: string, ids: string[] = []) => (await ask(as, 'GET', route, ids)).data;
+const post = (as: string, route: string, ids: string[] = [], body: object = {}) =>
+  ask(as, 'POST', route, ids, body);
+
+const open = async () => {
+  for (const name of Object.keys(tokens)) delete tokens[name];
+  world = await openWorld({ sample: true });
+};
+
+describe('the way of a roster', () => {
+  beforeAll(open);
+  let period: string;
+  let unit: Held;
+  const slots = (): Promise<Held[]> => get('headnurse', at.periodSlots, [period]);
+
+  test('its places come from the needs of the unit, and nobody sees them before it is published', async () => {
+    unit = (await world.records('ehr', 'wards')).find(each => each.name === 'Intensive Care Unit')!;
+    const startDate = addDays(mondayOf(localDay(Date.now())), 14);
+    const dates = { unitId: unit._id, unitType: 'ward', startDate, endDate: addDays(startDate, 27) };
+    expect((await post('nurse', at.periods, [], dates)).status).toBe(403);
+    const made = await post('headnurse', at.periods, [], dates);
+    period = made.data._id;
+    expect((await post('headnurse', at.periods, [], dates)).status).toBe(409);
+    const { data } = await post('headnurse', at.generate, [period]);
+    expect(data.slotsCreated).toBe(28 * 3);
+    expect((await post('headnurse', at.generate, [period])).data).toMatchObject({ slotsCreated: 0, slotsKept: 84 });
+    const [place] = (await slots()).filter(each => each.assignedNurseId);
+    const seen = await get('headnurse', `${at.slots}?unitId=${unit._id}&from=${startDate}&to=${startDate}`);
+    expect(place).toBeDefined();
+    expect(seen).toEqual([]);
+  });
+
+  test('a rule is only broken with a reason, and a person is never in two places', async () => {
+    const all = await slots();
+    const late = all.find(each => each.assignedNurseId && (each.shiftDefinition as Held).code === 'N12')!;
+    const next = all.find(
+      each =>
+        (each.shiftDefinition as Held).code === 'D12' &&
+        each.shiftDate === addDays(String(late.shiftDate), 1) &&
+        each.assignedNurseId !== late.assignedNurseId,
+    )!;
+    const body = { nurseId: late.assignedNurseId };
+    const refused = await post('headnurse', at.assign, [next._id], body);
+    expect(refused.body).toMatchObject({ code: 'ROSTER_RULE_VIOLATION' });
+    const accepted = { ...body, override: true, reason: 'Nobody else can ventilate' };
+    expect((await post('headnurse', at.assign, [next._id], accepted)).status).toBe(200);
+    const twin = all.find(
+      each => each.shiftStart === next.shiftStart && each._id !== next._id && each.shiftDefinitionId === next.shiftDefinitionId,
+    )!;
+    expect((await post('headnurse', at.assign, [twin._id], accepted)).body).toMatchObject({ code: 'NOT_POSSIBLE' });
+    const issues: Held[] = await get('headnurse', at.periodViolations, [period]);
+    expect(issues.find(each => each.slotId === next._id)).toMatchObject({
+      wasOverridden: true,
+      overrideReason: 'Nobody else can ventilate',
+    });
+  });
+
+  test('only an administrator publishes, knowing the gaps; beds are covered in every ward shift of a long day', async () => {
+    const [gap] = (await slots()).filter(each => each.assignedNurseId);
+    await post('headnurse', at.vacate, [gap!._id], { reason: 'Asked to swap' });
+    const gaps = (await slots()).filter(each => !each.assignedNurseId).length;
+    expect((await post('headnurse', at.publish, [period], { allowGaps: true })).status).toBe(403);
+    const refused = await post('admin', at.publish, [period], { allowGaps: false });
+    expect(refused.body).toMatchObject({ gaps });
+    expect(refused.body.shortfall.length).toBeGreaterThan(0);
+    const { data } = await post('admin', at.publish, [period], { allowGaps: true });
+    expect(data).toMatchObject({ gaps, assignedSlots: 84 - gaps });
+
+    const day = (await slots()).find(
+      each => each.assignedNurseId && (each.shiftDefinition as Held).code === 'D12',
+    )!;
+    const cover = async () =>
+      (await world.records('ehr', 'nurse-ward-assignments'))
+        .filter(
+          each =>
+            each.nurseId === day.assignedNurseId &&
+            each.shiftDate === day.shiftDate &&
+            each.wardId === unit._id &&
+            !each.endedAt,
+        )
+        .map(each => each.shiftType);
+    expect(await cover()).toEqual(['morning', 'afternoon']);
+    expect((await post('headnurse', at.periodStatus, [period], { status: 'draft' })).status).toBe(400);
+    await post('headnurse', at.periodStatus, [period], { status: 'draft', reason: 'New needs' });
+    expect(await cover()).toEqual([]);
+  });
+});
+
+describe('the day of a nurse', () => {
+  beforeEach(open);
+
+  /** A place of a live ward roster, around now. */
+  async function shiftOf(email: string, fields: object = {}) {
+    const [periods, staff] = await Promise.all(
+      ['roster-periods', 'staff'].map(table => world.records('ehr', table)),
+    );
+    const period = periods!.find(each => each.status === 'published' && each.unitType === 'ward')!;
+    const person = staff!.find(each => each.email === email);
+    const from = Date.now() - HOUR;
+    const [row] = await world.put('ehr', 'roster-shifts', [
+      {
+        _id: `shift of ${email} ${JSON.stringify(fields).length}`,
+        rosterPeriodId: period._id,
+        unitId: period.unitId,
+        unitType: 'ward',
+        shiftDate: localDay(from),
+        shiftStart: new Date(from).toISOString(),
+        shiftEnd: new Date(from + 8 * HOUR).toISOString(),
+        shiftDefinitionId: 'x',
+        shiftDefinition: { code: 'X', label: 'Test' },
+        roleRequired: 'Nurse',
+        status: 'assigned',
+        assignedNurseId: person?._id,
+        facilityId: period.facilityId,
+        ...fields,
+      },
+    ]);
+    return row!;
+  }
+  /** Nobody else's shift of these hours is in the way. */
+  async function alone(...emails: string[]) {
+    const people = (await world.records('ehr', 'staff')).filter(each => emails.includes(String(each.email)));
+    const places = await world.records('ehr', 'roster-shifts');
+    const own = places.filter(each => people.some(person => person._id === each.assignedNurseId));
+    await world.put('ehr', 'roster-shifts', own.map(({ _id }) => ({ _id, assignedNurseId: null })));
+    return people;
+  }
+
+  test('she clocks in, and leaves only after a handover or with a reason', async () => {
+    await alone('nurse@velto.example');
+    const shift = await shiftOf('nurse@velto.example');
+    expect((await post('headnurse', at.clockIn, [shift._id])).status).toBe(409);
+    expect((await post('nurse', at.clockIn, [shift._id])).status).toBe(200);
+    expect((await post('nurse', at.clockOut, [shift._id])).body).toMatchObject({ code: 'HANDOVER_REQUIRED' });
+    const said = { override: true, reason: 'At the bedside' };
+    expect((await post('nurse', at.clockOut, [shift._id], said)).status).toBe(200);
+    const day = localDay(String(shift.shiftStart));
+    const rows: Held[] = await get('headnurse', `${at.attendance}?from=${day}&to=${day}`);
+    expect(rows.find(each => each.slotId === shift._id)).toMatchObject({
+      state: 'left_early',
+      handoverOverrideReason: 'At the bedside',
+    });
+  });
+
+  test('nobody loses a shift while the whole hospital is silent', async () => {
+    const clocks = await world.records('ehr', 'roster-attendance');
+    await world.put('ehr', 'roster-attendance', clocks.map(({ _id }) => ({ _id, clockInAt: null, outcome: null })));
+    const shift = await shiftOf('nurse@velto.example');
+    expect((await post('headnurse', at.noShowCheck)).data).toEqual({ flagged: 0 });
+    const other = await shiftOf('headnurse@velto.example');
+    await post('headnurse', at.clockIn, [other._id]);
+    expect((await post('headnurse', at.noShowCheck)).data.flagged).toBeGreaterThan(0);
+    expect((await get('headnurse', at.slot, [shift._id])).status).toBe('vacated');
+    // She was there all the time: her shift is hers again.
+    const times = { reason: 'The line was down', clockInAt: shift.shiftStart };
+    expect((await post('headnurse', at.times, [shift._id], times)).data).toEqual({ restored: true });
+    expect((await get('headnurse', at.slot, [shift._id])).assignedStaffName).toBe('Anna Wari');
+  });
+
+  test('a shift that is called off goes to the first who takes it', async () => {
+    const tomorrow = addDays(localDay(Date.now()), 1);
+    const hours = { shiftDate: tomorrow, ...momentsOf(tomorrow, { startTime: '06:00', endTime: '14:00' }) };
+    const [, second] = (await world.records('ehr', 'staff')).filter(each => each.role === 'Nurse');
+    await alone('nurse@velto.example', String(second!.email));
+    const shift = await shiftOf('nurse@velto.example', hours);
+    const sick = { type: 'sick', startDate: tomorrow, endDate: tomorrow, wholeDay: true };
+    const reported = await post('nurse', at.myAbsences, [], sick);
+    expect(reported.data.resolution).toEqual({ slotsVacated: 1 });
+    await post('headnurse', at.offer, [shift._id]);
+    const offers: Held[] = await get(String(second!.email), at.myOffers);
+    const mine = offers.find(each => each.slotId === shift._id)!;
+    expect((await post(String(second!.email), at.acceptOffer, [mine._id])).status).toBe(200);
+    expect((await post(String(second!.email), at.acceptOffer, [mine._id])).status).toBe(409);
+    expect((await get('headnurse', at.slot, [shift._id])).assignedNurseId).toBe(second!._id);
+  });
+});
+
+test('the sample hospital has something in each list', async () => {
+  await open();
+  const day = localDay(Date.now());
+  const week = `?from=${addDays(day, -28)}&to=${day}`;
+  const lists = await Promise.all(
+    [
+      `${at.uncovered}?withinDays=28`,
+      at.swapsToApprove,
+      at.exceptions,
+      `${at.onCall}?date=${day}`,
+      at.expiringCompetencies,
+      `${at.fairness}${week}`,
+    ].map(route => get('headnurse', route)),
+  );
+  expect(lists.map((list: Held[]) => list.length > 0)).toEqual(lists.map(() => true));
+  const rows: Held[] = await get('headnurse', `${at.attendance}${week}`);
+  const states = new Set(rows.map(({ state }) => state));
+  for (const state of ['completed', 'left_early', 'no_show', 'called_off', 'freed', 'excused', 'unfilled', 'no_record'])
+    expect(states).toContain(state);
+  expect((await get('nurse', `${at.mine}${week}`)).length).toBeGreaterThan(5);
+  expect((await ask('nurse', 'GET', `${at.uncovered}?withinDays=28`)).status).toBe(200);
+  expect((await ask('nurse', 'GET', at.swapsToApprove)).status).toBe(403);
+});

@@ -1,0 +1,126 @@
+import { rosterRoutes as at } from '#areas/staff/services/rosterRoutes';
+import { answer, refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Row } from '#servers/kit/table';
+import { caseTeams } from '#servers/sample/rosterTeams';
+import { needRight } from '#servers/shared/rights';
+import { isHere, isLive, needPerson, personNamed, placesIn } from '#servers/shared/roster/book';
+import type { Person } from '#servers/shared/roster/records';
+import { localDay, shortDay } from '#servers/shared/roster/times';
+
+interface Member {
+  bookingId: string;
+  staffId?: string;
+  name?: string;
+  role: string;
+  isLead?: boolean;
+  overrideReason?: string;
+  facilityId: string;
+}
+interface Booking {
+  scheduledStart: string;
+  isMajorCase?: boolean;
+  facilityId: string;
+}
+
+const membersIn = (call: Call) => call.table<Member>('theatre-case-staff');
+const bookingOf = (call: Call<'id'>): Booking & Row => {
+  const booking = call.table<Booking>('theatre-bookings').need(call.params.id);
+  return isHere(call)(booking) ? booking : refuse(404, 'Booking not found');
+};
+
+/** What an operation needs. Small ones have no profile: whoever is rostered can be added. */
+const NEEDED = { scrub: 1, circulating: 1, anaesthetic: 1, recovery: 1 };
+const ROLES = ['scrub', 'circulating', 'anaesthetic', 'recovery', 'coordinator'];
+
+const shown = (call: Call) => (member: Member & Row) => ({
+  ...member,
+  name: personNamed(call, member.staffId)?.name ?? member.name,
+  unresolved: !member.staffId,
+});
+
+const isRostered = (call: Call, person: Person & Row, day: string) =>
+  placesIn(call)
+    .by('assignedNurseId', person._id)
+    .some(each => each.unitType === 'theatre' && each.shiftDate === day && isLive(call, each));
+
+/** Why somebody can't be in this theatre at this time. */
+function reasonsOf(call: Call, person: Person & Row, booking: Booking & Row): string[] {
+  const day = localDay(booking.scheduledStart);
+  const reasons: string[] = [];
+  if (person.isActive === false) reasons.push('No longer works here');
+  const leave = call
+    .table<{ status: string; startDate: string; endDate: string }>('leave-requests')
+    .by('staffId' as 'status', person._id)
+    .find(each => each.status.startsWith('approved') && each.startDate <= day && each.endDate >= day);
+  if (leave) reasons.push(`On leave until ${shortDay(leave.endDate)}`);
+  const other = membersIn(call)
+    .by('staffId', person._id)
+    .map(each => call.table<Booking>('theatre-bookings').get(each.bookingId))
+    .find(each => each && each._id !== booking._id && each.scheduledStart === booking.scheduledStart);
+  if (other) reasons.push('In another theatre at this time');
+  if (!isRostered(call, person, day)) reasons.push('Not on a theatre session that day');
+  return reasons;
+}
+
+function candidates(call: Call<'id'>) {
+  const booking = bookingOf(call);
+  const day = localDay(booking.scheduledStart);
+  const taken = new Set(
+    membersIn(call)
+      .by('bookingId', booking._id)
+      .map(({ staffId }) => staffId),
+  );
+  return call
+    .table<Person>('staff')
+    .all()
+    .filter(each => /nurse/i.test(each.role) && each.isActive !== false && !taken.has(each._id))
+    .filter(each => each.facilityIds.includes(call.facilityId))
+    .map(person => ({ person, rostered: isRostered(call, person, day) }))
+    .filter(({ rostered }) => rostered || call.query.includeUnrostered === 'true')
+    .map(({ person, rostered }) => {
+      const reasons = reasonsOf(call, person, booking);
+      return { staffId: person._id, name: person.name, eligible: reasons.length === 0, rostered, reasons };
+    });
+}
+
+function add(call: Call<'id'>) {
+  needRight(call, 'roster', ['assign', 'update'], 'You may not change theatre teams');
+  const booking = bookingOf(call);
+  checkRequired(call.body, ['staffId', 'role']);
+  const { role, override, reason } = call.body;
+  if (!ROLES.includes(String(role))) refuse(400, [`role must be one of ${ROLES.join(', ')}`]);
+  const person = needPerson(call, call.body.staffId);
+  const team = membersIn(call).by('bookingId', booking._id);
+  if (team.some(each => each.staffId === person._id))
+    refuse(409, `${person.name} is in this team already`, { code: 'ALREADY_IN_TEAM' });
+  const reasons = reasonsOf(call, person, booking);
+  if (reasons.length > 0 && (override !== true || !reason))
+    refuse(422, `${person.name} can’t be added without a reason`, { code: 'NOT_ELIGIBLE', reasons });
+  const member = membersIn(call).add({
+    ...{ bookingId: booking._id, staffId: person._id, role: String(role), facilityId: call.facilityId },
+    ...(reasons.length > 0 && { overrideReason: String(reason) }),
+  });
+  return answer({ success: true, data: shown(call)(member) }, 201);
+}
+
+/** The nurses of single operations. */
+export default routes(ehr => {
+  ehr.sample('theatre-case-staff', caseTeams);
+  ehr.get(at.caseTeam, call => membersIn(call).by('bookingId', bookingOf(call)._id).map(shown(call)));
+  ehr.get(at.caseRequirement, call => {
+    const booking = bookingOf(call);
+    const team = membersIn(call).by('bookingId', booking._id);
+    const roles = Object.entries(NEEDED).map(([role, count]) => {
+      const assigned = team.filter(each => each.role === role).length;
+      return { role, count, assigned, short: Math.max(0, count - assigned) };
+    });
+    return booking.isMajorCase === false ? { configured: false, roles: [] } : { configured: true, roles };
+  });
+  ehr.get(at.caseCandidates, candidates);
+  ehr.post(at.caseTeam, add);
+  ehr.delete(at.caseMember, call => {
+    needRight(call, 'roster', ['assign', 'update'], 'You may not change theatre teams');
+    membersIn(call).remove(membersIn(call).need(call.params.id)._id);
+  });
+});

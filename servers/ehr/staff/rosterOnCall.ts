@@ -1,0 +1,133 @@
+import { rosterRoutes as at } from '#areas/staff/services/rosterRoutes';
+import { answer, refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Row } from '#servers/kit/table';
+import { onCall } from '#servers/sample/roster';
+import {
+  announce,
+  checkPerson,
+  consideredFor,
+  isLive,
+  needPerson,
+  needPlanner,
+  personNamed,
+  placesIn,
+  tell,
+} from '#servers/shared/roster/book';
+import { free, offer } from '#servers/shared/roster/cover';
+import type { PlaceRow } from '#servers/shared/roster/records';
+import { fitsRole, isBroken } from '#servers/shared/roster/rules';
+import { HOUR } from '#servers/shared/roster/times';
+
+interface Entry {
+  onCallDate: string;
+  tier: number;
+  staffId: string;
+  role?: string;
+  unitId?: string;
+  unitType?: string;
+  /** scheduled, called_out or stood_down */
+  status: string;
+  calledAt?: string;
+  releasedAt?: string;
+  hoursWorked?: number;
+  fatigueVacatedSlotId?: string;
+  facilityId: string;
+}
+const table = (call: Call) => call.table<Entry>('roster-on-call');
+
+/** Whoever was at work in the night rests for so long before the next shift. */
+const REST = 11 * HOUR;
+
+const shown = (call: Call) => (entry: Entry & Row) => {
+  const person = personNamed(call, entry.staffId);
+  return { ...entry, name: person?.name, phone: person?.phone };
+};
+
+function needScheduled(call: Call<'id'>): Entry & Row {
+  needPlanner(call, 'create', 'Only whoever plans rosters changes who is on call');
+  const entry = table(call).need(call.params.id);
+  if (entry.status !== 'scheduled') refuse(409, 'This was changed meanwhile', { code: 'ALREADY_DECIDED' });
+  return entry;
+}
+
+function callOut(call: Call<'id'>) {
+  const entry = needScheduled(call);
+  const now = Date.now();
+  const next = placesIn(call)
+    .by('assignedNurseId', entry.staffId)
+    .filter(each => each.status !== 'cancelled' && isLive(call, each))
+    .filter(each => Date.parse(each.shiftStart) > now && Date.parse(each.shiftStart) < now + REST)
+    .sort((a, b) => a.shiftStart.localeCompare(b.shiftStart))[0] as PlaceRow | undefined;
+  let shortlisted = 0;
+  if (next) {
+    const detail = 'Whoever had it was called in before it.';
+    free(call, next, { reason: 'POST_CALLOUT_REST', detail, outcome: 'freed', why: 'Rest after a callout' });
+    offer(call, next._id);
+    shortlisted = consideredFor(call, next).filter(
+      person => fitsRole(person, next.roleRequired) && !checkPerson(call, next, person).some(isBroken),
+    ).length;
+  }
+  table(call).update(entry._id, {
+    status: 'called_out',
+    calledAt: new Date(now).toISOString(),
+    fatigueVacatedSlotId: next?._id,
+  });
+  announce(call);
+  const vacatedSlot = next && { shiftCode: next.shiftDefinition.code, shiftDate: next.shiftDate };
+  return { vacatedSlot: vacatedSlot ?? null, shortlisted };
+}
+
+/** Who is rung when somebody is needed who is not here. */
+export default routes(ehr => {
+  ehr.sample('roster-on-call', onCall);
+  ehr.get(at.onCall, call =>
+    table(call)
+      .by('onCallDate', call.query.date)
+      .filter(each => each.facilityId === call.facilityId)
+      .sort((a, b) => a.tier - b.tier)
+      .map(shown(call)),
+  );
+  ehr.post(at.onCall, call => {
+    needPlanner(call, 'create', 'Only whoever plans rosters changes who is on call');
+    checkRequired(call.body, ['onCallDate', 'tier', 'staffId']);
+    const person = needPerson(call, call.body.staffId);
+    const { onCallDate } = call.body;
+    if (
+      table(call)
+        .by('onCallDate', onCallDate)
+        .some(each => each.staffId === person._id)
+    )
+      refuse(409, `${person.name} is on call on this day already`, { code: 'ALREADY_ON_CALL' });
+    const { facilityId } = call;
+    const made = table(call).add({ ...call.body, staffId: person._id, status: 'scheduled', facilityId });
+    tell(call, person._id, 'You are on call', String(onCallDate));
+    announce(call);
+    return answer({ success: true, data: shown(call)(made) }, 201);
+  });
+  ehr.post(at.callout, callOut);
+  ehr.post(at.release, call => {
+    needPlanner(call, 'create', 'Only whoever plans rosters changes who is on call');
+    const entry = table(call).need(call.params.id);
+    if (entry.status !== 'called_out' || entry.releasedAt)
+      refuse(409, 'This was changed meanwhile', { code: 'ALREADY_DECIDED' });
+    const hours = (Date.now() - Date.parse(entry.calledAt ?? '')) / HOUR;
+    announce(call);
+    return table(call).update(entry._id, {
+      releasedAt: new Date().toISOString(),
+      hoursWorked: Math.round(Math.max(0, hours || 0) * 10) / 10,
+    });
+  });
+  ehr.post(at.standDown, call => {
+    const entry = needScheduled(call);
+    tell(call, entry.staffId, 'You are not on call any more', entry.onCallDate);
+    announce(call);
+    return table(call).update(entry._id, { status: 'stood_down' });
+  });
+  ehr.delete(at.onCallEntry, call => {
+    const entry = needScheduled(call);
+    tell(call, entry.staffId, 'You are not on call any more', entry.onCallDate);
+    table(call).remove(entry._id);
+    announce(call);
+  });
+});

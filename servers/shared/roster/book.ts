@@ -1,0 +1,157 @@
+import { hasRole } from '#servers/kit/accounts';
+import { refuse } from '#servers/kit/answers';
+import type { Call } from '#servers/kit/routes';
+import type { Row } from '#servers/kit/table';
+import { notify } from '#servers/shared/notifications';
+import { needRight } from '#servers/shared/rights';
+import type {
+  Attendance,
+  Need,
+  Period,
+  Person,
+  Place,
+  PlaceRow,
+  ShiftTime,
+  UnitType,
+  Violation,
+} from './records';
+import { type Away, fitsRole, type Limits, type Turn, turnOf, violationsOf } from './rules';
+import { addDays } from './times';
+
+export const placesIn = (call: Call) => call.table<Place>('roster-shifts');
+export const periodsIn = (call: Call) => call.table<Period>('roster-periods');
+export const timesIn = (call: Call) => call.table<ShiftTime>('roster-shift-times');
+export const needsIn = (call: Call) => call.table<Need>('roster-needs');
+export const attendanceIn = (call: Call) => call.table<Attendance>('roster-attendance');
+
+/** Screens name people by their staff record or by their account. */
+export function personNamed(call: Call, id: unknown): (Person & Row) | undefined {
+  if (!id) return undefined;
+  const staff = call.table<Person>('staff');
+  return staff.get(id) ?? staff.first('userId', id);
+}
+export const needPerson = (call: Call, id: unknown): Person & Row =>
+  personNamed(call, id) ?? refuse(404, 'This member of staff is not known here');
+
+export const isHere = (call: Call) => (row: { facilityId?: string }) =>
+  !row.facilityId || row.facilityId === call.facilityId;
+
+/** People see and work what was published. */
+export const isLive = (call: Call, { rosterPeriodId }: Place): boolean =>
+  ['published', 'closed'].includes(periodsIn(call).get(rosterPeriodId)?.status ?? '');
+
+const UNIT_TABLES: Record<UnitType, string> = {
+  ward: 'wards',
+  department: 'departments',
+  theatre: 'operating-theatres',
+};
+export const unitName = (call: Call, { unitId, unitType }: { unitId: string; unitType: UnitType }): string =>
+  String(call.table(UNIT_TABLES[unitType] ?? 'wards').get(unitId)?.name ?? '');
+
+export const shownPlace = (call: Call) => (place: PlaceRow) => {
+  const person = personNamed(call, place.assignedNurseId);
+  return {
+    ...place,
+    unitName: unitName(call, place),
+    assignedStaffName: person?.name,
+    assignedNurse: person && { _id: person._id, email: person.email },
+  };
+};
+
+/** Head nurses and administrators plan; each thing has its right besides. */
+export function needPlanner(call: Call, action: string, says = 'You may not change rosters'): void {
+  if (!hasRole(call.user, ['head nurse'])) refuse(403, says, { code: 'NO_RIGHT' });
+  needRight(call, 'roster', action, says);
+}
+export function needAdministrator(call: Call, action: string, says: string): void {
+  if (!hasRole(call.user, [])) refuse(403, says, { code: 'NO_RIGHT' });
+  needRight(call, 'roster', action, says);
+}
+
+/** Screens that show rosters look again. */
+export const announce = (call: Call): void => call.announce('/staffing', 'staffing:changed');
+
+export function tell(call: Call, staffId: unknown, title: string, message: string): void {
+  const person = personNamed(call, staffId);
+  if (person) notify(call, person.userId, { title, message, type: 'shift' });
+}
+
+/** Whoever has to find somebody else. */
+export function tellManagers(call: Call, title: string, message: string): void {
+  for (const person of call.table<Person>('staff').by('role', 'Head Nurse'))
+    if (person.facilityIds.includes(call.facilityId)) tell(call, person._id, title, message);
+}
+
+const LATELY = 16;
+
+/** Somebody's turns around a day, that of this place left out. */
+export const turnsOf = (
+  call: Call,
+  staffId: string,
+  place: Pick<Place, 'shiftDate'> & { _id?: string },
+): Turn[] => {
+  const [from, to] = [addDays(place.shiftDate, -LATELY), addDays(place.shiftDate, LATELY)];
+  return placesIn(call)
+    .by('assignedNurseId', staffId)
+    .filter(each => each._id !== place._id && each.status !== 'cancelled')
+    .filter(each => each.shiftDate >= from && each.shiftDate <= to)
+    .map(turnOf);
+};
+
+interface LeaveRow extends Away {
+  staffId: string;
+  status: string;
+}
+export const awayOf = (call: Call, person: Person & Row): Away[] =>
+  [person._id, person.userId].flatMap(id =>
+    call
+      .table<LeaveRow>('leave-requests')
+      .by('staffId', id)
+      .filter(({ status }) => status !== 'rejected')
+      .map(({ startDate, endDate, leaveType, status }) => ({
+        startDate: startDate.slice(0, 10),
+        endDate: endDate.slice(0, 10),
+        leaveType,
+        isWish: status === 'pending',
+      })),
+  );
+export const limitsOf = (call: Call, staffId: string): Limits | undefined =>
+  call.table<Limits>('roster-work-profiles').get(staffId);
+
+/** What speaks against this person on this place. */
+export const checkPerson = (call: Call, place: PlaceRow, person: Person & Row): Violation[] =>
+  violationsOf(turnOf(place), place.roleRequired, {
+    person,
+    turns: turnsOf(call, person._id, place),
+    away: awayOf(call, person),
+    limits: limitsOf(call, person._id),
+  });
+
+/** The people of a unit: those of its department, and for a theatre those who scrub. */
+export function poolOf(call: Call, unit: { unitId: string; unitType: UnitType }): (Person & Row)[] {
+  const { unitId, unitType } = unit;
+  const departmentId = unitType === 'ward' ? call.table(UNIT_TABLES.ward).get(unitId)?.departmentId : unitId;
+  const isTheatre = ({ title }: Person) => /theatre/i.test(title ?? '');
+  return call
+    .table<Person>('staff')
+    .all()
+    .filter(each => each.isActive !== false && each.facilityIds.includes(call.facilityId))
+    .filter(each =>
+      unitType === 'theatre' ? isTheatre(each) : !isTheatre(each) && each.departmentId === departmentId,
+    );
+}
+
+/** Who is considered for a place: the whole facility in its role, and those of the unit in others. */
+export function consideredFor(call: Call, place: PlaceRow): (Person & Row)[] {
+  const fitting = call
+    .table<Person>('staff')
+    .all()
+    .filter(each => each.isActive !== false && each.facilityIds.includes(call.facilityId))
+    .filter(each => fitsRole(each, place.roleRequired));
+  const clinical = /nurse|doctor|physician/i;
+  const others = poolOf(call, place).filter(
+    each =>
+      !fitsRole(each, place.roleRequired) && clinical.test(each.role) === clinical.test(place.roleRequired),
+  );
+  return [...fitting, ...others];
+}

@@ -1,0 +1,261 @@
+import { refuse } from '#servers/kit/answers';
+import type { Call } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import { attendanceIn, isLive, placesIn, shownPlace, tell, tellManagers } from './book';
+import type { Person, Place, PlaceRow } from './records';
+import { shortDay, wardShiftsOf } from './times';
+
+interface WardCover {
+  nurseId: string;
+  wardId: string;
+  shiftDate: string;
+  shiftType: string;
+  bedIds: string[];
+  isRostered?: boolean;
+  endedAt?: string;
+  facilityId: string;
+  createdAt: string;
+}
+const coverIn = (call: Call) => call.table<WardCover>('nurse-ward-assignments');
+
+const isOpen = (place: Place) => Date.parse(place.shiftEnd) > Date.now();
+
+/** What somebody covers on the ward in the shifts that this place overlaps. */
+const coverOf = (call: Call, place: Place, staffId: string) => {
+  const shifts = wardShiftsOf(place);
+  return coverIn(call)
+    .by('nurseId', staffId)
+    .filter(
+      each =>
+        !each.endedAt &&
+        each.wardId === place.unitId &&
+        shifts.some(
+          ({ shiftDate, shiftType }) => shiftDate === each.shiftDate && shiftType === each.shiftType,
+        ),
+    );
+};
+
+/** Puts somebody on the ward for every shift that theirs overlaps; answers how many of these have no beds yet. */
+export function coverWard(call: Call, place: Place): number {
+  const staffId = place.assignedNurseId;
+  if (place.unitType !== 'ward' || !staffId || !isOpen(place)) return 0;
+  const own = coverOf(call, place, staffId);
+  const missing = wardShiftsOf(place).filter(
+    shift => !own.some(each => each.shiftDate === shift.shiftDate && each.shiftType === shift.shiftType),
+  );
+  for (const shift of missing)
+    coverIn(call).add({
+      ...shift,
+      nurseId: staffId,
+      wardId: place.unitId,
+      bedIds: [],
+      isRostered: true,
+      facilityId: call.facilityId,
+      createdAt: new Date().toISOString(),
+    });
+  return own.every(({ bedIds }) => bedIds.length === 0) ? 1 : 0;
+}
+
+/** The next person takes the beds of the former one; without a next one they are seen to have nobody. */
+function passBedsOn(call: Call, place: Place, from: string, to?: string): void {
+  if (place.unitType !== 'ward' || !isOpen(place)) return;
+  for (const each of coverOf(call, place, from))
+    coverIn(call).update(each._id, to ? { nurseId: to } : { endedAt: new Date().toISOString() });
+}
+
+export function uncoverWard(call: Call, place: Place): void {
+  if (place.assignedNurseId) passBedsOn(call, place, place.assignedNurseId);
+}
+
+const words = ({ shiftDate, shiftDefinition }: Place) =>
+  `${shiftDefinition?.label ?? 'Shift'} of ${shortDay(shiftDate)}`;
+
+/** Puts somebody on a place, and whoever had it comes off. */
+export function give(call: Call, place: PlaceRow, person: Person & Row, how: Fields): PlaceRow {
+  const former = place.assignedNurseId;
+  const given = placesIn(call).update(place._id, {
+    assignedNurseId: person._id,
+    status: 'assigned',
+    overrideReason: null,
+    ...how,
+    updatedAt: new Date().toISOString(),
+  }) as PlaceRow;
+  closeOffers(call, place._id);
+  if (isLive(call, place)) {
+    if (former && former !== person._id) {
+      passBedsOn(call, place, former, person._id);
+      tell(call, former, 'A shift was taken off your roster', words(place));
+    }
+    coverWard(call, given);
+    tell(call, person._id, 'A new shift', `${words(place)} is yours.`);
+  }
+  return given;
+}
+
+/** What is noted about somebody's place; a place has one row for each person who had it. */
+export function note(
+  call: Call,
+  slotId: string,
+  staffId: string,
+  fields: Fields,
+  text?: string,
+  reason?: string,
+) {
+  const rows = attendanceIn(call);
+  const own = rows.by('slotId', slotId).find(each => each.staffId === staffId);
+  const by = `${call.user.firstName} ${call.user.lastName}`;
+  const entry = { at: new Date().toISOString(), text, by, reason };
+  const history = [...(own?.history ?? []), ...(text ? [entry] : [])];
+  return own
+    ? rows.update(own._id, { ...fields, history })
+    : rows.add({ slotId, staffId, ...fields, history, facilityId: call.facilityId });
+}
+
+interface Freeing {
+  /** Why it is open now, as the lists of open shifts name it. */
+  reason: string;
+  detail: string;
+  /** called_off, freed or no_show */
+  outcome: string;
+  absenceType?: string;
+  why?: string;
+}
+
+/** Takes somebody off a place, which then waits for somebody else. */
+export function free(
+  call: Call,
+  place: PlaceRow,
+  { reason, detail, outcome, absenceType, why }: Freeing,
+): void {
+  const staffId = place.assignedNurseId;
+  if (!staffId) refuse(409, 'Nobody is on this shift any more', { code: 'ALREADY_FREE' });
+  const live = isLive(call, place);
+  if (live) {
+    uncoverWard(call, place);
+    note(call, place._id, staffId, { outcome, absenceType, notes: why }, detail, why);
+  }
+  placesIn(call).update(place._id, {
+    assignedNurseId: null,
+    overrideReason: null,
+    status: live ? 'vacated' : 'open',
+    explanation: { reason, detail },
+    updatedAt: new Date().toISOString(),
+  });
+  if (live && staffId !== personOfUser(call))
+    tell(call, staffId, 'A shift was taken off your roster', `${words(place)}${why ? `: ${why}` : ''}`);
+}
+
+const personOfUser = (call: Call) => call.table<Person>('staff').first('userId', call.user._id)?._id;
+
+interface Absence {
+  startDate: string;
+  endDate: string;
+  type?: string;
+  /** Only these shifts of the days. */
+  shiftDefinitionIds?: readonly string[];
+  reason?: string;
+}
+
+/**
+ * Frees the coming shifts of somebody who is away, and tells those who have to find others. A night belongs to the day on
+ * which it begins.
+ */
+export function freeForAbsence(call: Call, person: Person & Row, absence: Absence): { slotsVacated: number } {
+  const { startDate, endDate, type = 'other', shiftDefinitionIds, reason } = absence;
+  const own = placesIn(call)
+    .by('assignedNurseId', person._id)
+    .filter(each => each.shiftDate >= startDate.slice(0, 10) && each.shiftDate <= endDate.slice(0, 10))
+    .filter(each => !shiftDefinitionIds?.length || shiftDefinitionIds.includes(each.shiftDefinitionId))
+    .filter(each => each.status !== 'cancelled' && isOpen(each))
+    .filter(
+      each =>
+        !attendanceIn(call)
+          .by('slotId', each._id)
+          .some(row => row.staffId === person._id && hasCome(row)),
+    );
+  for (const place of own)
+    free(call, place, {
+      reason: 'VACATED_BY_UNAVAILABILITY',
+      detail: `${person.name} is away${type === 'other' ? '' : ` (${type.replace(/_/g, ' ')})`}.`,
+      outcome: 'called_off',
+      absenceType: type,
+      why: reason,
+    });
+  const live = own.filter(each => isLive(call, each));
+  if (live.length > 0)
+    tellManagers(
+      call,
+      'Shifts need somebody',
+      `${person.name} is away: ${live.slice(0, 4).map(words).join(', ')}${live.length > 4 ? ' …' : ''}`,
+    );
+  return { slotsVacated: own.length };
+}
+
+/** Clock times of today's sample are there before their hour. */
+export const hasCome = ({ clockInAt }: { clockInAt?: string | null }): boolean =>
+  Boolean(clockInAt) && Date.parse(clockInAt!) <= Date.now();
+
+/** What a leave would do to the shifts that somebody has, one by one. */
+export function leaveImpact(call: Call, person: Person & Row, startDate: string, endDate: string) {
+  const shifts = placesIn(call)
+    .by('assignedNurseId', person._id)
+    .filter(each => each.shiftDate >= startDate && each.shiftDate <= endDate)
+    .filter(each => each.status !== 'cancelled' && isOpen(each) && isLive(call, each))
+    .sort((a, b) => a.shiftStart.localeCompare(b.shiftStart))
+    .map(place => {
+      const same = placesIn(call)
+        .by('unitId', place.unitId)
+        .filter(
+          each =>
+            each.shiftDate === place.shiftDate &&
+            each.shiftDefinitionId === place.shiftDefinitionId &&
+            each.roleRequired === place.roleRequired &&
+            each.status !== 'cancelled',
+        );
+      const required = same.filter(each => !each.isSupernumerary).length;
+      const assignedNow = same.filter(each => each.assignedNurseId).length;
+      const after = assignedNow - 1;
+      const severity = after === 0 ? 'critical' : after < required ? 'thin' : 'none';
+      const { unitName } = shownPlace(call)(place);
+      return {
+        slotId: place._id,
+        shiftDate: place.shiftDate,
+        shiftLabel: place.shiftDefinition?.label,
+        shiftCode: place.shiftDefinition?.code,
+        roleRequired: place.roleRequired,
+        required,
+        assignedNow,
+        assignedAfter: after,
+        severity,
+        note:
+          { none: 'Still enough', thin: `${required - after} short`, critical: 'Nobody left' }[severity] +
+          ` on ${unitName}`,
+      };
+    });
+  const severities = shifts.map(({ severity }) => severity);
+  const worstSeverity = ['critical', 'thin'].find(each => severities.includes(each as 'thin')) ?? 'none';
+  return { worstSeverity, shiftsAffected: shifts.length, shifts };
+}
+
+export interface Offer {
+  slotId: string;
+  /** "admin_pick": a manager chooses among those who say yes. */
+  mode: string;
+  status: string;
+  acceptedBy: string[];
+  facilityId: string;
+}
+export const offersIn = (call: Call) => call.table<Offer>('roster-offers');
+
+/** Offers a place to everybody who may work it. */
+export function offer(call: Call, slotId: string, mode = 'first'): void {
+  const open = offersIn(call)
+    .by('slotId', slotId)
+    .find(({ status }) => status === 'open');
+  if (!open)
+    offersIn(call).add({ slotId, mode, status: 'open', acceptedBy: [], facilityId: call.facilityId });
+}
+export function closeOffers(call: Call, slotId: string): void {
+  for (const each of offersIn(call).by('slotId', slotId))
+    if (each.status === 'open') offersIn(call).update(each._id, { status: 'closed' });
+}

@@ -1,0 +1,64 @@
+import type { Place, ShiftTime } from './records';
+
+export const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
+const two = (value: number) => String(value).padStart(2, '0');
+
+export const localDay = (date: Date | number | string): string => {
+  const at = new Date(date);
+  return `${at.getFullYear()}-${two(at.getMonth() + 1)}-${two(at.getDate())}`;
+};
+
+export function addDays(day: string, days: number): string {
+  const [year = 0, month = 1, date = 1] = day.slice(0, 10).split('-').map(Number);
+  return localDay(new Date(year, month - 1, date + days));
+}
+
+export const daysBetween = (from: string, to: string): string[] => {
+  const days: string[] = [];
+  for (let day = from.slice(0, 10); day <= to.slice(0, 10) && days.length < 400; day = addDays(day, 1))
+    days.push(day);
+  return days;
+};
+
+export const weekdayOf = (day: string): number => new Date(`${day.slice(0, 10)}T12:00:00`).getDay();
+export const isWeekend = (day: string): boolean => weekdayOf(day) % 6 === 0;
+
+/** Monday of the week of a day. */
+export const mondayOf = (day: string): string => addDays(day, -((weekdayOf(day) + 6) % 7));
+export const weeksBetween = (from: string, to: string): number =>
+  Math.round((Date.parse(`${to}T12:00:00Z`) - Date.parse(`${from}T12:00:00Z`)) / (7 * DAY));
+
+/** "11 Jan" */
+export const shortDay = (day: string): string =>
+  new Date(`${day.slice(0, 10)}T12:00:00`).toLocaleDateString('en-GB', { day: 'numeric', month: 'short' });
+
+/** A shift belongs to the day on which it begins; an end that is not later is one of the next day. */
+export function momentsOf(day: string, { startTime, endTime }: Pick<ShiftTime, 'startTime' | 'endTime'>) {
+  const at = (time: string, on: string) => new Date(`${on}T${time.slice(0, 5)}:00`).toISOString();
+  const last = endTime.slice(0, 5) > startTime.slice(0, 5) ? day : addDays(day, 1);
+  return { shiftStart: at(startTime, day), shiftEnd: at(endTime, last) };
+}
+
+const WARD_SHIFTS = [
+  ['morning', 6],
+  ['afternoon', 14],
+  ['night', 22],
+] as const;
+
+/**
+ * The shifts of the wards' own clock that a place overlaps. Somebody who works from 07:00 to 19:00 covers beds in the
+ * morning and in the afternoon: with one of them alone her patients had nobody for the rest of her shift.
+ */
+export function wardShiftsOf({ shiftStart, shiftEnd }: Pick<Place, 'shiftStart' | 'shiftEnd'>) {
+  const [from, to] = [Date.parse(shiftStart), Date.parse(shiftEnd)];
+  const first = localDay(from);
+  return daysBetween(addDays(first, -1), localDay(to)).flatMap(shiftDate =>
+    WARD_SHIFTS.flatMap(([shiftType, hour]) => {
+      const start = Date.parse(`${shiftDate}T${two(hour)}:00:00`);
+      const shared = Math.min(to, start + 8 * HOUR) - Math.max(from, start);
+      // A few minutes over, for the handover, are no shift of their own.
+      return shared >= HOUR ? [{ shiftDate, shiftType: shiftType as string }] : [];
+    }),
+  );
+}
