@@ -3,4 +3,11 @@ import { screen } from '#ui/shell/screen';
 export const staffScreens = {
   myShifts: screen(() => import('./shifts/MyShiftsScreen').then(m => m.MyShiftsScreen)),
   myShiftsOfDesk: screen(() => import('./shifts/MyShiftsAdminPage').then(m => m.MyShiftsAdminPage)),
+  nurseShifts: screen(() => import('./shifts/nurse/NurseShiftsPage').then(m => m.NurseShiftsPage)),
+  commandCentre: screen(() =>
+    import('./shifts/command-centre/CommandCentreScreen').then(m => m.CommandCentreScreen),
+  ),
+  shiftAttendance: screen(() =>
+    import('./shifts/attendance/ShiftAttendanceSection').then(m => m.ShiftAttendanceSection),
+  ),
 };

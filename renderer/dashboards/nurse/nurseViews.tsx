@@ -21,8 +21,6 @@ const waiting: ViewTable = {
     offered: () => hasWards() && isBirthManagementEnabled(),
   }),
   deceased: view(notBuiltPage('Deceased'), { offered: isDeathManagementEnabled }),
-  commandCentre: view(notBuiltPage('Command Centre')),
-  myShifts: view(notBuiltPage('My Shifts')),
   wardMeals: view(notBuiltPage('Ward Meals'), { offered: hasKitchen }),
 };
 

@@ -1,8 +1,10 @@
 import { Button } from '@mantine/core';
 import { IconPlus, IconSettings } from '@tabler/icons-react';
-import { type ReactNode, useEffect, useState } from 'react';
-import { usePermissions } from '#core/access/accessControl';
+import { type ReactNode, Suspense, useEffect, useState } from 'react';
+import { staffScreens } from '#areas/staff/screens';
+import { useRosterAbilities } from '#areas/staff/shared/rosterAbilities';
 import { idOf } from '#core/kit/answers';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { PageHeader } from '#ui/page/PageHeader';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -15,7 +17,6 @@ import type { TaskGrouping } from '../shared/GroupedTaskList';
 import { TaskDetailDrawer, type TaskPatient, type TaskTarget } from '../shared/TaskDetailDrawer';
 import { taskSeenState } from '../shared/taskSeenState';
 import { useLiveTasks } from '../shared/useLiveTasks';
-import { isShiftManager, ShiftsToCome } from '../shiftsToCome';
 import { NewTaskDialog } from './NewTaskDialog';
 import { RebalanceWorkloadDialog } from './RebalanceWorkloadDialog';
 import { TaskAutomationDialog } from './TaskAutomationDialog';
@@ -49,8 +50,8 @@ const DIALOGS = { new: NewTaskDialog, rebalance: RebalanceWorkloadDialog, automa
 /** The facility's clinical and administrative work in one place. */
 export function TaskManagementPage(props: ScreenProps & { options?: TaskOptions | null }) {
   const { user, onNavigate, onLogout, options } = props;
-  const permissions = usePermissions();
-  const seesShifts = permissions.isSuperAdmin || (isShiftManager(user) && permissions.has('roster', 'read'));
+  const abilities = useRosterAbilities();
+  const seesShifts = abilities.ready && abilities.canSeeAttendance;
   const [asked, setSection] = useState<'tasks' | 'shifts'>(
     options?.section === 'shifts' ? 'shifts' : 'tasks',
   );
@@ -69,7 +70,9 @@ export function TaskManagementPage(props: ScreenProps & { options?: TaskOptions 
       {section === 'shifts' ? (
         <>
           <PageHeader title="Shift Management">{sections}</PageHeader>
-          <ShiftsToCome title="Shift Management" />
+          <Suspense fallback={<SkeletonRows />}>
+            <staffScreens.shiftAttendance onNavigate={onNavigate} />
+          </Suspense>
         </>
       ) : (
         <TaskSection {...props} sections={sections} />

@@ -4,11 +4,20 @@ import { shiftsToCallOff, sickReport } from './sickRules';
 const shift = (_id: string, day: string, from: string, hours: number, shiftDefinitionId = _id) => {
   const start = new Date(`${day}T${from}`);
   const end = new Date(start.getTime() + hours * 3_600_000);
-  return { _id, shiftDate: day, shiftStart: start.toISOString(), shiftEnd: end.toISOString(), shiftDefinitionId };
+  return {
+    _id,
+    shiftDate: day,
+    shiftStart: start.toISOString(),
+    shiftEnd: end.toISOString(),
+    shiftDefinitionId,
+  };
 };
 
 test('at two in the morning both nights can be meant, and only the chosen one is reported', () => {
-  const [now, coming] = [shift('a', '2026-03-09', '22:00', 8, 'N'), shift('b', '2026-03-10', '22:00', 8, 'N')];
+  const [now, coming] = [
+    shift('a', '2026-03-09', '22:00', 8, 'N'),
+    shift('b', '2026-03-10', '22:00', 8, 'N'),
+  ];
   const later = shift('c', '2026-03-11', '22:00', 8, 'N');
   const meant = shiftsToCallOff([now, coming, later], new Date('2026-03-10T02:00'));
   expect(meant).toEqual([now, coming]);

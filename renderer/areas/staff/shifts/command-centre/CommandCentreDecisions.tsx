@@ -1,0 +1,94 @@
+import { Text } from '@mantine/core';
+import type { ReactNode } from 'react';
+import { LoadFailed } from '#ui/data/Loaded';
+import type { LoadedState } from '#ui/data/useLoaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import type { Competency, ShiftSwap, StaffingException } from '../../services/rosterService';
+import { staffService } from '../../services/staffService';
+import { isForbidden } from './AccessRefusedNotice';
+import { CompetencyRenewalRow } from './CompetencyRenewalRow';
+import { StaffingExceptionRow } from './StaffingExceptionRow';
+import { SwapDecisionRow } from './SwapDecisionRow';
+
+interface CommandCentreDecisionsProps {
+  swaps: LoadedState<ShiftSwap[]>;
+  exceptions: LoadedState<StaffingException[]>;
+  competencies: LoadedState<Competency[]>;
+  reload: () => Promise<void>;
+}
+
+async function loadNames(signal: AbortSignal): Promise<ReadonlyMap<string, string>> {
+  const people = await staffService.getAllPaginated({ role: 'Nurse,Head Nurse', status: 'active' }, signal);
+  return new Map(people.flatMap(({ _id, userId, name }) => [_id, userId].map(id => [id, name] as const)));
+}
+
+function Group({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section aria-label={title}>
+      <h4 className="cc-head">{title}</h4>
+      <ul className="cc-list">{children}</ul>
+    </section>
+  );
+}
+
+/** What waits for a head nurse: swaps, shifts that ran short, certificates that expire. */
+export function CommandCentreDecisions(props: CommandCentreDecisionsProps) {
+  const { swaps, exceptions, competencies, reload } = props;
+  const expiring = (competencies.data ?? []).toSorted((a, b) => Number(b.expired) - Number(a.expired));
+  const count = (swaps.data?.length ?? 0) + (exceptions.data?.length ?? 0) + expiring.length;
+  const names = useLoaded({ when: (swaps.data?.length ?? 0) + expiring.length > 0, load: loadNames });
+  const nameOf = (staffId: string) => names.data?.get(staffId) ?? '';
+  const parts = [
+    ['Shift swaps', swaps],
+    ['Staffing exceptions', exceptions],
+    ['Expiring competencies', competencies],
+  ] as const;
+  const failed = parts.filter(([, part]) => part.error && !part.data && !isForbidden(part.error));
+  const isLoading = parts.some(([, part]) => part.loading);
+  const isKnown = parts.every(([, part]) => part.data);
+  return (
+    <PageCard title="Needs your decision" count={count > 0 ? count : undefined} flush>
+      {failed.map(([what, part]) => (
+        <LoadFailed
+          key={what}
+          error={part.error}
+          what={`${what} could not be loaded.`}
+          onRetry={part.reload}
+          busy={part.refreshing}
+        />
+      ))}
+      {count === 0 && (isKnown || isLoading) && (
+        <Text p="md" size="sm" c="gray.7">
+          {isKnown ? 'Nothing waiting on you.' : 'Loading…'}
+        </Text>
+      )}
+      {swaps.data && swaps.data.length > 0 && (
+        <Group title="Shift swaps">
+          {swaps.data.map(swap => (
+            <SwapDecisionRow key={swap._id} swap={swap} nameOf={nameOf} reload={reload} />
+          ))}
+        </Group>
+      )}
+      {exceptions.data && exceptions.data.length > 0 && (
+        <Group title="Staffing exceptions">
+          {exceptions.data.map(exception => (
+            <StaffingExceptionRow key={exception._id} exception={exception} reload={reload} />
+          ))}
+        </Group>
+      )}
+      {expiring.length > 0 && (
+        <Group title="Competencies expiring">
+          {expiring.map(competency => (
+            <CompetencyRenewalRow
+              key={competency._id || `${competency.staffId} ${competency.competencyId}`}
+              competency={competency}
+              name={nameOf(competency.staffId) || 'A nurse'}
+              reload={reload}
+            />
+          ))}
+        </Group>
+      )}
+    </PageCard>
+  );
+}

@@ -1,0 +1,64 @@
+import { Text } from '@mantine/core';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useMinute } from '#ui/data/useMinute';
+import { ROSTERS, rosterService } from '../../services/rosterService';
+import { dateLabel } from '../../shared/my-shifts/shiftRules';
+import { onCallTier } from '../../vocabulary';
+import { onCallDays } from './commandCentreRules';
+
+const MOST = 5;
+
+/** Whom to ring now. After midnight that is still last evening's list, and its date says so. */
+export function OnCallNow() {
+  const days = onCallDays(useMinute());
+  return days.map((date, at) => (
+    <OnCallOfDay
+      key={date}
+      date={date}
+      title={
+        days.length === 1 ? 'On call today' : at === 0 ? 'On call now, since' : 'On call from this evening,'
+      }
+    />
+  ));
+}
+
+function OnCallOfDay({ date, title }: { date: string; title: string }) {
+  const ladder = useLoaded({
+    choice: [date],
+    load: async signal =>
+      (await rosterService.getOnCallLadder({ date }, signal))
+        .filter(({ status }) => status !== 'stood_down')
+        .toSorted((a, b) => a.tier - b.tier),
+    changes: [ROSTERS],
+  });
+  const heading = `${title} ${dateLabel(date)}`;
+  return (
+    <section aria-label={heading}>
+      <h4 className="cc-head">{heading}</h4>
+      <Loaded
+        from={ladder}
+        failed="Who is on call could not be loaded."
+        empty={
+          <Text px="md" py="xs" size="sm">
+            Nobody rostered on call.
+          </Text>
+        }
+      >
+        {rows => (
+          <ul className="cc-list">
+            {rows.slice(0, MOST).map(({ _id, name, role, tier, phone }) => (
+              <li key={_id} className="cc-gap">
+                <span>
+                  <b>{name || 'On call'}</b>
+                  {role && ` · ${role}`}
+                  <small>{[onCallTier(tier), phone].filter(Boolean).join(' · ')}</small>
+                </span>
+              </li>
+            ))}
+          </ul>
+        )}
+      </Loaded>
+    </section>
+  );
+}

@@ -1,0 +1,111 @@
+import { Button } from '@mantine/core';
+import { useState } from 'react';
+import { idOf } from '#core/kit/answers';
+import { newestFirst } from '#core/kit/words';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { Row, Rows } from '#ui/page/Rows';
+import { leaveRequestOf } from '../../services/leaveRequest';
+import { type LeaveBalance, rosterService } from '../../services/rosterService';
+import { staffService } from '../../services/staffService';
+import { shortRange, USUAL_LEAVE } from './leaveRules';
+import { LEAVE_STATUSES } from './leaveStatuses';
+import { RequestLeaveDialog } from './RequestLeaveDialog';
+import './nurse-shifts.css';
+
+interface MyLeavePanelProps {
+  user: StoredSessionUser;
+  /** Sick leave takes her off her shifts. */
+  onChanged: () => Promise<void>;
+}
+
+const ABSENCES = ['leave-requests', 'absences', 'staff'];
+
+const loadTracked = async (signal: AbortSignal): Promise<LeaveBalance[]> =>
+  (await rosterService.getMyLeaveBalances(signal)).filter(({ tracked }) => tracked);
+
+/** What a nurse has left of her leave, what she has asked for, and the way to ask for more. */
+export function MyLeavePanel({ user, onChanged }: MyLeavePanelProps) {
+  const [isAsking, setAsking] = useState(false);
+  const balances = useLoaded({ load: loadTracked, changes: ABSENCES });
+  const types = useLoaded({ load: rosterService.getLeaveTypes });
+  const staffId = idOf(user);
+  const requests = useLoaded({
+    choice: [staffId],
+    load: async signal =>
+      newestFirst(
+        leaveRequestOf.list(await staffService.getLeaveRequests({ staffId }, signal)),
+        row => row.startDate,
+      ),
+    changes: ABSENCES,
+  });
+  const reload = async () => {
+    await Promise.all([balances.reload(), requests.reload(), onChanged()]);
+  };
+  return (
+    <div className="ms-page">
+      <div className="ms-main">
+        <PageCard title="My leave requests" count={requests.data?.length} flush>
+          <Loaded
+            from={requests}
+            failed="Your leave requests could not be loaded."
+            empty="You have not asked for leave yet"
+          >
+            {rows => (
+              <Rows label="My leave requests" rows={rows} pageSize={10}>
+                {row => (
+                  <Row
+                    key={row._id}
+                    title={shortRange(row)}
+                    detail={[row.reason || 'Annual leave', row.reviewNotes].filter(Boolean).join(' · ')}
+                  >
+                    <LEAVE_STATUSES.Badge of={row.status} />
+                  </Row>
+                )}
+              </Rows>
+            )}
+          </Loaded>
+        </PageCard>
+      </div>
+      <div className="ms-aside">
+        <PageCard
+          title="My leave"
+          flush
+          tools={
+            <Button size="xs" loading={types.loading} onClick={() => setAsking(true)}>
+              Request leave
+            </Button>
+          }
+        >
+          <Loaded
+            from={balances}
+            failed="Could not load your leave"
+            empty="No leave entitlement is tracked yet — an administrator sets the accrual rules before balances can be shown. You can still request leave."
+          >
+            {rows =>
+              rows.map(({ leaveTypeId, name, available, accrued, taken, pending }) => (
+                <div key={leaveTypeId} className="ns-balance">
+                  <b>{name}</b>
+                  <span>{available.toFixed(1)} days</span>
+                  <small>
+                    {accrued.toFixed(1)} accrued · {taken.toFixed(1)} taken
+                    {pending > 0 && ` · ${pending.toFixed(1)} pending`}
+                  </small>
+                </div>
+              ))
+            }
+          </Loaded>
+        </PageCard>
+      </div>
+      {isAsking && (
+        <RequestLeaveDialog
+          types={types.data?.length ? types.data : USUAL_LEAVE}
+          onDone={reload}
+          onClose={() => setAsking(false)}
+        />
+      )}
+    </div>
+  );
+}

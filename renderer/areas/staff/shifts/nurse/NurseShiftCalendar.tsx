@@ -1,0 +1,136 @@
+import { useMemo, useState } from 'react';
+import type { Appointment } from '#areas/frontdesk/services/appointment';
+import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { readAllPages } from '#core/kit/allPages';
+import { addDays, today } from '#core/kit/dates';
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
+import { useKept } from '#ui/data/useKept';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { Schedule, ScheduleBar } from '#ui/schedule/Schedule';
+import { daysOfView, type ScheduleView } from '#ui/schedule/scheduleRules';
+import { ROSTERS, type RosterShift, rosterService } from '../../services/rosterService';
+import { dayOf, shiftColour, shiftName } from '../../shared/my-shifts/shiftRules';
+import type { MyShifts } from '../../shared/my-shifts/useMyShifts';
+import { AppointmentDialog } from './AppointmentDialog';
+import { type CalendarEntry, calendarEntries, isByHour, shiftBands } from './calendarRules';
+import { FairShare } from './FairShare';
+import './nurse-shifts.css';
+
+interface NurseShiftCalendarProps {
+  /** The account of the nurse, which appointments name. */
+  nurseId: string;
+  mine: MyShifts;
+  onShift: (shift: RosterShift) => void;
+  onOpenPatient: (appointment: Appointment) => void;
+}
+
+const MOST_PAGES = 10;
+
+async function loadAppointments(nurseId: string, from: string, to: string, signal: AbortSignal) {
+  const query = { startDate: from, endDate: to, nurseId };
+  const { rows } = await readAllPages<Appointment>(
+    (page, limit) => appointmentsService.getAllList({ ...query, page, limit }, signal),
+    { limit: 100, maxPages: MOST_PAGES },
+  );
+  return rows;
+}
+
+/** A nurse's shifts with what takes place in them, and what others offer her or ask of her. */
+export function NurseShiftCalendar({ nurseId, mine, onShift, onOpenPatient }: NurseShiftCalendarProps) {
+  const [view, setView] = useKept<ScheduleView>('my shifts view', 'month');
+  const [left, leaveAt] = useKept('my shifts day', { day: today(), on: today() });
+  // A page that stays open over midnight goes on with the new day.
+  const day = left.on === today() ? left.day : today();
+  const setDay = (next: string) => leaveAt({ day: next, on: today() });
+  const [opened, open] = useState<CalendarEntry & { kind: 'appointment' }>();
+  const days = daysOfView(view, day);
+  // A night that began on the evening before still goes on in the first one.
+  const [from, to] = [addDays(days[0]!, -1), days.at(-1)!];
+
+  const roster = useLoaded({
+    choice: [from, to],
+    load: signal => rosterService.getMyRoster({ from, to }, signal),
+    changes: [ROSTERS],
+  });
+  const appointments = useLoaded({
+    choice: [nurseId, from, to],
+    when: nurseId !== '',
+    load: signal => loadAppointments(nurseId, from, to, signal),
+    changes: ['appointments'],
+  });
+  const shifts = useMemo(
+    () => (roster.data ?? []).filter(({ status }) => status !== 'cancelled'),
+    [roster.data],
+  );
+  const entries = calendarEntries({
+    view,
+    shifts,
+    offers: mine.offers.data ?? [],
+    asked: mine.toAnswer,
+    appointments: appointments.data ?? [],
+  });
+  const bands = useMemo(() => (isByHour(view) ? shiftBands(shifts) : undefined), [view, shifts]);
+
+  const header = (each: string) =>
+    isByHour(view) &&
+    shifts
+      .filter(shift => dayOf(shift) === each)
+      .map(shift => (
+        <button
+          key={shift._id}
+          type="button"
+          className="ns-shift"
+          style={{ borderColor: shiftColour(shift) }}
+          onClick={() => onShift(shift)}
+        >
+          {shiftName(shift)}
+        </button>
+      ));
+  const openEntry = (entry: CalendarEntry) => {
+    if (entry.kind === 'appointment') open(entry);
+    else if (entry.kind === 'shift') onShift(entry.shift);
+  };
+
+  return (
+    <PageCard>
+      <ScheduleBar {...{ view, day }} onView={setView} onDay={setDay} />
+      {roster.error && !roster.data ? (
+        <LoadFailed
+          error={roster.error}
+          what="Your shifts could not be loaded."
+          onRetry={roster.reload}
+          busy={roster.loading}
+        />
+      ) : (
+        <Oldness from={roster} />
+      )}
+      {appointments.error && !appointments.data ? (
+        <LoadFailed
+          error={appointments.error}
+          what="Your appointments could not be loaded."
+          onRetry={appointments.reload}
+          busy={appointments.loading}
+        />
+      ) : null}
+      <div className="ns-calendar" aria-busy={roster.loading || undefined}>
+        <Schedule
+          {...{ view, day, entries, bands, header }}
+          onView={setView}
+          onDay={setDay}
+          onOpen={openEntry}
+          empty={roster.data ? 'Nothing on these days' : ' '}
+        />
+      </div>
+      <FairShare />
+      {opened && (
+        <AppointmentDialog
+          entry={opened}
+          reload={appointments.reload}
+          onOpenPatient={onOpenPatient}
+          onClose={() => open(undefined)}
+        />
+      )}
+    </PageCard>
+  );
+}

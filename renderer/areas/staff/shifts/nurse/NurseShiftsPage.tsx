@@ -1,0 +1,138 @@
+import { Button, Select } from '@mantine/core';
+import { IconMoodSick } from '@tabler/icons-react';
+import { useState } from 'react';
+import { keptItem } from '#core/cache/keptItem';
+import { asText, idOf } from '#core/kit/answers';
+import { formatTime, isToday } from '#core/kit/dates';
+import { ActionErrors } from '#ui/data/ActionError';
+import { useKept } from '#ui/data/useKept';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { rosterService } from '../../services/rosterService';
+import { NextShift } from '../../shared/my-shifts/NextShift';
+import { OpenShifts } from '../../shared/my-shifts/OpenShifts';
+import { SwapAnswers } from '../../shared/my-shifts/SwapAnswers';
+import { type HandoverQuestion, useClock } from '../../shared/my-shifts/useClock';
+import { type MyShifts, useMyShifts } from '../../shared/my-shifts/useMyShifts';
+import { ComingShifts } from './ComingShifts';
+import { MyLeavePanel } from './MyLeavePanel';
+import { NurseShiftCalendar } from './NurseShiftCalendar';
+import { SickDialog } from './SickDialog';
+import { WardRosterPanel } from './WardRosterPanel';
+import { wardsOf } from './wardRosterRules';
+
+const PARTS = [
+  { value: 'shifts', label: 'My shifts' },
+  { value: 'ward', label: 'Ward roster' },
+  { value: 'leave', label: 'My leave' },
+] as const;
+type Part = (typeof PARTS)[number]['value'];
+
+/** She records a handover on her dashboard, so that comes first. */
+const HANDOVER_FIRST: HandoverQuestion = {
+  title: 'Clock out without a handover?',
+  message:
+    'A shift-change handover is required before clocking out of a ward shift. Record the handover first, or give a reason to clock out without one — the reason is kept on the record.',
+  label: 'Why are you clocking out without a handover?',
+};
+
+const calledInSick = (nurseId: string) => keptItem(`velto_called_in_sick_${nurseId}`, asText);
+
+/** A nurse's own shifts, the roster of her ward, and her leave. */
+export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
+  const [part, setPart] = useKept<Part>('my shifts part', 'shifts');
+  const [focused, setFocused] = useState<string>();
+  const [isSick, setSick] = useState(false);
+  const nurseId = idOf(user);
+  const [sickAt, setSickAt] = useState(() => calledInSick(nurseId).read());
+  const mine = useMyShifts(user);
+  const { reload } = mine;
+  const clock = useClock({ reload, question: HANDOVER_FIRST });
+
+  const rememberSick = () => {
+    const at = new Date().toISOString();
+    calledInSick(nurseId).write(at);
+    setSickAt(at);
+  };
+
+  return (
+    <>
+      <PageHeader
+        title="My Shifts"
+        detail={isToday(sickAt) && `You called in sick today at ${formatTime(sickAt)}.`}
+      >
+        <ViewTabs label="Part of the page" value={part} onChange={setPart} options={PARTS} />
+        <Button
+          variant="default"
+          leftSection={<IconMoodSick size={18} />}
+          disabled={mine.roster.loading}
+          onClick={() => setSick(true)}
+        >
+          Call in sick today
+        </Button>
+      </PageHeader>
+      <ActionErrors of={[clock]} />
+      {mine.next && <NextShift shift={mine.next} now={mine.now} clock={clock} />}
+      {part === 'shifts' && (
+        <div className="ms-page">
+          <div className="ms-aside">
+            <SwapAnswers mine={mine} />
+            <OpenShifts offers={mine.offers} reload={reload} />
+            <ComingShifts mine={mine} clock={clock} focused={focused} />
+          </div>
+          <div className="ms-main">
+            <NurseShiftCalendar
+              nurseId={nurseId}
+              mine={mine}
+              onShift={shift => setFocused(shift._id)}
+              onOpenPatient={({ patientId, patientName }) =>
+                onNavigate('patientDetails', { _id: patientId, patientName })
+              }
+            />
+          </div>
+        </div>
+      )}
+      {part === 'ward' && <WardRoster mine={mine} />}
+      {part === 'leave' && <MyLeavePanel user={user} onChanged={reload} />}
+      {clock.dialog}
+      {isSick && <SickDialog mine={mine} onDone={rememberSick} onClose={() => setSick(false)} />}
+    </>
+  );
+}
+
+/** Of the ward where she works next; who leads wards can look at each of them. */
+function WardRoster({ mine }: { mine: MyShifts }) {
+  const lead = useLoaded({ load: rosterService.getMyLeadWards });
+  const [chosen, choose] = useKept('ward roster', '');
+  const wards = wardsOf(mine.upcoming, lead.data?.wards ?? []);
+  const ward = wards.find(({ id }) => id === chosen) ?? wards[0];
+  if (!ward) {
+    const isKnown = mine.roster.data && (lead.data || lead.error);
+    return (
+      <PageCard>
+        {isKnown
+          ? 'You are not rostered on a ward in the next four weeks, so there is no ward roster to show.'
+          : 'Looking for your ward…'}
+      </PageCard>
+    );
+  }
+  return (
+    <>
+      {wards.length > 1 && (
+        <Select
+          aria-label="Ward"
+          w={280}
+          mb="md"
+          allowDeselect={false}
+          data={wards.map(({ id, name }) => ({ value: id, label: name }))}
+          value={ward.id}
+          onChange={next => next && choose(next)}
+        />
+      )}
+      <WardRosterPanel key={ward.id} unitId={ward.id} unitName={ward.name} ownIds={mine.ownIds} />
+    </>
+  );
+}

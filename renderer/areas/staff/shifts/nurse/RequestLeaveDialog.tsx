@@ -1,0 +1,115 @@
+import { Alert, Group, Select, Text, Textarea } from '@mantine/core';
+import { counted } from '#core/display/counts';
+import { today } from '#core/kit/dates';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { type LeaveCheckResult, type LeaveType, rosterService } from '../../services/rosterService';
+import { staffService } from '../../services/staffService';
+import { withReasons } from '../../shared/my-shifts/rosterRefusals';
+import {
+  checkLeaveForm,
+  earliestStart,
+  type LeaveForm,
+  leaveReason,
+  shortRange,
+  sickOutcome,
+  withStart,
+  withType,
+} from './leaveRules';
+
+interface RequestLeaveDialogProps {
+  types: readonly Pick<LeaveType, 'code' | 'name'>[];
+  onDone: () => Promise<void>;
+  onClose: () => void;
+}
+
+async function send(form: LeaveForm, types: RequestLeaveDialogProps['types']): Promise<string> {
+  const { startDate, endDate } = form;
+  if (form.code !== 'sick') {
+    await staffService.requestLeave({ startDate, endDate, reason: leaveReason(form, types) });
+    return `Leave request sent for approval (${shortRange(form)}). It is listed under My leave requests.`;
+  }
+  const reason = form.reason.trim();
+  const { slotsVacated } = await withReasons(() =>
+    rosterService.reportOwnUnavailability({
+      type: 'sick',
+      startDate,
+      endDate,
+      wholeDay: true,
+      ...(reason && { reason }),
+    }),
+  );
+  return sickOutcome(form, slotsVacated);
+}
+
+/** A nurse asks for leave, or says that she is ill. */
+export function RequestLeaveDialog({ types, onDone, onClose }: RequestLeaveDialogProps) {
+  const draft = useDraft<LeaveForm, string>({
+    first: { code: types[0]?.code ?? 'annual', startDate: today(), endDate: today(), reason: '' },
+    check: form => checkLeaveForm(form, today()),
+    save: form => send(form, types),
+    done: said => said,
+    reload: { reload: onDone },
+    onDone: onClose,
+  });
+  const { values } = draft;
+  const { code, startDate, endDate } = values;
+  const isPossible = Object.keys(checkLeaveForm(values, today())).length === 0;
+  // The server decides in the end: a check that fails keeps nobody from asking.
+  const check = useLoaded({
+    choice: [code, startDate, endDate],
+    when: isPossible,
+    load: signal => rosterService.checkLeave({ code, startDate, endDate }, signal),
+  });
+  return (
+    <FormDialog title="Request leave" size={480} draft={draft} submit="Submit request" onClose={onClose}>
+      <Select
+        label="Type"
+        allowDeselect={false}
+        mb="md"
+        data={types.map(type => ({ value: type.code, label: type.name }))}
+        value={code}
+        onChange={next => next && draft.change(withType(values, next, today()))}
+      />
+      <Group grow align="flex-start" mb="md">
+        <DateInput
+          label="From"
+          required
+          min={earliestStart(code, today())}
+          max=""
+          value={startDate}
+          error={draft.field('startDate').error}
+          onChange={event => draft.change(withStart(values, event.target.value))}
+        />
+        <DateInput label="To" required min={startDate} max="" {...draft.field('endDate')} />
+      </Group>
+      <Textarea label="Reason (optional)" rows={2} maxLength={500} mb="md" {...draft.field('reason')} />
+      {check.loading && (
+        <Text size="sm" c="dimmed" role="status">
+          Checking…
+        </Text>
+      )}
+      {check.data && <LeaveCheck of={check.data} />}
+    </FormDialog>
+  );
+}
+
+function LeaveCheck({ of: { ok, requestedDays, errors, warnings, balance } }: { of: LeaveCheckResult }) {
+  return (
+    <Alert
+      role="status"
+      mb="md"
+      color={!ok ? 'red' : warnings.length > 0 ? 'yellow' : 'green'}
+      title={`${counted(requestedDays, 'day')} — ${ok ? 'can' : 'cannot'} be requested`}
+    >
+      {[...errors, ...warnings].map(text => (
+        <div key={text}>{text}</div>
+      ))}
+      {balance.tracked && balance.available !== undefined && (
+        <div>{balance.available.toFixed(1)} day(s) remaining after this.</div>
+      )}
+    </Alert>
+  );
+}

@@ -1,0 +1,92 @@
+import { Checkbox, Stack, Text } from '@mantine/core';
+import { toIsoDay } from '#core/kit/dates';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { rosterService } from '../../services/rosterService';
+import { withReasons } from '../../shared/my-shifts/rosterRefusals';
+import { describeShift, factsOf, shiftTimes } from '../../shared/my-shifts/shiftRules';
+import type { MyShifts } from '../../shared/my-shifts/useMyShifts';
+import { shiftsToCallOff, sickQuestion, sickReport } from './sickRules';
+
+interface SickDialogProps {
+  mine: MyShifts;
+  onDone: () => void;
+  onClose: () => void;
+}
+
+const named = (shift: MyShifts['upcoming'][number]) => `${describeShift(shift)} ${shiftTimes(shift)}`;
+
+/** A nurse is ill: which of her shifts somebody else has to work. */
+export function SickDialog({ mine, onDone, onClose }: SickDialogProps) {
+  const { now, upcoming } = mine;
+  const shifts = shiftsToCallOff(upcoming, now);
+  const working = upcoming.find(shift => factsOf(shift, now).canClockOut);
+  const mustChoose = shifts.length > 1;
+  const draft = useDraft({
+    first: { chosen: mustChoose ? [] : shifts.map(({ _id }) => _id) },
+    check: ({ chosen }) =>
+      mustChoose && chosen.length === 0 ? { chosen: 'Choose the shifts that you cannot work.' } : {},
+    save: ({ chosen }) =>
+      withReasons(() =>
+        rosterService.reportOwnUnavailability(
+          sickReport(
+            shifts.filter(({ _id }) => chosen.includes(_id)),
+            shifts,
+            toIsoDay(now),
+          ),
+        ),
+      ),
+    done: ({ slotsVacated }) =>
+      slotsVacated === undefined
+        ? 'Sick report saved. Nobody has been told yet: call the charge nurse.'
+        : 'Recorded. The charge nurse has been notified.',
+    failed: 'Could not record it.',
+    reload: mine,
+    onDone: () => {
+      onDone();
+      onClose();
+    },
+  });
+  const { error, value, onChange } = draft.field('chosen');
+  return (
+    <FormDialog
+      title="Report yourself unavailable today?"
+      size={480}
+      draft={draft}
+      submit="Call in sick"
+      danger
+      onClose={onClose}
+    >
+      {working && (
+        <Text size="sm" mb="md">
+          You are on shift now ({named(working)}). To go home, tell the charge nurse, hand over and clock out:
+          this report is about shifts that you have not begun.
+        </Text>
+      )}
+      <Text size="sm" mb="md">
+        {sickQuestion(shifts.length)}
+      </Text>
+      {mustChoose ? (
+        <Checkbox.Group
+          label="Which shifts can’t you work?"
+          mb="md"
+          error={error}
+          value={value}
+          onChange={onChange}
+        >
+          <Stack gap="xs" mt={4}>
+            {shifts.map(shift => (
+              <Checkbox key={shift._id} value={shift._id} label={named(shift)} />
+            ))}
+          </Stack>
+        </Checkbox.Group>
+      ) : (
+        shifts.map(shift => (
+          <Text key={shift._id} fw={600} mb="md">
+            {named(shift)}
+          </Text>
+        ))
+      )}
+    </FormDialog>
+  );
+}
