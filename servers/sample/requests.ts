@@ -145,40 +145,6 @@ export function imagingRequests(sample: Sample): object[] {
     });
 }
 
-const OPERATIONS: Record<string, string> = {
-  'K35.8': 'Appendicectomy',
-  'K40.9': 'Repair of inguinal hernia',
-  'S82.2': 'Fixation of tibial fracture',
-  'L03.9': 'Drainage of abscess',
-};
-
-export function theatreBookings(sample: Sample): object[] {
-  const dice = sample.dice('theatre');
-  return recentStays(sample, 500)
-    .filter(stay => stay.type === 'IPD' && OPERATIONS[stay.icdCode])
-    .map((stay, index) => {
-      const isOver = stay.status !== 'active' || stay.startedAt < sample.time(-2);
-      const scheduledStart = isOver ? later(stay.startedAt, 20) : sample.time(1, 9, 30);
-      return row('theatre booking', stay._id, {
-        bookingNumber: `OT-${String(300 + index)}`,
-        ...ofStay(stay),
-        procedureNameSnapshot: OPERATIONS[stay.icdCode],
-        theatreName: dice.pick(['Theatre 1', 'Theatre 2']),
-        scheduledStart,
-        durationMinutes: dice.pick([45, 60, 90]),
-        urgency: 'routine',
-        status: isOver ? 'completed' : 'scheduled',
-        outcome: isOver ? 'successful' : undefined,
-        surgeonNameSnapshot: stay.doctorName,
-        anesthetistNameSnapshot: 'Ruth Temu',
-        assistingSurgeons: [{ id: 'a1', name: 'Simon Vagi' }],
-        nursingStaff: [{ id: 'n1', name: 'Rose Kila' }],
-        reportPublishedAt: isOver ? later(scheduledStart, 30) : undefined,
-        createdAt: stay.startedAt,
-      });
-    });
-}
-
 /** Age in weeks, vaccine, dose and how many there are. */
 const SCHEDULE: [weeks: number, name: string, code: string, dose: number, of: number][] = [
   [0, 'BCG', 'BCG', 1, 1],

@@ -6,7 +6,7 @@ import { orders } from '#servers/sample/care';
 import { consultations } from '#servers/sample/consultations';
 import { doctorOrders } from '#servers/sample/doctorOrders';
 import { pharmacyOrders } from '#servers/sample/pharmacyDay';
-import { consultationRequests, imagingRequests, theatreBookings } from '#servers/sample/requests';
+import { consultationRequests, imagingRequests } from '#servers/sample/requests';
 import { wardMedicines } from '#servers/sample/wardMedicines';
 import { recordRows } from '#servers/shared/recordRows';
 
@@ -15,7 +15,7 @@ const ofPatient = (call: Call<'patientId'>, table: string): Row[] =>
     String(b.createdAt).localeCompare(String(a.createdAt)),
   );
 
-/** What was ordered for one patient: medicines, tests, pictures, operations and opinions. */
+/** What was ordered for one patient: medicines, tests, pictures and opinions. */
 export default routes(ehr => {
   ehr.sample('orders', sample => [
     ...orders(sample),
@@ -24,7 +24,6 @@ export default routes(ehr => {
     ...pharmacyOrders(sample),
   ]);
   ehr.sample('imaging-requests', imagingRequests);
-  ehr.sample('theatre-bookings', theatreBookings);
   ehr.sample('consultation-requests', sample => [...consultationRequests(sample), ...consultations(sample)]);
 
   const isMedicine = (order: Row) => order.kind === 'medication';
@@ -38,13 +37,4 @@ export default routes(ehr => {
   ehr.get('/consultation-requests/patient/:patientId', call =>
     listed(ofPatient(call, 'consultation-requests')),
   );
-  ehr.get('/operating-theatres/bookings/search', call => {
-    const { patientId, status } = call.query;
-    const table = call.table('theatre-bookings');
-    const rows = patientId ? table.by('patientId', patientId) : table.by('facilityId', call.facilityId);
-    const wanted = rows
-      .filter(each => each.facilityId === call.facilityId && (!status || each.status === status))
-      .sort((a, b) => String(b.scheduledStart).localeCompare(String(a.scheduledStart)));
-    return paged(wanted, call.query);
-  });
 });

@@ -1,67 +1,10 @@
-import { type Grant, SCREEN_ACCESS_RULES } from '#core/access/screenRules';
-import { type AccountRow, accountsOf, isAdmin, isMember, roleName } from '#servers/kit/accounts';
+import { SCREEN_ACCESS_RULES } from '#core/access/screenRules';
+import { type AccountRow, accountsOf, isMember, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { personOf } from '#servers/kit/signIn';
-import { ALL_PERMISSIONS, type PermissionOverrides, permission, permissionsOf } from '#servers/shared/rights';
-
-interface OperationOverrides {
-  operations: { screenId: string; opId: string; granted: boolean }[];
-}
-
-const operation = (opId: string, label: string, more: object = {}) => ({
-  opId,
-  label,
-  enforcement: 'server',
-  enforcedRoutes: [],
-  sensitive: false,
-  permissions: [] as Grant[],
-  ...more,
-});
-
-const OPERATIONS: Record<string, ReturnType<typeof operation>[]> = {
-  dashboard: [
-    operation('dashboard.census.ipd.view', 'See the inpatient census'),
-    operation('dashboard.census.opd.view', 'See the outpatient census'),
-    operation('dashboard.census.ed.view', 'See the emergency census'),
-    operation('dashboard.task.overview.view', 'See everybody’s tasks'),
-    operation('dashboard.task.accept', 'Accept tasks'),
-    operation('dashboard.task.decline', 'Decline tasks'),
-    operation('dashboard.referral.accept', 'Accept referrals'),
-    operation('dashboard.referral.delegate', 'Give referrals to a doctor'),
-  ],
-  patients: [operation('patients.counts.view', 'See patient counts')],
-  beds: [
-    operation('beds.roster.publish', 'Publish rosters', {
-      sensitive: true,
-      permissions: [permission('roster', 'approve')],
-    }),
-  ],
-  operatingTheatres: [
-    operation('operatingTheatres.booking.request', 'Ask for a theatre'),
-    operation('operatingTheatres.booking.create', 'Book a theatre', {
-      permissions: [permission('procedure', 'create')],
-    }),
-    operation('operatingTheatres.booking.approve', 'Approve bookings', {
-      sensitive: true,
-      permissions: [permission('procedure', 'update')],
-    }),
-  ],
-};
-
-function operationsOf(call: Call, account: AccountRow): string[] {
-  const held = new Set(permissionsOf(call, account).map(({ id }) => id));
-  const trusted = isAdmin(account) || account.roles.map(roleName).includes('head nurse');
-  const overrides = call.table<OperationOverrides>('access-operations').get(account._id)?.operations ?? [];
-  return Object.values(OPERATIONS)
-    .flat()
-    .filter(({ opId, sensitive, permissions }) => {
-      const allowed = permissions.every(each => held.has(`${each.resource}:${each.action}`));
-      const own = overrides.find(each => each.opId === opId);
-      return allowed && (own ? own.granted : !sensitive || trusted);
-    })
-    .map(({ opId }) => opId);
-}
+import { OPERATIONS, type OperationOverrides, operationsOf } from '#servers/shared/operations';
+import { ALL_PERMISSIONS, type PermissionOverrides, permissionsOf } from '#servers/shared/rights';
 
 const isSuperAdmin = (account: AccountRow) => account.roles.map(roleName).includes('super admin');
 

@@ -1,0 +1,168 @@
+import 'fake-indexeddb/auto';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { localCache } from '#core/cache/localCache';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { apiClient } from '#core/http/apiClient';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import type { Fields } from '#core/kit/answers';
+import { db } from '#core/offline/database';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { CHECKLIST_ORDER } from './checklists';
+import { operatingTheatresService as theatres } from './operatingTheatresService';
+
+let world: TestWorld;
+let as: (username: string) => Promise<void>;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+    await db.syncQueue.clear();
+  });
+  applySettings(world.settings);
+  as = async username => {
+    const { token, facilityId } = await world.signIn(username);
+    localStorage.setItem('velto_facility_id', facilityId);
+    setApiFacilityIdGetter(() => facilityId);
+    localCache.setFacilityIdGetter(() => facilityId);
+    setAuthToken(token);
+  };
+  await as('admin');
+});
+
+const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString();
+const somebody = async () => {
+  const stays = await world.records('ehr', 'encounters');
+  return String(stays.find(stay => stay.type === 'IPD' && stay.status === 'active' && stay.bedId)!.patientId);
+};
+
+async function book(more: Fields = {}) {
+  const [, theatre] = await theatres.getTheatres();
+  return theatres.createBooking({
+    theatreId: theatre!._id,
+    patientId: await somebody(),
+    procedureNameSnapshot: 'Hernia repair, left',
+    scheduledStart: inDays(30),
+    durationMinutes: 60,
+    consentObtained: true,
+    ...more,
+  });
+}
+
+const codeOfFailure = (work: Promise<unknown>) =>
+  work.then(
+    () => 'done',
+    error => error.data?.code ?? error.message,
+  );
+
+test('six theatres have their day, and every state of a booking is there', async () => {
+  const { theatres: board } = await theatres.getStatusBoard();
+  expect(board).toHaveLength(6);
+  const running = board.find(each => each.currentBooking);
+  expect(running).toMatchObject({ status: 'occupied' });
+  expect(running!.cases.map(each => each._id)).not.toContain(running!.currentBooking!._id);
+  const bookings = await world.records('ehr', 'theatre-bookings');
+  expect(bookings.length).toBeGreaterThan(380);
+  expect(new Set(bookings.map(each => each.status)).size).toBe(9);
+});
+
+test('an operation goes from booking to charge, and the server holds each step once', async () => {
+  const { _id, patientId } = await book();
+  expect(await codeOfFailure(book())).toBe('THEATRE_TAKEN');
+  await theatres.updateBookingStatus(_id, { status: 'confirmed' });
+  await theatres.updateBookingStatus(_id, { status: 'in_progress' });
+
+  for (const phase of CHECKLIST_ORDER) {
+    const open = (await theatres.getChecklist(_id)).find(each => each.phase === phase)!;
+    const items = open.items.map(item => ({ ...item, checked: true }));
+    await theatres.completeChecklistPhase(_id, { phase, items });
+    expect(await codeOfFailure(theatres.completeChecklistPhase(_id, { phase, items }))).toBe(
+      'PHASE_COMPLETED',
+    );
+  }
+  await theatres.recordCount(_id, {
+    ...{ phase: 'sign_out', countType: 'swab', initialCount: 30, addedCount: 10, finalCount: 39 },
+    ...{ isCorrect: false, discrepancy: 'Looked everywhere' },
+  });
+  expect(await theatres.getCountsByBooking(_id)).toMatchObject([{ finalCount: 39, isCorrect: false }]);
+  expect(await theatres.getAnaesthesiaByBooking(_id)).toBeNull();
+  await theatres.createAnaesthesiaRecord(_id, { technique: 'general', agents: [] });
+  expect(await theatres.getAnaesthesiaByBooking(_id)).toMatchObject({ technique: 'general' });
+
+  await theatres.updateBookingStatus(_id, {
+    ...{ status: 'completed', outcome: 'successful', keepSameBed: true, postOpDestination: 'same_bed' },
+  });
+  await theatres.admitToRecovery({ bookingId: _id, patientId, postOpDestination: 'RECOVERY' });
+  const recovery = await theatres.getRecoveryByBooking(_id);
+  await theatres.addRecoveryObservation(recovery!._id, {
+    ...{ painScore: 2, aldreteScore: 9, vitalSigns: { systolicBP: '118', diastolicBP: '70', heartRate: '' } },
+    recordedAt: new Date().toISOString(),
+  });
+  const readings = await world.records('ehr', 'patient-vitals');
+  expect(readings.find(each => each.patientId === patientId && each.value === '118/70')).toBeDefined();
+
+  await theatres.generateCharge(_id);
+  const charge = await theatres.getChargeByBooking(_id);
+  expect(charge).toMatchObject({ status: 'draft', currency: 'PGK', tariffAmount: 1180 });
+  await theatres.finalizeCharge(charge!._id);
+  const posted = (await world.records('ehr', 'charge-items')).filter(each =>
+    String(each.sourceId).startsWith(charge!._id),
+  );
+  expect(posted.reduce((sum, each) => sum + Number(each.netAmount), 0)).toBe(charge!.totalAmount);
+});
+
+test('without a connection an operation begins and is written down; a theatre is not given away', async () => {
+  const { _id } = await book();
+  await theatres.updateBookingStatus(_id, { status: 'confirmed' });
+  await theatres.getBookingById(_id);
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  await theatres.updateBookingStatus(_id, { status: 'in_progress', actualStartTime: inDays(0) });
+  expect(await theatres.getBookingById(_id)).toMatchObject({ status: 'in_progress' });
+  // Nobody else can have begun a record of it.
+  expect(await theatres.getAnaesthesiaByBooking(_id)).toBeNull();
+  await theatres.createAnaesthesiaRecord(_id, { technique: 'regional', agents: [] });
+  expect(await theatres.getAnaesthesiaByBooking(_id)).toMatchObject({ technique: 'regional' });
+  await theatres.recordCount(_id, { phase: 'time_out', countType: 'swab', initialCount: 30, finalCount: 30 });
+  await expect(book({ scheduledStart: inDays(31) })).rejects.toThrow();
+  await expect(theatres.emergencyBook({ patientId: 'p' })).rejects.toThrow();
+
+  await world.heal();
+  await apiClient.syncPending({ force: true });
+  expect(await db.syncQueue.count()).toBe(0);
+  expect(await theatres.getCountsByBooking(_id)).toHaveLength(1);
+  expect(await theatres.getAnaesthesiaByBooking(_id)).toMatchObject({ technique: 'regional' });
+});
+
+test('whoever may only ask for a theatre is refused one, and a request is decided on once', async () => {
+  await as('nurse');
+  expect(await codeOfFailure(book())).toBe('NO_RIGHT');
+  await as('doctor');
+  const [, theatre] = await theatres.getTheatres();
+  const { booking } = await theatres.requestBooking({
+    ...{ theatreId: theatre!._id, patientId: await somebody(), procedureNameSnapshot: 'Thyroidectomy' },
+    scheduledStart: inDays(40),
+  });
+  expect(await codeOfFailure(theatres.approveBooking(booking._id))).toBe('NO_RIGHT');
+  await as('headnurse');
+  expect(await theatres.approveBooking(booking._id)).toMatchObject({ status: 'scheduled' });
+  expect(await codeOfFailure(theatres.rejectBooking(booking._id, { reason: 'Late' }))).toBe(
+    'ALREADY_DECIDED',
+  );
+});
+
+test('the dead get no bed and no recovery', async () => {
+  const { _id, patientId } = await book();
+  await theatres.updateBookingStatus(_id, { status: 'confirmed' });
+  await theatres.updateBookingStatus(_id, { status: 'in_progress' });
+  await theatres.updateBookingStatus(_id, {
+    status: 'completed',
+    outcome: 'death_on_table',
+    keepSameBed: true,
+  });
+  const patients = await world.records('ehr', 'patients');
+  expect(patients.find(each => each._id === patientId)).toMatchObject({ isDeceased: true });
+  const admit = theatres.admitToRecovery({ bookingId: _id, patientId, postOpDestination: 'RECOVERY' });
+  expect(await codeOfFailure(admit)).toBe('STATE_CHANGED');
+});

@@ -1,0 +1,473 @@
+import { BOOKING_STATE_MACHINE, nextStates } from '#areas/theatre/services/bookingStates';
+import { PREOP_READINESS_CHECKS } from '#areas/theatre/services/checklists';
+import { THEATRE_ROUTES as at } from '#areas/theatre/services/theatreRoutes';
+import { refuse } from '#servers/kit/answers';
+import { dateTest, paged } from '#servers/kit/query';
+import { type Call, checkRequired, type RouteRules, routes } from '#servers/kit/routes';
+import { typedWords } from '#servers/kit/searchText';
+import type { Fields } from '#servers/kit/table';
+import type { StaffMember } from '#servers/sample/staff';
+import { leaveBed, needFreeBed, takeBed } from '#servers/shared/beds';
+import { notify, peopleWith } from '#servers/shared/notifications';
+import { needOperation } from '#servers/shared/operations';
+import { needAlive, presentEncounter } from '#servers/shared/patientNow';
+import { needRight } from '#servers/shared/rights';
+import { admit, presentStay, recordDeath } from '#servers/shared/stays';
+import {
+  type BookingRow,
+  bookingHere,
+  bookingsOf,
+  changeBooking,
+  freeHeldBed,
+  holdBed,
+  isOpenRequest,
+  MOMENTS,
+  markInTheatre,
+  nameOf,
+  needFreeTheatre,
+  overlapOf,
+  shownBooking,
+  startOf,
+  theatresHere,
+  theatresOf,
+} from '#servers/shared/theatre';
+
+const feature: RouteRules = { feature: 'operating_theatres' };
+const MINUTE = 60_000;
+
+const mayChange = (call: Call) =>
+  needRight(call, 'procedure', 'update', 'Your role may not change operations');
+
+const isOf = (booking: BookingRow, userId: string) =>
+  [booking.surgeonId, booking.anesthetistId, booking.requestedBy].includes(userId) ||
+  [...booking.nursingStaff, ...((booking.assistingSurgeons ?? []) as { id: string }[])].some(
+    each => each.id === userId,
+  );
+
+/** A patient's operations are part of their record, wherever they were done; else those of this hospital. */
+function found(call: Call): BookingRow[] {
+  const { query } = call;
+  const table = bookingsOf(call);
+  const rows = (
+    query.patientId ? table.by('patientId', query.patientId) : table.by('facilityId', call.facilityId)
+  ) as BookingRow[];
+  const inPeriod = dateTest({ ...query, from: query.fromDate, to: query.toDate } as typeof query);
+  const words = typedWords(query.search);
+  const states = query.status && query.status !== 'all' ? query.status.split(',') : undefined;
+  const categories = new Map(theatresHere(call).map(each => [each._id, each.category]));
+  const wanted = (name: 'theatreId' | 'category') =>
+    query[name] && query[name] !== 'all' ? query[name] : undefined;
+  return rows.filter(
+    each =>
+      each.facilityId === call.facilityId &&
+      (!states || states.includes(each.status)) &&
+      (!inPeriod || inPeriod(each.scheduledStart)) &&
+      (!wanted('theatreId') || each.theatreId === wanted('theatreId')) &&
+      (!wanted('category') || categories.get(String(each.theatreId)) === wanted('category')) &&
+      (!query.staffMemberId || isOf(each, query.staffMemberId)) &&
+      words.every(word => textOf(call, each).includes(word)),
+  );
+}
+
+const textOf = (call: Call, booking: BookingRow) =>
+  [
+    call.table('patients').get(booking.patientId)?.fullName,
+    booking.procedureNameSnapshot,
+    booking.surgeonNameSnapshot,
+    booking.bookingNumber,
+  ]
+    .join(' ')
+    .toLowerCase();
+
+function search(call: Call) {
+  const down = call.query.sort !== 'asc';
+  const rows = found(call).sort((a, b) => (down ? startOf(b) - startOf(a) : startOf(a) - startOf(b)));
+  return paged(rows, { ...call.query, sort: '' }, { show: row => shownBooking(call, row as BookingRow) });
+}
+
+const FIELDS = [
+  ...['theatreId', 'patientId', 'procedureNameSnapshot', 'scheduledStart', 'durationMinutes', 'urgency'],
+  ...['isMajorCase', 'plannedPostOpBedId', 'consentObtained', 'notes', 'requirements', 'preOpDiagnosis'],
+  ...['surgeonId', 'surgeonNameSnapshot', 'anesthetistId', 'anesthetistNameSnapshot', 'assistingSurgeons'],
+];
+
+function newBooking(call: Call, more: Fields): BookingRow {
+  checkRequired(call.body, ['patientId', 'procedureNameSnapshot']);
+  const patient = needAlive(call, call.body.patientId);
+  const sent = Object.fromEntries(
+    FIELDS.flatMap(name => (call.body[name] == null ? [] : [[name, call.body[name]]])),
+  );
+  const numbers = bookingsOf(call)
+    .by('facilityId', call.facilityId)
+    .map(each => Number(String(each.bookingNumber).replace(/\D/g, '')) || 0);
+  const added = bookingsOf(call).add({
+    ...{ durationMinutes: 60, urgency: 'routine', nursingStaff: [], assistingSurgeons: [] },
+    ...sent,
+    ...{ patientNameSnapshot: patient.fullName, facilityId: call.facilityId, createdBy: call.user._id },
+    bookingNumber: `OT-${Math.max(1000, ...numbers) + 1}`,
+    ...more,
+  } as object) as BookingRow;
+  call.announce('/theatre-board', 'booking-update', { bookingId: added._id });
+  return added;
+}
+
+function checkStart(body: Fields): void {
+  if (Number.isNaN(Date.parse(String(body.scheduledStart)))) refuse(400, 'scheduledStart must be a time');
+  if (body.durationMinutes !== undefined && !(Number(body.durationMinutes) >= 1))
+    refuse(400, 'durationMinutes must be at least 1');
+}
+
+/** A major operation needs a bed for afterwards, which the bed board then holds. */
+function checkBed(call: Call, booking: Fields & { _id: string }): void {
+  if (booking.plannedPostOpBedId) holdBed(call, booking, booking.plannedPostOpBedId);
+  else if (booking.isMajorCase === true)
+    refuse(422, 'Major cases require a reserved post-op bed ("no bed, no surgery").', { code: 'BED_NEEDED' });
+}
+
+function create(call: Call) {
+  needOperation(call, 'operatingTheatres.booking.create', 'Your role may only ask for a theatre');
+  checkRequired(call.body, ['theatreId', 'scheduledStart']);
+  checkStart(call.body);
+  needFreeTheatre(call, call.body);
+  const booking = newBooking(call, { status: 'scheduled' });
+  checkBed(call, booking);
+  return shownBooking(call, booking);
+}
+
+function request(call: Call) {
+  needOperation(call, 'operatingTheatres.booking.request', 'Your role may not ask for a theatre');
+  checkRequired(call.body, ['scheduledStart']);
+  checkStart(call.body);
+  const booking = newBooking(call, {
+    status: 'requested',
+    requestedBy: call.user._id,
+    requestedByName: nameOf(call),
+    requestedByRole: call.user.roles[0],
+    requestedAt: new Date().toISOString(),
+  });
+  for (const person of peopleWith(call, 'head nurse'))
+    notify(call, person, {
+      title: 'Theatre request',
+      message: `${nameOf(call)} asks for a theatre: ${booking.procedureNameSnapshot}.`,
+      type: 'theatre',
+    });
+  const other = overlapOf(call, booking);
+  return {
+    ...shownBooking(call, booking),
+    ...(other && {
+      conflictWarning: `The theatre is planned for ${other.procedureNameSnapshot} at that time. The coordinator may move your operation.`,
+    }),
+  };
+}
+
+/** The theatre that is free first, emergency theatres before the others. */
+function soonest(call: Call): { theatreId: string; free: number } {
+  const now = Date.now();
+  const open = theatresHere(call)
+    .filter(each => each.status === 'active')
+    .map(each => {
+      const running = (bookingsOf(call).by('theatreId', each._id) as BookingRow[]).filter(
+        other => other.status === 'in_progress',
+      );
+      const ends = running.map(
+        other =>
+          Math.max(now, Date.parse(String(other.actualStartTime)) + other.durationMinutes * MINUTE) +
+          Number(each.bufferMinutes) * MINUTE,
+      );
+      return {
+        theatreId: each._id,
+        free: Math.max(now, ...ends),
+        first: each.category === 'emergency' ? 0 : 1,
+      };
+    })
+    .sort((a, b) => a.free - b.free || a.first - b.first);
+  return open[0] ?? refuse(409, 'No operating theatre is open', { code: 'NO_THEATRE' });
+}
+
+function emergency(call: Call) {
+  needRight(call, 'procedure', 'update', 'Your role may not give a theatre to an emergency');
+  const { theatreId, free } = soonest(call);
+  const isFree = free <= Date.now();
+  const staff = call.table<StaffMember & { title?: string }>('staff').by('facilityId', call.facilityId);
+  const onCall = staff.find(each => /surgeon/i.test(each.title ?? ''));
+  const named = staff.find(each => [each.userId, each._id].includes(String(call.body.surgeonId)));
+  const surgeon = call.body.surgeonId ? named : onCall;
+  const nurses = staff
+    .filter(each => /theatre/i.test(each.title ?? ''))
+    .slice(0, 2)
+    .map(each => ({ id: each.userId, name: each.name }));
+  const booking = newBooking(call, {
+    ...{ theatreId, isEmergency: true, urgency: call.body.urgency ?? 'emergent', status: 'confirmed' },
+    scheduledStart: new Date(free).toISOString(),
+    ...{ surgeonId: surgeon?.userId ?? call.body.surgeonId, nursingStaff: nurses },
+    surgeonNameSnapshot: surgeon?.name ?? call.body.surgeonNameSnapshot,
+    ...{ anesthetistNameSnapshot: 'Ruth Temu' },
+  });
+  if (surgeon)
+    notify(call, surgeon.userId, {
+      title: 'Emergency operation',
+      message: `${booking.procedureNameSnapshot} in ${theatresOf(call).get(theatreId)?.name}.`,
+      ...{ type: 'theatre', priority: 'urgent', patientId: booking.patientId },
+    });
+  return {
+    booking: shownBooking(call, booking),
+    theatre: { id: theatreId, name: theatresOf(call).get(theatreId)?.name },
+    immediate: isFree,
+    slottedAt: booking.scheduledStart,
+    team: {
+      surgeon: surgeon && { name: surgeon.name },
+      anesthetist: { name: booking.anesthetistNameSnapshot },
+      nurses,
+    },
+    theatreWasBusy: !isFree,
+  };
+}
+
+const tellRequester = (call: Call, booking: BookingRow, title: string, message: string) => {
+  const { requestedBy, patientId } = booking;
+  if (requestedBy && requestedBy !== call.user._id)
+    notify(call, String(requestedBy), { title, message, type: 'theatre', patientId });
+};
+
+/** A request that a colleague has decided on is not decided on again. */
+function openRequest(call: Call<'id'>): BookingRow {
+  needOperation(call, 'operatingTheatres.booking.approve', 'Your role may not decide on theatre requests');
+  const booking = bookingHere(call, call.params.id);
+  if (!isOpenRequest(booking))
+    refuse(409, `This request was decided on already: it is ${booking.status.replace('_', ' ')}.`, {
+      code: 'ALREADY_DECIDED',
+    });
+  return booking;
+}
+
+function approve(call: Call<'id'>) {
+  const booking = openRequest(call);
+  const theatreId = call.body.theatreId ?? booking.theatreId;
+  if (!theatreId) refuse(422, 'Please choose a theatre');
+  needFreeTheatre(call, { ...booking, theatreId });
+  if (booking.plannedPostOpBedId) holdBed(call, booking, booking.plannedPostOpBedId);
+  tellRequester(
+    call,
+    booking,
+    'Theatre request approved',
+    `${booking.procedureNameSnapshot} is planned in ${theatresOf(call).get(theatreId)?.name}.`,
+  );
+  return changeBooking(call, booking, { theatreId, status: 'scheduled', approvedByName: nameOf(call) });
+}
+
+function reject(call: Call<'id'>) {
+  const booking = openRequest(call);
+  checkRequired(call.body, ['reason']);
+  const { reason } = call.body;
+  tellRequester(call, booking, 'Theatre request declined', `${booking.procedureNameSnapshot}: ${reason}`);
+  return changeBooking(call, booking, {
+    ...{ status: 'cancelled', cancelledReason: reason, cancellationSource: 'facility' },
+  });
+}
+
+/** Where the patient goes: another bed, or back to their own. */
+function afterwards(call: Call, booking: BookingRow): void {
+  const { postOpBedId, outcome } = call.body;
+  const now = new Date().toISOString();
+  markInTheatre(call, booking.patientId, false);
+  if (outcome === 'death_on_table') {
+    recordDeath(call, booking.patientId, now);
+    const stay = presentStay(call, booking.patientId);
+    if (stay) leaveBed(call, stay);
+    freeHeldBed(call, booking);
+    return;
+  }
+  if (booking.plannedPostOpBedId !== postOpBedId) freeHeldBed(call, booking);
+  if (!postOpBedId) return;
+  const stay =
+    presentStay(call, booking.patientId) ??
+    admit(
+      call,
+      { patientId: booking.patientId, provisionalDiagnosis: booking.preOpDiagnosis },
+      presentEncounter(call, booking.patientId),
+    );
+  if (stay.bedId === postOpBedId) return;
+  needFreeBed(call, postOpBedId);
+  takeBed(call, stay, postOpBedId);
+}
+
+const STATUS_FIELDS = [
+  ...['cancelledReason', 'postponedReason', 'cancellationCode', 'cancellationSource', 'outcome'],
+  ...['postOpBedId', 'postOpDestination', 'keepSameBed'],
+];
+
+function changeStatus(call: Call<'id'>) {
+  const booking = bookingHere(call, call.params.id);
+  const status = String(call.body.status ?? '');
+  const isWithdrawn =
+    isOpenRequest(booking) && status === 'cancelled' && booking.requestedBy === call.user._id;
+  if (!isWithdrawn) mayChange(call);
+  const allowed = isOpenRequest(booking) ? ['cancelled'] : nextStates(BOOKING_STATE_MACHINE, booking.status);
+  if (!allowed.includes(status))
+    refuse(
+      409,
+      `This operation is ${booking.status.replace('_', ' ')} and can't become ${status.replace('_', ' ')}.`,
+      {
+        code: 'STATE_CHANGED',
+      },
+    );
+  const now = new Date().toISOString();
+  const fields = Object.fromEntries(
+    STATUS_FIELDS.flatMap(name => (call.body[name] === undefined ? [] : [[name, call.body[name]]])),
+  );
+  if (status === 'in_progress') {
+    needAlive(call, booking.patientId);
+    const running = (bookingsOf(call).by('theatreId', booking.theatreId ?? '') as BookingRow[]).find(
+      each => each.status === 'in_progress',
+    );
+    if (running)
+      refuse(409, `${running.procedureNameSnapshot} is still under way in this theatre. Complete it first.`, {
+        code: 'THEATRE_BUSY',
+      });
+    fields.actualStartTime = String(call.body.actualStartTime ?? now);
+    markInTheatre(call, booking.patientId, true);
+  }
+  if (status === 'scheduled') needFreeTheatre(call, booking);
+  if (status === 'completed') {
+    checkRequired(call.body, ['outcome']);
+    if (!call.body.postOpBedId && call.body.keepSameBed !== true)
+      refuse(400, 'Say where the patient goes: a bed, or keepSameBed');
+    afterwards(call, booking);
+    fields.actualEndTime = now;
+  }
+  if (status === 'aborted') {
+    checkRequired(call.body, ['cancelledReason']);
+    markInTheatre(call, booking.patientId, false);
+    fields.actualEndTime = now;
+  }
+  if (['cancelled', 'postponed'].includes(status)) freeHeldBed(call, booking);
+  if (['cancelled', 'postponed'].includes(status) && booking.surgeonId !== call.user._id && !isWithdrawn)
+    notify(call, booking.surgeonId, {
+      title: `Operation ${status}`,
+      message: `${booking.procedureNameSnapshot}, ${nameOf(call)}`,
+      ...{ type: 'theatre', patientId: booking.patientId },
+    });
+  return changeBooking(call, booking, { ...fields, status });
+}
+
+function reschedule(call: Call<'id'>) {
+  mayChange(call);
+  const booking = bookingHere(call, call.params.id);
+  checkStart(call.body);
+  if (!['scheduled', 'confirmed', 'postponed'].includes(booking.status))
+    refuse(409, `This operation is ${booking.status.replace('_', ' ')} and can't be moved.`, {
+      code: 'STATE_CHANGED',
+    });
+  const { scheduledStart, durationMinutes = booking.durationMinutes } = call.body;
+  if (Date.parse(String(scheduledStart)) < Date.now() - 5 * MINUTE)
+    refuse(422, "A booking can't be moved into the past.");
+  needFreeTheatre(call, { ...booking, scheduledStart, durationMinutes });
+  // A new time puts a postponed operation back on the list.
+  const status = booking.status === 'postponed' ? 'scheduled' : booking.status;
+  return changeBooking(call, booking, { scheduledStart, durationMinutes, status });
+}
+
+function setReady(call: Call<'id'>) {
+  const booking = bookingHere(call, call.params.id);
+  const checks = (call.body.checks ?? {}) as Fields;
+  const missing = PREOP_READINESS_CHECKS.filter(({ key }) => checks[key] !== true).map(({ label }) => label);
+  if (missing.length > 0) refuse(422, 'Pre-op checks are still open', { code: 'CHECKS_OPEN', missing });
+  if (!['scheduled', 'confirmed'].includes(booking.status))
+    refuse(409, `This operation is ${booking.status.replace('_', ' ')} by now.`, { code: 'STATE_CHANGED' });
+  const ready = { nursePreOpReady: true, nursePreOpBy: call.user._id, nursePreOpByName: nameOf(call) };
+  return changeBooking(call, booking, { ...ready, preOpChecks: checks }, 'blocker-update');
+}
+
+function stamp(call: Call<'id'>) {
+  mayChange(call);
+  const booking = bookingHere(call, call.params.id);
+  if (!['confirmed', 'in_progress', 'completed'].includes(booking.status))
+    refuse(409, `This operation is ${booking.status.replace('_', ' ')}.`, { code: 'STATE_CHANGED' });
+  const stamps = Object.fromEntries(
+    MOMENTS.flatMap(name => {
+      const time = call.body[name];
+      if (time === undefined) return [];
+      if (Number.isNaN(Date.parse(String(time)))) refuse(400, `${name} must be a time`);
+      if (booking[name]) refuse(409, 'This time was recorded already.', { code: 'TIME_RECORDED' });
+      return [[name, time]];
+    }),
+  );
+  return changeBooking(call, booking, stamps, 'timestamp-update');
+}
+
+const STAFF = [
+  ...['surgeonId', 'surgeonNameSnapshot', 'anesthetistId', 'anesthetistNameSnapshot'],
+  ...['assistingSurgeons', 'nursingStaff'],
+];
+
+export default routes(ehr => {
+  ehr.get(
+    at.bookings,
+    call => {
+      const rows = found(call).sort((a, b) => startOf(a) - startOf(b));
+      return rows.map(row => shownBooking(call, row));
+    },
+    feature,
+  );
+  // A patient's record shows them wherever the module is off by now.
+  ehr.get(at.search, search);
+  ehr.get(at.stateMachine, () => BOOKING_STATE_MACHINE);
+  ehr.get(at.booking, call => shownBooking(call, bookingHere(call, call.params.id)), feature);
+  ehr.post(at.bookings, create, feature);
+  ehr.post(at.requests, request, feature);
+  ehr.post(at.emergency, emergency, feature);
+  ehr.patch(
+    at.review,
+    call => {
+      const { reviewNote } = call.body;
+      const booking = openRequest(call);
+      tellRequester(
+        call,
+        booking,
+        'Theatre request under review',
+        String(reviewNote ?? booking.procedureNameSnapshot),
+      );
+      return changeBooking(call, booking, { status: 'under_review', ...(reviewNote ? { reviewNote } : {}) });
+    },
+    feature,
+  );
+  ehr.patch(at.approve, approve, feature);
+  ehr.patch(at.reject, reject, feature);
+  ehr.patch(at.status, changeStatus, feature);
+  ehr.patch(at.reschedule, reschedule, feature);
+  ehr.patch(at.readiness, setReady, {
+    ...feature,
+    roles: ['nurse', 'registered nurse', 'head nurse', 'doctor'],
+  });
+  ehr.patch(at.timestamps, stamp, feature);
+  ehr.patch(
+    at.staff,
+    call => {
+      mayChange(call);
+      const changes = STAFF.flatMap(name => (call.body[name] === undefined ? [] : [[name, call.body[name]]]));
+      return changeBooking(call, bookingHere(call, call.params.id), Object.fromEntries(changes));
+    },
+    feature,
+  );
+  ehr.patch(
+    at.consent,
+    call => {
+      mayChange(call);
+      const consentObtained = call.body.consentObtained === true;
+      return changeBooking(call, bookingHere(call, call.params.id), { consentObtained }, 'blocker-update');
+    },
+    feature,
+  );
+  ehr.delete(
+    at.booking,
+    call => {
+      mayChange(call);
+      const booking = bookingHere(call, call.params.id);
+      if (!isOpenRequest(booking) && !nextStates(BOOKING_STATE_MACHINE, booking.status).includes('cancelled'))
+        refuse(409, `This operation is ${booking.status.replace('_', ' ')}.`, { code: 'STATE_CHANGED' });
+      freeHeldBed(call, booking);
+      changeBooking(call, booking, { status: 'cancelled', cancelledReason: call.body.reason });
+    },
+    feature,
+  );
+});

@@ -1,0 +1,425 @@
+import { CHECKLIST_ORDER, SAFETY_CHECKLIST_ITEMS } from '#areas/theatre/services/checklists';
+import { THEATRE_ROUTES as at } from '#areas/theatre/services/theatreRoutes';
+import { answer, listed, refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Reading } from '#servers/sample/care';
+import type { Patient } from '#servers/sample/patients';
+import type { PricedService } from '#servers/sample/prices';
+import { postCharge } from '#servers/shared/billing/charges';
+import { currencyOf } from '#servers/shared/billing/invoices';
+import { cents, money } from '#servers/shared/billing/money';
+import { notify } from '#servers/shared/notifications';
+import { nurseOf, presentEncounter } from '#servers/shared/patientNow';
+import { READING_KINDS } from '#servers/shared/readings';
+import { needRight } from '#servers/shared/rights';
+import { addressOf } from '#servers/shared/storage';
+import { type BookingRow, bookingHere, changeBooking, nameOf, theatresOf } from '#servers/shared/theatre';
+
+const feature = { feature: 'operating_theatres' };
+const MINUTE = 60_000;
+
+const mayWrite = (call: Call) =>
+  needRight(call, 'procedure', 'update', 'Your role may not write into the record of an operation');
+
+const ofBooking = (call: Call, table: string, bookingId: string): Row[] =>
+  call.table(table).by('bookingId' as '_id', bookingId);
+
+/** A part of the record of an operation, with who wrote it and when. */
+function write(call: Call<'id'>, table: string, fields: Fields = {}): Row {
+  mayWrite(call);
+  const booking = bookingHere(call, call.params.id);
+  const { _id, id, ...body } = call.body;
+  const added = call.table(table).add({
+    ...{ ...body, ...fields, bookingId: booking._id, patientId: booking.patientId },
+    ...{ createdBy: call.user._id, createdByName: nameOf(call), facilityId: call.facilityId },
+  });
+  call.announce('/theatre-board', 'booking-update', { bookingId: booking._id });
+  return added;
+}
+
+/** "There is none" is an answer, of which a device can keep a copy. */
+const oneOrNone = (row: Row | undefined) => answer({ success: true, data: row ?? null });
+
+/** The server's own list also asks the patient themselves. */
+const itemsOf = (phase: keyof typeof SAFETY_CHECKLIST_ITEMS) => [
+  ...(phase === 'sign_in'
+    ? [{ key: 'consent_confirmed', label: 'Consent confirmed with the patient', checked: false }]
+    : []),
+  ...SAFETY_CHECKLIST_ITEMS[phase].map(item => ({ ...item, checked: false })),
+];
+
+function checklist(call: Call, bookingId: string): Fields[] {
+  const done = ofBooking(call, 'theatre-checklists', bookingId);
+  return CHECKLIST_ORDER.map(
+    phase =>
+      done.find(each => each.phase === phase) ?? {
+        _id: `${bookingId} ${phase}`,
+        phase,
+        items: itemsOf(phase),
+      },
+  );
+}
+
+function completePhase(call: Call<'id'>): Row {
+  const booking = bookingHere(call, call.params.id);
+  const phase = CHECKLIST_ORDER.find(each => each === call.body.phase) ?? refuse(400, 'Unknown phase');
+  const done = ofBooking(call, 'theatre-checklists', booking._id).map(each => each.phase);
+  if (done.includes(phase))
+    refuse(409, 'A colleague has completed this phase already.', { code: 'PHASE_COMPLETED' });
+  const before = CHECKLIST_ORDER[CHECKLIST_ORDER.indexOf(phase) - 1];
+  if (before && !done.includes(before))
+    refuse(409, 'The phase before it is still open.', { code: 'PHASE_LOCKED' });
+  if (['cancelled', 'postponed', 'aborted'].includes(booking.status))
+    refuse(409, `This operation is ${booking.status}.`, { code: 'STATE_CHANGED' });
+  const items = Array.isArray(call.body.items) ? (call.body.items as Fields[]) : [];
+  if (items.length === 0 || items.some(item => item.checked !== true))
+    refuse(422, 'All checklist items must be verified before completing this phase.');
+  return write(call, 'theatre-checklists', {
+    ...{ phase, completedAt: call.body.completedAt ?? new Date().toISOString() },
+    ...{ completedBy: call.user._id, completedByName: nameOf(call) },
+  });
+}
+
+const inHere = (call: Call, table: string, id: string): Row => {
+  mayWrite(call);
+  const row = call.table(table).need(id);
+  return row.facilityId === call.facilityId ? row : refuse(404, 'Not found');
+};
+
+const photosOf = (booking: BookingRow) => (booking.photos ?? []) as Fields[];
+
+/** A report that was published before anybody kept its text: what the booking itself says. */
+const oldReport = (call: Call, booking: BookingRow) => ({
+  fields: {
+    patientName: call.table<Patient>('patients').get(booking.patientId)?.fullName ?? '',
+    procedurePerformed: booking.procedureNameSnapshot,
+    primarySurgeon: booking.surgeonNameSnapshot,
+    anaesthetist: booking.anesthetistNameSnapshot ?? '',
+    surgeonSignature: booking.surgeonNameSnapshot,
+  },
+  photos: [],
+});
+
+const recoveries = (call: Call) => call.table('theatre-recoveries');
+
+/** What is measured in recovery is measured of the patient: charts and alarms read it there. */
+function keepVitals(call: Call, recovery: Row, observation: Fields): void {
+  const vitals = (observation.vitalSigns ?? {}) as Fields;
+  const recordedAt = String(observation.recordedAt);
+  const numberOf = (name: string) => {
+    const value = Number(vitals[name]);
+    return vitals[name] === '' || vitals[name] === undefined || Number.isNaN(value) ? undefined : value;
+  };
+  const [systolic, diastolic] = [numberOf('systolicBP'), numberOf('diastolicBP')];
+  const add = (kind: string, value: unknown, fields: Fields) =>
+    call.table<Reading>('patient-vitals').add({
+      ...{ kind, value, unit: READING_KINDS[kind]?.unit, ...fields },
+      ...{ patientId: recovery.patientId, encounterId: presentEncounter(call, recovery.patientId)?._id },
+      ...{ facilityId: call.facilityId, recordedBy: call.user._id, recordedByName: nameOf(call), recordedAt },
+    } as object);
+  if (systolic !== undefined && diastolic !== undefined)
+    add('blood-pressure', `${systolic}/${diastolic}`, { systolic, diastolic });
+  for (const [kind, name] of [
+    ['heart-rate', 'heartRate'],
+    ['oxygen-saturation', 'spO2'],
+    ['temperature', 'temperature'],
+  ] as const) {
+    const value = numberOf(name);
+    if (value !== undefined) add(kind, value, { [READING_KINDS[kind]!.field]: value });
+  }
+}
+
+const chargesOf = (call: Call) => call.table('theatre-charges');
+
+function generateCharge(call: Call<'id'>): Row {
+  const booking = bookingHere(call, call.params.id);
+  if (booking.status !== 'completed')
+    refuse(409, 'The operation is not completed.', { code: 'STATE_CHANGED' });
+  if (ofBooking(call, 'theatre-charges', booking._id).length > 0)
+    refuse(409, 'A colleague has generated the charge of this operation already.', { code: 'DUPLICATE' });
+  const [from, to] = [
+    booking.inTheatreTime ?? booking.actualStartTime,
+    booking.outOfTheatreTime ?? booking.actualEndTime,
+  ].map(time => Date.parse(String(time)));
+  const theatreTimeMinutes =
+    from && to && to > from ? Math.ceil((to - from) / MINUTE) : booking.durationMinutes;
+  const hourly = Number(theatresOf(call).get(booking.theatreId)?.hourlyRate ?? 0);
+  const time = money(cents((theatreTimeMinutes / 60) * hourly));
+  const listPrice = call
+    .table<PricedService>('fee-schedule')
+    .by('category', 'surgery')
+    .find(
+      each =>
+        each.isActive &&
+        booking.procedureNameSnapshot.toLowerCase().startsWith(each.description.toLowerCase()),
+    );
+  const tariffAmount = listPrice?.standardPrice ?? 0;
+  const costItems = hourly
+    ? [{ category: 'theatre_time', description: 'Theatre time', quantity: 1, unitCost: time, total: time }]
+    : [];
+  return write(call, 'theatre-charges', {
+    ...{ status: 'draft', currency: currencyOf(call), theatreTimeMinutes, tariffAmount, costItems },
+    totalAmount: money(cents(tariffAmount) + cents(time)),
+  });
+}
+
+function draftCharge(call: Call<'charge'>): Row {
+  const charge = inHere(call, 'theatre-charges', call.params.charge);
+  if (charge.status !== 'draft')
+    refuse(409, 'A colleague has finalized this charge already.', { code: 'ALREADY_DECIDED' });
+  return charge;
+}
+
+/** The charge becomes items on the account of the patient's visit, where everything else that they owe stands. */
+function finalize(call: Call<'charge'>): Row {
+  const charge = draftCharge(call);
+  const booking = bookingHere(call, charge.bookingId);
+  const items = (charge.costItems ?? []) as Fields[];
+  const about = {
+    patientId: booking.patientId,
+    encounterId: booking.encounterId,
+    facilityId: call.facilityId,
+  };
+  const post = (place: string, description: string, unitPrice: number, quantity = 1) =>
+    postCharge(call, {
+      ...{ ...about, sourceId: `${charge._id} ${place}`, category: 'theatre' },
+      ...{ description, unitPrice, quantity },
+    });
+  if (Number(charge.tariffAmount) > 0)
+    post('tariff', booking.procedureNameSnapshot, Number(charge.tariffAmount));
+  for (const [index, item] of items.entries())
+    post(
+      String(index),
+      String(item.description || `Item ${index + 1}`),
+      Number(item.unitCost),
+      Number(item.quantity),
+    );
+  return chargesOf(call).update(charge._id, {
+    ...{ status: 'finalized', finalizedAt: new Date().toISOString(), finalizedByName: nameOf(call) },
+  });
+}
+
+export default routes(ehr => {
+  ehr.get(at.checklist, call => listed(checklist(call, bookingHere(call, call.params.id)._id)), feature);
+  ehr.post(at.checklist, completePhase, feature);
+
+  const lists = [
+    [at.counts, 'theatre-counts'],
+    [at.operativeNote, 'theatre-notes'],
+    [at.postOpOrders, 'theatre-orders'],
+    [at.implants, 'theatre-implants'],
+    [at.specimens, 'theatre-specimens'],
+  ] as const;
+  for (const [route, table] of lists) {
+    ehr.get(route, call => listed(ofBooking(call, table, bookingHere(call, call.params.id)._id)), feature);
+    ehr.post(route, call => write(call, table, { recordedByName: nameOf(call) }), feature);
+  }
+  const steps = [
+    [at.postOpOrderStatus, 'order', 'theatre-orders'],
+    [at.specimenStatus, 'specimen', 'theatre-specimens'],
+  ] as const;
+  for (const [route, name, table] of steps)
+    ehr.patch(
+      route,
+      call => {
+        const row = inHere(call, table, (call.params as Record<string, string>)[name]!);
+        checkRequired(call.body, ['status']);
+        if (['completed', 'cancelled', 'processed'].includes(String(row.status)))
+          refuse(409, `A colleague has marked it as ${row.status} already.`, { code: 'ALREADY_DECIDED' });
+        return call.table(table).update(row._id, { status: call.body.status });
+      },
+      feature,
+    );
+  ehr.patch(
+    at.implant,
+    call => {
+      const { _id, id, bookingId, patientId, facilityId, ...changes } = call.body;
+      return call
+        .table('theatre-implants')
+        .update(inHere(call, 'theatre-implants', call.params.implant)._id, changes);
+    },
+    feature,
+  );
+  ehr.delete(
+    at.implant,
+    call =>
+      void call.table('theatre-implants').remove(inHere(call, 'theatre-implants', call.params.implant)._id),
+    feature,
+  );
+
+  ehr.get(
+    at.anaesthesia,
+    call => oneOrNone(ofBooking(call, 'theatre-anaesthesia', bookingHere(call, call.params.id)._id)[0]),
+    feature,
+  );
+  ehr.post(
+    at.anaesthesia,
+    call => {
+      if (ofBooking(call, 'theatre-anaesthesia', call.params.id).length > 0)
+        refuse(409, 'A colleague has begun the anaesthesia record already.', { code: 'DUPLICATE' });
+      return write(call, 'theatre-anaesthesia');
+    },
+    feature,
+  );
+  ehr.patch(
+    at.anaesthesia,
+    call => {
+      mayWrite(call);
+      const [record] = ofBooking(call, 'theatre-anaesthesia', bookingHere(call, call.params.id)._id);
+      if (!record) refuse(404, 'There is no anaesthesia record yet');
+      const { _id, id, bookingId, ...changes } = call.body;
+      return call
+        .table('theatre-anaesthesia')
+        .update(record._id, { ...changes, updatedByName: nameOf(call) });
+    },
+    feature,
+  );
+
+  ehr.get(at.photos, call => listed(photosOf(bookingHere(call, call.params.id))), feature);
+  ehr.post(
+    at.photos,
+    call => {
+      mayWrite(call);
+      checkRequired(call.body, ['key']);
+      const booking = bookingHere(call, call.params.id);
+      if (!addressOf(call, String(call.body.key))) refuse(422, 'There is no such picture');
+      const { key, caption } = call.body;
+      // Who took it is who is signed in, whatever was sent.
+      const photo = { key, caption, uploadedByName: nameOf(call), uploadedBy: call.user._id };
+      const photos = [...photosOf(booking), { ...photo, uploadedAt: new Date().toISOString() }];
+      changeBooking(call, booking, { photos });
+      return answer({ success: true, data: photos }, 201);
+    },
+    feature,
+  );
+  ehr.delete(
+    at.photos,
+    call => {
+      mayWrite(call);
+      const booking = bookingHere(call, call.params.id);
+      const photos = photosOf(booking).filter(photo => photo.key !== call.body.key);
+      changeBooking(call, booking, { photos });
+      return answer({ success: true, data: photos });
+    },
+    feature,
+  );
+
+  ehr.get(
+    at.report,
+    call => {
+      const booking = bookingHere(call, call.params.id);
+      const { reportPublishedAt: publishedAt, reportPublishedByName: publishedByName } = booking;
+      const report = publishedAt ? (booking.report ?? oldReport(call, booking)) : null;
+      return { published: Boolean(publishedAt), report, publishedAt, publishedByName };
+    },
+    feature,
+  );
+  ehr.patch(
+    at.report,
+    call => {
+      mayWrite(call);
+      const booking = bookingHere(call, call.params.id);
+      const { report, photos } = call.body;
+      const publishedAt = new Date().toISOString();
+      const published = { reportPublishedAt: publishedAt, reportPublishedByName: nameOf(call) };
+      changeBooking(call, booking, { report: { fields: report, photos }, ...published });
+      return { published: true, publishedAt, publishedByName: nameOf(call) };
+    },
+    feature,
+  );
+
+  ehr.get(
+    at.recovery,
+    call => oneOrNone(ofBooking(call, 'theatre-recoveries', bookingHere(call, call.params.id)._id)[0]),
+    feature,
+  );
+  ehr.get(
+    at.activeRecovery,
+    call =>
+      listed(
+        recoveries(call)
+          .by('facilityId' as '_id', call.facilityId)
+          .filter(each => each.status !== 'discharged'),
+      ),
+    feature,
+  );
+  ehr.post(
+    at.newRecovery,
+    call => {
+      mayWrite(call);
+      checkRequired(call.body, ['bookingId', 'postOpDestination']);
+      const booking = bookingHere(call, call.body.bookingId);
+      if (booking.status !== 'completed' || booking.outcome === 'death_on_table')
+        refuse(409, 'Only after a completed operation somebody goes to recovery.', { code: 'STATE_CHANGED' });
+      if (ofBooking(call, 'theatre-recoveries', booking._id).length > 0)
+        refuse(409, 'A colleague has admitted the patient to recovery already.', { code: 'DUPLICATE' });
+      return recoveries(call).add({
+        ...{ bookingId: booking._id, patientId: booking.patientId, facilityId: call.facilityId },
+        ...{ postOpDestination: call.body.postOpDestination, status: 'in_recovery', observations: [] },
+        admittedAt: call.body.admittedAt ?? new Date().toISOString(),
+      });
+    },
+    feature,
+  );
+  ehr.post(
+    at.observations,
+    call => {
+      const recovery = inHere(call, 'theatre-recoveries', call.params.recovery);
+      if (recovery.status === 'discharged')
+        refuse(409, 'The patient has left recovery already.', { code: 'STATE_CHANGED' });
+      const { _id, id, ...body } = call.body;
+      const observation = {
+        ...body,
+        ...{ recordedAt: call.body.recordedAt ?? new Date().toISOString(), recordedByName: nameOf(call) },
+      };
+      keepVitals(call, recovery, observation);
+      const observations = [...(recovery.observations as Fields[]), observation].sort((a, b) =>
+        String(a.recordedAt).localeCompare(String(b.recordedAt)),
+      );
+      return recoveries(call).update(recovery._id, { observations });
+    },
+    feature,
+  );
+  ehr.patch(
+    at.leaveRecovery,
+    call => {
+      const recovery = inHere(call, 'theatre-recoveries', call.params.recovery);
+      if (recovery.status === 'discharged')
+        refuse(409, 'The patient has left recovery already.', { code: 'ALREADY_DECIDED' });
+      const patient = call.table<Patient>('patients').get(recovery.patientId);
+      for (const nurse of nurseOf(call, recovery.patientId))
+        notify(call, nurse, {
+          title: 'Patient comes from recovery',
+          message: `${patient?.fullName} has left recovery.`,
+          ...{ type: 'theatre', patientId: recovery.patientId },
+        });
+      const dischargedAt = call.body.dischargedAt ?? new Date().toISOString();
+      return recoveries(call).update(recovery._id, { status: 'discharged', dischargedAt });
+    },
+    feature,
+  );
+
+  ehr.get(
+    at.charges,
+    call => oneOrNone(ofBooking(call, 'theatre-charges', bookingHere(call, call.params.id)._id)[0]),
+    feature,
+  );
+  ehr.post(at.charges, generateCharge, feature);
+  ehr.patch(
+    at.charge,
+    call => {
+      const charge = draftCharge(call);
+      const items = Array.isArray(call.body.costItems) ? (call.body.costItems as Fields[]) : [];
+      if (items.some(item => !(Number(item.quantity) >= 0 && Number(item.unitCost) >= 0)))
+        refuse(400, 'Quantity and unit cost must not be below 0');
+      const total = items.reduce(
+        (sum, item) => sum + cents(Number(item.quantity) * Number(item.unitCost)),
+        cents(charge.tariffAmount),
+      );
+      return chargesOf(call).update(charge._id, { costItems: items, totalAmount: money(total) });
+    },
+    feature,
+  );
+  ehr.patch(at.finalizeCharge, finalize, feature);
+});

@@ -1,0 +1,210 @@
+import { THEATRE_ROUTES as at } from '#areas/theatre/services/theatreRoutes';
+import { refuse } from '#servers/kit/answers';
+import { dateTest } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import { sampleTheatres, theatreBookings } from '#servers/sample/theatre';
+import { currencyOf, todayOf } from '#servers/shared/billing/invoices';
+import { needRight } from '#servers/shared/rights';
+import {
+  type BookingRow,
+  bookingsOf,
+  HOLDS_THEATRE,
+  shownBooking,
+  startOf,
+  type TheatreRow,
+  theatresHere,
+  theatresOf,
+} from '#servers/shared/theatre';
+
+const MINUTE = 60_000;
+const theatreFeature = { feature: 'operating_theatres' };
+
+function theatreHere(call: Call, id: unknown): TheatreRow {
+  const theatre = theatresOf(call).need(id) as TheatreRow;
+  return theatre.facilityId === call.facilityId ? theatre : refuse(404, 'Theatre not found');
+}
+
+const mayManage = (call: Call) =>
+  needRight(call, 'procedure', ['create', 'update'], 'Your role may not change operating theatres');
+
+function checkTheatre(call: Call, fields: Fields, own?: string): void {
+  const { name, dailyAvailableMinutes, bufferMinutes, hourlyRate } = fields;
+  if (dailyAvailableMinutes !== undefined && !(Number(dailyAvailableMinutes) > 0))
+    refuse(400, 'dailyAvailableMinutes must be above 0');
+  for (const value of [bufferMinutes, hourlyRate])
+    if (value !== undefined && value !== null && !(Number(value) >= 0))
+      refuse(400, 'Numbers must not be below 0');
+  const isTaken = theatresHere(call).some(
+    each =>
+      each._id !== own &&
+      each.name.toLowerCase() ===
+        String(name ?? '')
+          .trim()
+          .toLowerCase(),
+  );
+  if (name && isTaken) refuse(409, `There is a theatre called ${name} already`, { code: 'DUPLICATE' });
+}
+
+/** Today's operations of a theatre, and the one that runs, however long ago it was planned. */
+function casesOf(call: Call, theatre: TheatreRow, isToday: (value: unknown) => boolean): BookingRow[] {
+  const booked = bookingsOf(call).by('theatreId', theatre._id) as BookingRow[];
+  return booked
+    .filter(
+      each =>
+        each.status === 'in_progress' ||
+        ([...HOLDS_THEATRE, 'completed'].includes(each.status) && isToday(each.scheduledStart)),
+    )
+    .sort((a, b) => startOf(a) - startOf(b));
+}
+
+function boardStatus(theatre: TheatreRow, cases: readonly BookingRow[]): string {
+  if (theatre.status === 'closed') return 'closed';
+  if (cases.some(each => each.status === 'in_progress')) return 'occupied';
+  if (theatre.status === 'maintenance') return 'maintenance';
+  const lastEnd = Math.max(
+    ...cases.map(each => Date.parse(String(each.actualEndTime ?? ''))).filter(Number),
+    0,
+  );
+  if (Date.now() - lastEnd < Number(theatre.bufferMinutes ?? 30) * MINUTE) return 'maintenance';
+  return cases.some(each => each.status !== 'completed') ? 'waiting_for_next_patient' : 'idle';
+}
+
+function board(call: Call) {
+  const isToday = dateTest({ ...call.query, date: todayOf(call) }) ?? (() => true);
+  const theatres = theatresHere(call).map(theatre => {
+    const cases = casesOf(call, theatre, isToday);
+    const current = cases.find(each => each.status === 'in_progress');
+    const shown = cases.map(each => {
+      const { procedureNameSnapshot, patientNameSnapshot, surgeonNameSnapshot, patient, ...rest } =
+        shownBooking(call, each);
+      return {
+        ...rest,
+        procedureName: procedureNameSnapshot,
+        patientName: patientNameSnapshot,
+        surgeonName: surgeonNameSnapshot,
+      };
+    });
+    return {
+      theatreId: theatre._id,
+      theatreName: theatre.name,
+      category: theatre.category,
+      status: boardStatus(theatre, cases),
+      currentBooking: current && shownBooking(call, current),
+      cases: shown,
+    };
+  });
+  const open = theatres.filter(each => each.status !== 'closed');
+  return { theatres, allTheatresOccupied: open.length > 0 && open.every(each => each.status === 'occupied') };
+}
+
+const percent = (part: number, whole: number) =>
+  whole > 0 ? Math.round((part / whole) * 1000) / 10 : undefined;
+const average = (numbers: readonly number[]) =>
+  numbers.length > 0 ? Math.round(numbers.reduce((sum, each) => sum + each, 0) / numbers.length) : undefined;
+
+/** How the theatres were used in a period; days without lists count only for those that work around the clock. */
+function utilization(call: Call) {
+  const { fromDate, toDate, ...query } = call.query;
+  const inPeriod = dateTest({ ...query, from: fromDate, to: toDate } as typeof call.query) ?? (() => true);
+  const [from, to] = [fromDate, toDate].map(day => Date.parse(String(day ?? todayOf(call)).slice(0, 10)));
+  const days = Math.max(1, Math.round((Number(to) - Number(from)) / 86_400_000) + 1);
+  const weekdays = Array.from({ length: days }, (_, index) =>
+    new Date(Number(from) + index * 86_400_000).getUTCDay(),
+  );
+  const workdays = weekdays.filter(day => day !== 0 && day !== 6).length;
+  const delays: number[] = [];
+  const gaps: number[] = [];
+  const variances: number[] = [];
+  const perTheatre = theatresHere(call).map(theatre => {
+    const cases = (bookingsOf(call).by('theatreId', theatre._id) as BookingRow[])
+      .filter(each => inPeriod(each.scheduledStart))
+      .sort((a, b) => startOf(a) - startOf(b));
+    const done = cases.filter(each => each.status === 'completed');
+    const booked = cases.filter(each => [...HOLDS_THEATRE, 'completed'].includes(each.status));
+    for (const [index, each] of done.entries()) {
+      const [begun, ended] = [each.actualStartTime, each.actualEndTime].map(time => Date.parse(String(time)));
+      if (!begun || !ended) continue;
+      delays.push((begun - startOf(each)) / MINUTE);
+      variances.push((ended - begun) / MINUTE - each.durationMinutes);
+      const before = Date.parse(String(done[index - 1]?.actualEndTime));
+      if (begun > before && begun - before < 3 * 60 * MINUTE) gaps.push((begun - before) / MINUTE);
+    }
+    const bookedMinutes = booked.reduce((sum, each) => sum + each.durationMinutes, 0);
+    const availableMinutes =
+      theatre.dailyAvailableMinutes * (theatre.category === 'emergency' ? days : workdays);
+    return {
+      theatreId: theatre._id,
+      theatreName: theatre.name,
+      bookedMinutes,
+      availableMinutes,
+      completedCount: done.length,
+      cancelledCount: cases.filter(each => each.status === 'cancelled').length,
+      utilizationPercent: percent(bookedMinutes, availableMinutes),
+    };
+  });
+  const sum = (name: 'bookedMinutes' | 'availableMinutes' | 'completedCount' | 'cancelledCount') =>
+    perTheatre.reduce((total, each) => total + each[name], 0);
+  const [totalCompleted, totalCancelled] = [sum('completedCount'), sum('cancelledCount')];
+  return {
+    perTheatre,
+    totalCompleted,
+    totalCancelled,
+    aggregateUtilizationPercent: percent(sum('bookedMinutes'), sum('availableMinutes')),
+    onTimeStartPercent: percent(delays.filter(delay => delay <= 15).length, delays.length),
+    cancellationRate: percent(totalCancelled, totalCompleted + totalCancelled),
+    avgTurnoverMinutes: average(gaps),
+    avgCaseDurationVariance: average(variances),
+  };
+}
+
+export default routes(ehr => {
+  ehr.sample('operating-theatres', () => sampleTheatres);
+  ehr.sample('theatre-bookings', theatreBookings);
+
+  ehr.get(at.theatres, call => theatresHere(call), theatreFeature);
+  ehr.get(at.board, board, theatreFeature);
+  ehr.get(at.utilization, utilization, theatreFeature);
+  ehr.get(at.theatre, call => theatreHere(call, call.params.id), theatreFeature);
+  ehr.post(
+    at.theatres,
+    call => {
+      mayManage(call);
+      checkRequired(call.body, ['name', 'dailyAvailableMinutes']);
+      checkTheatre(call, call.body);
+      const { facilityId } = call;
+      const usual = { status: 'active', category: 'general', currency: currencyOf(call) };
+      return theatresOf(call).add({ ...usual, ...call.body, facilityId });
+    },
+    theatreFeature,
+  );
+  ehr.patch(
+    at.theatre,
+    call => {
+      mayManage(call);
+      const theatre = theatreHere(call, call.params.id);
+      const { _id, id, facilityId, ...changes } = call.body;
+      checkTheatre(call, changes, theatre._id);
+      const changed = theatresOf(call).update(theatre._id, changes);
+      call.announce('/theatre-board', 'booking-update', { theatreId: theatre._id });
+      return changed;
+    },
+    theatreFeature,
+  );
+  ehr.delete(
+    at.theatre,
+    call => {
+      mayManage(call);
+      const theatre = theatreHere(call, call.params.id);
+      const waiting = (bookingsOf(call).by('theatreId', theatre._id) as BookingRow[]).filter(each =>
+        HOLDS_THEATRE.includes(each.status),
+      );
+      if (waiting.length > 0)
+        refuse(409, `${theatre.name} has ${waiting.length} operations planned. Move or cancel them first.`, {
+          code: 'THEATRE_IN_USE',
+        });
+      theatresOf(call).remove(theatre._id);
+    },
+    theatreFeature,
+  );
+});

@@ -1,0 +1,177 @@
+import { isRequest } from '#areas/theatre/services/bookingStates';
+import type { TheatreMoment } from '#areas/theatre/services/theatreBooking';
+import { refuse } from '../kit/answers';
+import type { Call } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import type { Bed } from '../sample/beds';
+import type { Patient } from '../sample/patients';
+import type { SampleBooking, Theatre } from '../sample/theatre';
+import { changeBed, stateOf } from './beds';
+import { presentEncounter } from './patientNow';
+
+export type BookingRow = SampleBooking & Row;
+export type TheatreRow = Theatre & Row;
+
+const MINUTE = 60_000;
+
+export const bookingsOf = (call: Call) => call.table<SampleBooking>('ehr:theatre-bookings');
+export const theatresOf = (call: Call) => call.table<Theatre>('ehr:operating-theatres');
+
+export const theatresHere = (call: Call): TheatreRow[] =>
+  theatresOf(call).by('facilityId', call.facilityId) as TheatreRow[];
+
+export function bookingHere(call: Call, id: unknown): BookingRow {
+  const booking = bookingsOf(call).need(id) as BookingRow;
+  return booking.facilityId === call.facilityId ? booking : refuse(404, 'Booking not found');
+}
+
+/** What waits for its day; the running one holds its theatre too. */
+export const HOLDS_THEATRE = ['scheduled', 'confirmed', 'in_progress'];
+
+export const startOf = (booking: Fields): number => Date.parse(String(booking.scheduledStart));
+export const plannedEnd = (booking: Fields): number =>
+  startOf(booking) + Number(booking.durationMinutes ?? 60) * MINUTE;
+
+/** Blood that was asked for is ready once the blood bank has kept it for this patient. */
+const hasBlood = (call: Call, patientId: string) =>
+  call
+    .table('ehr:blood-bank/transfusion-requests')
+    .by('patientId' as '_id', patientId)
+    .some(request => ['ready', 'issued', 'completed'].includes(String(request.status)));
+
+/** What keeps the patient out of theatre now, worked out anew each time. */
+export function blockersOf(call: Call, booking: BookingRow): Record<string, boolean> {
+  if (!['scheduled', 'confirmed'].includes(booking.status)) return {};
+  const { bloodUnits } = (booking.requirements ?? {}) as Fields;
+  const isSoon = startOf(booking) < Date.now() + 90 * MINUTE;
+  const open = {
+    consent: booking.consentObtained !== true,
+    pre_op: isSoon && booking.nursePreOpReady !== true,
+    blood: Number(bloodUnits) > 0 && !hasBlood(call, booking.patientId),
+    bed: booking.isMajorCase === true && booking.needsBed === true && !booking.plannedPostOpBedId,
+    staff: !booking.anesthetistNameSnapshot,
+    equipment: booking.isEquipmentMissing === true,
+  };
+  return Object.fromEntries(Object.entries(open).filter(([, isOpen]) => isOpen));
+}
+
+const ROLES = ['surgeon', 'assistant', 'anaesthetist', 'nurse'];
+
+/** A booking as screens get it: the patient is called as they are called now. */
+export function shownBooking(call: Call, booking: BookingRow): Fields {
+  const patient = call.table<Patient>('ehr:patients').get(booking.patientId);
+  const theatre = booking.theatreId ? theatresOf(call).get(booking.theatreId) : undefined;
+  const { _id, id, mrn, veltoId, fullName, dateOfBirth, gender } = patient ?? ({} as Partial<Patient>);
+  const people = [
+    { role: ROLES[0], name: booking.surgeonNameSnapshot, isLead: true },
+    ...((booking.assistingSurgeons ?? []) as Fields[]).map(({ name }) => ({ role: ROLES[1], name })),
+    { role: ROLES[2], name: booking.anesthetistNameSnapshot },
+    ...booking.nursingStaff.map(({ name }) => ({ role: ROLES[3], name })),
+  ];
+  return {
+    ...booking,
+    patientNameSnapshot: fullName ?? booking.patientNameSnapshot,
+    patient: patient && { _id, id, mrn, veltoId, name: fullName, fullName, dateOfBirth, gender },
+    theatreName: theatre?.name,
+    theatre: theatre && { id: theatre._id, name: theatre.name, category: theatre.category },
+    team: people.filter(({ name }) => name),
+    blockers: blockersOf(call, booking),
+  };
+}
+
+/** Tells every open board, then answers with the booking. */
+export function changeBooking(
+  call: Call,
+  booking: BookingRow,
+  changes: Fields,
+  event: 'booking-update' | 'blocker-update' | 'timestamp-update' = 'booking-update',
+): Fields {
+  const by = { updatedBy: call.user._id, updatedByName: nameOf(call) };
+  const changed = bookingsOf(call).update(booking._id, { ...changes, ...by }) as BookingRow;
+  call.announce('/theatre-board', event, { bookingId: booking._id, status: changed.status });
+  return shownBooking(call, changed);
+}
+
+export const nameOf = (call: Call): string => `${call.user.firstName} ${call.user.lastName}`;
+
+/** The hour as people at the hospital read it. */
+const hourAt = (call: Call, time: number) =>
+  new Date(time).toLocaleTimeString('en-US', {
+    hour: '2-digit',
+    minute: '2-digit',
+    timeZone: call.headers['x-timezone'] || undefined,
+  });
+
+/** What else holds the theatre at that time, with the cleaning between two operations. */
+export function overlapOf(call: Call, wanted: Fields & { _id?: unknown }): BookingRow | undefined {
+  const theatre = wanted.theatreId ? theatresOf(call).get(wanted.theatreId) : undefined;
+  if (!theatre) return undefined;
+  const buffer = Number(theatre.bufferMinutes ?? 30) * MINUTE;
+  const [from, to] = [startOf(wanted), plannedEnd(wanted)];
+  return (bookingsOf(call).by('theatreId', theatre._id) as BookingRow[]).find(
+    other =>
+      other._id !== wanted._id &&
+      HOLDS_THEATRE.includes(other.status) &&
+      from < plannedEnd(other) + buffer &&
+      startOf(other) < to + buffer,
+  );
+}
+
+export function needFreeTheatre(call: Call, wanted: Fields & { _id?: unknown }): void {
+  const other = overlapOf(call, wanted);
+  if (!other) return;
+  const theatre = theatresOf(call).get(other.theatreId);
+  const buffer = Number(theatre?.bufferMinutes ?? 30) * MINUTE;
+  const [from, to] = [hourAt(call, startOf(other)), hourAt(call, plannedEnd(other) + buffer)];
+  refuse(
+    409,
+    `${theatre?.name} is booked from ${from} until ${to}, with the cleaning: ${other.procedureNameSnapshot}.`,
+    { code: 'THEATRE_TAKEN' },
+  );
+}
+
+/** The bed of a major operation is held on the bed board, until a day after it. */
+export function holdBed(call: Call, booking: Fields & { _id: string }, bedId: unknown): void {
+  const bed = call.table<Bed>('ehr:beds').need(bedId);
+  const state = stateOf(call, bed);
+  if (state === 'reserved' && bed.reservedForBookingId === booking._id) return;
+  if (state !== 'available')
+    refuse(409, `Bed ${bed.bedNumber} is not free any more. Please choose another one.`, {
+      code: 'BED_TAKEN',
+    });
+  changeBed(call, bed, {
+    status: 'reserved',
+    reservedForBookingId: booking._id,
+    reservedUntil: new Date(plannedEnd(booking) + 24 * 60 * MINUTE).toISOString(),
+  });
+}
+
+/** An operation that does not take place needs no bed. */
+export function freeHeldBed(call: Call, booking: BookingRow): void {
+  const bed = booking.plannedPostOpBedId
+    ? call.table<Bed>('ehr:beds').get(booking.plannedPostOpBedId)
+    : undefined;
+  if (bed?.status === 'reserved' && bed.reservedForBookingId === booking._id)
+    changeBed(call, bed, { status: 'available', reservedForBookingId: undefined });
+}
+
+/** The ward sees at its bed that somebody is in theatre. */
+export function markInTheatre(call: Call, patientId: string, inTheatre: boolean): void {
+  const stay = presentEncounter(call, patientId);
+  const bed = stay?.bedId ? call.table<Bed>('ehr:beds').get(stay.bedId) : undefined;
+  if (bed && Boolean(bed.inTheatre) !== inTheatre) {
+    call.table<Bed>('ehr:beds').update(bed._id, { inTheatre });
+    call.announce('/bed-management', 'bed:status-changed', { bedId: bed._id, wardId: bed.wardId });
+  }
+}
+
+export const MOMENTS: readonly TheatreMoment[] = [
+  'sentForTime',
+  'inTheatreTime',
+  'anaesthesiaStartTime',
+  'incisionTime',
+  'closureTime',
+  'outOfTheatreTime',
+];
+
+export const isOpenRequest = (booking: BookingRow): boolean => isRequest(booking.status);
