@@ -60,7 +60,10 @@ export const departments: Department[] = [
     headOfDepartmentId: sampleId('ehr user', 'department'),
   },
   department('Emergency', 'ED', INPATIENT, 'emergency'),
-  department('Internal Medicine', 'MED', INPATIENT, 'general'),
+  {
+    ...department('Internal Medicine', 'MED', INPATIENT, 'general'),
+    headOfDepartmentId: sampleId('ehr user', 'doctor'),
+  },
   department('Surgery', 'SUR', INPATIENT, 'surgery'),
   department('Paediatrics', 'PAED', INPATIENT, 'pediatrics'),
   department('Obstetrics & Gynaecology', 'OBG', INPATIENT, 'obstetrics'),

@@ -1,5 +1,6 @@
 import type { Call } from '../kit/routes';
 import type { Encounter } from '../sample/encounters';
+import { enrolOnce } from './enrolments';
 
 interface Arrival {
   patientId: string;
@@ -30,10 +31,10 @@ export function receivePatient(call: Call, arrival: Arrival): void {
     };
     stays.add(visit);
   }
-  const enrolments = call.table('enrolments');
-  const isEnrolled = enrolments
-    .by('patientId', patientId)
-    .some(each => each.departmentId === departmentId && each.status === 'active');
-  if (departmentId && !isEnrolled)
-    enrolments.add({ patientId, departmentId, status: 'active', sourceType, startedAt });
+  if (departmentId)
+    enrolOnce(call, {
+      ...{ patientId, departmentId, sourceType: 'walk_in' },
+      sourceRecordType: sourceType === 'appointment' ? 'appointment' : 'care_assignment',
+      assignedOfficerId: doctorId,
+    });
 }

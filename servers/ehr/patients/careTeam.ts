@@ -143,7 +143,7 @@ export default routes(ehr => {
     return doctor ? changeDoctor(call, moved, doctor) : moved;
   });
   ehr.post('/patients/:id/clear-department-enrolments', call => {
-    const enrolments = call.table('enrolments');
+    const enrolments = call.table('department-enrolments');
     const open = enrolments.by('patientId', call.params.id).filter(each => each.status === 'active');
     for (const each of open)
       enrolments.update(each._id, { status: 'completed', closeReason: call.body.reason });

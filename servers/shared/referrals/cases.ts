@@ -5,6 +5,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { NetworkPlace } from '#servers/sample/network';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
+import { decidesIn } from '../departmentAccess';
 import { notify } from '../notifications';
 import { directionOf } from './directory';
 
@@ -81,6 +82,7 @@ export function sidesOf(call: Call, row: StoredReferral): { sends: boolean; rece
   const departmentId = staffOf(call, user._id)?.departmentId;
   const isTheirs =
     departmentId === row.referredToDepartmentId ||
+    decidesIn(call, row.referredToDepartmentId) ||
     [row.referredToClinicianId, row.assignedToUserId].includes(user._id);
   return { sends: !isTheirs || row.referringClinician?.id === user._id, receives: isTheirs };
 }

@@ -3,6 +3,8 @@ import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
+import { needOpenDepartment } from '../departmentFigures';
+import { enrolOnce } from '../enrolments';
 import {
   actionsFor,
   type Case,
@@ -59,6 +61,18 @@ export function register(call: Call, patientId: string): void {
     patients.update(patientId, { currentFacilityIds: [...known, call.facilityId] });
 }
 
+/** Whoever is accepted by a department is its patient from then on. */
+const enrolmentBy = (row: Case) => ({
+  patientId: row.patientId,
+  departmentId: String(row.referredToDepartmentId),
+  sourceType: row.pathway === 'internal' ? 'internal_department' : 'external_facility',
+  sourceRecordType: 'referral',
+  referralId: row._id,
+  sourceDepartmentName: row.fromDepartmentName as string | undefined,
+  sourceFacilityName: row.pathway === 'internal' ? undefined : row.referredFromFacilityName,
+  referringOfficerName: row.referringClinician?.name,
+});
+
 const to =
   (status: string): Step =>
   () => ({ status });
@@ -66,12 +80,13 @@ const to =
 const STEPS: Record<string, Step> = {
   acknowledge: to('received'),
   approve_share: () => ({ status: 'sent', sentAt: now() }),
-  accept: (call, _row, { notes }) => ({
-    status: 'accepted',
-    acceptedAt: now(),
-    acceptedBy: call.user._id,
-    acceptNotes: notes,
-  }),
+  accept: (call, row, { notes }) => {
+    if (row.referredToDepartmentId) {
+      needOpenDepartment(call, row.referredToDepartmentId);
+      enrolOnce(call, enrolmentBy(row));
+    }
+    return { status: 'accepted', acceptedAt: now(), acceptedBy: call.user._id, acceptNotes: notes };
+  },
   decline: (_call, _row, { reasonCode }) => ({
     status: 'declined',
     declineReason: need(reasonCode, 'Choose a reason.'),

@@ -1,6 +1,7 @@
 import { expectRecord, isRecord, listOf } from '#core/kit/answers';
 import { code, flag, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { readDepartment, writeDepartment } from '../departmentCalls';
+import { enrolmentOf } from '../enrolment';
 
 const tabs = ({ tabs: given }: Record<string, unknown>) =>
   (isRecord(given) ? given : {}) as Readonly<Partial<Record<string, string>>>;
@@ -38,6 +39,7 @@ const summaryOf = recordReader('summary', {
   followUpsDueToday: number('followUpsDueToday'),
   followUpsOverdue: number('followUpsOverdue'),
   highRisk: number('highRisk'),
+  criticalRisk: number('criticalRisk'),
   treatmentsPending: number('treatmentsPending'),
 });
 export type DepartmentSummary = RecordBy<typeof summaryOf>;
@@ -47,6 +49,7 @@ const activity = recordReader('activity', {
   label: text('label'),
   timestamp: text('timestamp'),
   patientName: text('patient.name'),
+  patientId: text('patient.id'),
   mrn: text('patient.mrn'),
   actor: text('actor'),
   details: text('details'),
@@ -72,7 +75,7 @@ export const accessCalls = {
   overview: async (departmentId: string, signal?: AbortSignal) => {
     const answer = expectRecord(await readDepartment('overview', [departmentId], undefined, signal));
     return {
-      attention: listOf(answer.attention).filter(isRecord),
+      attention: listOf(answer.attention).filter(isRecord).map(enrolmentOf),
       activity: listOf(answer.activity).filter(isRecord).map(activity),
     };
   },

@@ -39,7 +39,10 @@ export type ContactLogEntry = RecordBy<typeof contact>;
 
 const defaulter = recordReader('defaulter', {
   enrolmentId: text('enrolmentId'),
+  patientId: text('patientId'),
   deptRegNo: text('deptRegNo'),
+  mrn: text('mrn'),
+  dateOfBirth: text('dateOfBirth'),
   firstName: text('firstName'),
   lastName: text('lastName'),
   displayName: text('displayName'),
@@ -47,6 +50,7 @@ const defaulter = recordReader('defaulter', {
   oldestDueAt: text('oldestDueAt'),
   missedFollowUps: number('missedFollowUps'),
   lastContactAt: text('lastContactAt'),
+  lastContactOutcome: code('lastContactOutcome'),
 });
 export type Defaulter = RecordBy<typeof defaulter>;
 

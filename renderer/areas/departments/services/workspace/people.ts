@@ -59,6 +59,7 @@ const accessRequest = recordReader('request', {
   createdAt: text('createdAt'),
   decidedByName: text('decidedByName'),
   decisionNote: text('decisionNote'),
+  lapsesAt: text('lapsesAt'),
 });
 export type DepartmentAccessRequest = RecordBy<typeof accessRequest>;
 

@@ -1,0 +1,185 @@
+import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
+import { refuse } from '#servers/kit/answers';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import { departmentActivity } from '#servers/sample/departmentWork';
+import type { Patient } from '#servers/sample/patients';
+import type { Department } from '#servers/sample/places';
+import {
+  accessIn,
+  departmentAsked,
+  facilityAsked,
+  membersOf,
+  needTab,
+  personOf,
+} from '#servers/shared/departmentAccess';
+import { isSwitchedOff } from '#servers/shared/departmentFigures';
+import {
+  activeIn,
+  midnightOf,
+  noteActivity,
+  openFollowUps,
+  shownEnrolment,
+} from '#servers/shared/departmentPatients';
+import { isLapsed } from '#servers/shared/departmentRequests';
+import { enrolmentsOf } from '#servers/shared/enrolments';
+import { notify } from '#servers/shared/notifications';
+import { presentEncounter } from '#servers/shared/patientNow';
+import { riskLevelOf } from '#servers/shared/riskFactors';
+
+const DAY = 86_400_000;
+const OWN = ['super_admin', 'head_of_department', 'department_admin', 'member'];
+
+const entryOf = (call: Call, department: Department & Row) => {
+  const { _id, name, state, specialtyModule } = department;
+  return { id: _id, name, state, specialtyModule, access: accessIn(call, department) };
+};
+
+/** Where somebody works, and the departments that they may ask for. */
+function mine(call: Call) {
+  const waiting = call
+    .table('department-access-requests')
+    .by('userId' as '_id', call.user._id)
+    .filter(each => each.status === 'pending' && !isLapsed(each));
+  const all = call
+    .table<Department>('departments')
+    .by('facilityId', facilityAsked(call))
+    .sort((a, b) => a.name.localeCompare(b.name))
+    .map(department => ({ department, entry: entryOf(call, department) }));
+  const isOwn = ({ entry }: (typeof all)[number]) => OWN.includes(entry.access.source);
+  return {
+    departments: all.filter(isOwn).map(({ entry }) => entry),
+    requestable: all
+      .filter(each => !isOwn(each) && !isSwitchedOff(each.department))
+      .map(({ entry }) => ({
+        ...entry,
+        pendingRequestId: waiting.find(each => each.departmentId === entry.id)?._id,
+      })),
+  };
+}
+
+function access(call: Call) {
+  const department = departmentAsked(call);
+  const { headOfDepartmentId } = department;
+  if (call.query.supportFacilityId)
+    noteActivity(call, department._id, { action: 'view', resource: 'Department' });
+  return {
+    ...entryOf(call, department),
+    ...accessIn(call, department),
+    headOfDepartment: headOfDepartmentId ? { name: personOf(call, headOfDepartmentId).name } : undefined,
+    facilityName: call.table<{ name: string }>('facilities').get(department.facilityId)?.name,
+  };
+}
+
+function askToJoin(call: Call) {
+  const department = departmentAsked(call);
+  const reason = String(call.body.reason ?? '').trim();
+  if (reason.length < 5) refuse(400, 'Please say why you need access (at least 5 characters).');
+  if (OWN.includes(accessIn(call, department).source)) refuse(409, `You work in ${department.name} already`);
+  const requests = call.table('department-access-requests');
+  const isWaiting = requests
+    .by('userId' as '_id', call.user._id)
+    .some(each => each.departmentId === department._id && each.status === 'pending' && !isLapsed(each));
+  if (isWaiting) refuse(409, 'Your request waits for an answer already', { code: 'ALREADY_ASKED' });
+  const admins = membersOf(call, department._id).filter(each => each.memberRole === 'department_admin');
+  const deciding = [department.headOfDepartmentId, ...admins.map(({ userId }) => userId)].filter(Boolean);
+  for (const userId of new Set(deciding.map(String)))
+    notify(call, userId, {
+      title: `${call.user.firstName} ${call.user.lastName} asks for access`,
+      message: `${department.name}: ${reason}`,
+      type: 'department',
+    });
+  return requests.add({
+    departmentId: department._id,
+    userId: call.user._id,
+    reason,
+    status: 'pending',
+    facilityId: call.facilityId,
+  });
+}
+
+function summary(call: Call) {
+  const { department } = needTab(call, 'any');
+  const active = activeIn(call, department._id);
+  const since = new Date(Date.now() - (Number(call.query.days) || 30) * DAY).toISOString();
+  const [today, tomorrow] = [midnightOf(call), midnightOf(call, 1)];
+  const due = active.flatMap(({ _id }) => openFollowUps(call, _id).map(({ dueAt }) => dueAt));
+  const risks = active.map(({ _id }) => riskLevelOf(call, _id));
+  return {
+    activePatients: active.length,
+    newThisPeriod: enrolmentsOf(call)
+      .by('departmentId', department._id)
+      .filter(({ enrolledAt }) => enrolledAt >= since).length,
+    followUpsDueToday: due.filter(dueAt => dueAt >= today && dueAt < tomorrow).length,
+    followUpsOverdue: due.filter(dueAt => dueAt < today).length,
+    highRisk: risks.filter(level => level === 'high' || level === 'critical').length,
+    criticalRisk: risks.filter(level => level === 'critical').length,
+    treatmentsPending: active.reduce(
+      (sum, { _id }) =>
+        sum +
+        call
+          .table('enrolment-plans')
+          .by('enrolmentId' as '_id', _id)
+          .filter(({ status }) => ['recommended', 'scheduled', 'in_progress'].includes(String(status)))
+          .length,
+      0,
+    ),
+  };
+}
+
+/** What an entry of the activity log is called in the feed. */
+const NEWS: Readonly<Record<string, [type: string, label: string]>> = {
+  'create Enrolment': ['registration', 'Enrolled'],
+  'update Enrolment': ['registration', 'Enrolment changed'],
+  'create Follow-up': ['follow_up', 'Follow-up planned'],
+  'update Follow-up': ['follow_up', 'Follow-up decided'],
+  'create Contact': ['contact', 'Contacted'],
+  'update Risk factors': ['risk', 'Risk recorded'],
+  'create Treatment': ['treatment', 'Treatment recommended'],
+  'update Treatment': ['treatment', 'Treatment changed'],
+};
+const SHOWN_ACTIVITY = 20;
+
+function overview(call: Call) {
+  const { department } = needTab(call, 'any');
+  const patients = call.table<Patient>('patients');
+  const attention = activeIn(call, department._id)
+    .filter(({ patientId, facilityId }) => {
+      const condition = patients.get(patientId)?.condition ?? '';
+      return ['critical', 'warning'].includes(condition) && presentEncounter(call, patientId, facilityId);
+    })
+    .map(row => shownEnrolment(call, row));
+  const activity = call
+    .table<{ departmentId: string; createdAt: string; action: string; resource: string }>(
+      'department-activity',
+    )
+    .by('departmentId', department._id)
+    .filter(({ action, resource }) => `${action} ${resource}` in NEWS)
+    .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
+    .slice(0, SHOWN_ACTIVITY)
+    .map(({ _id, action, resource, createdAt, userId, patientId }) => {
+      const [type, label] = NEWS[`${action} ${resource}`]!;
+      const patient = patients.get(patientId);
+      return {
+        ...{ id: _id, type, label, timestamp: createdAt },
+        actor: personOf(call, userId).name,
+        patient: patient && { id: patient._id, name: patient.fullName, mrn: patient.mrn },
+      };
+    });
+  return {
+    attention: attention.sort((a: Fields, b: Fields) =>
+      String(a.condition).localeCompare(String(b.condition)),
+    ),
+    activity,
+  };
+}
+
+/** A department as its people see it. */
+export default routes(ehr => {
+  ehr.sample('department-activity', departmentActivity);
+  ehr.get(at.mine, mine);
+  ehr.get(at.access, access);
+  ehr.post(at.requestAccess, askToJoin);
+  ehr.get(at.summary, summary);
+  ehr.get(at.overview, overview);
+});

@@ -1,0 +1,326 @@
+import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
+import { refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Appointment } from '#servers/sample/appointments';
+import { contacts, enrolments, followUps, riskFactors, treatmentPlans } from '#servers/sample/departmentWork';
+import type { Encounter } from '#servers/sample/encounters';
+import type { StaffMember } from '#servers/sample/staff';
+import { needTab } from '#servers/shared/departmentAccess';
+import {
+  activeIn,
+  enrolmentAsked,
+  type FollowUp,
+  midnightOf,
+  noteActivity,
+  openFollowUps,
+  selectEnrolments,
+  shownEnrolment,
+} from '#servers/shared/departmentPatients';
+import { type Enrolment, enrolmentsOf, enrolOnce, runningEnrolment } from '#servers/shared/enrolments';
+import { notify } from '#servers/shared/notifications';
+import { needAlive } from '#servers/shared/patientNow';
+import { recordFactors, riskSheet } from '#servers/shared/riskFactors';
+import { recordDeath } from '#servers/shared/stays';
+
+const OF_PART = {
+  assignedOfficerId: 'registration',
+  tags: 'registration',
+  status: 'registration',
+} as const;
+
+function enrol(call: Call) {
+  const { department } = needTab(call, 'registration', 'edit');
+  const { patientId, sourceType = 'walk_in', referringOfficerName } = call.body as Record<string, string>;
+  checkRequired(call.body, ['patientId']);
+  needAlive(call, patientId);
+  if (department.state === 'read_only')
+    refuse(422, `${department.name} takes no new patients`, { code: 'DEPARTMENT_READ_ONLY' });
+  const running = runningEnrolment(call, patientId!, department._id);
+  if (running)
+    refuse(409, `This patient is enrolled here already, as ${running.deptRegNo}`, {
+      code: 'ALREADY_ENROLLED',
+      enrolmentId: running._id,
+    });
+  const made = enrolOnce(call, {
+    patientId: patientId!,
+    departmentId: department._id,
+    sourceType,
+    referringOfficerName,
+  });
+  noteActivity(call, department._id, {
+    action: 'create',
+    resource: 'Enrolment',
+    tab: 'registration',
+    enrolment: made,
+  });
+  return shownEnrolment(call, made);
+}
+
+const CLOSED = ['completed', 'discharged', 'transferred', 'lost_to_follow_up', 'deceased'];
+
+/** What a status changes: nobody waits any more for whoever has left. */
+function closing(call: Call, enrolment: Enrolment, status: string): Fields {
+  const now = new Date().toISOString();
+  if (status === 'active') {
+    needAlive(call, enrolment.patientId);
+    const other = runningEnrolment(call, enrolment.patientId, enrolment.departmentId);
+    if (other && other._id !== enrolment._id)
+      refuse(409, `This patient is enrolled here again, as ${other.deptRegNo}`, { code: 'ALREADY_ENROLLED' });
+    return { status, closedAt: undefined, closeReason: undefined };
+  }
+  if (!CLOSED.includes(status)) refuse(400, 'There is no such outcome');
+  if (enrolment.status !== 'active')
+    refuse(409, 'This enrolment was closed meanwhile', { code: 'ALREADY_CLOSED' });
+  for (const each of openFollowUps(call, enrolment._id))
+    call.table('enrolment-follow-ups').update(each._id, { status: 'cancelled' });
+  if (status === 'deceased') recordDeath(call, enrolment.patientId, now);
+  return { status, closedAt: now, closeReason: call.body.closeReason };
+}
+
+function change(call: Call) {
+  const { department } = needTab(call, 'registration', 'edit');
+  const enrolment = enrolmentAsked(call);
+  const changes: Fields = {};
+  for (const name of Object.keys(OF_PART)) if (name in call.body) changes[name] = call.body[name];
+  if (changes.assignedOfficerId) {
+    const officer = call.table<StaffMember>('staff').first('userId', changes.assignedOfficerId);
+    if (!officer) refuse(422, 'Choose somebody of this facility');
+    if (officer.userId !== call.user._id)
+      notify(call, officer.userId, {
+        title: 'You are now the case officer',
+        message: `${String(shownEnrolment(call, enrolment).displayName)} · ${department.name}`,
+        type: 'department',
+      });
+  }
+  if (typeof changes.status === 'string') Object.assign(changes, closing(call, enrolment, changes.status));
+  const changed = enrolmentsOf(call).update(enrolment._id, changes);
+  noteActivity(call, department._id, {
+    action: 'update',
+    resource: 'Enrolment',
+    tab: 'registration',
+    enrolment: changed,
+    metadata: changes,
+  });
+  return shownEnrolment(call, changed);
+}
+
+/** Everything that happened to a patient in this department, the latest first. */
+function timeline(call: Call) {
+  const { department } = needTab(call, 'any');
+  const enrolment = enrolmentAsked(call);
+  const { _id, patientId } = enrolment;
+  const rows = <T extends object>(table: string, field: string, value: string) =>
+    call.table<T>(table).by(field as keyof T & string, value);
+  const items: Fields[] = [
+    ...rows<Appointment>('appointments', 'patientId', patientId)
+      .filter(each => each.departmentId === department._id)
+      .map(each => ({
+        type: 'appointment',
+        id: each._id,
+        at: each.startTime,
+        title: each.reasonForVisit,
+        detail: each.doctorName,
+        status: each.status,
+      })),
+    ...rows<Encounter>('encounters', 'patientId', patientId)
+      .filter(each => each.departmentId === department._id)
+      .map(each => ({
+        type: each.type === 'IPD' ? 'admission' : 'visit',
+        id: each._id,
+        at: each.startedAt,
+        title: each.diagnosis,
+        detail: [each.ward, each.doctorName].filter(Boolean).join(' · '),
+        status: each.status,
+      })),
+    ...rows<Fields>('enrolment-plans', 'enrolmentId', _id).map(each => ({
+      type: 'treatment',
+      id: each._id,
+      at: each.createdAt,
+      title: each.item,
+      detail: each.notes,
+      status: each.status,
+    })),
+    ...rows<FollowUp>('enrolment-follow-ups', 'enrolmentId', _id).map(each => ({
+      type: 'follow_up',
+      id: each._id,
+      at: each.dueAt,
+      title: each.type,
+      detail: each.notes,
+      status: each.status,
+    })),
+    ...rows<Fields>('enrolment-contacts', 'enrolmentId', _id).map(each => ({
+      type: 'contact',
+      id: each._id,
+      at: each.contactedAt,
+      title: each.channel,
+      detail: each.notes,
+      status: each.outcome,
+    })),
+    ...rows<Fields>('enrolment-risk-factors', 'enrolmentId', _id).map(each => ({
+      type: 'risk',
+      id: each._id,
+      at: each.recordedAt,
+      title: each.factorCode,
+      detail: JSON.stringify(each.value),
+    })),
+  ];
+  const { type } = call.query;
+  const now = new Date().toISOString();
+  return {
+    items: items
+      .filter(item => (!type || item.type === type) && String(item.at ?? '') <= now)
+      .sort((a, b) => String(b.at).localeCompare(String(a.at))),
+  };
+}
+
+/** Who was expected longer ago than the department waits, and did not come; those who wait longest first. */
+function defaulters(call: Call) {
+  const { department } = needTab(call, 'followup');
+  const settings = call.table('department-settings').get(department._id);
+  const isArt = department.specialtyModule === 'hiv_care';
+  const defaulterDays = Number((isArt ? settings?.artLtfuDays : settings?.defaulterDays) ?? (isArt ? 28 : 7));
+  const limit = midnightOf(call, -defaulterDays);
+  const today = midnightOf(call);
+  const patients = activeIn(call, department._id).flatMap(enrolment => {
+    const late = openFollowUps(call, enrolment._id).filter(({ dueAt }) => dueAt < today);
+    if (!late[0] || late[0].dueAt >= limit) return [];
+    const { displayName, firstName, lastName, phone, mrn, dateOfBirth } = shownEnrolment(call, enrolment);
+    const last = call
+      .table<{ enrolmentId: string; contactedAt: string; outcome: string }>('enrolment-contacts')
+      .by('enrolmentId', enrolment._id)
+      .sort((a, b) => b.contactedAt.localeCompare(a.contactedAt))[0];
+    return {
+      ...{ displayName, firstName, lastName, phone, mrn, dateOfBirth },
+      enrolmentId: enrolment._id,
+      patientId: enrolment.patientId,
+      deptRegNo: enrolment.deptRegNo,
+      oldestDueAt: late[0].dueAt,
+      missedFollowUps: late.length,
+      lastContactAt: last?.contactedAt,
+      lastContactOutcome: last?.outcome,
+    };
+  });
+  return {
+    defaulterDays,
+    patients: patients.sort((a, b) => a.oldestDueAt.localeCompare(b.oldestDueAt)),
+  };
+}
+
+type Part = 'treatment' | 'followup' | 'risk';
+
+/** What stands in an enrolment: plans, follow-ups, contacts. */
+const partOf = (tab: Part, table: string, resource: string, order: string) => {
+  const rows = (call: Call) => call.table(table);
+  const note = (call: Call, enrolment: Enrolment, action: string, metadata: Fields) =>
+    noteActivity(call, enrolment.departmentId, { action, resource, tab, enrolment, metadata });
+  return {
+    list: (call: Call) => {
+      needTab(call, tab);
+      const own = rows(call).by('enrolmentId' as '_id', enrolmentAsked(call)._id);
+      const down = order.startsWith('-');
+      const field = order.replace('-', '');
+      own.sort((a, b) => String(a[field] ?? '').localeCompare(String(b[field] ?? '')));
+      return down ? own.reverse() : own;
+    },
+    add: (call: Call, fields: Fields) => {
+      const { department } = needTab(call, tab, 'edit');
+      const enrolment = enrolmentAsked(call);
+      needAlive(call, enrolment.patientId);
+      const made = rows(call).add({ ...fields, enrolmentId: enrolment._id, departmentId: department._id });
+      note(call, enrolment, 'create', fields);
+      return made;
+    },
+    change: (call: Call, id: unknown, from: readonly string[] | undefined, fields: Fields) => {
+      needTab(call, tab, 'edit');
+      const enrolment = enrolmentAsked(call);
+      const row: Row = rows(call).need(id);
+      if (row.enrolmentId !== enrolment._id) refuse(404, 'This belongs to another patient');
+      if (from && !from.includes(String(row.status)) && row.status !== fields.status)
+        refuse(409, `This is ${String(row.status)} already`, { code: 'ALREADY_DECIDED' });
+      note(call, enrolment, 'update', fields);
+      return rows(call).update(row._id, fields);
+    },
+  };
+};
+
+const plans = partOf('treatment', 'enrolment-plans', 'Treatment', '-createdAt');
+const visits = partOf('followup', 'enrolment-follow-ups', 'Follow-up', '-dueAt');
+const calls = partOf('followup', 'enrolment-contacts', 'Contact', '-contactedAt');
+
+/** What a department knows of its patients. */
+export default routes(ehr => {
+  ehr.sample('department-enrolments', enrolments);
+  ehr.sample('enrolment-follow-ups', followUps);
+  ehr.sample('enrolment-contacts', contacts);
+  ehr.sample('enrolment-risk-factors', riskFactors);
+  ehr.sample('enrolment-plans', treatmentPlans);
+
+  ehr.get(at.enrolments, call => {
+    const { department } = needTab(call, 'any');
+    return paged(selectEnrolments(call, department._id), call.query, {
+      show: row => shownEnrolment(call, row),
+      limit: 25,
+    });
+  });
+  ehr.post(at.enrolments, enrol);
+  ehr.get(at.enrolment, call => {
+    const { department } = needTab(call, 'any');
+    const enrolment = enrolmentAsked(call);
+    noteActivity(call, department._id, { action: 'view', resource: 'Enrolment', enrolment });
+    return shownEnrolment(call, enrolment);
+  });
+  ehr.patch(at.enrolment, change);
+  ehr.get(at.timeline, timeline);
+  ehr.get(at.defaulters, defaulters);
+
+  ehr.get(at.treatmentPlans, plans.list);
+  ehr.post(at.treatmentPlans, call => {
+    const { item, itemType = 'procedure', targetDate, notes } = call.body;
+    if (String(item ?? '').trim().length < 2) refuse(400, 'Name the treatment');
+    return plans.add(call, { item, itemType, targetDate, notes, status: 'recommended' });
+  });
+  ehr.patch(at.treatmentPlan, call =>
+    plans.change(call, call.params.plan, undefined, { status: call.body.status }),
+  );
+
+  ehr.get(at.followUps, visits.list);
+  ehr.post(at.followUps, call => {
+    const { dueAt, type = 'visit', notes } = call.body;
+    if (Number.isNaN(Date.parse(String(dueAt)))) refuse(400, 'Choose the day');
+    if (String(dueAt) < midnightOf(call)) refuse(422, 'The due date is in the past');
+    return visits.add(call, { dueAt, type, notes, status: 'due' });
+  });
+  ehr.patch(at.followUp, call => {
+    const { status } = call.body;
+    if (status !== 'done' && status !== 'missed') refuse(400, 'A follow-up is done or missed');
+    return visits.change(call, call.params.followUp, ['due'], { status, decidedBy: call.user._id });
+  });
+  ehr.get(at.contacts, calls.list);
+  ehr.post(at.contacts, call => {
+    checkRequired(call.body, ['channel', 'outcome']);
+    const { channel, outcome, notes } = call.body;
+    const contactedAt = new Date().toISOString();
+    return calls.add(call, { channel, outcome, notes, contactedAt, contactedByEmail: call.user.email });
+  });
+
+  ehr.get(at.riskFactors, call => {
+    needTab(call, 'risk');
+    return riskSheet(call, enrolmentAsked(call)._id);
+  });
+  ehr.put(at.riskFactors, call => {
+    const { department } = needTab(call, 'risk', 'edit');
+    const enrolment = enrolmentAsked(call);
+    const factors = (call.body.factors ?? {}) as Fields;
+    recordFactors(call, enrolment._id, factors);
+    noteActivity(call, department._id, {
+      action: 'update',
+      resource: 'Risk factors',
+      tab: 'risk',
+      enrolment,
+      metadata: factors,
+    });
+    return riskSheet(call, enrolment._id);
+  });
+});

@@ -1,0 +1,137 @@
+import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
+import { refuse } from '#servers/kit/answers';
+import { startOfDay } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import type { Appointment } from '#servers/sample/appointments';
+import { departmentSettings } from '#servers/sample/departmentWork';
+import type { Patient } from '#servers/sample/patients';
+import { departmentAsked, needManager, needTab, needWritable } from '#servers/shared/departmentAccess';
+import { type FollowUp, noteActivity } from '#servers/shared/departmentPatients';
+import { enrolmentsOf, statusNow } from '#servers/shared/enrolments';
+
+/** The days and minutes that a department may set, each with its limits. */
+const NUMBERS: Readonly<Record<string, [number, number]>> = {
+  defaulterDays: [1, 365],
+  artLtfuDays: [1, 365],
+  sunsetAfterDays: [0, 3650],
+};
+const FLAGS = ['smsReminders', 'headApprovesConsultations', 'enforceRequiredForms', 'stiReportPaperLayout'];
+
+function save(call: Call) {
+  const { department } = needManager(call);
+  needWritable(call, department);
+  const changes: Fields = {};
+  for (const name of FLAGS) if (name in call.body) changes[name] = call.body[name];
+  for (const [name, [least, most]] of Object.entries(NUMBERS)) {
+    if (!(name in call.body)) continue;
+    const value = call.body[name];
+    // Taken back, the usual number counts again.
+    if (value !== null && !(Number.isInteger(value) && Number(value) >= least && Number(value) <= most))
+      refuse(400, `${name} is a whole number from ${least} to ${most}`);
+    changes[name] = value ?? undefined;
+  }
+  if ('edTargets' in call.body) changes.edTargets = call.body.edTargets;
+  const table = call.table('department-settings');
+  return table.get(department._id)
+    ? table.update(department._id, changes)
+    : table.add({ _id: department._id, ...changes });
+}
+
+/** The department's work as other systems take it over. */
+function fhirExport(call: Call) {
+  const { department, access } = needTab(call, 'any');
+  if (!access.export) refuse(403, `You may not take data out of ${department.name}`);
+  const { since, tz } = call.query;
+  const from = since ? startOfDay(since, tz) : '';
+  const isNew = (row: Fields) => String(row.updatedAt ?? row.createdAt ?? '') >= from;
+  const patients = call.table<Patient>('patients');
+  const enrolments = enrolmentsOf(call).by('departmentId', department._id).filter(isNew);
+  const subject = (patientId: unknown) => ({ reference: `Patient/${String(patientId)}` });
+  const patientOf = (enrolmentId: string) => enrolmentsOf(call).get(enrolmentId)?.patientId;
+  const episodes = enrolments.map(each => ({
+    resourceType: 'EpisodeOfCare',
+    id: each._id,
+    identifier: [{ value: each.deptRegNo }],
+    status: statusNow(each, patients.get(each.patientId)) === 'active' ? 'active' : 'finished',
+    patient: subject(each.patientId),
+    period: { start: each.enrolledAt, end: each.closedAt },
+  }));
+  const appointments = call
+    .table<Appointment>('appointments')
+    .by('departmentId', department._id)
+    .filter(isNew)
+    .map(each => ({
+      resourceType: 'Appointment',
+      id: each._id,
+      status:
+        each.status === 'completed' ? 'fulfilled' : each.status === 'cancelled' ? 'cancelled' : 'booked',
+      start: each.startTime,
+      end: each.endTime,
+      participant: [{ actor: subject(each.patientId), status: 'accepted' }],
+    }));
+  const tasks = call
+    .table<FollowUp>('enrolment-follow-ups')
+    .by('departmentId', department._id)
+    .filter(isNew)
+    .map(each => ({
+      resourceType: 'Task',
+      id: each._id,
+      status: each.status === 'due' ? 'requested' : each.status === 'done' ? 'completed' : 'cancelled',
+      intent: 'plan',
+      description: each.notes,
+      for: subject(patientOf(each.enrolmentId)),
+      restriction: { period: { end: each.dueAt } },
+    }));
+  const people =
+    call.query.includePatients === 'true'
+      ? [...new Set(enrolments.map(({ patientId }) => patientId))].flatMap(id => {
+          const patient = patients.get(id);
+          if (!patient) return [];
+          return {
+            resourceType: 'Patient',
+            id,
+            identifier: [{ value: patient.mrn }],
+            name: [{ family: patient.lastName, given: [patient.firstName] }],
+            gender: patient.gender,
+            birthDate: patient.dateOfBirth.slice(0, 10),
+          };
+        })
+      : [];
+  noteActivity(call, department._id, { action: 'export', resource: 'FHIR bundle' });
+  return {
+    filename: `${department.code.toLowerCase()}-${new Date().toISOString().slice(0, 10)}.json`,
+    bundle: {
+      resourceType: 'Bundle',
+      type: 'collection',
+      timestamp: new Date().toISOString(),
+      entry: [...episodes, ...appointments, ...tasks, ...people].map(resource => ({ resource })),
+    },
+    counts: {
+      episodesOfCare: episodes.length,
+      appointments: appointments.length,
+      tasks: tasks.length,
+      patients: people.length,
+    },
+  };
+}
+
+/** What a department decides for itself, and what leaves it. */
+export default routes(ehr => {
+  ehr.sample('department-settings', departmentSettings);
+  ehr.get(at.settings, call => {
+    const { _id } = departmentAsked(call);
+    needTabOrManager(call);
+    return call.table('department-settings').get(_id) ?? {};
+  });
+  ehr.patch(at.settings, save);
+  ehr.get(at.fhirExport, fhirExport);
+});
+
+const needTabOrManager = (call: Call) => {
+  try {
+    needManager(call);
+  } catch {
+    needTab(call, 'any');
+  }
+};

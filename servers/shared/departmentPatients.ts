@@ -1,0 +1,226 @@
+import { refuse } from '../kit/answers';
+import { startOfDay } from '../kit/query';
+import type { Call } from '../kit/routes';
+import { typedWords } from '../kit/searchText';
+import type { Fields, Row } from '../kit/table';
+import type { Encounter } from '../sample/encounters';
+import type { Patient } from '../sample/patients';
+import type { StaffMember } from '../sample/staff';
+import { departmentAsked } from './departmentAccess';
+import { type Enrolment, enrolmentsOf, statusNow } from './enrolments';
+import { nurseOf, presentEncounter } from './patientNow';
+import { riskLevelOf } from './riskFactors';
+
+export interface FollowUp {
+  enrolmentId: string;
+  departmentId: string;
+  dueAt: string;
+  type: string;
+  notes?: string;
+  /** due, done, missed, rescheduled, cancelled */
+  status: string;
+  [more: string]: unknown;
+}
+
+export const todayOf = ({ query }: Call): string =>
+  new Date().toLocaleString('sv-SE', { timeZone: query.tz }).slice(0, 10);
+
+/** When today (or a later day) begins for whoever asks: what is due today is not late yet. */
+export const midnightOf = (call: Call, daysLater = 0): string =>
+  startOfDay(todayOf(call), call.query.tz, daysLater);
+
+const followUpsOf = (call: Call, enrolmentId: string) =>
+  call.table<FollowUp>('enrolment-follow-ups').by('enrolmentId', enrolmentId);
+
+export const openFollowUps = (call: Call, enrolmentId: string): (FollowUp & Row)[] =>
+  followUpsOf(call, enrolmentId)
+    .filter(({ status }) => status === 'due')
+    .sort((a, b) => a.dueAt.localeCompare(b.dueAt));
+
+const nextDue = (call: Call, { _id }: Enrolment) => openFollowUps(call, _id)[0]?.dueAt;
+
+/** Those who live and are looked after now; who has died misses no visit. */
+export const activeIn = (call: Call, departmentId: string): Enrolment[] =>
+  enrolmentsOf(call)
+    .by('departmentId', departmentId)
+    .filter(each => statusNow(each, call.table<Patient>('patients').get(each.patientId)) === 'active');
+
+const lastVisit = (call: Call, { patientId, facilityId }: Enrolment) =>
+  call
+    .table<Encounter>('encounters')
+    .by('patientId', patientId)
+    .filter(each => each.facilityId === facilityId)
+    .map(each => each.startedAt)
+    .sort()
+    .at(-1);
+
+/** An enrolment with who it is, where they are, and what comes next. */
+export function shownEnrolment(call: Call, row: Enrolment): Fields {
+  const patient = call.table<Patient>('patients').get(row.patientId);
+  const staff = call.table<StaffMember>('staff');
+  const encounter = presentEncounter(call, row.patientId, row.facilityId);
+  const doctor = staff.first('userId', encounter?.doctorId ?? '');
+  return {
+    ...row,
+    id: row._id,
+    status: statusNow(row, patient),
+    firstName: patient?.firstName,
+    lastName: patient?.lastName,
+    displayName: patient?.fullName,
+    mrn: patient?.mrn,
+    nationalId: patient?.nationalId,
+    phone: patient?.phoneNumber && [patient.phoneCountryCode, patient.phoneNumber].filter(Boolean).join(' '),
+    gender: patient?.gender,
+    dateOfBirth: patient?.dateOfBirth,
+    isDeceased: patient?.isDeceased,
+    condition: patient?.condition,
+    assignedOfficerName: staff.first('userId', row.assignedOfficerId ?? '')?.name,
+    riskLevel: riskLevelOf(call, row._id),
+    nextDueAt: nextDue(call, row),
+    encounterType: encounter?.type,
+    encounterStatus: encounter?.status,
+    ward: encounter?.ward ?? encounter?.department,
+    primaryDiagnosis: encounter?.diagnosis || patient?.chronicConditions || undefined,
+    doctorId: encounter?.doctorId,
+    doctorName: encounter?.doctorName,
+    inDepartmentClinician: doctor ? doctor.departmentId === row.departmentId : undefined,
+    lastVisitAt: lastVisit(call, row) ?? row.lastSeenAt,
+    admission:
+      encounter?.bedId && encounter.type === 'IPD'
+        ? { ward: encounter.ward, bed: encounter.bedNumber, since: encounter.startedAt }
+        : undefined,
+  };
+}
+
+const yearsOf = (born: string) => (Date.now() - Date.parse(born)) / 31_556_952_000;
+
+function isOfAge(band: string, patient?: Patient): boolean {
+  const [from = 0, to = Number.POSITIVE_INFINITY] = band.replace('+', '').split('-').map(Number);
+  const years = Math.floor(yearsOf(patient?.dateOfBirth ?? ''));
+  return years >= from && years <= to;
+}
+
+type Test = (row: Enrolment, patient?: Patient & Row) => boolean;
+
+const SORTS: Record<string, (call: Call, row: Enrolment, patient?: Patient) => string | undefined> = {
+  patient: (_call, _row, patient) => patient?.fullName.toLowerCase(),
+  deptRegNo: (_call, row) => row.deptRegNo,
+  enrolledAt: (_call, row) => row.enrolledAt,
+  // What nobody has planned or judged comes last.
+  nextDueAt: (call, row) => nextDue(call, row) ?? '~',
+  riskLevel: (call, row) =>
+    String(9 - ['low', 'moderate', 'high', 'critical'].indexOf(riskLevelOf(call, row._id) ?? '')),
+  lastVisitAt: lastVisit,
+};
+
+/** The tests that a query asks for, the cheap ones first. */
+function testsOf(call: Call): Test[] {
+  const { query } = call;
+  const { status = 'active', source, officerId, from, gender, ageBand } = query;
+  const words = typedWords(query.q ?? query.search);
+  const [today, tomorrow] = [midnightOf(call), midnightOf(call, 1)];
+  const seenFrom = query.lastVisitFrom && startOfDay(query.lastVisitFrom, query.tz);
+  const seenTo = query.lastVisitTo && startOfDay(query.lastVisitTo, query.tz, 1);
+  const due: Record<string, (at?: string) => boolean> = {
+    due: at => at !== undefined && at >= today && at < tomorrow,
+    overdue: at => at !== undefined && at < today,
+    none: at => at === undefined,
+  };
+  const tests: (Test | false | '' | undefined)[] = [
+    status !== 'all' && ((row, patient) => statusNow(row, patient) === status),
+    source && (row => row.sourceType === source),
+    officerId && (row => row.assignedOfficerId === officerId),
+    from && (row => row.enrolledAt >= from),
+    gender && ((_row, patient) => patient?.gender === gender),
+    ageBand && ((_row, patient) => isOfAge(ageBand, patient)),
+    words.length > 0 &&
+      ((row, patient) => {
+        const text = [row.deptRegNo, patient?.fullName, patient?.mrn, patient?.nationalId, patient?.veltoId]
+          .join(' ')
+          .toLowerCase();
+        return words.every(word => text.includes(word));
+      }),
+    query.risk && (row => riskLevelOf(call, row._id) === query.risk),
+    query.followUp && (row => due[query.followUp!]?.(nextDue(call, row)) ?? true),
+    query.admitted === 'true' &&
+      (row => presentEncounter(call, row.patientId, row.facilityId)?.type === 'IPD'),
+    query.careNurseId && (row => nurseOf(call, row.patientId, row.facilityId).includes(query.careNurseId!)),
+    (seenFrom || seenTo) &&
+      (row => {
+        const seen = lastVisit(call, row) ?? '';
+        return seen !== '' && (!seenFrom || seen >= seenFrom) && (!seenTo || seen < seenTo);
+      }),
+  ];
+  return tests.filter(test => typeof test === 'function');
+}
+
+/** A department's patients as a query asks for them; the latest enrolled first. */
+export function selectEnrolments(call: Call, departmentId: string): Enrolment[] {
+  const patients = call.table<Patient>('patients');
+  const tests = testsOf(call);
+  const rows = enrolmentsOf(call)
+    .by('departmentId', departmentId)
+    .filter(row => {
+      const patient = patients.get(row.patientId);
+      return tests.every(test => test(row, patient));
+    });
+  const { sortBy = 'enrolledAt', sortOrder = call.query.sortBy ? 'asc' : 'desc' } = call.query;
+  const keyOf = SORTS[sortBy] ?? SORTS.enrolledAt!;
+  const keyed = rows.map(row => ({ row, key: keyOf(call, row, patients.get(row.patientId)) ?? '' }));
+  keyed.sort((a, b) => (a.key < b.key ? -1 : a.key > b.key ? 1 : 0));
+  if (sortOrder === 'desc') keyed.reverse();
+  return keyed.map(({ row }) => row);
+}
+
+export function enrolmentAsked(call: Call): Enrolment {
+  const { enrolment: id } = call.params as { enrolment?: string };
+  const row = enrolmentsOf(call).get(id);
+  return row?.departmentId === departmentAsked(call)._id
+    ? row
+    : refuse(404, 'This patient is not enrolled here');
+}
+
+const AGAIN_AFTER = 10 * 60_000;
+
+interface Activity {
+  departmentId: string;
+  userId: string;
+  action: string;
+  patientId?: string;
+  tab?: string;
+  createdAt: string;
+  [more: string]: unknown;
+}
+
+/** Writes down who did what with whose record; a screen that looks again by itself opens nothing anew. */
+export function noteActivity(
+  call: Call,
+  departmentId: string,
+  done: { action: string; resource: string; tab?: string; enrolment?: Enrolment; metadata?: Fields },
+): void {
+  const { enrolment, ...fields } = done;
+  const table = call.table<Activity>('department-activity');
+  const since = new Date(Date.now() - AGAIN_AFTER).toISOString();
+  const isKnown =
+    done.action === 'view' &&
+    table
+      .by('patientId', enrolment?.patientId)
+      .some(
+        each =>
+          each.departmentId === departmentId &&
+          each.userId === call.user._id &&
+          each.action === 'view' &&
+          each.createdAt > since,
+      );
+  if (isKnown) return;
+  table.add({
+    ...fields,
+    departmentId,
+    module: 'department',
+    userId: call.user._id,
+    patientId: enrolment?.patientId,
+    enrolmentId: enrolment?._id,
+    supportView: Boolean(call.query.supportFacilityId) || undefined,
+    ipAddress: '127.0.0.1',
+  });
+}

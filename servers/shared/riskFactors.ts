@@ -1,0 +1,89 @@
+import type { Call } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+
+const LEVELS = ['low', 'moderate', 'high', 'critical'] as const;
+export type RiskLevel = (typeof LEVELS)[number];
+
+interface RiskFactor {
+  code: string;
+  label: string;
+  kind: 'boolean' | 'scale' | 'number';
+  unit?: string;
+  options?: { value: string; label: string }[];
+  severityOf: (value: unknown) => RiskLevel | undefined;
+}
+
+const ifTrue = (level: RiskLevel) => (value: unknown) => (value === true ? level : undefined);
+const from =
+  (moderate: number, high: number) =>
+  (value: unknown): RiskLevel | undefined =>
+    Number(value) >= high ? 'high' : Number(value) >= moderate ? 'moderate' : undefined;
+
+export const RISK_FACTORS: readonly RiskFactor[] = [
+  { code: 'suicidal', label: 'Thoughts of suicide', kind: 'boolean', severityOf: ifTrue('critical') },
+  {
+    code: 'pressure',
+    label: 'Blood pressure not under control',
+    kind: 'boolean',
+    severityOf: ifTrue('high'),
+  },
+  { code: 'stopped', label: 'Stopped treatment by themselves', kind: 'boolean', severityOf: ifTrue('high') },
+  { code: 'hba1c', label: 'HbA1c', kind: 'number', unit: '%', severityOf: from(7, 9) },
+  { code: 'falls', label: 'Falls in the last year', kind: 'number', severityOf: from(1, 3) },
+  {
+    code: 'alcohol',
+    label: 'Alcohol',
+    kind: 'scale',
+    options: [
+      { value: 'none', label: 'None' },
+      { value: 'hazardous', label: 'Hazardous' },
+      { value: 'dependent', label: 'Dependent' },
+    ],
+    severityOf: value => (value === 'dependent' ? 'high' : value === 'hazardous' ? 'moderate' : undefined),
+  },
+  { code: 'smoking', label: 'Smokes', kind: 'boolean', severityOf: ifTrue('moderate') },
+  { code: 'alone', label: 'Lives alone', kind: 'boolean', severityOf: ifTrue('low') },
+];
+
+export interface RecordedFactor {
+  enrolmentId: string;
+  factorCode: string;
+  value: unknown;
+  recordedAt: string;
+  recordedBy?: string;
+  [more: string]: unknown;
+}
+
+const severityOf = ({ factorCode, value }: RecordedFactor) =>
+  RISK_FACTORS.find(({ code }) => code === factorCode)?.severityOf(value);
+
+const factorsOf = (call: Call, enrolmentId: string): (RecordedFactor & Row)[] =>
+  call.table<RecordedFactor>('ehr:enrolment-risk-factors').by('enrolmentId', enrolmentId);
+
+/** The level follows from what was recorded; where nobody has looked there is none. */
+export function riskLevelOf(call: Call, enrolmentId: string): RiskLevel | undefined {
+  const factors = factorsOf(call, enrolmentId);
+  if (factors.length === 0) return undefined;
+  const worst = Math.max(0, ...factors.map(each => LEVELS.indexOf(severityOf(each) ?? 'low')));
+  return LEVELS[worst];
+}
+
+export const riskSheet = (call: Call, enrolmentId: string): Fields => ({
+  riskLevel: riskLevelOf(call, enrolmentId),
+  definitions: RISK_FACTORS.map(({ severityOf: _rule, ...definition }) => definition),
+  current: factorsOf(call, enrolmentId).map(each => ({ ...each, severity: severityOf(each) })),
+});
+
+/** Records what was changed; null takes a factor back. */
+export function recordFactors(call: Call, enrolmentId: string, changed: Fields): void {
+  const table = call.table<RecordedFactor>('ehr:enrolment-risk-factors');
+  const known = factorsOf(call, enrolmentId);
+  const recordedAt = new Date().toISOString();
+  for (const [factorCode, value] of Object.entries(changed)) {
+    if (!RISK_FACTORS.some(({ code }) => code === factorCode)) continue;
+    const before = known.find(each => each.factorCode === factorCode);
+    if (before) table.remove(before._id);
+    if (value !== null && value !== undefined && value !== '')
+      table.add({ enrolmentId, factorCode, value, recordedAt, recordedBy: call.user._id });
+  }
+}
