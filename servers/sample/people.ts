@@ -35,6 +35,8 @@ const PEOPLE: Person[] = [
   ['catering', 'Rose Bina', 'catering supervisor', 'Kitchen'],
   ['maintenance', 'Tom Aihi', 'maintenance supervisor', 'Workshop'],
   ['research', 'Naomi Pok', 'principal investigator', 'Principal investigator'],
+  ['coordinator', 'Clare Boge', 'research coordinator', 'Coordinates clinical trials'],
+  ['dataofficer', 'Elias Oala', 'data officer', 'Data of clinical trials'],
   ['billing', 'James Korua', 'billing officer', 'Cashier'],
   ['surveillance', 'Esther Lavo', 'surveillance officer', 'Disease surveillance'],
   ['twostep', 'Michael Sere', 'doctor', 'Surgeon, signs in with a code', { twoStep: true }],

@@ -268,3 +268,20 @@ export function readDefinition(value: unknown): CohortDefinition {
     exclusion: criteriaIn(value.exclusion),
   };
 }
+
+/** In one order, without what only describes: two clients write the same definition in their own ways. */
+function essence(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(essence);
+  if (!isRecord(value)) return value;
+  const held = Object.entries(value).filter(
+    ([name, each]) =>
+      name !== 'label' && each !== null && each !== undefined && each !== '' && each !== false,
+  );
+  return Object.fromEntries(
+    held.sort(([a], [b]) => a.localeCompare(b)).map(([name, each]) => [name, essence(each)]),
+  );
+}
+
+/** Whether two definitions find the same people. */
+export const isSameDefinition = (a: CohortDefinition, b: CohortDefinition): boolean =>
+  JSON.stringify(essence(normaliseDefinition(a))) === JSON.stringify(essence(normaliseDefinition(b)));

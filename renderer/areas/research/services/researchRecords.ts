@@ -185,6 +185,9 @@ const finding = recordReader('finding', {
   /** Whether it speaks for taking part; nothing where the record can't tell. */
   fits: answer('fits'),
   found: text('found'),
+  at: text('at'),
+  /** True since that day, not only on it. */
+  isSince: flag('isSince'),
 });
 export type Finding = RecordBy<typeof finding>;
 

@@ -1,6 +1,7 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { uploads } from '#core/files/uploads';
 import { apiClient, type PostOptions } from '#core/http/apiClient';
+import type { DecidedOn } from '#core/http/decisions';
 import {
   asNumber,
   asText,
@@ -34,7 +35,7 @@ import {
   trialOf,
 } from './researchRecords';
 import { RESEARCH_ROUTES, type ResearchRoute } from './researchRoutes';
-import { LEAVING_REASONS, STAGE_KEYS, type Stage } from './researchRules';
+import { STAGE_KEYS, type Stage } from './researchRules';
 
 /** What screens of research follow. */
 export const RESEARCH_CHANGES = [
@@ -78,6 +79,18 @@ const given = (fields: Fields): Fields =>
 
 /** A candidate as screens know them: by study ID, never by name. */
 export type KnownCandidate = Pick<Candidate, '_id' | 'studyCode'>;
+
+/** Somebody else may have moved them meanwhile, or they may have said no to research. */
+const asShown = ({ _id, stage, contact }: Candidate, toStage: Stage): DecidedOn => ({
+  read: addressOf('getCandidate', [_id]),
+  facts: {
+    stage: [stage, 'stage'],
+    ...(toStage === 'contacted' && {
+      'research contact': [contact?.status ?? 'not_asked', 'contact.status'],
+    }),
+  },
+  done: { stage: [toStage, 'stage'] },
+});
 
 /**
  * A change that may wait on this device. What the queue says of it to its author is the study ID: whatever it looked up
@@ -211,17 +224,16 @@ export const researchService = {
     candidateOf.written(await write('addCandidate', [studyId], given({ mrn, note }))),
   getCandidate: async (candidateId: string, signal?: AbortSignal) =>
     candidateOf.one(await read('getCandidate', [candidateId], {}, signal)),
-  moveStage: (candidate: KnownCandidate, toStage: Stage, reason = '', note = '') =>
+  moveStage: (candidate: Candidate, toStage: Stage, reason = '', note = '') =>
     apiClient.post(
       addressOf('moveStage', [candidate._id]),
       given({ toStage, reason, note }),
-      ofCandidate(
-        candidate,
-        toStage === 'screen_failed'
-          ? `Screening failed: ${LEAVING_REASONS.other}`
-          : 'Next stage of the trial',
-        { collection: 'research-candidate-stages', itemId: candidate._id, operation: 'update' },
-      ),
+      ofCandidate(candidate, toStage === 'screen_failed' ? 'Screening failed' : 'Next stage of the trial', {
+        collection: 'research-candidate-stages',
+        itemId: candidate._id,
+        operation: 'update',
+        decidedOn: asShown(candidate, toStage),
+      }),
     ),
   addNote: (candidate: KnownCandidate, note: string) =>
     apiClient.post(

@@ -1,0 +1,181 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { db } from '#core/offline/database';
+import { getFacilityId } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { type CohortDefinition, newCriterion } from './cohortCriteria';
+import type { Candidate } from './researchRecords';
+import { CONSENT_CHECKLIST } from './researchRules';
+import { type ConsentDraft, researchService as research } from './researchService';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  await db.syncQueue.clear();
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  setApiFacilityIdGetter(getFacilityId);
+});
+afterEach(() => world.close());
+
+async function workAs(person: string): Promise<void> {
+  const signedIn = await world.signIn(person);
+  setAuthToken(signedIn.token);
+  localStorage.setItem('velto_facility_id', signedIn.facilityId);
+  localStorage.setItem('velto_auth_user', JSON.stringify(signedIn.user));
+}
+
+const trialNamed = async (protocolNumber: string) =>
+  (await research.listStudies()).find(each => each.protocolNumber === protocolNumber)!;
+
+const signed = (consentFormId: string): ConsentDraft => ({
+  consentFormId,
+  language: 'English',
+  checks: Object.fromEntries(CONSENT_CHECKLIST.map(({ key }) => [key, true as const])),
+  items: { participate: true, recordAccess: true, futureContact: false },
+  signatureMethod: 'paper',
+  documentKey: 'research/scan.pdf',
+});
+
+async function answerAll(candidate: Candidate): Promise<Candidate> {
+  const { questions } = await research.getCandidate(candidate._id);
+  for (const each of questions) await research.confirm(candidate._id, each._id, true);
+  return research.getCandidate(candidate._id);
+}
+
+test('a trial goes from its registration to the first participant, each step by who may take it', async () => {
+  await workAs('coordinator');
+  const [investigator] = await research.staff('naomi');
+  const trial = await research.createStudy({
+    title: 'Walking after a stroke',
+    protocolNumber: 'PNG-ST-09',
+    ethicsReference: 'MRAC 26/90',
+    team: [{ userId: investigator!._id, studyRole: 'pi' }],
+  });
+  const question = { ...newCriterion('manual'), question: 'Can walk ten steps' };
+  const definition: CohortDefinition = {
+    inclusionLogic: 'all',
+    inclusion: [{ ...newCriterion('age'), min: 20, max: 70 }, question],
+    exclusion: [],
+  };
+  await research.saveCriteria(trial._id, definition);
+  await research.addConsentForm(trial._id, {
+    version: '1',
+    languages: ['English'],
+    fileKey: 'research/form.pdf',
+    fileName: 'form.pdf',
+  });
+  const { criteria } = await research.getStudy(trial._id);
+  await expect(research.setStatus(trial._id, 'recruiting')).rejects.toThrow('Before recruiting');
+  await expect(research.approveCriteria(trial._id, criteria!._id)).rejects.toMatchObject({ status: 403 });
+
+  await workAs('research');
+  await research.approveCriteria(trial._id, criteria!._id);
+  await research.setStatus(trial._id, 'recruiting');
+  const run = await research.preview(definition, trial._id);
+  expect(run.identitiesReleasable).toBe(true);
+  expect(await research.sendToScreening(trial._id)).toBeGreaterThan(10);
+  expect(await research.sendToScreening(trial._id)).toBe(0);
+
+  const { identified } = await research.board(trial._id);
+  const candidate = identified.find(({ contact }) => contact?.status === 'yes')!;
+  await research.moveStage(candidate, 'screening');
+  const screened = await research.getCandidate(candidate._id);
+  await expect(research.moveStage(screened, 'contacted')).rejects.toThrow('Answer every question');
+  await research.moveStage(await answerAll(screened), 'contacted');
+  const [form] = (await research.getStudy(trial._id)).consentForms;
+  await research.recordConsent(candidate, signed(form!._id));
+  await expect(research.recordConsent(candidate, signed(form!._id))).rejects.toMatchObject({ status: 409 });
+  const consented = await research.getCandidate(candidate._id);
+  expect(consented.stage).toBe('consented');
+  // The answer about other studies counts for the whole hospital.
+  expect(consented.contact?.status).toBe('no');
+  await research.moveStage(consented, 'enrolled');
+  expect((await research.getStudy(trial._id)).stages.enrolled).toBe(1);
+});
+
+test('nothing that research reads holds a name, but for the identity that was asked for with a reason', async () => {
+  await workAs('coordinator');
+  const trial = await trialNamed('PNG-HT-04');
+  const { screening, contacted } = await research.board(trial._id);
+  const [candidate] = screening;
+  const log = await research.requestExport({ kind: 'screening_log', studyId: trial._id });
+  const told = JSON.stringify([
+    await research.home(),
+    await research.board(),
+    await research.getCandidate(candidate!._id),
+    await research.screeningLog(trial._id),
+    await research.studyConsents(trial._id),
+    await research.audit({ limit: 500 }),
+    await research.downloadExport(log._id),
+  ]);
+  const rows = await world.records<{ _id: string; patientId: string }>('ehr', 'research-candidates');
+  const patients = await world.records<{ _id: string; fullName: string; mrn: string }>('ehr', 'patients');
+  const staff = new Set((await world.records<{ name: string }>('ehr', 'staff')).map(({ name }) => name));
+  for (const { _id, fullName, mrn } of patients) {
+    if (!rows.some(({ patientId }) => patientId === _id) || staff.has(fullName)) continue;
+    expect(told).not.toContain(_id);
+    expect(told).not.toContain(mrn);
+  }
+  const { patientId } = rows.find(({ _id }) => _id === contacted[0]!._id)!;
+  const { fullName } = patients.find(({ _id }) => _id === patientId)!;
+  expect(told).not.toContain(fullName);
+  await expect(research.identity(contacted[0]!._id, '')).rejects.toThrow('Say why');
+  expect(await research.identity(contacted[0]!._id, 'To call her')).toMatchObject({ name: fullName });
+});
+
+test('three refused identities within a day are flagged, and who said no is left in peace', async () => {
+  await workAs('coordinator');
+  const { screening } = await research.board((await trialNamed('PNG-HT-04'))._id);
+  const declined = screening.find(({ contact }) => contact?.status === 'no')!;
+  for (const _ of [1, 2, 3])
+    await expect(research.identity(declined._id, 'To call')).rejects.toMatchObject({ status: 403 });
+  const flagged = await research.audit({ flaggedOnly: true });
+  expect(flagged.rows).toMatchObject([{ event: 'identity_refused', studyCode: declined.studyCode }]);
+  await expect(research.moveStage(await answerAll(declined), 'contacted')).rejects.toThrow(
+    'asked not to be contacted',
+  );
+});
+
+test('what waits on this device, and what is refused later, is known by the study ID', async () => {
+  await workAs('coordinator');
+  const { identified } = await research.board((await trialNamed('PNG-HT-04'))._id);
+  const candidate = identified[0]!;
+  await world.fail({ mode: 'cut' });
+  expect(await research.moveStage(candidate, 'screening')).toMatchObject({ _offlineQueued: true });
+  await research.addNote(candidate, 'Works at night');
+  const rows = await db.syncQueue.toArray();
+  expect(rows.map(({ about }) => about?.person)).toEqual([candidate.studyCode, candidate.studyCode]);
+  await expect(research.board()).rejects.toMatchObject({ isOffline: true });
+});
+
+test('a dataset leaves only when the investigator has approved it, without names and true dates', async () => {
+  await workAs('dataofficer');
+  const trial = await trialNamed('PNG-HT-04');
+  const request = { kind: 'dataset', studyId: trial._id, fieldGroups: ['demographics', 'visits'] };
+  const { _id } = await research.requestExport(request);
+  await expect(research.downloadExport(_id)).rejects.toMatchObject({ status: 409 });
+  await expect(research.decideExport(_id, 'approve')).rejects.toMatchObject({ status: 403 });
+  await workAs('research');
+  await research.decideExport(_id, 'approve');
+  await expect(research.decideExport(_id, 'reject', 'No')).rejects.toMatchObject({ status: 409 });
+  await workAs('dataofficer');
+  const { body } = await research.downloadExport(_id);
+  const participants = new Set([...body.matchAll(/HT04-\d+/g)].map(String));
+  const enrolled = (await world.records('ehr', 'research-candidates')).filter(
+    each => each.studyId === trial._id && each.stage === 'enrolled' && !each.withdrawn,
+  );
+  expect(participants.size).toBe(enrolled.length);
+  const encounters = await world.records<{ patientId: string; startedAt: string }>('ehr', 'encounters');
+  const [first] = enrolled;
+  const days = encounters
+    .filter(each => each.patientId === first!.patientId)
+    .map(each => each.startedAt.slice(0, 10));
+  const lines = body.split('\r\n').filter(line => line.startsWith(`${first!.studyCode},visit`));
+  expect(lines).toHaveLength(days.length);
+  for (const line of lines) expect(days).not.toContain(line.split(',').at(-1));
+});

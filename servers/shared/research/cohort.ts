@@ -1,0 +1,392 @@
+import {
+  type CohortDefinition,
+  type Criterion,
+  criterionLabel,
+  vitalSign,
+} from '#areas/research/services/cohortCriteria';
+import { ageOf } from '#core/kit/dates';
+import type { Call } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Encounter } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
+import type { StoredCandidate, StoredTrial } from '#servers/sample/research';
+import { medicinesOf, stateOfMedicine } from '../medicines';
+import { latestWeight } from '../patientNow';
+import { READING_KINDS, readingsOf } from '../readings';
+
+type Person = Patient & Row;
+
+/** What the record says about one criterion, and since or on which day. */
+export interface Finding {
+  isMet: boolean;
+  found?: string;
+  at?: string;
+  isSince?: boolean;
+  /** There is a result, in a unit that can't be compared. */
+  isOtherUnit?: boolean;
+}
+
+const NOT_MET: Finding = { isMet: false };
+
+/** The names under which this hospital's laboratory reports the usual tests. */
+const LABORATORY_NAMES: Readonly<Record<string, readonly string[]>> = {
+  '4548-4': ['hba1c', 'glycated haemoglobin'],
+  '718-7': ['haemoglobin'],
+  '14682-9': ['creatinine'],
+  '14749-6': ['glucose'],
+  '2823-3': ['potassium'],
+  '14647-2': ['total cholesterol', 'cholesterol'],
+  '32294-1': ['albumin to creatinine ratio'],
+  '1988-5': ['c-reactive protein', 'crp'],
+};
+
+const sinceMonths = (months: number | null | undefined): string => {
+  if (!months) return '';
+  const day = new Date();
+  day.setMonth(day.getMonth() - months);
+  return day.toISOString();
+};
+
+const plain = (text: unknown) =>
+  String(text ?? '')
+    .trim()
+    .toLowerCase();
+const unitOf = (text: unknown) => plain(text).replace(/[µμ]/g, 'u').replace(/[°\s]/g, '');
+
+function fits(
+  value: number,
+  { operator, value: limit, value2 }: Extract<Criterion, { type: 'lab' | 'vital' }>,
+) {
+  const low = Number(limit);
+  switch (operator) {
+    case 'gt':
+      return value > low;
+    case 'ge':
+      return value >= low;
+    case 'lt':
+      return value < low;
+    case 'le':
+      return value <= low;
+    default:
+      return value >= low && value <= Number(value2);
+  }
+}
+
+/** The problem list and the diagnoses of visits. */
+function diagnosesOf(call: Call, patientId: string, activeOnly: boolean) {
+  const listed = call
+    .table('ehr:conditions')
+    .by('patientId', patientId)
+    .filter(each => !activeOnly || each.status === 'active')
+    .map(each => ({ code: String(each.icdCode ?? ''), at: String(each.createdAt ?? '') }));
+  if (activeOnly) return listed;
+  const ofVisits = call
+    .table<Encounter>('ehr:encounters')
+    .by('patientId', patientId)
+    .map(each => ({ code: String(each.icdCode ?? ''), at: each.startedAt }));
+  return [...listed, ...ofVisits];
+}
+
+const newest = <T extends { at: string }>(rows: readonly T[]): T | undefined =>
+  rows.reduce<T | undefined>((last, each) => (last && last.at >= each.at ? last : each), undefined);
+
+type Check = (person: Person) => Finding;
+type Checks = { [Type in Criterion['type']]: (criterion: Extract<Criterion, { type: Type }>) => Check };
+
+/** Each criterion made ready once, then asked of every patient. */
+const checksOf = (call: Call, studyId: string): Checks => ({
+  age:
+    ({ min, max }) =>
+    ({ dateOfBirth }) => {
+      const age = ageOf(dateOfBirth) ?? -1;
+      return { isMet: age >= (min ?? 0) && age <= (max ?? 200), found: `${age} y` };
+    },
+  sex:
+    ({ values }) =>
+    ({ gender }) => ({
+      isMet: values.includes(gender),
+      found: gender.charAt(0).toUpperCase() + gender.slice(1),
+    }),
+  diagnosis: ({ codes, activeOnly, withinMonths }) => {
+    const since = sinceMonths(withinMonths);
+    const wanted = codes.filter(({ system }) => system === 'icd10');
+    const isWanted = (code: string) =>
+      wanted.some(each => (each.includeChildren ? code.startsWith(each.code) : code === each.code));
+    return ({ _id }) => {
+      const found = newest(
+        diagnosesOf(call, _id, activeOnly).filter(({ code, at }) => code && at >= since && isWanted(code)),
+      );
+      return found ? { isMet: true, found: found.code, at: found.at, isSince: true } : NOT_MET;
+    };
+  },
+  lab: criterion => {
+    const since = sinceMonths(criterion.withinMonths);
+    const names = LABORATORY_NAMES[criterion.code] ?? [plain(criterion.display), plain(criterion.code)];
+    return ({ _id }) => {
+      const last = newest(
+        call
+          .table('ehr:lab-results')
+          .by('patientId', _id)
+          .filter(each => names.includes(plain(each.testName)) || names.includes(plain(each.testCode)))
+          .map(each => ({ at: String(each.resultedAt), value: each.value, unit: each.unit }))
+          .filter(({ at }) => at >= since),
+      );
+      if (!last) return NOT_MET;
+      const { at, value, unit } = last;
+      const found = `${String(value)} ${String(unit ?? '')}`.trim();
+      const isOtherUnit = criterion.unit !== '' && unitOf(unit) !== unitOf(criterion.unit);
+      const number = typeof value === 'number' ? value : Number.parseFloat(String(value));
+      return { isMet: !isOtherUnit && fits(number, criterion), found, at, isOtherUnit };
+    };
+  },
+  medication: ({ terms, codes, activeOnly, withinMonths }) => {
+    const since = sinceMonths(withinMonths);
+    const wanted = [...terms, ...codes].map(plain);
+    return ({ _id }) => {
+      const found = newest(
+        medicinesOf(call, _id)
+          .filter(order => {
+            const names = [order.medicationName, order.name, order.medicationCode].map(plain);
+            return wanted.some(word => names.some(name => name.includes(word)));
+          })
+          .filter(order => !activeOnly || stateOfMedicine(order) === 'current')
+          .map(order => ({ at: String(order.createdAt), dose: String(order.dose ?? order.name) }))
+          .filter(({ at }) => at >= since),
+      );
+      return found ? { isMet: true, found: found.dose, at: found.at, isSince: true } : NOT_MET;
+    };
+  },
+  vital: criterion => {
+    const since = sinceMonths(criterion.withinMonths);
+    const unit = vitalSign(criterion.field)?.unit ?? '';
+    return ({ _id }) => {
+      const last =
+        criterion.field === 'weight' ? weighingOf(call, _id) : readingOf(call, _id, criterion.field);
+      if (!last || last.at < since) return NOT_MET;
+      const isOtherUnit = last.unit !== undefined && unitOf(last.unit) !== unitOf(unit);
+      const found = `${last.value} ${last.unit ?? unit}`;
+      return { isMet: !isOtherUnit && fits(last.value, criterion), found, at: last.at, isOtherUnit };
+    };
+  },
+  pregnancy: ({ withinMonths }) => {
+    const since = sinceMonths(withinMonths);
+    return ({ _id }) => {
+      const found = newest(
+        diagnosesOf(call, _id, false).filter(({ code, at }) => at >= since && /^(O|Z3[3-6])/.test(code)),
+      );
+      return found ? { isMet: true, found: found.code, at: found.at } : NOT_MET;
+    };
+  },
+  programme: ({ programCodes, activeOnly }) => {
+    const wanted = programCodes.map(plain);
+    return ({ _id }) => {
+      const found = call
+        .table('ehr:department-enrolments')
+        .by('patientId', _id)
+        .filter(each => !activeOnly || each.status === 'active')
+        .find(({ departmentId, programCode }) => {
+          const department = call.table('ehr:departments').get(departmentId);
+          return [programCode, department?.code, department?.specialtyKey, department?.name]
+            .map(plain)
+            .some(name => wanted.includes(name));
+        });
+      return found
+        ? { isMet: true, found: 'Enrolled', at: String(found.enrolledAt), isSince: true }
+        : NOT_MET;
+    };
+  },
+  encounter: ({ department = '', withinMonths }) => {
+    const since = sinceMonths(withinMonths);
+    return ({ _id }) => {
+      const found = newest(
+        call
+          .table<Encounter>('ehr:encounters')
+          .by('patientId', _id)
+          .filter(each => plain(each.department).includes(plain(department)) && each.startedAt >= since)
+          .map(each => ({ at: each.startedAt, department: each.department })),
+      );
+      return found ? { isMet: true, found: found.department, at: found.at } : NOT_MET;
+    };
+  },
+  other_trial:
+    ({ interventionalOnly }) =>
+    ({ _id }) => {
+      const found = call
+        .table<StoredCandidate>('ehr:research-candidates')
+        .by('patientId', _id)
+        .find(each => {
+          const trial = call.table<StoredTrial>('ehr:research-studies').get(each.studyId);
+          const takesPart = ['consented', 'enrolled'].includes(each.stage) && !each.withdrawn;
+          const counts = interventionalOnly === false || trial?.studyType === 'interventional';
+          return each.studyId !== studyId && takesPart && trial?.status !== 'closed' && counts;
+        });
+      return found ? { isMet: true, found: 'Takes part' } : NOT_MET;
+    },
+  // Only a person can answer it.
+  manual: () => () => ({ isMet: true }),
+});
+
+const weighingOf = (call: Call, patientId: string) => {
+  const last = latestWeight(call, patientId);
+  return last && { value: last.kg, at: last.at, unit: 'kg' };
+};
+
+const KINDS: Readonly<Record<string, string>> = {
+  heartRate: 'heart-rate',
+  temperature: 'temperature',
+  oxygenSaturation: 'oxygen-saturation',
+  respiratoryRate: 'respiratory-rate',
+  height: 'height',
+};
+
+function readingOf(call: Call, patientId: string, field: string) {
+  const pressure = { systolicBP: 'systolic', diastolicBP: 'diastolic' }[field];
+  const kind = pressure ? 'blood-pressure' : KINDS[field];
+  if (!kind) return undefined;
+  const last = readingsOf(call, patientId).findLast(each => each.kind === kind);
+  const value = Number(last?.[pressure ?? READING_KINDS[kind]?.field ?? 'value'] ?? last?.value);
+  return last && Number.isFinite(value) ? { value, at: last.recordedAt, unit: last.unit } : undefined;
+}
+
+const readyChecks = (call: Call, studyId: string) => {
+  const checks = checksOf(call, studyId);
+  return (criterion: Criterion) => ({
+    criterion,
+    label: criterion.label ?? criterionLabel(criterion),
+    check: (checks[criterion.type] as ((of: Criterion) => Check) | undefined)?.(criterion) ?? (() => NOT_MET),
+  });
+};
+
+const canBeChecked = ({ type }: Criterion) => type !== 'manual';
+
+/** Whom a hospital can ask at all. */
+export const livingPatients = (call: Call): Person[] =>
+  call
+    .table<Patient>('ehr:patients')
+    .by('facilityId', call.facilityId)
+    .filter(each => each.isActive && !each.isDeceased);
+
+/** What the record shows of each criterion, for one patient. */
+export function checkPatient(call: Call, definition: CohortDefinition, person: Person, studyId: string) {
+  const ready = readyChecks(call, studyId);
+  const shown = (criteria: readonly Criterion[]) =>
+    criteria
+      .filter(canBeChecked)
+      .map(ready)
+      .map(({ criterion, label, check }) => ({ id: criterion.id, label, ...check(person) }));
+  const [inclusion, exclusion] = [shown(definition.inclusion), shown(definition.exclusion)];
+  const isIncluded =
+    definition.inclusionLogic === 'any'
+      ? inclusion.some(each => each.isMet)
+      : inclusion.every(each => each.isMet);
+  return { inclusion, exclusion, isMatch: isIncluded && !exclusion.some(each => each.isMet) };
+}
+
+export interface CohortCounts {
+  base: number;
+  matches: Person[];
+  inclusion: { id: string; count: number }[];
+  exclusion: { id: string; removed: number }[];
+  /** Those that are left after each step. */
+  funnel: { id: string; label: string; count: number }[];
+  otherUnits: number;
+  questions: number;
+}
+
+/** Everybody of this hospital who fits, and how many each criterion leaves. */
+export function countCohort(call: Call, definition: CohortDefinition, studyId = ''): CohortCounts {
+  const people = livingPatients(call);
+  const ready = readyChecks(call, studyId);
+  const inclusion = definition.inclusion.filter(canBeChecked).map(ready);
+  const exclusion = definition.exclusion.filter(canBeChecked).map(ready);
+  const isAny = definition.inclusionLogic === 'any';
+  const met = inclusion.map(() => 0);
+  const left = inclusion.map(() => 0);
+  const removed = exclusion.map(() => 0);
+  let otherUnits = 0;
+  let anyMet = 0;
+  const matches = people.filter(person => {
+    let leaves = true;
+    let some = false;
+    let hasOtherUnit = false;
+    for (const [at, { check }] of inclusion.entries()) {
+      const { isMet, isOtherUnit } = check(person);
+      if (isOtherUnit) hasOtherUnit = true;
+      if (isMet) {
+        met[at]! += 1;
+        some = true;
+      }
+      leaves &&= isMet;
+      if (leaves) left[at]! += 1;
+    }
+    const isIncluded = isAny ? some : leaves;
+    if (isAny && some) anyMet += 1;
+    let isExcluded = false;
+    if (isIncluded) {
+      for (const [at, { check }] of exclusion.entries()) {
+        const { isMet, isOtherUnit } = check(person);
+        if (isOtherUnit) hasOtherUnit = true;
+        if (!isMet) continue;
+        removed[at]! += 1;
+        isExcluded = true;
+      }
+    }
+    if (hasOtherUnit) otherUnits += 1;
+    return isIncluded && !isExcluded;
+  });
+  return {
+    base: people.length,
+    matches,
+    inclusion: inclusion.map(({ criterion }, at) => ({ id: criterion.id, count: met[at]! })),
+    exclusion: exclusion.map(({ criterion }, at) => ({ id: criterion.id, removed: removed[at]! })),
+    funnel: isAny
+      ? [{ id: 'any', label: 'Any of the inclusion criteria', count: anyMet }]
+      : inclusion.map(({ criterion, label }, at) => ({ id: criterion.id, label, count: left[at]! })),
+    otherUnits,
+    questions:
+      [...definition.inclusion, ...definition.exclusion].length - inclusion.length - exclusion.length,
+  };
+}
+
+/**
+ * Figures that tell nobody's secret. A small one is withheld; so is one from which a small one could be reckoned with
+ * those that are shown: it is rounded. Whatever is asked first keeps its exact number.
+ */
+export function countsShown(threshold: number): (count: number) => Fields {
+  const told: number[] = [];
+  return count => {
+    if (count > 0 && count < threshold) return { count: null, display: `Fewer than ${threshold}` };
+    const tells = told.some(other => other !== count && Math.abs(other - count) < threshold);
+    if (tells) {
+      return {
+        count: null,
+        display: `About ${Math.max(threshold, Math.round(count / threshold) * threshold)}`,
+      };
+    }
+    told.push(count);
+    return { count, display: String(count) };
+  };
+}
+
+/** The answer to whoever counts: figures alone. */
+export function runShown(counts: CohortCounts, threshold: number): Fields {
+  const { base, matches, inclusion, exclusion, funnel, otherUnits, questions } = counts;
+  const shown = countsShown(threshold);
+  const [ofAll, final] = [shown(base), shown(matches.length)];
+  const steps = funnel.toReversed().map(({ count, ...step }) => ({ ...step, count: shown(count) }));
+  const warnings = [
+    otherUnits > 0 &&
+      `Results in another unit than the criterion's were left out, of ${otherUnits < threshold ? `fewer than ${threshold}` : otherUnits} patients.`,
+    questions > 0 &&
+      `${questions} ${questions === 1 ? 'question is' : 'questions are'} answered at screening, not here.`,
+  ];
+  return {
+    base: ofAll,
+    final,
+    funnel: steps.reverse(),
+    inclusion: inclusion.map(({ id, count }) => ({ id, count: shown(count) })),
+    exclusion: exclusion.map(({ id, removed }) => ({ id, removed: shown(removed) })),
+    warnings: warnings.filter(Boolean),
+    ranAt: new Date().toISOString(),
+  };
+}

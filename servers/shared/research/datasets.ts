@@ -1,0 +1,133 @@
+import { ageOf } from '#core/kit/dates';
+import type { Call } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import type { Patient } from '#servers/sample/patients';
+import type { StoredExport } from '#servers/sample/research';
+import { medicinesOf } from '../medicines';
+import { readingsOf } from '../readings';
+import { countCohort, countsShown } from './cohort';
+import { csvOf, dateShift } from './files';
+import { candidatesOfTrial, contactOf, nameOf, newestCriteria, settingsOf, type Trial } from './unit';
+
+interface Made {
+  body: string;
+  isJson?: boolean;
+}
+
+const ageGroup = (born: unknown): string => {
+  const age = ageOf(String(born));
+  if (age === undefined) return '';
+  if (age > 89) return '90+';
+  const from = Math.floor(age / 5) * 5;
+  return `${from}-${from + 4}`;
+};
+
+const own = (call: Call, table: string, patientId: string): Fields[] =>
+  call.table(`ehr:${table}`).by('patientId', patientId);
+
+/** What each kind of data adds, one line for each thing that was found. Free text and names never leave. */
+const GROUPS: Readonly<
+  Record<
+    string,
+    (
+      call: Call,
+      patientId: string,
+    ) => [kind: string, name: unknown, value: unknown, unit: unknown, at: unknown][]
+  >
+> = {
+  diagnoses: (call, id) =>
+    own(call, 'conditions', id).map(each => ['diagnosis', each.icdCode, '', '', each.createdAt]),
+  labs: (call, id) =>
+    own(call, 'lab-results', id)
+      .filter(each => typeof each.value === 'number')
+      .map(each => ['laboratory', each.testName, each.value, each.unit, each.resultedAt]),
+  medications: (call, id) =>
+    medicinesOf(call, id).map(each => ['medicine', each.medicationName, each.dose, '', each.createdAt]),
+  vitals: (call, id) =>
+    readingsOf(call, id)
+      .slice(-20)
+      .map(each => ['vital sign', each.kind, each.value, each.unit, each.recordedAt]),
+  visits: (call, id) => own(call, 'encounters', id).map(each => ['visit', each.type, '', '', each.startedAt]),
+};
+
+/** A trial's participants for analysis: study IDs, shifted dates, grouped ages, no code that only a few have. */
+export function datasetOf(
+  call: Call,
+  trial: Trial,
+  { fieldGroups = [], population, format }: StoredExport,
+): Made {
+  const { dateShiftMaxDays, smallCountThreshold } = settingsOf(call);
+  const stages = population === 'consented' ? ['consented', 'enrolled'] : ['enrolled'];
+  const people = candidatesOfTrial(call, trial._id).filter(
+    each => stages.includes(each.stage) && !each.withdrawn,
+  );
+  const rows = people.flatMap(({ studyCode, patientId }) => {
+    const shift = dateShift(studyCode, trial._id, dateShiftMaxDays);
+    const patient = call.table<Patient>('ehr:patients').get(patientId);
+    const who = { studyId: studyCode };
+    const lines = fieldGroups.flatMap(group =>
+      (GROUPS[group]?.(call, patientId) ?? []).map(([kind, name, value, unit, at]) => ({
+        ...{ ...who, kind, name: String(name ?? ''), value, unit, date: shift(at) },
+      })),
+    );
+    const person = fieldGroups.includes('demographics')
+      ? [
+          {
+            ...who,
+            kind: 'age group',
+            name: '',
+            value: ageGroup(patient?.dateOfBirth),
+            unit: 'years',
+            date: '',
+          },
+          { ...who, kind: 'sex', name: '', value: patient?.gender, unit: '', date: '' },
+        ]
+      : [];
+    return [...person, ...lines];
+  });
+  const having = new Map<string, Set<string>>();
+  for (const { kind, name, studyId } of rows)
+    if (kind === 'diagnosis') having.set(name, (having.get(name) ?? new Set()).add(studyId));
+  const grouped = rows.map(row =>
+    row.kind === 'diagnosis' && (having.get(row.name)?.size ?? 0) < Math.min(smallCountThreshold, 5)
+      ? { ...row, name: `Chapter ${row.name.charAt(0)}` }
+      : row,
+  );
+  if (format === 'json') return { body: JSON.stringify(grouped, null, 2), isJson: true };
+  const columns = {
+    studyId: 'Study ID',
+    kind: 'Kind',
+    name: 'Name',
+    value: 'Value',
+    unit: 'Unit',
+    date: 'Shifted date',
+  };
+  return { body: csvOf(grouped, columns) };
+}
+
+export function screeningCsv(call: Call, trial: Trial): Made {
+  const rows = candidatesOfTrial(call, trial._id).flatMap(({ studyCode, history }) =>
+    history.map(({ by, ...change }) => ({ ...change, studyCode, actor: nameOf(call, by) ?? 'Server' })),
+  );
+  const columns = {
+    at: 'Time (UTC)',
+    studyCode: 'Study ID',
+    fromStage: 'From',
+    toStage: 'To',
+    reason: 'Reason',
+    actor: 'By',
+  };
+  return { body: csvOf(rows, columns) };
+}
+
+export function feasibilityCsv(call: Call, trial: Trial): Made {
+  const criteria = newestCriteria(trial);
+  const matches = criteria ? countCohort(call, criteria.definition, trial._id).matches : [];
+  const shown = countsShown(settingsOf(call).smallCountThreshold);
+  const reachable = matches.filter(({ _id }) => contactOf(call, _id).status === 'yes').length;
+  const rows = [
+    { name: 'Patients who match', number: shown(matches.length).display },
+    { name: 'Of them, agreed to research contact', number: shown(reachable).display },
+  ];
+  return { body: csvOf(rows, { name: `${trial.protocolNumber}, ${trial.title}`, number: 'Number' }) };
+}

@@ -1,0 +1,29 @@
+import { createHash } from 'node:crypto';
+import type { Fields } from '#servers/kit/table';
+
+/** A cell that begins like a formula would be run by a spreadsheet. */
+const cellOf = (value: unknown): string => {
+  const text = String(value ?? '').replace(/^[=+\-@\t\r]/, "'$&");
+  return /[",\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+};
+
+export function csvOf(
+  rows: readonly Fields[],
+  columns: Readonly<Record<string, string>>,
+  words: Readonly<Record<string, (value: string) => string>> = {},
+): string {
+  const lines = rows.map(row =>
+    Object.keys(columns).map(name => cellOf(words[name]?.(String(row[name] ?? '')) ?? row[name])),
+  );
+  return [Object.values(columns).map(cellOf), ...lines].map(cells => cells.join(',')).join('\r\n');
+}
+
+/** How far the dates of one participant move: always the same way, and nobody can tell how far. */
+export function dateShift(studyCode: string, secret: string, most: number): (moment: unknown) => string {
+  const number = createHash('sha256').update(`${secret}/${studyCode}`).digest().readUInt32LE();
+  const days = 1 + (number % most);
+  return moment => {
+    const time = Date.parse(String(moment));
+    return Number.isNaN(time) ? '' : new Date(time - days * 86_400_000).toISOString().slice(0, 10);
+  };
+}

@@ -1,0 +1,95 @@
+import { STAGE_KEYS } from '#areas/research/services/researchRules';
+import type { Call } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { StoredCriteria } from '#servers/sample/research';
+import { countsShown } from './cohort';
+import {
+  approvedCriteria,
+  candidatesOf,
+  currentForm,
+  nameOf,
+  newestCriteria,
+  now,
+  settingsOf,
+  stageOf,
+  type Trial,
+} from './unit';
+
+export interface StoredRun {
+  studyId: string;
+  facilityId: string;
+  at: string;
+  trigger: string;
+  match: number;
+  newCandidates: number;
+  /** The whole answer of a run that somebody started. */
+  result?: Fields;
+}
+
+export const runsOf = (call: Call, studyId: string): (StoredRun & Row)[] =>
+  call
+    .table<StoredRun>('ehr:research-runs')
+    .by('studyId', studyId)
+    .sort((a, b) => b.at.localeCompare(a.at));
+
+const stagesOf = (call: Call, trial: Trial): Record<string, number> => {
+  const counts = Object.fromEntries(STAGE_KEYS.map(stage => [stage, 0])) as Record<string, number>;
+  for (const each of candidatesOf(call).by('studyId', trial._id)) {
+    const { stage } = stageOf(call, each);
+    counts[stage] = (counts[stage] ?? 0) + 1;
+  }
+  return counts;
+};
+
+const hasExpired = ({ ethicsExpiresAt }: Trial) =>
+  Boolean(ethicsExpiresAt) && String(ethicsExpiresAt) < now().slice(0, 10);
+
+/** What is missing before anybody can be asked to take part. */
+export const readinessOf = (trial: Trial): string[] =>
+  [
+    !trial.ethicsReference && 'record the ethics approval',
+    hasExpired(trial) && 'renew the ethics approval, which has expired',
+    !approvedCriteria(trial) && 'the principal investigator approves the eligibility criteria',
+    !trial.team.some(({ studyRole }) => studyRole === 'pi') && 'name the principal investigator',
+    !currentForm(trial) && 'add the approved consent form',
+  ].filter(each => each !== false);
+
+export function trialSummary(call: Call, trial: Trial): Fields {
+  const [last] = runsOf(call, trial._id);
+  const criteria = newestCriteria(trial);
+  const { _id, protocolNumber, title, phase, sponsor, status, enrolmentTarget, studyType } = trial;
+  return {
+    ...{ id: _id, protocolNumber, title, phase, sponsor, status, enrolmentTarget, studyType },
+    ethicsReference: trial.ethicsReference,
+    ethicsExpiresAt: trial.ethicsExpiresAt,
+    ethicsExpired: hasExpired(trial),
+    stages: stagesOf(call, trial),
+    criteria: criteria && { id: criteria.id, version: criteria.version, status: criteria.status },
+    lastRunAt: last?.at,
+    lastRunMatch: last && countsShown(settingsOf(call).smallCountThreshold)(last.match),
+  };
+}
+
+const criteriaShown = (call: Call, criteria: StoredCriteria): Fields => ({
+  ...criteria,
+  createdByName: nameOf(call, criteria.createdBy),
+  approvedByName: nameOf(call, criteria.approvedBy),
+});
+
+/** A trial with all that belongs to it. */
+export function trialShown(call: Call, trial: Trial): Fields {
+  const { codePrefix: _, ...fields } = trial;
+  const [newest, approved] = [newestCriteria(trial), approvedCriteria(trial)];
+  return {
+    ...fields,
+    ...trialSummary(call, trial),
+    team: trial.team.map(each => ({ ...each, id: each.userId, name: nameOf(call, each.userId) })),
+    readiness: readinessOf(trial),
+    criteria: newest && criteriaShown(call, newest),
+    approvedCriteria: approved && criteriaShown(call, approved),
+    criteriaVersions: trial.criteriaVersions.toReversed().map(each => criteriaShown(call, each)),
+    consentForms: trial.consentForms
+      .toReversed()
+      .map(form => ({ ...form, isCurrent: form.id === currentForm(trial)?.id })),
+  };
+}
