@@ -1,4 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
+import { readAllPages } from '#core/kit/allPages';
 import { expectList, expectRecord, type Fields, writtenRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 
@@ -84,6 +85,16 @@ export const consultationRequestsService = {
       'consultation',
     ),
   getAll: (query?: Query, signal?: AbortSignal) => list('/consultation-requests', query, signal),
+  /** Those of the whole facility, page after page: older ones still wait for an answer. */
+  getEverything: async (query?: Query, signal?: AbortSignal): Promise<ConsultationRequest[]> => {
+    const readPage = (page: number, limit: number) =>
+      apiClient.get(
+        '/consultation-requests',
+        { ...query, limit, ...(page > 1 && { page }) },
+        { collection, signal },
+      );
+    return (await readAllPages<ConsultationRequest>(readPage, { keys: ['consultations'] })).rows;
+  },
   getById: async (id: string, signal?: AbortSignal): Promise<ConsultationRequest> =>
     expectRecord<ConsultationRequest>(
       await apiClient.get(path`/consultation-requests/${id}`, undefined, { signal }),

@@ -3,6 +3,8 @@ import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import type { PatientConsultationListProps } from '../consultations/PatientConsultationList';
 
+export { ConsultationStatus, ConsultationUrgency } from '../consultations/consultationBadges';
+
 /** Asks another department for its opinion on a patient. */
 export const DepartmentConsultationRequestModal = lazyDialog(() =>
   import('../consultations/DepartmentConsultationRequestModal').then(
