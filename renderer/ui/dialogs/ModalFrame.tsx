@@ -12,6 +12,8 @@ export interface ModalFrameProps {
   onEscape?: () => void;
   withCloseButton?: boolean;
   closeLabel?: string;
+  /** A click beside it and Escape do nothing: what it shows is not shown again. */
+  byButtonsOnly?: boolean;
   size?: ModalProps['size'];
   className?: string;
   zIndex?: number;
@@ -48,13 +50,14 @@ function preferFirstField(body: HTMLElement | null): void {
 /** The frame of every dialog; shown while mounted. */
 export function ModalFrame(props: ModalFrameProps) {
   const { title, sub, onClose, onEscape, withCloseButton = false, size = 440, className, zIndex } = props;
-  const layer = useLayer(onEscape);
+  const layer = useLayer(props.byButtonsOnly ? undefined : onEscape);
   return (
     <Modal
       opened
       title={title}
       onClose={onClose}
       closeOnEscape={false}
+      closeOnClickOutside={!props.byButtonsOnly}
       withCloseButton={withCloseButton}
       closeButtonProps={{ 'aria-label': props.closeLabel ?? 'Close' }}
       size={size}

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
-import { copyText } from './copyText';
+import { copyText } from '#ui/files/copyText';
 import './staff.css';
 
 export interface IssuedPassword {
@@ -43,6 +43,7 @@ export function TemporaryPasswordDialog({
       sub={name}
       size={440}
       onClose={onClose}
+      byButtonsOnly
       onLeave={() => void leave()}
       foot={close => <Button onClick={close}>Done</Button>}
     >
