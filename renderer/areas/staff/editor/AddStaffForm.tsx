@@ -1,0 +1,40 @@
+import { getFacilityType } from '#core/session/sessionStore';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { generateTemporaryPassword } from '../services/temporaryPassword';
+import { EditorFrame } from './EditorFrame';
+import { StaffFields } from './StaffFields';
+import { type AddedStaff, addStaff } from './saveStaff';
+import { checkStaff, missingIn, NEW_STAFF, type StaffForm } from './staffForm';
+import type { StaffPlaces } from './useStaffPlaces';
+
+interface AddStaffFormProps {
+  /** What whoever leads here knows already: a role, a department. */
+  prefill?: Partial<StaffForm>;
+  places: StaffPlaces;
+  onBack: () => void;
+  onAdded: (person: AddedStaff) => void;
+}
+
+/** Somebody new, with an account and all that their role needs. */
+export function AddStaffForm({ prefill, places, onBack, onAdded }: AddStaffFormProps) {
+  const circumstances = { facilityType: getFacilityType() };
+  const draft = useDraft<StaffForm, AddedStaff>({
+    first: { ...NEW_STAFF, ...prefill },
+    check: form => checkStaff(form, circumstances),
+    save: form => addStaff(form, generateTemporaryPassword(), places.departments.data ?? []),
+    failed: 'An error occurred. Please try again.',
+    done: false,
+    onDone: onAdded,
+  });
+  return (
+    <EditorFrame
+      title="Add staff"
+      draft={draft}
+      missing={missingIn(draft.values, circumstances)}
+      submit="Add staff member"
+      onBack={onBack}
+    >
+      <StaffFields draft={draft} places={places} />
+    </EditorFrame>
+  );
+}
