@@ -70,7 +70,10 @@ const department = (name: string, ...needs: Needed[]): SampleUnit => {
     unitType: 'department',
     name,
     needs,
-    belongs: each => each.departmentId === _id && (!isNurse(each) || name === 'Emergency'),
+    belongs: each =>
+      (each.departmentId === _id && (!isNurse(each) || name === 'Emergency')) ||
+      // The cash desk stands beside the front desk.
+      (name === 'Outpatients' && each.role === 'Billing Officer'),
   };
 };
 
@@ -214,6 +217,13 @@ const freed = (place: Made, reason: string, detail: string): Made => ({
   explanation: { reason, detail },
 });
 
+const openAgain = (place: Made): Made => ({
+  ...place,
+  status: 'open',
+  assignedNurseId: null,
+  explanation: { reason: 'NO_CANDIDATE', detail: 'Nobody was free for it when the roster was made.' },
+});
+
 /** What went otherwise than planned on these days of the medical ward: who was put there against a rule, and who left. */
 function disturb(sample: Sample, places: Map<string, Made>): void {
   const unit = wardNamed('Medical Ward')._id;
@@ -252,14 +262,20 @@ function disturb(sample: Sample, places: Map<string, Made>): void {
     [9, 'N'],
   ] as const) {
     const open = on(day, code).at(-1);
-    if (open)
-      put({
-        ...open,
-        status: 'open',
-        assignedNurseId: null,
-        explanation: { reason: 'NO_CANDIDATE', detail: 'Nobody was free for it when the roster was made.' },
-      });
+    if (open) put(openAgain(open));
   }
+  // What nobody was free for in the next roster, and one place whose nurse has less rest than she should.
+  const draft = BEGINS.next * 7 - ((new Date(`${sample.day()}T12:00`).getDay() + 6) % 7);
+  for (const [day, code, count] of [
+    [1, 'PM', 1],
+    [3, 'N', 1],
+    [5, 'AM', 2],
+    [9, 'N', 1],
+    [13, 'PM', 1],
+    [19, 'N', 1],
+  ] as const)
+    for (const place of on(draft + day, code).slice(-count)) put(openAgain(place));
+  tooSoon(draft + 15);
   const cancelled = on(6, 'AM').at(-1);
   if (cancelled) put({ ...cancelled, status: 'cancelled', assignedNurseId: null });
 }

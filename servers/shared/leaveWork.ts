@@ -1,5 +1,8 @@
 import type { Call } from '../kit/routes';
 import type { StaffMember } from '../sample/staff';
+import { needPerson } from './roster/book';
+import { freeForAbsence } from './roster/cover';
+import { localDay } from './roster/times';
 
 interface Cover {
   nurseId: string;
@@ -10,12 +13,6 @@ interface Task {
   assigneeId?: string | null;
   assigneeName?: string | null;
   status: string;
-}
-interface Shift {
-  assignedNurseId?: string | null;
-  shiftStart: string;
-  status?: string;
-  explanation?: object;
 }
 
 const ENDED = ['completed', 'cancelled', 'skipped', 'noted'];
@@ -33,21 +30,6 @@ export function leaveWork(call: Call, person: StaffMember & { _id: string }): vo
   const tasks = call.table<Task>('clinical-tasks');
   for (const each of tasks.by('assigneeId', person.userId))
     if (!ENDED.includes(each.status)) tasks.update(each._id, { assigneeId: null, assigneeName: null });
-  freeShifts(call, person, now);
-}
-
-/** Takes somebody off their shifts from one moment to another; answers how many need somebody else now. */
-export function freeShifts(
-  call: Call,
-  person: { _id: string; userId: string },
-  from: string,
-  to = '9999',
-): number {
-  const shifts = call.table<Shift>('roster-shifts');
-  const own = [person._id, person.userId]
-    .flatMap(id => shifts.by('assignedNurseId', id))
-    .filter(each => each.shiftStart >= from && each.shiftStart < to);
-  const explanation = { reason: 'VACATED_BY_UNAVAILABILITY', detail: 'Whoever had it is away.' };
-  for (const each of own) shifts.update(each._id, { assignedNurseId: null, status: 'vacated', explanation });
-  return own.length;
+  const today = localDay(Date.now());
+  freeForAbsence(call, needPerson(call, person._id), { startDate: today, endDate: '9999-12-31' });
 }

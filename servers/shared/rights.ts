@@ -26,17 +26,23 @@ const grantsOf = (screen: string): Permission[] => {
 const ROSTER = ['read', 'create', 'update', 'delete', 'execute', 'assign', 'approve'].map(action =>
   permission('roster', action),
 );
+/** Nurses get their beds, and start a round. */
+const BEDS = ['create', 'update'].map(action => permission('bed_allocation', action));
+const ROUNDS = permission('clinical_task', 'create');
 export const ALL_PERMISSIONS = [
   ...new Map(
-    [...Object.keys(SCREEN_ACCESS_RULES).flatMap(grantsOf), ...ROSTER].map(each => [each.id, each]),
+    [...Object.keys(SCREEN_ACCESS_RULES).flatMap(grantsOf), ...ROSTER, ...BEDS, ROUNDS].map(each => [
+      each.id,
+      each,
+    ]),
   ).values(),
 ];
 
 /** What a role brings beyond the screens of its dashboard. */
 const EXTRA: Record<string, Permission[]> = {
-  nurse: [permission('roster', 'read')],
-  'registered nurse': [permission('roster', 'read')],
-  'head nurse': ROSTER,
+  nurse: [permission('roster', 'read'), ROUNDS],
+  'registered nurse': [permission('roster', 'read'), ROUNDS],
+  'head nurse': [...ROSTER, ...BEDS, ROUNDS],
 };
 
 /** What somebody may do: the screens of their roles with all that belongs to them, and what was decided for them alone. */

@@ -3,9 +3,10 @@ import { paged, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { type Leave, leaves } from '#servers/sample/leave';
-import { freeShifts } from '#servers/shared/leaveWork';
 import { notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
+import { needPerson } from '#servers/shared/roster/book';
+import { freeForAbsence } from '#servers/shared/roster/cover';
 import { needStaff } from '#servers/shared/staffPerson';
 
 const table = (call: Call) => call.table<Leave>('leave-requests');
@@ -20,14 +21,13 @@ function days(call: Call): Pick<Leave, 'startDate' | 'endDate'> {
   return { startDate: startDate!, endDate: endDate! };
 }
 
-/** Whoever is away has no shifts; those of a night belong to the day on which they begin. */
-function grant(call: Call, leave: Leave): { slotsVacated: number } {
-  const person = needStaff(call, leave.staffId);
-  const from = new Date(`${leave.startDate.slice(0, 10)}T00:00:00`);
-  const to = new Date(`${leave.endDate.slice(0, 10)}T00:00:00`);
-  to.setDate(to.getDate() + 1);
-  return { slotsVacated: freeShifts(call, person, from.toISOString(), to.toISOString()) };
-}
+/** Whoever is away has no shifts, and others have to take them. */
+const grant = (call: Call, leave: Leave): { slotsVacated: number } =>
+  freeForAbsence(call, needPerson(call, leave.staffId), {
+    startDate: leave.startDate,
+    endDate: leave.endDate,
+    type: leave.leaveType,
+  });
 
 const askedBy = (call: Call, staffId: unknown) => {
   const person = needStaff(call, staffId) as ReturnType<typeof needStaff> & { email?: string };

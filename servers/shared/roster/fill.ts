@@ -1,14 +1,5 @@
 import type { Person, Violation } from './records';
-import {
-  type Away,
-  countsAsWeekend,
-  fitsRole,
-  isBroken,
-  type Limits,
-  type Turn,
-  violationsOf,
-} from './rules';
-import { addDays } from './times';
+import { type Away, fitsRole, isBroken, type Limits, type Turn, violationsOf } from './rules';
 
 export type Weights = Readonly<Record<string, number>>;
 /** nights, weekends, requests and continuity, from 0 to 100 each. */
@@ -39,34 +30,51 @@ export interface Gap {
 
 const rounded = (value: number) => Math.round(value * 10) / 10;
 
-/** How each criterion pulls for (or against) somebody. */
-function componentsOf(turn: Turn, turns: readonly Turn[], mean: Turns, wishes: boolean, weights: Weights) {
-  const share = (key: string) => (weights[key] ?? 0) / 50;
-  const nights = turns.filter(each => each.isNight).length;
-  const weekends = turns.filter(countsAsWeekend).length;
-  const lately = turns.filter(({ day }) => day >= addDays(turn.day, -3) && day < turn.day);
-  const knows = lately.filter(each => each.unitId === turn.unitId && each.label === turn.label).length;
-  return {
-    nights: turn.isNight ? rounded((mean.nights - nights) * share('nights')) : 0,
-    weekends: countsAsWeekend(turn) ? rounded((mean.weekends - weekends) * share('weekends')) : 0,
-    requests: wishes ? rounded(-6 * share('requests')) : 0,
-    continuity: rounded(knows * share('continuity')),
-    // Not for anybody to weigh: nobody works twice as much as the others.
-    load: rounded(mean.all - turns.length),
-  };
-}
-
-interface Turns {
+interface Tally {
   all: number;
   nights: number;
   weekends: number;
 }
+const tallyOf = (turns: readonly Turn[]): Tally => ({
+  all: turns.length,
+  nights: turns.filter(each => each.isNight).length,
+  weekends: turns.filter(each => each.isWeekend).length,
+});
 
-function meanOf(lists: readonly (readonly Turn[])[]): Turns {
-  const of = (pick: (turn: Turn) => boolean) =>
-    lists.reduce((sum, turns) => sum + turns.filter(pick).length, 0) / Math.max(1, lists.length);
-  return { all: of(() => true), nights: of(each => each.isNight), weekends: of(countsAsWeekend) };
+/** How each criterion pulls for (or against) somebody. */
+function componentsOf(
+  turn: Turn,
+  turns: readonly Turn[],
+  own: Tally,
+  mean: Tally,
+  wishes: boolean,
+  weights: Weights,
+) {
+  const share = (key: string) => (weights[key] ?? 0) / 50;
+  const knows = turns.filter(
+    each =>
+      each.number >= turn.number - 3 &&
+      each.number < turn.number &&
+      each.unitId === turn.unitId &&
+      each.label === turn.label,
+  ).length;
+  return {
+    nights: turn.isNight ? rounded((mean.nights - own.nights) * share('nights')) : 0,
+    weekends: turn.isWeekend ? rounded((mean.weekends - own.weekends) * share('weekends')) : 0,
+    requests: wishes ? rounded(-6 * share('requests')) : 0,
+    continuity: rounded(knows * share('continuity')),
+    // Not for anybody to weigh: nobody works twice as much as the others.
+    load: rounded(mean.all - own.all),
+  };
 }
+
+function meanOf(tallies: readonly Tally[]): Tally {
+  const of = (name: keyof Tally) =>
+    tallies.reduce((sum, each) => sum + each[name], 0) / Math.max(1, tallies.length);
+  return { all: of('all'), nights: of('nights'), weekends: of('weekends') };
+}
+
+const isHead = (text: string) => /head/i.test(text);
 
 /** Gives open places to those who may work them, one after the other, and says for each why. */
 export function fillPlaces(open: readonly OpenPlace[], pool: Pool): { filled: Filled[]; gaps: Gap[] } {
@@ -81,8 +89,12 @@ export function fillPlaces(open: readonly OpenPlace[], pool: Pool): { filled: Fi
       a.turn.start - b.turn.start,
   );
   for (const { turn, roleRequired } of order) {
-    const fitting = people.filter(person => fitsRole(person, roleRequired));
-    const mean = meanOf(fitting.map(({ _id }) => turnsOf(_id)));
+    // Head nurses may take any nurse's place, and are given their own.
+    const fitting = people.filter(
+      person => fitsRole(person, roleRequired) && isHead(person.role) === isHead(roleRequired),
+    );
+    const tallies = new Map(fitting.map(({ _id }) => [_id, tallyOf(turnsOf(_id))]));
+    const mean = meanOf([...tallies.values()]);
     const blockedBy: Gap['blockedBy'] = [];
     const able = fitting.flatMap(person => {
       const turns = turnsOf(person._id);
@@ -95,7 +107,7 @@ export function fillPlaces(open: readonly OpenPlace[], pool: Pool): { filled: Fi
         return [];
       }
       const wishes = violations.some(({ code }) => code === 'REQUESTED_OFF');
-      const components = componentsOf(turn, turns, mean, wishes, weights);
+      const components = componentsOf(turn, turns, tallies.get(person._id)!, mean, wishes, weights);
       const score = rounded(Object.values(components).reduce((sum, each) => sum + each, 0));
       return [{ person, components, score, warnings: violations }];
     });

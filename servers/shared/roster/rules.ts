@@ -1,10 +1,13 @@
 import type { Person, Place, Violation } from './records';
-import { addDays, HOUR, isWeekend, shortDay } from './times';
+import { dayNumber, HOUR, isWeekend, shortDay } from './times';
 
 /** One turn of somebody, as the rules see it. */
 export interface Turn {
   slotId: string;
   day: string;
+  /** The day, counted through. */
+  number: number;
+  isWeekend: boolean;
   start: number;
   end: number;
   isNight: boolean;
@@ -14,6 +17,8 @@ export interface Turn {
 export const turnOf = (place: Place & { _id: string }): Turn => ({
   slotId: place._id,
   day: place.shiftDate,
+  number: dayNumber(place.shiftDate),
+  isWeekend: isWeekend(place.shiftDate),
   start: Date.parse(place.shiftStart),
   end: Date.parse(place.shiftEnd),
   isNight: place.shiftDefinition?.isNight === true,
@@ -49,6 +54,8 @@ const LEAVE: Record<string, string> = {
   bereavement: 'bereavement leave',
 };
 
+const FAR = 16;
+
 const plain = (text: string) =>
   text
     .replace(/[\s_-]+/g, ' ')
@@ -71,10 +78,11 @@ export function fitsRole(person: Pick<Person, 'role' | 'title'>, wanted: string)
 const overlaps = (one: Turn, other: Turn) => one.start < other.end && one.end > other.start;
 
 /** How many days in a row somebody works with this one among them. */
-function inARow(day: string, days: ReadonlySet<string>): number {
+function inARow(day: number, turns: readonly Turn[], counts: (turn: Turn) => boolean): number {
+  const days = new Set(turns.filter(counts).map(({ number }) => number));
   let count = 1;
-  for (let before = addDays(day, -1); days.has(before); before = addDays(before, -1)) count++;
-  for (let after = addDays(day, 1); days.has(after); after = addDays(after, 1)) count++;
+  for (let before = day - 1; days.has(before); before--) count++;
+  for (let after = day + 1; days.has(after); after++) count++;
   return count;
 }
 
@@ -88,11 +96,13 @@ export interface Checked {
 
 /** Everything that speaks against somebody's turn, the gravest first. */
 export function violationsOf(turn: Turn, roleRequired: string, checked: Checked): Violation[] {
-  const { person, turns, away, limits = {} } = checked;
+  const { person, away, limits = {} } = checked;
+  // No rule looks further than this, and people have many months of turns.
+  const turns = checked.turns.filter(each => Math.abs(each.number - turn.number) <= FAR);
   const found: Violation[] = [];
   const say = (severity: Violation['severity'], code: string, message: string) =>
     found.push({ code, severity, message });
-  const number = (name: keyof typeof USUAL) => limits[name] ?? USUAL[name];
+  const limit = (name: keyof typeof USUAL) => limits[name] ?? USUAL[name];
 
   if (person.isActive === false) say('blocking', 'NOT_ACTIVE', 'No longer works here.');
   const same = turns.find(other => overlaps(turn, other));
@@ -107,7 +117,7 @@ export function violationsOf(turn: Turn, roleRequired: string, checked: Checked)
   }
   if (turn.isNight && limits.nightEligible === false) say('hard', 'NIGHTS_EXCLUDED', 'Works no nights.');
 
-  const rest = number('minRestHours');
+  const rest = limit('minRestHours');
   for (const other of turns) {
     const [first, second] = other.start < turn.start ? [other, turn] : [turn, other];
     const hours = (second.start - first.end) / HOUR;
@@ -117,13 +127,11 @@ export function violationsOf(turn: Turn, roleRequired: string, checked: Checked)
     say('hard', 'MIN_REST', `Only ${Math.round(hours)} hours of rest ${word} ${what}; ${rest} are needed.`);
     break;
   }
-  const days = inARow(turn.day, new Set(turns.map(({ day }) => day)));
-  if (days > number('maxConsecutiveShifts'))
+  const days = inARow(turn.number, turns, () => true);
+  if (days > limit('maxConsecutiveShifts'))
     say('hard', 'MAX_CONSECUTIVE_SHIFTS', `Would work ${days} days in a row.`);
-  const nights = turn.isNight
-    ? inARow(turn.day, new Set(turns.filter(each => each.isNight).map(({ day }) => day)))
-    : 0;
-  if (nights > number('maxConsecutiveNights'))
+  const nights = turn.isNight ? inARow(turn.number, turns, each => each.isNight) : 0;
+  if (nights > limit('maxConsecutiveNights'))
     say('hard', 'MAX_CONSECUTIVE_NIGHTS', `Would work ${nights} nights in a row.`);
 
   if (!fitsRole(person, roleRequired))
@@ -133,11 +141,10 @@ export function violationsOf(turn: Turn, roleRequired: string, checked: Checked)
       `Is a ${workOf(person).toLowerCase()}; a ${roleRequired.toLowerCase()} is needed.`,
     );
   if (leave?.isWish) say('warning', 'REQUESTED_OFF', 'Asked for this day off.');
-  const [from, to] = [addDays(turn.day, -6), addDays(turn.day, 7)];
   const hours = turns
-    .filter(({ day }) => day >= from && day <= to)
+    .filter(({ number: day }) => day >= turn.number - 6 && day <= turn.number + 7)
     .reduce((sum, { start, end }) => sum + (end - start) / HOUR, (turn.end - turn.start) / HOUR);
-  const contract = number('contractHoursPerFortnight');
+  const contract = limit('contractHoursPerFortnight');
   if (hours > contract)
     say(
       'warning',
@@ -148,5 +155,3 @@ export function violationsOf(turn: Turn, roleRequired: string, checked: Checked)
 }
 
 export const isBroken = ({ severity }: Violation): boolean => severity !== 'warning';
-
-export const countsAsWeekend = ({ day }: Turn): boolean => isWeekend(day);

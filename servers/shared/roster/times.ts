@@ -21,7 +21,7 @@ export const daysBetween = (from: string, to: string): string[] => {
   return days;
 };
 
-export const weekdayOf = (day: string): number => new Date(`${day.slice(0, 10)}T12:00:00`).getDay();
+export const weekdayOf = (day: string): number => (dayNumber(day) + 4) % 7;
 export const isWeekend = (day: string): boolean => weekdayOf(day) % 6 === 0;
 
 /** Monday of the week of a day. */
@@ -29,9 +29,13 @@ export const mondayOf = (day: string): string => addDays(day, -((weekdayOf(day) 
 export const weeksBetween = (from: string, to: string): number =>
   Math.round((Date.parse(`${to}T12:00:00Z`) - Date.parse(`${from}T12:00:00Z`)) / (7 * DAY));
 
+const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 /** "11 Jan" */
 export const shortDay = (day: string): string =>
-  new Date(`${day.slice(0, 10)}T12:00:00`).toLocaleDateString('en-GB', { day: 'numeric', month: 'short' });
+  `${Number(day.slice(8, 10))} ${MONTHS[Number(day.slice(5, 7)) - 1]}`;
+
+/** Days counted through, to reckon with. */
+export const dayNumber = (day: string): number => Math.floor(Date.parse(day.slice(0, 10)) / DAY);
 
 /** A shift belongs to the day on which it begins; an end that is not later is one of the next day. */
 export function momentsOf(day: string, { startTime, endTime }: Pick<ShiftTime, 'startTime' | 'endTime'>) {
