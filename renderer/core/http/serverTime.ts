@@ -1,4 +1,5 @@
 import { keptItem } from '#core/cache/keptItem';
+import { inside } from '#core/kit/answers';
 
 /**
  * How far the servers' clock is ahead of this device's, as their answers tell. A workstation whose clock is wrong
@@ -7,11 +8,17 @@ import { keptItem } from '#core/cache/keptItem';
 let ahead: number | undefined;
 
 /** Without a line, a page that is loaded anew has nobody to ask, and doses are reckoned from what it takes for now. */
-const lastTold = keptItem('velto_clock_ahead', stored => (typeof stored === 'number' ? stored : 0));
-let kept: number | undefined;
+const lastTold = keptItem('velto_clock_ahead', stored => {
+  const { ahead: told, at } = inside(stored);
+  return typeof told === 'number' && typeof at === 'number' ? { ahead: told, at } : { ahead: 0, at: 0 };
+});
+let kept: { ahead: number; at: number } | undefined;
+
+/** Somebody may have set the clock right since: then the difference of last week is the mistake. */
+const HOLDS_MS = 72 * 3_600_000;
 const readKept = () => {
   kept ??= lastTold.read();
-  return kept;
+  return Math.abs(Date.now() - kept.at) < HOLDS_MS ? kept.ahead : 0;
 };
 
 /** The header counts whole seconds, and an answer takes its time; closer than that nobody can know. */
@@ -23,9 +30,11 @@ export function noteServerTime(headers: Headers): void {
   if (Number.isNaN(told)) return;
   const difference = told - Date.now();
   if (ahead === undefined || Math.abs(difference - ahead) > PRECISION_MS) ahead = difference;
-  if (Math.abs(ahead - readKept()) < MINUTE) return;
-  kept = ahead;
-  lastTold.write(ahead);
+  // Written anew every now and then, or it would run out while it is right.
+  if (Math.abs(ahead - readKept()) < MINUTE && Date.now() - (kept?.at ?? 0) < HOLDS_MS / 12) return;
+  if (Math.abs(ahead) < MINUTE && readKept() === 0) return;
+  kept = { ahead, at: Date.now() };
+  lastTold.write(kept);
 }
 
 /** In milliseconds; 0 for a clock that is right, and on a device that no server has ever told. */

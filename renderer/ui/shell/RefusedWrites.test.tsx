@@ -77,7 +77,7 @@ test('a child with the mother’s number is not taken for her before somebody ha
     },
   ]);
   await world.fail({ mode: 'down' });
-  const child = { firstName: 'Ben', lastName: 'Kila', dateOfBirth: '2026-03-02' };
+  const child = { firstName: 'Ben', lastName: 'Kila', dateOfBirth: '2026-03-02', village: 'Koki' };
   const { _id } = await apiClient.post<{ _id: string }>('/patients', child);
   await apiClient.post(`/patients/${_id}/notes`, { note: 'Slept well' });
   await world.heal();
@@ -93,4 +93,13 @@ test('a child with the mother’s number is not taken for her before somebody ha
     .toBeVisible();
   await page.getByRole('button', { name: 'Not the same' }).click();
   expect((await notes()).some(({ patientId }) => patientId === mother!._id)).toBe(false);
+
+  await page.getByRole('button', { name: 'This is the same person' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'This is the same person' }).last().click();
+  await expect.poll(notes).toMatchObject([{ patientId: mother!._id }]);
+  const patients = await world.records('ehr', 'patients');
+  expect(patients.find(({ _id }) => _id === mother!._id)).toMatchObject({
+    firstName: 'Mary',
+    village: 'Koki',
+  });
 });

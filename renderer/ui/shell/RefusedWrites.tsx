@@ -2,9 +2,11 @@ import { Button, Group, Stack, Text, UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState, useSyncExternalStore } from 'react';
 import { getUserDisplayName } from '#core/display/names';
+import { isRefusal } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { asText, firstOf, inside, isRecord, recordOf } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
+import { apiErrorMessage } from '#core/kit/errors';
 import { path } from '#core/kit/paths';
 import {
   acceptExistingPatient,
@@ -15,6 +17,7 @@ import {
   retryRefusedWrites,
   watchRefusedWrites,
 } from '#core/offline/refusedWrites';
+import { joinRecords } from '#core/offline/sameRecord';
 import { processSyncQueue } from '#core/offline/syncEngine';
 import { ActionError } from '../data/ActionError';
 import { useAction } from '../data/useAction';
@@ -70,15 +73,42 @@ function Refusal({ write, onTryAgain }: RefusalProps) {
   const again = useAction(onTryAgain, { done: false });
   const same = useAction(
     async ({ existingId = '', data }: RefusedWrite) => {
-      const found = await apiClient.get(path`/patients/${existingId}`, {}, { noOffline: true });
+      const address = path`/patients/${existingId}`;
+      const found = inside(recordOf(await apiClient.get(address, {}, { noOffline: true }), 'patient'));
+      const { added, lists, differing } = joinRecords(data, found);
       const isSame = await prompt.confirm({
         title: 'Is this the same person?',
-        message: `Entered here: ${personText(data)}. On the server: ${personText(recordOf(found, 'patient'))}. What was entered here goes into that record.`,
+        message: (
+          <>
+            Entered here: {personText(data)}. On the server: {personText(found)}. What was entered here goes
+            into that record.
+            {differing.length > 0 &&
+              ` It keeps its own, which differs: ${differing.map(name => `${inWords(name)} ${asText(found[name])} (entered here: ${asText(inside(data)[name])})`).join(', ')}.`}
+          </>
+        ),
         confirmLabel: 'This is the same person',
         cancelLabel: 'Not the same',
         danger: true,
       });
       if (!isSame) return;
+      if (Object.keys(added).length > 0)
+        try {
+          const options = { collection: 'patients', itemId: existingId, operation: 'update', lists } as const;
+          await apiClient.patch(address, added, options);
+        } catch (error) {
+          // Notes and visits that belong to this person must not wait for ever because of it.
+          const names = Object.keys(added).map(inWords).join(', ');
+          const goOn =
+            isRefusal(error) &&
+            (await prompt.confirm({
+              title: 'The record does not take what was entered',
+              message: `${apiErrorMessage(error)} Not saved would be: ${names}.`,
+              confirmLabel: 'Go on without it',
+              cancelLabel: 'Keep the entry',
+              danger: true,
+            }));
+          if (!goOn) throw error;
+        }
       await acceptExistingPatient(write);
       await processSyncQueue({ force: true });
     },

@@ -1,4 +1,3 @@
-import { roleName } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -8,6 +7,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { type Department, departments, wards } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
+import { presetOf } from '#servers/shared/departmentAccess';
 import {
   type DepartmentMemberRow,
   departmentsHere,
@@ -110,12 +110,15 @@ function assign(call: Call<'id'>) {
   const person = colleague(call, call.body.userId);
   if (staffOfDepartment(call, departmentId).some(({ _id }) => _id === person._id))
     refuse(409, `${person.name} works in ${name} already`, { code: 'ALREADY_THERE' });
-  const role = roleName(person.role);
-  return call.table<DepartmentMemberRow>('department-members').add({
+  const members = call.table<DepartmentMemberRow>('department-members');
+  // Somebody who comes back: what was decided before they left counts no more.
+  for (const former of members.by('departmentId', departmentId))
+    if (former.userId === person.userId) members.remove(former._id);
+  return members.add({
     departmentId,
     userId: person.userId,
     memberRole: 'member',
-    preset: ['doctor', 'nurse'].find(each => role.includes(each)) ?? 'viewer',
+    preset: presetOf(person.role),
     status: 'active',
     facilityId: call.facilityId,
   });

@@ -365,7 +365,7 @@ export default routes(ehr => {
       const requests = newestFirst(
         call.table('department-access-requests').by('facilityId' as '_id', call.facilityId),
       ).map(each => shownAccessRequest(call, each));
-      const counts: Record<string, number> = {};
+      const counts: Record<string, number> = { all: requests.length };
       for (const { status } of requests) counts[String(status)] = (counts[String(status)] ?? 0) + 1;
       return { requests, counts };
     },

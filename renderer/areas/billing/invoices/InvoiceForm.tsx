@@ -199,9 +199,10 @@ function FilledForm({ invoice, back, onSaved, onClose, onOpen }: FilledFormProps
         mayFill(values.doctor) && {
           doctor,
           // Nobody pays twice for having been seen once.
-          ...(!billsOf(encounterId).some(billsConsultation) && {
-            lineItems: withConsultation(values.lineItems, doctor),
-          }),
+          ...(billed.data &&
+            !billsOf(encounterId).some(billsConsultation) && {
+              lineItems: withConsultation(values.lineItems, doctor),
+            }),
         }),
     });
   };
@@ -353,6 +354,12 @@ function FilledForm({ invoice, back, onSaved, onClose, onOpen }: FilledFormProps
               <Alert color="yellow" mb="md" role="status">
                 {formatMoney(charged.data.totalAmount)} of this visit is charged already and not billed yet.
                 “Charges” makes the invoice for it; write here only what is missing there.
+              </Alert>
+            )}
+            {isNew && [billed, charged].some(each => each.error && !each.data) && (
+              <Alert color="yellow" mb="md" role="status">
+                What was billed or charged before could not be loaded: look at the patient's invoices, or this
+                visit may be billed twice.
               </Alert>
             )}
             {billsOf(values.encounterId).map(bill => (

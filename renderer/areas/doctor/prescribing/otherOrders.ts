@@ -12,6 +12,8 @@ export interface TakenMedicines {
   orders: readonly MedicationOrder[];
   /** Without a connection others may be missing. */
   isCopy: boolean;
+  /** They could not be read: nobody knows what the patient has. */
+  isMissing?: boolean;
 }
 
 /** What the patient has already; nothing until it is known. */
@@ -22,6 +24,7 @@ export function useTakenMedicines(patientId: string): TakenMedicines | undefined
     load: signal => medicationOrdersService.getByPatient(patientId, undefined, signal),
     changes: ['medications'],
   });
+  if (!orders.data && orders.error) return { orders: [], isCopy: false, isMissing: true };
   return (
     orders.data && {
       orders: orders.data.filter(order => isCurrentMedicine(order)),
@@ -50,7 +53,8 @@ export const otherOrders = (
 ): OtherOrder[] => [...taken.flatMap(ordered), ...beside.flatMap(written)];
 
 /** "Has already: amlodipine 5 mg, furosemide 40 mg", for whoever prescribes the next; empty where there is none. */
-export function takenInWords({ orders, isCopy }: TakenMedicines): string {
+export function takenInWords({ orders, isCopy, isMissing }: TakenMedicines): string {
+  if (isMissing) return 'Current medicines could not be loaded: ask the patient what they take already';
   const names = orders.map(order => {
     const { name, dose } = medicineFactsOf({ ...order });
     return [name, dose].filter(Boolean).join(' ');

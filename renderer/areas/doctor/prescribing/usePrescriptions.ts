@@ -21,7 +21,7 @@ import type { MedicationFavorite } from '../services/medicationFavorites';
 import type { OrderPatient } from '../shared/orderTypes';
 import { suggestionToDraft } from './assist/medicineSuggestions';
 import { alternativeToDraft } from './assist/stockStatus';
-import { usableWeight, useChildWeight } from './childWeight';
+import { usableWeight, useAdultWeight, useChildWeight } from './childWeight';
 import { doseWarnings, unitsFor } from './doseWarnings';
 import type { KeptPrescription } from './keptPrescription';
 import { otherOrders, useTakenMedicines } from './otherOrders';
@@ -93,6 +93,7 @@ export function usePrescriptions(
 ) {
   const patientId = idOf(patient);
   const weight = useChildWeight(patient, weighedNow);
+  const adultKg = useAdultWeight(patient, weighedNow);
   const vocabularies = useVocabularies();
   const { confirm } = usePrompt();
   const [draft, setDraft] = useState(() => first.form ?? emptyDraft());
@@ -109,7 +110,7 @@ export function usePrescriptions(
   const ageDays = ageDaysOf(patient);
   // Who is under 18 and needs no dose by weight weighs this at least: adults' limits hold, and those by weight too.
   const isGrownUp = weight === undefined && isDosedByWeight({ ageDays });
-  const dosed = { ageDays, weightKg: isGrownUp ? GROWN_UP.kg : usableWeight(weight) };
+  const dosed = { ageDays, weightKg: isGrownUp ? GROWN_UP.kg : (adultKg ?? usableWeight(weight)) };
   // Orders that an earlier attempt made of these very lines are no others.
   const own = new Set([...memory.values()].map(({ orderId }) => orderId));
   const taken = useTakenMedicines(patientId);

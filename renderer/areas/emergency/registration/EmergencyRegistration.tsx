@@ -55,11 +55,12 @@ function Registration({ onClose, onEmergencyAdded }: EmergencyRegistrationModalP
   const [pickedId, setPickedId] = useState('');
   const [meantFor, setMeantFor] = useState('');
   const isMeant = meantFor === pickedId;
-  const stay = useLoaded({
+  const presentStay = useLoaded({
     choice: [pickedId],
     when: pickedId !== '',
     load: async signal => (await inpatientAdmissionsService.getPresentStay(pickedId, signal)) ?? null,
-  }).data;
+  });
+  const stay = presentStay.data;
   const draft = useDraft({
     first: EMPTY_REGISTRATION,
     check: form => ({
@@ -132,6 +133,11 @@ function Registration({ onClose, onEmergencyAdded }: EmergencyRegistrationModalP
                   setPickedId(idOf(picked));
                 }}
               />
+              {Boolean(presentStay.error) && presentStay.data === undefined && (
+                <Alert color="warning" mt={6} p="xs">
+                  Whether this patient lies in a ward could not be looked up.
+                </Alert>
+              )}
               {stay && (
                 <PresentStay stay={stay} onMeant={isMeant ? undefined : () => setMeantFor(pickedId)} />
               )}

@@ -6,6 +6,7 @@ import { usePermissions } from '#core/access/accessControl';
 import { getUserDisplayName } from '#core/display/names';
 import { isRefusal, statusOf } from '#core/http/ApiError';
 import { idOf, recordOf } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
@@ -154,14 +155,19 @@ export function useAdmission(
     try {
       return await submitAdmission(request, steps.current);
     } catch (error) {
+      // Closed now, the dialog would leave somebody in a bed whom no list names.
+      const without = steps.current.endedId
+        ? ` The former stay has ended already: ${patientName(patient)} is on no ward's list until this is saved. Try again now.`
+        : '';
       const admitted = isRefusal(error) && !isTransfer(entered.mode) && (await admittedMeanwhile());
       if (admitted) throw new Error(admitted);
       // Without a bed it says something else, such as that the patient is in the department already.
-      if (statusOf(error) !== 409 || !needsBed(entered.mode)) throw error;
+      if (statusOf(error) !== 409 || !needsBed(entered.mode))
+        throw without ? new Error(`${apiErrorMessage(error)}${without}`) : error;
       setTaken(true);
       draft.change({ bedId: '' });
       void beds.reload();
-      throw new Error(TAKEN);
+      throw new Error(`${TAKEN}${without}`);
     }
   };
   const text = () => {

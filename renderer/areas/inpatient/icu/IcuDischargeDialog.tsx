@@ -2,7 +2,7 @@ import { Select, Textarea, TextInput } from '@mantine/core';
 import { type FormEvent, useRef } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { isOfflineError } from '#core/http/ApiError';
-import { idOf } from '#core/kit/answers';
+import { asText, firstOf, idOf, inside } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
@@ -65,7 +65,13 @@ async function askForBed(patientId: string, { toWardId, dischargeSummary }: Form
     inpatientAdmissionsService.getPresentStay(patientId),
     bedManagementService.getPatientTransfers(patientId),
   ]);
-  if (!stay?._id || transfers.some(isPending)) return;
+  const waiting = transfers.find(isPending);
+  const wanted = waiting && asText(firstOf(waiting.toWardId, idOf(waiting.toWard)));
+  if (wanted && wanted !== toWardId)
+    throw new Error(
+      `A bed in ${asText(inside(waiting.toWard).name) || 'another ward'} was asked for already. Choose that ward, or take that request back first.`,
+    );
+  if (!stay?._id || waiting) return;
   await inpatientAdmissionsService.createTransfer({
     admissionId: stay._id,
     toWardId,

@@ -1,11 +1,11 @@
 import { OwedElsewhere } from '#areas/billing/shared/OwedElsewhere';
-import type { CriticalResult } from '#areas/laboratory/services/criticalResults';
+import { type CriticalResults, criticalResultsOf } from '#areas/laboratory/services/criticalResults';
 import { CriticalResultTags } from '#areas/patients/shared/results/CriticalResults';
 import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';
 import { askPerson } from '#ui/dialogs/usePrompt';
 
 /** One slip in a list of outcomes must not declare somebody dead. */
-const isDeathMeant = (name: string): Promise<boolean> =>
+export const isDeathMeant = (name: string): Promise<boolean> =>
   askPerson({
     title: `Record that ${name} has died?`,
     message: 'Whoever opens the record reads it from then on.',
@@ -14,13 +14,28 @@ const isDeathMeant = (name: string): Promise<boolean> =>
     danger: true,
   });
 
-/** Once somebody has gone, nobody acts on a dangerous value that only the laboratory knows of. */
-const isLeavingMeant = (name: string, open: readonly CriticalResult[]): Promise<boolean> =>
+const listed = new Intl.ListFormat('en');
+
+/**
+ * Once somebody has gone, nobody acts on a dangerous value that only the laboratory knows of; who could not be asked may
+ * have one.
+ */
+function warningsOf(results: CriticalResults | undefined): string[] {
+  if (!results) return ['Nobody could be asked for critical results.'];
+  const { open, missing } = results;
+  return [
+    open.length > 0 &&
+      `Nobody has taken note of ${listed.format(open.map(({ name, value }) => `${name} ${value}`.trim()))}.`,
+    missing.length > 0 && `For critical results ${listed.format(missing)} could not be asked.`,
+  ].filter(text => typeof text === 'string');
+}
+
+const isLeavingMeant = (name: string, results: CriticalResults | undefined): Promise<boolean> =>
   askPerson({
-    title: `Discharge ${name} with a critical result?`,
-    message: `Nobody has taken note of ${new Intl.ListFormat('en').format(
-      open.map(result => `${result.name} ${result.value}`.trim()),
-    )}.`,
+    title: results?.open.length
+      ? `Discharge ${name} with a critical result?`
+      : `Discharge ${name} without knowing of critical results?`,
+    message: warningsOf(results).join(' '),
     confirmLabel: 'Discharge all the same',
     cancelLabel: 'Look at it first',
     danger: true,
@@ -32,8 +47,8 @@ export function useLeavingHospital(patientId: string, name: string) {
   return {
     isMeant: async (hasDied: boolean): Promise<boolean> => {
       if (hasDied) return isDeathMeant(name);
-      const open = criticals.data?.open ?? [];
-      return open.length === 0 || isLeavingMeant(name, open);
+      const results = criticals.data ?? (await criticalResultsOf(patientId).catch(() => undefined));
+      return warningsOf(results).length === 0 || isLeavingMeant(name, results);
     },
     notes: (
       <>

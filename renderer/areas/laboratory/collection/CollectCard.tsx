@@ -44,7 +44,9 @@ export function CollectCard(props: CollectCardProps) {
   const setTube = (wanted: string) => setPicked({ id: chosen?.id ?? '', tube: wanted });
   const prompt = usePrompt();
   const [collector, setCollector] = useState(props.collector);
-  const [notes, setNotes] = useState('');
+  const [noted, setNoted] = useState({ id: '', notes: '' });
+  const notes = noted.id === chosen?.id ? noted.notes : '';
+  const setNotes = (text: string) => setNoted({ id: chosen?.id ?? '', notes: text });
   const canCollect = chosen !== undefined && needsSample(chosen);
   const alsoWaiting = rows.filter(
     row => row.id !== chosen?.id && row.whose.patientId === chosen?.whose.patientId && needsSample(row),

@@ -37,7 +37,7 @@ import {
   withResults,
 } from './resultRules';
 import { SampleHead } from './SampleHead';
-import { EnteredMeanwhile, type SavedResults, saveResults } from './saveResults';
+import { type SavedResults, saveResults } from './saveResults';
 
 type Entered = Partial<Pick<ResultEntryRow, 'value' | 'abnormal' | 'critical'>>;
 
@@ -185,6 +185,8 @@ export function ResultForm(props: ResultFormProps) {
   );
   const columns = useMemo(() => columnsFor(change), [change]);
 
+  // Part of it may be saved after a failure: corrected then, it is no colleague's value.
+  const tried = useRef<readonly ResultEntryRow[]>([]);
   const save = useAction(
     async () => {
       if (!requestId) throw new Error('Cannot determine request ID for this sample.');
@@ -204,15 +206,16 @@ export function ResultForm(props: ResultFormProps) {
         }));
       if (!isMeant) throw new Error('Choose the instrument on which it was measured.');
       const { sampleRejectedAt } = sample.whose;
-      return saveResults({ requestId, lines, notes, equipmentId, collectedAt, sampleRejectedAt });
+      const before = tried.current;
+      tried.current = [...before, ...lines];
+      return saveResults({
+        ...{ requestId, lines, notes, equipmentId, collectedAt, sampleRejectedAt },
+        tried: before,
+      });
     },
     {
       done: false,
       failed: 'Failed to enter results.',
-      // Part of it may be saved: corrected now, it is no colleague's value.
-      onFailed: failure => {
-        if (!(failure instanceof EnteredMeanwhile)) void results.reload();
-      },
       onDone: (saved, waits) => {
         if (saved.failure) Toast.error(`Some results are not saved yet: ${saved.failure}`);
         else if (saved.notices.length === 0 && !saved.heldBack) tellDone(DONE, waits);

@@ -265,12 +265,16 @@ export function criticalBefore(result: TestFindings, line: ResultEntryRow, colle
 export function enteredMeanwhile(
   pairs: Iterable<readonly [TestFindings, readonly ResultEntryRow[]]>,
   collectedAt: string,
+  /** What this form has sent before: some of it may be saved. */
+  tried: readonly ResultEntryRow[] = [],
 ): string {
+  const isOwn = ({ key }: ResultEntryRow, now: string) =>
+    tried.some(each => each.key === key && asText(sentValue(each)) === now);
   for (const [result, lines] of pairs) {
     const values = heldValues(result, collectedAt);
     for (const line of lines) {
       const now = asText(values[line.fieldName]);
-      if (!now || now === line.held || now === asText(sentValue(line))) continue;
+      if (!now || now === line.held || now === asText(sentValue(line)) || isOwn(line, now)) continue;
       const who = result.enteredByName || 'Somebody else';
       const found = [line.testName, now, line.unit].filter(Boolean).join(' ');
       return `${who} has saved ${found} meanwhile. Close this form and open it again to see it.`;

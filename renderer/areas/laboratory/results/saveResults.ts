@@ -46,6 +46,8 @@ interface Entry {
   equipmentId: string;
   /** When the sample was taken. */
   collectedAt?: string;
+  /** What earlier tries of this form have sent. */
+  tried?: readonly ResultEntryRow[];
   /** When the sample before it was given up, as the form knew it. */
   sampleRejectedAt?: string;
 }
@@ -115,14 +117,14 @@ async function release(resultId: string): Promise<string | undefined> {
  * sends only the rest, since a critical value that arrives anew counts as told to nobody.
  */
 export async function saveResults(entry: Entry): Promise<SavedResults> {
-  const { requestId, lines, notes, equipmentId, collectedAt = '' } = entry;
+  const { requestId, lines, notes, equipmentId, collectedAt = '', tried } = entry;
   await checkSample(entry);
   const results = await labRequestsService.getResults(requestId);
   if (results.length === 0)
     throw new Error('No result entity found for this request. The backend may not have created one yet.');
   const pairs = [...pairResults(lines, results)].filter(([result]) => result._id);
   if (pairs.length === 0) throw new Error('Could not match entered values to result records.');
-  const conflict = enteredMeanwhile(pairs, collectedAt);
+  const conflict = enteredMeanwhile(pairs, collectedAt, tried);
   if (conflict) throw new EnteredMeanwhile(conflict);
   const saved: SavedResults = { notices: [] };
   for (const [index, [result, own]] of pairs.entries()) {

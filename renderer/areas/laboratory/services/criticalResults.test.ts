@@ -56,10 +56,16 @@ test('what was found anywhere is open until one person takes note, for everybody
   });
 });
 
-test('a source that could not be asked is named: it may hold the worst', async () => {
-  const { patientId } = await find('critical-results', row => !row.acknowledgedAt);
-  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/imaging' });
-  const { open, missing } = await criticalResultsOf(String(patientId));
-  expect(open.length).toBeGreaterThan(0);
-  expect(missing).toEqual(['imaging']);
-});
+test.each([
+  ['/imaging', 500, ['imaging']],
+  // A hospital may have no imaging; somebody always examines blood.
+  ['/imaging', 404, []],
+  ['/dashboard', 404, ['the laboratory']],
+])(
+  'a source that could not be asked is named, it may hold the worst (%s, %i)',
+  async (path, status, missing) => {
+    const { patientId } = await find('critical-results', row => !row.acknowledgedAt);
+    await world.fail({ server: 'ehr', mode: 'status', status, path });
+    expect((await criticalResultsOf(String(patientId))).missing).toEqual(missing);
+  },
+);

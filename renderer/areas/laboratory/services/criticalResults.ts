@@ -128,7 +128,8 @@ export async function criticalResultsOf(patientId: string, signal?: AbortSignal)
       try {
         return await read(patientId, signal);
       } catch (error) {
-        if (!isOfflineError(error) && [403, 404].includes(statusOf(error) ?? 0)) return [];
+        const isThere = read === ofLaboratory || isOfflineError(error);
+        if (!isThere && [403, 404].includes(statusOf(error) ?? 0)) return [];
         missing.push(name);
         failure = error;
         return [];

@@ -1,11 +1,12 @@
 import { Alert, Button, Checkbox, SegmentedControl, Select, Text, TextInput } from '@mantine/core';
 import { IconAlertTriangleFilled } from '@tabler/icons-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import type { MarAdministration } from '#areas/pharmacy/services/medicationOrdersService';
 import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
 import { hasRole } from '#areas/staff/services/staffMember';
 import { staffService } from '#areas/staff/services/staffService';
 import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
-import type { ApiError } from '#core/http/ApiError';
+import { type ApiError, isRefusal } from '#core/http/ApiError';
 import { isChangedMeanwhile } from '#core/http/decisions';
 import { serverNow } from '#core/http/serverTime';
 import { idOf } from '#core/kit/answers';
@@ -73,7 +74,7 @@ export function DoseForm(props: DoseFormProps) {
   const [isAllergyAnswered, setAllergyAnswered] = useState(false);
   /** What others did since the list was read. */
   const [meanwhile, setMeanwhile] = useState('');
-  const sent = useRef<DoseEntry>(undefined);
+  const sent = useRef<{ entry: DoseEntry; body?: MarAdministration }>(undefined);
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => form.current?.focus({ preventScroll: true }), []);
   const { row } = dose;
@@ -99,13 +100,16 @@ export function DoseForm(props: DoseFormProps) {
         if (news && !(news.code === 'DOSE_TOO_EARLY' && meanwhile)) throw news;
       }
       // After a lost answer the same press is the same dose. As needed, a changed entry would be one more.
-      const isAgain = sent.current !== undefined && (Boolean(dose.slotId) || sent.current === whole);
-      sent.current = whole;
+      const before = sent.current;
+      const isSame = before?.entry === whole;
       // By the time the server hears of it nobody can hold it back any more.
       const told = isOnline
         ? whole
         : { ...whole, givenAlready: whole.givenAlready || 'without a connection' };
-      return recordDose(dose, administrationOf(dose, told, serverNow()), isAgain);
+      // Word for word the same, also where the line went in between: else it counts as a second dose.
+      const body = (isSame && before.body) || administrationOf(dose, told, serverNow());
+      sent.current = { entry: whole, body };
+      return recordDose(dose, body, before !== undefined && (Boolean(dose.slotId) || isSame));
     },
     {
       done: false,
@@ -114,6 +118,8 @@ export function DoseForm(props: DoseFormProps) {
       onFailed: error => {
         const text = apiErrorMessage(error, '');
         const { code } = error as ApiError;
+        // Refused, it was not given: the next try has a time of its own.
+        if (isRefusal(error) && sent.current) sent.current = { entry: sent.current.entry };
         const allergy = /allergy/i.test(text);
         const interaction = /interaction/i.test(text);
         const over = OVER[code ?? ''];

@@ -291,9 +291,7 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
   const words = asked && STEPS[asked.step];
   const askedPatient = asked && patients.get(patientIdOf(asked.record));
   const dangers =
-    asked?.step === 'start'
-      ? dangersOf(asked.record, askedPatient?.bloodGroup, records.data ?? NONE, now)
-      : [];
+    asked?.step === 'start' ? dangersOf(asked.record, askedPatient, records.data ?? NONE, now) : [];
   const isSecond = asked?.isWarned && dangers.length > 0;
   return (
     <>
@@ -328,7 +326,6 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
       </div>
       {asked && words && (
         <ConfirmModal
-          key={isSecond ? 'again' : 'first'}
           title={isSecond ? 'Start it all the same?' : words.title}
           message={
             <>

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { patientOf } from '#areas/patients/services/patient';
 import {
   bloodText,
   dangersOf,
@@ -45,13 +46,23 @@ const bag = (unit: object) => ({
 
 test('what speaks against beginning with a unit is said', () => {
   const own = bag({});
-  expect(dangersOf(own, 'O+', [own], NOW)).toEqual([]);
-  expect(dangersOf(bag({ bloodGroup: 'A_POS' }), 'O+', [], NOW)).toEqual([
+  const patient = patientOf({
+    _id: 'p',
+    dateOfBirth: '1990-05-01',
+    gender: 'female',
+    mrn: '1',
+    bloodGroup: 'O+',
+  });
+  expect(dangersOf(own, patient, [own], NOW)).toEqual([]);
+  expect(dangersOf(own, patientOf({ _id: 'p' }), [own], NOW)).toEqual([
+    expect.stringContaining('could not be read'),
+  ]);
+  expect(dangersOf(bag({ bloodGroup: 'A_POS' }), patient, [], NOW)).toEqual([
     "This blood does not go with the patient's own: A+ for O+.",
   ]);
   const late = { ...bag({ expiryDate: '2026-03-04' }), issuedAt: hoursAgo(3.5) };
   const refused = { ...bag({ unitNumber: 'BU-1' }), adverseReactionNotes: 'Fever' };
-  expect(dangersOf(late, undefined, [late, refused], NOW)).toEqual([
+  expect(dangersOf(late, { ...patient, bloodGroup: '' }, [late, refused], NOW)).toEqual([
     'It expired on 4 Mar 2026.',
     'It left the blood bank 3 h 30 min ago.',
     'The patient did not tolerate BU-1: Fever',

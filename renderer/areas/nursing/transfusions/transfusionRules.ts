@@ -1,10 +1,12 @@
 import type { BloodIssueRecord, BloodUnit } from '#areas/laboratory/services/bloodBankService';
 import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
+import type { Patient } from '#areas/patients/services/patient';
 import { goesWith } from '#core/clinical/bloodGroups';
 import { asText } from '#core/kit/answers';
 import { dateOnly, formatDay, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { lengthText } from '../medicines/doseTexts';
+import { isIdentified } from '../medicines/round';
 import type { PressedTimes } from './pressedTimes';
 
 export const transfusionState = vocabulary({
@@ -98,10 +100,11 @@ export const reactionOf = (
 /** What speaks against beginning with a unit now; each is a sentence of its own. */
 export function dangersOf(
   record: BloodIssueRecord,
-  patientGroup: unknown,
+  patient: Patient | undefined,
   all: readonly BloodIssueRecord[],
   now: number,
 ): string[] {
+  const patientGroup = patient?.bloodGroup;
   const { bloodUnit, issuedAt } = record;
   // The last day counts until midnight.
   const expires = dateOnly(asText((bloodUnit as BloodUnit | undefined)?.expiryDate));
@@ -109,6 +112,8 @@ export function dangersOf(
   const reaction = reactionOf(record, all);
   const groups = [bloodUnit?.bloodGroup, patientGroup].map(group => fromBloodGroupCode(asText(group)));
   return [
+    !(patient && isIdentified(patient)) &&
+      "The patient's record could not be read, and with it their blood group: compare it on paper.",
     goesWith(bloodUnit ?? {}, patientGroup) === false &&
       `This blood does not go with the patient's own: ${groups.join(' for ')}.`,
     expires !== '' && expires < toIsoDay(new Date(now)) && `It expired on ${formatDay(expires)}.`,

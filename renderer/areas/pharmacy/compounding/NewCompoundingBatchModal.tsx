@@ -1,4 +1,4 @@
-import { Select, SimpleGrid, Text, Textarea, TextInput, Title } from '@mantine/core';
+import { Alert, Select, SimpleGrid, Text, Textarea, TextInput, Title } from '@mantine/core';
 import { LoadFailed } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { useUnclear } from '#ui/data/useUnclear';
@@ -116,6 +116,11 @@ export function NewCompoundingBatchModal({ formulas, reload, onClose }: NewCompo
           <Title order={4} mb="xs">
             Ingredients — Lot & Expiry
           </Title>
+          {recalls.areUnknown && (
+            <Alert color="warning" p="xs" mb="xs">
+              Recalls could not be loaded: compare the lots with the recall notices before you use them.
+            </Alert>
+          )}
           {field('ingredients').error && (
             <Text data-problem role="alert" size="sm" c="red.7" mb="xs">
               {field('ingredients').error}

@@ -1,3 +1,5 @@
+import { readAllPages } from '#core/kit/allPages';
+import type { Fields } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { pharmacyService } from '../services/pharmacyService';
@@ -21,7 +23,10 @@ export function useExcursions(): readonly ColdChainReading[] {
   const { data } = useLoaded({
     remember: 'pharmacy excursions',
     load: async signal => {
-      const { rows } = await pharmacyService.getColdChainLogs({ limit: 200 }, signal);
+      // A batch may have lain in the fridge for two years.
+      const { rows } = await readAllPages<Fields>((page, limit) =>
+        pharmacyService.getColdChainLogs({ page, limit }, signal),
+      );
       return rows.map(coldChainReadingOf).filter(each => each.isExcursion && each.medicines);
     },
     changes: ['cold-chain-logs'],

@@ -21,6 +21,7 @@ import {
   beyondOrder,
   checkReceipt,
   type GoodsReceiptLine,
+  keptReceipt,
   orderTitle,
   type ReceiptForm,
   receiptBody,
@@ -62,7 +63,7 @@ function Receipt({ order, onClose }: ReceiptProps) {
   const [[first, isKept]] = useState((): [ReceiptForm, boolean] => {
     const fresh = { lines: (order?.lines ?? []).map(receiptLineOf), notes: '' };
     const kept = keptTyping<ReceiptForm>(place);
-    return [{ ...fresh, ...kept }, kept !== undefined];
+    return [kept ? keptReceipt({ ...fresh, ...kept }) : fresh, kept !== undefined];
   });
   const unclear = useUnclear();
   const prompt = usePrompt();

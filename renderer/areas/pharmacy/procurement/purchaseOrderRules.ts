@@ -154,6 +154,12 @@ export function receiptLineOf(line: PurchaseOrderLine): GoodsReceiptLine {
   };
 }
 
+/** Lines that were kept bear keys of another session, which new lines may bear as well. */
+export const keptReceipt = (form: ReceiptForm): ReceiptForm => ({
+  ...form,
+  lines: form.lines.map(line => ({ ...line, key: ++lastKey })),
+});
+
 /** The same medicine came in a second batch. */
 export const anotherBatch = (line: GoodsReceiptLine): GoodsReceiptLine => ({
   ...line,

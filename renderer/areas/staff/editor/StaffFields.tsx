@@ -4,6 +4,7 @@ import { USERNAME_RULE_TEXT } from '#areas/auth/shared/usernameRules';
 import { NurseChartActionsPicker } from '#areas/nursing/shared/NurseChartActionsPicker';
 import { NurseScopePicker } from '#areas/nursing/shared/NurseScopePicker';
 import { getFacilityId } from '#core/session/sessionStore';
+import { choiceOf } from '#ui/dialogs/choiceOf';
 import type { useDraft } from '#ui/dialogs/useDraft';
 import { AddressMapField } from '#ui/inputs/AddressMapField';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -87,7 +88,12 @@ export function StaffFields({ draft, places, person, rights, hasDefaultActions }
               />
             )}
             <DateInput label="Date of birth" {...field('dateOfBirth')} />
-            <Select label="Gender" clearable data={withStored(GENDERS, values.gender)} {...field('gender')} />
+            <Select
+              label="Gender"
+              clearable
+              data={withStored(GENDERS, values.gender)}
+              {...choiceOf(draft, 'gender')}
+            />
             <TextInput label="Emergency contact number" type="tel" {...field('emergencyContactNumber')} />
             <AddressMapField value={values.address} onChange={({ address }) => change({ address })} />
           </SimpleGrid>
@@ -106,7 +112,7 @@ export function StaffFields({ draft, places, person, rights, hasDefaultActions }
                 roles.map(value => ({ value, label: value })),
                 person?.role ?? role,
               )}
-              {...field('role')}
+              {...choiceOf(draft, 'role')}
             />
             <Select
               label="Department"
@@ -117,7 +123,7 @@ export function StaffFields({ draft, places, person, rights, hasDefaultActions }
                 departments.map(({ name }) => ({ value: name, label: name })),
                 values.department,
               )}
-              {...field('department')}
+              {...choiceOf(draft, 'department')}
             />
             {['Support Staff', 'Department Admin'].includes(role) && (
               <TextInput label="Designation" placeholder="e.g. Porter" {...field('designation')} />
@@ -183,7 +189,8 @@ export function StaffFields({ draft, places, person, rights, hasDefaultActions }
   );
 }
 
-function Licence({ draft: { values, field } }: { draft: StaffDraft }) {
+function Licence({ draft }: { draft: StaffDraft }) {
+  const { values, field } = draft;
   const { role } = values;
   const isNeeded = role !== 'Radiologist' && role !== 'Billing Officer';
   return (
@@ -195,7 +202,7 @@ function Licence({ draft: { values, field } }: { draft: StaffDraft }) {
             withAsterisk
             placeholder="Choose"
             data={withStored(NURSING_LEVELS.options, values.nursingLevel)}
-            {...field('nursingLevel')}
+            {...choiceOf(draft, 'nursingLevel')}
           />
         )}
         {role === 'Doctor' && (
@@ -205,7 +212,7 @@ function Licence({ draft: { values, field } }: { draft: StaffDraft }) {
             searchable
             placeholder="Choose"
             data={withStored(STAFF_SPECIALIZATIONS, values.specialization)}
-            {...field('specialization')}
+            {...choiceOf(draft, 'specialization')}
           />
         )}
         <TextInput label="Licence number" withAsterisk={isNeeded} {...field('licenseNumber')} />

@@ -1,32 +1,13 @@
 import { Checkbox, Select } from '@mantine/core';
-import { departmentsOf, departmentsService } from '#areas/departments/services/departmentsService';
-import { asText } from '#core/kit/answers';
-import { useLoaded } from '#ui/data/useLoaded';
+import { choiceOf } from '#ui/dialogs/choiceOf';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { StaffSearch } from '#ui/inputs/StaffSearch';
+import { useDepartmentNames } from '../shared/useDepartmentNames';
 import { SHIFT_OPTIONS } from '../vocabulary';
 import { NO_TASK_FILTERS, type TaskFilters } from './taskFilterRules';
-
-/** The names of the facility's departments, for fields that hold a name. */
-export function useDepartmentNames(): string[] {
-  const departments = useLoaded({
-    load: async signal => departmentsOf(await departmentsService.getAll(undefined, signal)),
-    remember: 'task departments',
-  });
-  return [...new Set((departments.data ?? []).map(({ name }) => asText(name)).filter(Boolean))];
-}
-
-/** A field for `Select`, to which an empty text would be a choice with a button that clears it. */
-export function choiceOf<Name extends string, Props extends { value: unknown }>(
-  draft: { field: (name: Name) => Props },
-  name: Name,
-): Props & { value: string | null } {
-  const field = draft.field(name);
-  return { ...field, value: asText(field.value) || null };
-}
 
 interface TaskFilterDialogProps {
   currentFilters: TaskFilters;

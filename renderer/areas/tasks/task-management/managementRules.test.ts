@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { checkNewTask, EMPTY_TASK, newTaskBody, newTaskError } from './newTaskRules';
+import { checkNewTask, EMPTY_TASK, newTaskBody, newTaskError } from '../shared/newTaskRules';
 import { proposeRebalance, rebalanceSummary } from './rebalanceRules';
 
 const load = (assigneeId: string, totalTasks: number, overdueTasks: number) => ({

@@ -16,6 +16,7 @@ import { patientName } from '#ui/people/patientFacts';
 import type { OrderDialogProps } from '../../shared/orderTypes';
 import { imagingDoubts } from './imagingDoubts';
 import { EMPTY_IMAGING, lacksSide, MODALITIES, SIDES, toImagingRequest } from './imagingRequest';
+import { MissingEarlier } from './MissingEarlier';
 import { OrderTitle } from './OrderTitle';
 import { useDoubts } from './useDoubts';
 import './order-dialogs.css';
@@ -127,6 +128,7 @@ export function ImagingOrderModal({ patient, visitLink, onSuccess, onClose }: Or
       busy={draft.busy}
     >
       <ActionError of={draft} />
+      <MissingEarlier from={earlier} />
       <Steps
         submit="Order imaging"
         busy={draft.busy}

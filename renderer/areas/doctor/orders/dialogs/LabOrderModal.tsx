@@ -13,6 +13,7 @@ import { patientName } from '#ui/people/patientFacts';
 import { orderLabTests } from '../../services/labOrdering';
 import type { OrderDialogProps } from '../../shared/orderTypes';
 import { type LabTest, loadTests } from './labTests';
+import { MissingEarlier } from './MissingEarlier';
 import { OrderTitle } from './OrderTitle';
 import { orderedBefore } from './orderedBefore';
 import { useDoubts } from './useDoubts';
@@ -76,6 +77,7 @@ export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderD
       submit={chosen.length > 1 ? `Order ${chosen.length} tests` : 'Order test'}
       onClose={onClose}
     >
+      <MissingEarlier from={earlier} />
       <SearchBox value={search} onChange={setSearch} placeholder="Test name or code" />
       <Loaded from={tests} failed="The laboratory's tests could not be loaded.">
         {() => (

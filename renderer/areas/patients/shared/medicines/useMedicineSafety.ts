@@ -25,6 +25,7 @@ export function useMedicineSafety(patientId: string, allergies: AllergyState): M
     changes: [ADMINISTRATIONS, 'medications'],
   });
   const texts = useMemo(() => doses.data && lastDoseTexts(doses.data, patientId), [doses.data, patientId]);
+  const isMissing = Boolean(doses.error) && !doses.data;
   return useMemo(
     () => ({
       allergyTo: order => {
@@ -32,8 +33,9 @@ export function useMedicineSafety(patientId: string, allergies: AllergyState): M
         if (medicineState(order) === 'past') return undefined;
         return knownAllergyTo({ drug: `${medicationName} ${genericName}`.trim(), brand }, allergies);
       },
-      lastDose: order => texts?.get(order._id) ?? '',
+      lastDose: order =>
+        texts ? (texts.get(order._id) ?? '') : isMissing ? 'Last dose could not be loaded' : '',
     }),
-    [texts, allergies],
+    [texts, isMissing, allergies],
   );
 }
