@@ -8,16 +8,16 @@ import { asText, expectList, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
+import { choiceOf } from '#ui/dialogs/choiceOf';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
-import { StaffSearch } from '#ui/inputs/StaffSearch';
+import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
 import { clinicalTasksService } from '../services/clinicalTasksService';
 import { isPastDateTime } from '../services/taskActions';
-import { nameOfStaff } from '../shared/taskSteps';
 import { PRIORITY_OPTIONS, TASK_TYPES } from '../vocabulary';
 import {
   careTeamPlace,
@@ -27,7 +27,9 @@ import {
   newTaskBody,
   newTaskError,
 } from './newTaskRules';
-import { choiceOf, useDepartmentNames } from './TaskFilterDialog';
+import { nameOfStaff } from './taskSteps';
+import { useDepartmentNames } from './useDepartmentNames';
+import './new-task.css';
 
 const WIDE = { gridColumn: '1 / -1' };
 
@@ -62,12 +64,18 @@ async function joinCareTeam({ patient, staff }: NewTaskForm, accountId: string):
   await request.catch(() => {});
 }
 
+interface NewTaskDialogProps {
+  /** Who is to do it, where that is known. */
+  staff?: FoundStaff;
+  onClose: () => void;
+}
+
 /** Makes one task, for a person, for the nurses of a ward, or for both. */
-export function NewTaskDialog({ onClose }: { onClose: () => void }) {
+export function NewTaskDialog({ staff: given, onClose }: NewTaskDialogProps) {
   const departments = useDepartmentNames();
   const wards = useLoaded({ load: signal => bedManagementService.getWards(undefined, signal) });
   const draft = useDraft({
-    first: EMPTY_TASK,
+    first: { ...EMPTY_TASK, staff: given ?? null },
     check: checkNewTask,
     save: async form => {
       const ward = wards.data?.find(({ id }) => id === form.wardId)?.name;

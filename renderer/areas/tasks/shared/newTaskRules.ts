@@ -5,7 +5,7 @@ import { normalizeRoleName } from '#core/kit/roles';
 import type { FoundPatient } from '#ui/inputs/PatientSearch';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
 import type { NewClinicalTask } from '../services/clinicalTask';
-import { accountOf } from '../shared/taskSteps';
+import { accountOf } from './taskSteps';
 
 export interface NewTaskForm {
   title: string;
