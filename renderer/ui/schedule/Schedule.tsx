@@ -280,7 +280,8 @@ function Month<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
   return (
     <div className="sc-month">
       {days.map(each => {
-        const rows = entriesOn(entries, each).filter(entry => belongsTo(entry, each));
+        const all = entriesOn(entries, each).filter(entry => belongsTo(entry, each));
+        const rows = [...all.filter(entry => entry.first), ...all.filter(entry => !entry.first)];
         const more = rows.length - IN_MONTH;
         return (
           <section

@@ -15,6 +15,8 @@ export interface ScheduleEntry {
   color?: string;
   /** It is over, or will not take place. */
   faded?: boolean;
+  /** A month shows it before all others of its day: what has no room there is only counted. */
+  first?: boolean;
 }
 
 /** A stretch of a day that lies behind the entries: a shift, opening hours. */
