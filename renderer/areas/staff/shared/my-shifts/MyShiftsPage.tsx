@@ -14,7 +14,7 @@ import { withReasons } from './rosterRefusals';
 import { ShiftActions } from './ShiftActions';
 import { ShiftHistory } from './ShiftHistory';
 import { ShiftLine } from './ShiftLine';
-import { SwapAnswers } from './SwapAnswers';
+import { SwapAnswers, SwapHistory } from './SwapAnswers';
 import { SwapRequestDialog } from './SwapRequestDialog';
 import {
   byWeek,
@@ -90,6 +90,7 @@ export function MyShiftsPage({ user, onShowDay, onClockedOut }: MyShiftsPageProp
         <div className="ms-aside">
           <SwapAnswers mine={mine} />
           <OpenShifts offers={mine.offers} reload={reload} />
+          <SwapHistory mine={mine} />
         </div>
         <div className="ms-main">
           <PageCard

@@ -1,4 +1,4 @@
-import { Button } from '@mantine/core';
+import { Button, Text } from '@mantine/core';
 import { ApiError, statusOf } from '#core/http/ApiError';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -53,7 +53,11 @@ export function OpenShifts({ offers, reload }: OpenShiftsProps) {
       <Loaded
         from={offers}
         failed="The open shifts could not be loaded."
-        empty="No shift is offered to you at the moment"
+        empty={
+          <Text size="sm" c="gray.7" p="md">
+            No shift is offered to you at the moment.
+          </Text>
+        }
       >
         {rows => (
           <ul className="ms-list" aria-label="Open shifts">

@@ -19,14 +19,13 @@ export const swapShift = ({ requesterSlot, shiftDate }: ShiftSwap) => ({
   colour: requesterSlot && shiftColour(requesterSlot),
 });
 
-/** Colleagues who ask this person to take a shift, and what became of former requests. */
+/** Colleagues who ask this person to take a shift. */
 export function SwapAnswers({ mine }: { mine: MyShifts }) {
-  const { toAnswer, agreed, asked, swaps } = mine;
+  const { toAnswer, swaps } = mine;
   const answer = useAction(
     (swap: ShiftSwap, agree: boolean) => withReasons(() => rosterService.answerSwap(swap._id, { agree })),
     { reload: mine, done: false },
   );
-  const others = [...agreed, ...asked].filter(swap => !isWaitingSwap(swap) || agreed.includes(swap));
   if (swaps.error && !swaps.data) {
     return (
       <PageCard title="Waiting for you" flush>
@@ -39,65 +38,70 @@ export function SwapAnswers({ mine }: { mine: MyShifts }) {
       </PageCard>
     );
   }
+  if (toAnswer.length === 0) return null;
   return (
-    <>
-      {toAnswer.length > 0 && (
-        <PageCard title="Waiting for you" count={toAnswer.length} flush>
-          <ActionError of={answer} m="sm" />
-          <ul className="ms-list" aria-label="Waiting for you">
-            {toAnswer.map(swap => (
-              <ShiftLine
-                key={swap._id}
-                {...swapShift(swap)}
-                under={
-                  <>
-                    {swap.requesterName || 'A colleague'} asks you to take it
-                    {swap.reason && `: “${swap.reason}”`}. If you agree, a manager decides; until then it
-                    stays theirs.
-                  </>
-                }
+    <PageCard title="Waiting for you" count={toAnswer.length} flush>
+      <ActionError of={answer} m="sm" />
+      <ul className="ms-list" aria-label="Waiting for you">
+        {toAnswer.map(swap => {
+          const name = swap.requesterName || 'A colleague';
+          return (
+            <ShiftLine
+              key={swap._id}
+              {...swapShift(swap)}
+              under={
+                <>
+                  {name} asks you to take it{swap.reason && `: “${swap.reason}”`}. If you agree, a manager
+                  decides; until then it stays theirs.
+                </>
+              }
+            >
+              <Button
+                size="xs"
+                disabled={answer.busy}
+                aria-label={`Agree to take the shift of ${name}`}
+                onClick={() => void answer.run(swap, true)}
               >
-                <Button
-                  size="xs"
-                  disabled={answer.busy}
-                  aria-label={`Agree to take the shift of ${swap.requesterName || 'a colleague'}`}
-                  onClick={() => void answer.run(swap, true)}
-                >
-                  Agree
-                </Button>
-                <Button
-                  size="xs"
-                  variant="default"
-                  disabled={answer.busy}
-                  aria-label={`Decline the shift of ${swap.requesterName || 'a colleague'}`}
-                  onClick={() => void answer.run(swap, false)}
-                >
-                  Decline
-                </Button>
-              </ShiftLine>
-            ))}
-          </ul>
-        </PageCard>
-      )}
-      {others.length > 0 && (
-        <PageCard title="Shift swaps" count={others.length} flush>
-          <ul className="ms-list" aria-label="Shift swaps">
-            {others.map(swap => (
-              <ShiftLine
-                key={swap._id}
-                {...swapShift(swap)}
-                under={
-                  asked.includes(swap)
-                    ? swap.counterpartyName && `asked ${swap.counterpartyName}`
-                    : swap.requesterName && `from ${swap.requesterName}`
-                }
+                Agree
+              </Button>
+              <Button
+                size="xs"
+                variant="default"
+                disabled={answer.busy}
+                aria-label={`Decline the shift of ${name}`}
+                onClick={() => void answer.run(swap, false)}
               >
-                <SWAP_STATUSES.Badge of={swap.status} />
-              </ShiftLine>
-            ))}
-          </ul>
-        </PageCard>
-      )}
-    </>
+                Decline
+              </Button>
+            </ShiftLine>
+          );
+        })}
+      </ul>
+    </PageCard>
+  );
+}
+
+/** What became of requests, one's own and those of others; the own ones that wait stand with their shifts. */
+export function SwapHistory({ mine: { agreed, asked } }: { mine: MyShifts }) {
+  const rows = [...agreed, ...asked.filter(swap => !isWaitingSwap(swap))];
+  if (rows.length === 0) return null;
+  return (
+    <PageCard title="Shift swaps" count={rows.length} flush>
+      <ul className="ms-list" aria-label="Shift swaps">
+        {rows.map(swap => (
+          <ShiftLine
+            key={swap._id}
+            {...swapShift(swap)}
+            under={
+              asked.includes(swap)
+                ? swap.counterpartyName && `asked ${swap.counterpartyName}`
+                : swap.requesterName && `from ${swap.requesterName}`
+            }
+          >
+            <SWAP_STATUSES.Badge of={swap.status} />
+          </ShiftLine>
+        ))}
+      </ul>
+    </PageCard>
   );
 }

@@ -20,7 +20,7 @@ interface SwapDecisionRowProps {
 export function SwapDecisionRow({ swap, nameOf, reload }: SwapDecisionRowProps) {
   const [note, setNote] = useState('');
   const [isArmed, arm] = useState(false);
-  const [missing, setMissing] = useState(false);
+  const [missing, setMissing] = useState('');
   useUnsaved(note.trim() !== '');
   const check = useLoaded({
     choice: [swap._id],
@@ -41,8 +41,14 @@ export function SwapDecisionRow({ swap, nameOf, reload }: SwapDecisionRowProps) 
   );
   const approve = () => {
     if (needsReason && !isArmed) return arm(true);
-    if (needsReason && !note.trim()) return setMissing(true);
+    if (needsReason && !note.trim())
+      return setMissing('Say why this is safe to approve — it is recorded against the swap.');
     void decide.run(true);
+  };
+  const reject = () => {
+    if (note.trim()) return void decide.run(false);
+    arm(true);
+    setMissing('Say why it is rejected: both of them are told.');
   };
   const requester = swap.requesterName || nameOf(swap.requesterId) || 'A nurse';
   const counterpart = swap.counterpartyName || nameOf(swap.counterpartyId) || 'a colleague';
@@ -97,9 +103,7 @@ export function SwapDecisionRow({ swap, nameOf, reload }: SwapDecisionRowProps) 
           minRows={1}
           my="xs"
           value={note}
-          error={
-            missing && !note.trim() && 'Say why this is safe to approve — it is recorded against the swap.'
-          }
+          error={!note.trim() && missing}
           onChange={event => setNote(event.currentTarget.value)}
         />
       )}
@@ -112,7 +116,7 @@ export function SwapDecisionRow({ swap, nameOf, reload }: SwapDecisionRowProps) 
         >
           {running === true ? 'Approving…' : isArmed && needsReason ? 'Approve anyway' : 'Approve'}
         </Button>
-        <Button size="xs" variant="default" disabled={decide.busy} onClick={() => void decide.run(false)}>
+        <Button size="xs" variant="default" disabled={decide.busy} onClick={reject}>
           {running === false ? 'Rejecting…' : 'Reject'}
         </Button>
       </Group>

@@ -74,8 +74,7 @@ export function ComingShifts({ mine, clock, focused }: ComingShiftsProps) {
             {[isToday && 'TODAY', shift.roleRequired, attended].filter(Boolean).join(' · ')}
             {swap && (
               <>
-                {' '}
-                Asked {swap.counterpartyName || 'a colleague'} <SWAP_STATUSES.Badge of={swap.status} />
+                {' · '}asked {swap.counterpartyName || 'a colleague'} <SWAP_STATUSES.Badge of={swap.status} />
               </>
             )}
           </>

@@ -86,7 +86,7 @@ export function MyLeavePanel({ user, onChanged }: MyLeavePanelProps) {
           >
             {rows =>
               rows.map(({ leaveTypeId, name, available, accrued, taken, pending }) => (
-                <div key={leaveTypeId} className="ns-balance">
+                <div key={leaveTypeId} className="nr-balance">
                   <b>{name}</b>
                   <span>{available.toFixed(1)} days</span>
                   <small>

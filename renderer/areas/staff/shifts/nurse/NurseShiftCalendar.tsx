@@ -3,6 +3,7 @@ import type { Appointment } from '#areas/frontdesk/services/appointment';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { readAllPages } from '#core/kit/allPages';
 import { addDays, today } from '#core/kit/dates';
+import { weekOf } from '#core/kit/periods';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -41,7 +42,9 @@ export function NurseShiftCalendar({ nurseId, mine, onShift, onOpenPatient }: Nu
   const [view, setView] = useKept<ScheduleView>('my shifts view', 'month');
   const [left, leaveAt] = useKept('my shifts day', { day: today(), on: today() });
   // A page that stays open over midnight goes on with the new day.
-  const day = left.on === today() ? left.day : today();
+  const chosen = left.on === today() ? left.day : today();
+  // In the last days of a month the coming shifts stand in the next one, which begins with the whole of this week.
+  const day = view === 'month' && chosen === today() ? weekOf(chosen).end : chosen;
   const setDay = (next: string) => leaveAt({ day: next, on: today() });
   const [opened, open] = useState<CalendarEntry & { kind: 'appointment' }>();
   const days = daysOfView(view, day);
@@ -80,7 +83,7 @@ export function NurseShiftCalendar({ nurseId, mine, onShift, onOpenPatient }: Nu
         <button
           key={shift._id}
           type="button"
-          className="ns-shift"
+          className="nr-shift"
           style={{ borderColor: shiftColour(shift) }}
           onClick={() => onShift(shift)}
         >
@@ -113,7 +116,7 @@ export function NurseShiftCalendar({ nurseId, mine, onShift, onOpenPatient }: Nu
           busy={appointments.loading}
         />
       ) : null}
-      <div className="ns-calendar" aria-busy={roster.loading || undefined}>
+      <div className="nr-calendar" aria-busy={roster.loading || undefined}>
         <Schedule
           {...{ view, day, entries, bands, header }}
           onView={setView}

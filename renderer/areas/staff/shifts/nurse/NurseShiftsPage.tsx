@@ -14,7 +14,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { rosterService } from '../../services/rosterService';
 import { NextShift } from '../../shared/my-shifts/NextShift';
 import { OpenShifts } from '../../shared/my-shifts/OpenShifts';
-import { SwapAnswers } from '../../shared/my-shifts/SwapAnswers';
+import { SwapAnswers, SwapHistory } from '../../shared/my-shifts/SwapAnswers';
 import { type HandoverQuestion, useClock } from '../../shared/my-shifts/useClock';
 import { type MyShifts, useMyShifts } from '../../shared/my-shifts/useMyShifts';
 import { ComingShifts } from './ComingShifts';
@@ -82,6 +82,7 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
             <SwapAnswers mine={mine} />
             <OpenShifts offers={mine.offers} reload={reload} />
             <ComingShifts mine={mine} clock={clock} focused={focused} />
+            <SwapHistory mine={mine} />
           </div>
           <div className="ms-main">
             <NurseShiftCalendar

@@ -120,12 +120,12 @@ export function WardRosterPanel({ unitId, unitName, ownIds }: WardRosterPanelPro
       >
         {rows =>
           byDayAndShift(rows).map(({ day, shifts }) => (
-            <section key={day} className="ns-day" aria-label={dateLabel(day)}>
+            <section key={day} className="nr-day" aria-label={dateLabel(day)}>
               <h4>
                 {dateLabel(day)} {day === from && <Tag color="info">today</Tag>}
               </h4>
               {shifts.map(({ name, times, people, open }) => (
-                <div key={name} className="ns-team">
+                <div key={name} className="nr-team">
                   <b title={times}>{name}</b>
                   {people.length === 0 && <Text size="sm">nobody yet</Text>}
                   {people.map(slot => {

@@ -118,7 +118,9 @@ export function calendarEntries({ view, shifts, offers, asked, appointments }: S
     ...appointments.flatMap(each => toCalendarEvent(each) ?? []),
   ];
   if (view !== 'month') return all;
-  return all.map(entry => (entry.kind === 'appointment' ? entry : { ...entry, time: '', detail: undefined }));
+  return all.map(entry =>
+    entry.kind === 'appointment' ? entry : { ...entry, time: '', detail: undefined, first: true },
+  );
 }
 
 /** The shifts behind a day or a week; a night lies on both of its days. */
