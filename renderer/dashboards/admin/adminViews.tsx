@@ -47,7 +47,6 @@ const waiting: ViewTable = {
     keep: options => (options?.unitId ? options : null),
   }),
   'access-control': view(notBuilt('staff', 'Access Control')),
-  departments: view(notBuilt('departments', 'Departments')),
   reports: view(notBuilt('reports', 'Reports & Analytics')),
   operatingTheatres: theatres('board'),
   theatreUtilization: theatres('utilization'),

@@ -213,7 +213,8 @@ export const bedManagementService = {
 
   createWard: async (body: Fields) =>
     wardOf(writtenRecord(await apiClient.post(WARDS, body, ofWards), 'ward')),
-  updateWard: (id: string, changes: Fields): Promise<unknown> =>
-    apiClient.patch(path`/bed-management/wards/${id}`, changes, ward(id)),
+  /** `lists` as the person knew those that the changes replace as a whole. */
+  updateWard: (id: string, changes: Fields, lists?: Record<string, unknown[]>): Promise<unknown> =>
+    apiClient.patch(path`/bed-management/wards/${id}`, changes, { ...ward(id), lists }),
   deleteWard: (id: string): Promise<unknown> => apiClient.delete(path`/bed-management/wards/${id}`, ward(id)),
 };

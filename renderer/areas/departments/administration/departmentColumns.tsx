@@ -1,0 +1,114 @@
+import {
+  type Icon,
+  IconAlertTriangle,
+  IconBabyCarriage,
+  IconFlask,
+  IconHeartbeat,
+  IconMoodKid,
+  IconScissors,
+  IconSparkles,
+  IconStethoscope,
+} from '@tabler/icons-react';
+import { resolveSpecialtyCode, SPECIALTY_BY_CODE } from '#areas/specialty/vocabulary';
+import { Tag } from '#ui/badges/Tag';
+import { CellLines } from '#ui/table/CellLines';
+import type { Column } from '#ui/table/tableRules';
+import type { Department } from '../services/department';
+import { getDepartmentMeta } from '../vocabulary';
+import { occupancyOf } from './departmentStats';
+
+/** A department with the consultation requests that wait there. */
+export interface ListedDepartment extends Department {
+  pending?: number;
+}
+
+const ICONS: Readonly<Record<string, Icon>> = {
+  heart: IconHeartbeat,
+  child: IconMoodKid,
+  baby: IconBabyCarriage,
+  beaker: IconFlask,
+  'alert-triangle': IconAlertTriangle,
+  scissors: IconScissors,
+  surgical: IconScissors,
+  sparkles: IconSparkles,
+};
+
+const metaOf = (department: Department) => getDepartmentMeta(department.name, department);
+const specialtyOf = ({ specialtyCode, name }: Department) =>
+  SPECIALTY_BY_CODE.get(specialtyCode || resolveSpecialtyCode(name) || '');
+
+function Name({ department }: { department: ListedDepartment }) {
+  const { name, headName, state, stateReason, pending, _isLocal, _syncFailed, _syncError } = department;
+  const { icon, colorClass } = metaOf(department);
+  const Picture = ICONS[icon] ?? IconStethoscope;
+  const specialty = specialtyOf(department);
+  return (
+    <span className="da-name">
+      <span className="da-icon" style={{ color: `var(--mantine-color-${colorClass}-7)` }}>
+        <Picture size={20} aria-hidden />
+      </span>
+      <CellLines>
+        <span>
+          <b>{name}</b> {specialty && <Tag title={specialty.name}>{specialty.abbreviation}</Tag>}{' '}
+          {_isLocal &&
+            (_syncFailed ? (
+              <Tag color="critical" title={_syncError}>
+                Sync Failed
+              </Tag>
+            ) : (
+              <Tag color="warning">Offline</Tag>
+            ))}{' '}
+          {state === 'read_only' && (
+            <Tag color="urgent" title={stateReason}>
+              Read-only
+            </Tag>
+          )}
+          {state === 'locked_on' && (
+            <Tag color="info" title="Locked on by a Platform Admin">
+              Locked on
+            </Tag>
+          )}{' '}
+          {pending ? <Tag color="warning">{pending} pending</Tag> : null}
+        </span>
+        <small>Head: {headName || '--'}</small>
+      </CellLines>
+    </span>
+  );
+}
+
+/** How full the beds are, in colour from three quarters on. */
+function Beds({ department }: { department: Department }) {
+  const { bedTotal, bedOccupied = 0 } = metaOf(department);
+  if (bedTotal === undefined) return <small>No inpatient beds</small>;
+  const percent = occupancyOf(bedOccupied, bedTotal) ?? 0;
+  const color = percent >= 90 ? 'critical' : percent >= 75 ? 'warning' : 'blue';
+  return (
+    <span className="da-share">
+      <span className="da-bar" aria-hidden>
+        <span
+          style={{ width: `${Math.min(100, percent)}%`, background: `var(--mantine-color-${color}-filled)` }}
+        />
+      </span>
+      {bedOccupied}/{bedTotal}
+    </span>
+  );
+}
+
+export const departmentColumns: Column<ListedDepartment>[] = [
+  {
+    id: 'name',
+    title: 'Department',
+    value: row => row.name,
+    cell: row => <Name department={row} />,
+  },
+  { id: 'staff', title: 'Staff', value: row => metaOf(row).staff, width: 90 },
+  { id: 'patients', title: 'Patients', value: row => metaOf(row).patientsToday, width: 100 },
+  {
+    id: 'beds',
+    title: 'Bed occupancy',
+    value: row => occupancyOf(metaOf(row).bedOccupied, metaOf(row).bedTotal),
+    cell: row => <Beds department={row} />,
+    align: 'left',
+    width: 220,
+  },
+];

@@ -1,0 +1,44 @@
+import { Alert, Button, Group } from '@mantine/core';
+import { useLoaded } from '#ui/data/useLoaded';
+import { staffDisplayName } from '#ui/inputs/staffDirectory';
+import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
+
+interface DepartmentAdminsAlertProps {
+  departmentId: string;
+  onOpenAccess?: () => void;
+  onAppoint?: () => void;
+  className?: string;
+}
+
+/** Who runs a department's workspace, or that nobody does. */
+export function DepartmentAdminsAlert(props: DepartmentAdminsAlertProps) {
+  const { departmentId, onOpenAccess, onAppoint, className } = props;
+  const { data: admins } = useLoaded({
+    choice: [departmentId],
+    load: signal => departmentWorkspaceService.listAdmins(departmentId, signal),
+    changes: ['enrolments'],
+  });
+  if (!admins) return null;
+  const appoint = onAppoint ?? onOpenAccess;
+  const [act, label] = admins.length > 0 ? [onOpenAccess, 'Manage access'] : [appoint, 'Appoint one'];
+  return (
+    <Alert className={className} color={admins.length > 0 ? 'green' : 'yellow'} mb="md">
+      <Group justify="space-between" wrap="nowrap">
+        <span>
+          {admins.length > 0 ? (
+            <>
+              Department admins: <b>{admins.map(staffDisplayName).join(', ')}</b>
+            </>
+          ) : (
+            'This department has no Department Admin. The Super Admin manages its access until one is appointed.'
+          )}
+        </span>
+        {act && (
+          <Button variant="subtle" size="compact-sm" onClick={act} flex="none">
+            {label}
+          </Button>
+        )}
+      </Group>
+    </Alert>
+  );
+}
