@@ -18,12 +18,12 @@ import { departmentWorkspaceService } from '../services/departmentWorkspaceServi
 import type { AdminCandidate } from '../services/workspace/people';
 
 /** What the staff screen is asked for, to create a Department Admin. */
-export interface NewAdminOptions {
+export type NewAdminOptions = {
   view: 'add';
   role: 'Department Admin';
   departmentId: string;
   department: string;
-}
+};
 
 interface AppointDepartmentAdminDialogProps {
   department: { _id?: string; id?: string; name?: string };

@@ -131,11 +131,26 @@ export const enrolmentCalls = {
     riskOf(await writeDepartment('put', 'riskFactors', [departmentId, id], { factors: changed })),
 };
 
-function riskOf(answer: unknown) {
+export interface RiskDefinition {
+  code: string;
+  label: string;
+  unit?: string;
+  kind: 'boolean' | 'scale' | 'number';
+  options?: readonly { value: string; label: string }[];
+}
+
+/** What puts somebody at risk: which factors there are, and those that were recorded. */
+export interface RiskSheet {
+  riskLevel: string;
+  definitions: readonly RiskDefinition[];
+  current: readonly { factorCode: string; value: unknown; severity?: string; recordedAt?: string }[];
+}
+
+function riskOf(answer: unknown): RiskSheet {
   const record = expectRecord(answer);
   return {
-    current: listOf<Fields>(record.current),
+    current: listOf(record.current),
     riskLevel: code('riskLevel')(record),
-    definitions: listOf<Fields>(record.definitions),
+    definitions: listOf(record.definitions),
   };
 }

@@ -1,0 +1,30 @@
+import { parseMoment, today, toIsoDay } from '#core/kit/dates';
+import type { EnrolmentFollowUp } from '../services/workspace/enrolments';
+import { FOLLOW_UP_TYPES } from './recordWords';
+
+/** What was given up doesn't stand in the way of another one. */
+const GIVEN_UP = ['cancelled', 'rescheduled'];
+
+const dayOf = (moment: string) => {
+  const date = parseMoment(moment);
+  return date && toIsoDay(date);
+};
+
+/** Whether the patient is expected for the same on that day already. */
+export const isPlannedTwice = (
+  planned: readonly Pick<EnrolmentFollowUp, 'dueAt' | 'type' | 'status'>[],
+  day: string,
+  type: string,
+): boolean =>
+  planned.some(
+    each => each.type === type && !GIVEN_UP.includes(each.status) && day !== '' && dayOf(each.dueAt) === day,
+  );
+
+export const twiceText = (day: string, type: string): string =>
+  `A ${FOLLOW_UP_TYPES.label(type).toLowerCase()} is already scheduled for ${day}. Save again to add a second one.`;
+
+export const PAST_DAY = 'Due date is in the past. Pick today or a future date.';
+export const isPast = (day: string, now = today()): boolean => day !== '' && day < now;
+
+/** Nine in the morning of that day, where the department is. */
+export const dueMoment = (day: string): string => new Date(`${day}T09:00:00`).toISOString();

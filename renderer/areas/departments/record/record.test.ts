@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import type { RiskSheet } from '../services/workspace/enrolments';
+import { formatPhoneForDisplay } from '../shared/phoneDisplay';
+import { dueMoment, isPlannedTwice } from './followUpRules';
+import { historyText } from './recordWords';
+import { changedFactors, type FactorForm, factorForm } from './riskRules';
+
+test.each([
+  ['077 123', '+685', '+685 77 123'],
+  ['685 12', '+685', '+685 12'],
+  ['00685 771', '+685', '+685 771'],
+  ['+64 21 555', '+685', '+64 21 555'],
+  // The area's number begins like the country's.
+  ['0313 123456', '+31', '+31 313 123456'],
+  ['077 123', null, '077 123'],
+  ['0', '+685', '0'],
+  [undefined, '+685', '—'],
+])('%j is dialled, from a country with %j, as %j', (typed, dialCode, shown) => {
+  expect(formatPhoneForDisplay(typed, { dialCode })).toBe(shown);
+});
+
+test.each([
+  [{ type: 'risk', title: 'lives_alone', detail: 'true' }, 'Lives alone', 'yes'],
+  [{ type: 'risk', title: 'falls', detail: '2' }, 'Falls', '2'],
+  [{ type: 'risk', title: 'note', detail: 'plain words' }, 'Note', 'plain words'],
+  [{ type: 'visit', title: 'B_12 deficiency', detail: 'true' }, 'B_12 deficiency', 'true'],
+  [{ type: 'visit' }, '—', ''],
+])('%j reads %j, %j', (event, title, detail) => {
+  expect(historyText(event)).toEqual({ title, detail });
+});
+
+const SHEET: RiskSheet = {
+  riskLevel: 'moderate',
+  definitions: [
+    { code: 'smoking', label: 'Smokes', kind: 'boolean' },
+    { code: 'falls', label: 'Falls', kind: 'number' },
+    { code: 'alcohol', label: 'Alcohol', kind: 'scale' },
+  ],
+  current: [{ factorCode: 'smoking', value: false }],
+};
+
+test('"no" and "not recorded" are different answers, and only what was changed is sent', () => {
+  const before = factorForm(SHEET);
+  const changed = (form: Partial<FactorForm>) =>
+    changedFactors(SHEET.definitions, before, { ...before, ...form } as FactorForm);
+  expect(before).toEqual({ smoking: 'false', falls: '', alcohol: '' });
+  expect(changed({})).toEqual({});
+  expect(changed({ smoking: '', falls: 0 })).toEqual({ smoking: null, falls: 0 });
+  expect(changed({ smoking: 'true', alcohol: 'none' })).toEqual({ smoking: true, alcohol: 'none' });
+});
+
+test('a second visit on one day is asked about, unless the first was given up', () => {
+  const planned = (status: string) => [{ dueAt: dueMoment('2026-12-30'), type: 'call', status }];
+  expect(isPlannedTwice(planned('missed'), '2026-12-30', 'call')).toBe(true);
+  expect(isPlannedTwice(planned('missed'), '2026-12-30', 'visit')).toBe(false);
+  expect(isPlannedTwice(planned('missed'), '2026-12-31', 'call')).toBe(false);
+  expect(isPlannedTwice(planned('rescheduled'), '2026-12-30', 'call')).toBe(false);
+});
