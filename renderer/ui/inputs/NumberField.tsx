@@ -30,8 +30,15 @@ const withoutMore = (text: string, decimals?: number) => {
   return text.replace(beyond, '$1');
 };
 
-function outside(value: number | undefined, min?: number, max?: number): string {
+interface Limits {
+  min?: number;
+  max?: number;
+  decimals?: number;
+}
+
+function outside(value: number | undefined, { min, max, decimals }: Limits): string {
   if (value === undefined) return '';
+  if (decimals === 0 && !Number.isInteger(value)) return 'A whole number, please';
   if (min !== undefined && value < min) return `At least ${min}`;
   return max !== undefined && value > max ? `At most ${max}` : '';
 }
@@ -58,12 +65,14 @@ export function NumberField(props: NumberFieldProps) {
     return () => clearTimeout(selecting);
   }, [typed, isCurrent, value, decimals]);
   const number = asNumber(value);
+  const wrong = outside(number, { min, max, decimals });
   const atRest = number === undefined ? '' : (shown?.(number) ?? written(value, decimals));
   return (
     <NumberText
       {...field}
       value={isCurrent ? typed : isTyping ? written(value, decimals) : atRest}
-      error={outside(number, min, max) || error}
+      error={wrong || error}
+      isWrong={wrong !== ''}
       onFocusCapture={event => {
         field.onFocusCapture?.(event);
         // What nobody could read stays as it was typed.

@@ -7,13 +7,15 @@ export interface NumberTextProps extends Omit<TextInputProps, 'value' | 'onChang
   onChange: (text: string) => void;
   /** The one unit of the field, shown in it. */
   unit?: string;
+  /** A number that this field can't take: the form is not sent with it. */
+  isWrong?: boolean;
 }
 
 /**
  * A number while it is a text, for forms that keep what was typed and read it with `typedNumber`. What can be read in
  * two ways is asked back here, and a form is not sent while a text in it is no number.
  */
-export function NumberText({ value, onChange, unit, error, ...field }: NumberTextProps) {
+export function NumberText({ value, onChange, unit, error, isWrong, ...field }: NumberTextProps) {
   const read = readNumber(value);
   const isUnread = read.state === 'unclear' || read.state === 'refused';
   const asked = read.state === 'unclear' && (
@@ -42,7 +44,7 @@ export function NumberText({ value, onChange, unit, error, ...field }: NumberTex
       value={value}
       onChange={event => onChange(event.currentTarget.value)}
       error={asked || error || (read.state === 'refused' && read.message)}
-      {...(isUnread && { 'data-unread': true })}
+      {...((isUnread || isWrong) && { 'data-unread': true })}
     />
   );
 }

@@ -139,3 +139,27 @@ test('what can be read in two ways is asked back, and the form waits for the ans
   await page.getByRole('button', { name: 'Save' }).click();
   expect(save).toHaveBeenCalledWith(1.5);
 });
+
+test('a form waits while a number in it is beyond its limits, or no whole one', async () => {
+  function Packing() {
+    const [boxes, setBoxes] = useState<number | ''>('');
+    return (
+      <VeltoProvider>
+        <form aria-label="Packing">
+          <NumberField label="Boxes" min={1} max={20} decimals={0} value={boxes} onChange={setBoxes} />
+        </form>
+      </VeltoProvider>
+    );
+  }
+  await render(<Packing />);
+  const form = page.getByRole('form').element() as HTMLElement;
+  for (const [typed, isHeld] of [
+    ['21', true],
+    ['0', true],
+    ['2,5', true],
+    ['2', false],
+  ] as const) {
+    await page.getByLabelText('Boxes').fill(typed);
+    await expect.poll(() => [typed, holdsRefusedEntry(form)]).toEqual([typed, isHeld]);
+  }
+});

@@ -142,7 +142,7 @@ const ventilator = (key: string, label: string, unit: string): MeasureField => (
 
 /** The settings as the server names them. The form keeps them apart from the vital signs of the same name. */
 export const VENTILATOR_FIELDS: readonly MeasureField[] = [
-  { ...ventilator('mode', 'Mode', ''), options: VENTILATOR_MODES },
+  { ...ventilator('mode', 'Mode', ''), options: VENTILATOR_MODES, placeholder: 'Select mode' },
   ventilator('fio2', 'FiO₂', '%'),
   ventilator('peep', 'PEEP', 'cmH₂O'),
   ventilator('tidalVolume', 'Tidal Volume', 'mL'),

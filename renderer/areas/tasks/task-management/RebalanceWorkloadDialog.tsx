@@ -55,7 +55,7 @@ export function RebalanceWorkloadDialog({ onClose }: { onClose: () => void }) {
       const query = { assigneeId: from, overdue: true, page: 1, limit: count + MOST_BEGUN };
       const { rows: late } = await clinicalTasksService.getAll(query);
       const tasks = late.filter(isNotBegun).slice(0, count);
-      if (tasks.length === 0) throw new Error('No overdue tasks found to move that nobody has begun.');
+      if (tasks.length === 0) throw new Error('No overdue tasks found to move.');
       const assigneeName = rows.find(load => load.assigneeId === to)?.assigneeName;
       const question = moveQuestion(tasks, assigneeName ?? 'them', await rolesOf(from, to));
       const isSure = await prompt.confirm({
