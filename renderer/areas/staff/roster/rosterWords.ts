@@ -187,3 +187,15 @@ export const OPEN_REASONS = vocabulary({
   NO_SHOW: ['No-show'],
   POST_CALLOUT_REST: ['Rest after a callout'],
 });
+
+/** The parts of a score: those that are weighed, and how much somebody works already. */
+const SCORE_PARTS: readonly { key: string; label: string; hint: string }[] = [
+  ...OPTIMISER_WEIGHTS,
+  { key: 'load', label: 'Shifts so far', hint: 'Whoever has fewer shifts than the others comes first.' },
+];
+export const SCORE_COMPONENT_LABELS: Readonly<Record<string, string>> = Object.fromEntries(
+  SCORE_PARTS.map(({ key, label }) => [key, label]),
+);
+export const SCORE_COMPONENT_HINTS: Readonly<Record<string, string>> = Object.fromEntries(
+  SCORE_PARTS.map(({ key, hint }) => [key, hint]),
+);

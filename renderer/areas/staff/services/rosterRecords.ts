@@ -179,6 +179,8 @@ export const candidateOf = recordReader('candidate', {
       .map(role => (isRecord(role) ? asText(role.name) : asText(role)))
       .filter(Boolean),
   eligible: flag('eligible'),
+  /** Said yes to the offer of this shift. */
+  volunteered: flag('volunteered'),
   violations,
 });
 export type SlotCandidate = RecordBy<typeof candidateOf>;

@@ -1,0 +1,43 @@
+import { holdsTyped } from '#core/kit/searchText';
+import type { RosterViolation, SlotCandidate } from '../services/rosterService';
+import { isBroken } from '../vocabulary';
+
+export const candidateName = ({ fullName, email }: Pick<SlotCandidate, 'fullName' | 'email'>): string =>
+  fullName || email || 'Unnamed staff member';
+
+const isOfOtherRole = ({ violations }: SlotCandidate) =>
+  violations.some(({ code }) => code === 'ROLE_MISMATCH');
+
+export interface CandidateGroups {
+  free: SlotCandidate[];
+  otherRole: SlotCandidate[];
+  notAvailable: SlotCandidate[];
+  /** Before any search: so many can be chosen from. */
+  count: number;
+  isAnybodyFree: boolean;
+}
+
+/** Who can work a shift, who could in another role, and who can't. Whoever has it already is left out. */
+export function groupCandidates(
+  candidates: readonly SlotCandidate[],
+  present: string,
+  search: string,
+): CandidateGroups {
+  const others = candidates.filter(({ nurseId }) => nurseId !== present);
+  const matching = search.trim()
+    ? others.filter(({ fullName, email }) => holdsTyped(`${fullName} ${email}`, search))
+    : others;
+  const able = matching.filter(({ eligible }) => eligible);
+  return {
+    free: able.filter(each => !isOfOtherRole(each)),
+    otherRole: able.filter(isOfOtherRole),
+    notAvailable: matching.filter(({ eligible }) => !eligible),
+    count: others.length,
+    isAnybodyFree: others.some(each => each.eligible && !isOfOtherRole(each)),
+  };
+}
+
+export const brokenOf = ({ violations }: SlotCandidate): RosterViolation[] => violations.filter(isBroken);
+/** A rule can be overruled with a reason; that somebody is elsewhere can't. */
+export const mayBeOverruled = (candidate: SlotCandidate): boolean =>
+  !candidate.violations.some(({ severity }) => severity === 'blocking');
