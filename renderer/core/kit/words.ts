@@ -24,3 +24,11 @@ export function newestFirst<Row>(rows: readonly Row[], moment: (row: Row) => unk
   });
   return timed.sort((a, b) => (a.at === b.at ? 0 : b.at - a.at)).map(({ row }) => row);
 }
+
+/** The list with the entry at `from` standing at `to`; the same list where one of them is none of its places. */
+export function movedTo<Row>(rows: readonly Row[], from: number, to: number): readonly Row[] {
+  if (from === to || !(from in rows) || !(to in rows)) return rows;
+  const next = [...rows];
+  next.splice(to, 0, ...next.splice(from, 1));
+  return next;
+}

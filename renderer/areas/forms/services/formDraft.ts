@@ -1,4 +1,5 @@
 import { type Fields, isRecord } from '#core/kit/answers';
+import { movedTo } from '#core/kit/words';
 import { FIELD_TYPE_NAMES } from './builderWords';
 import { codeFrom, codeProblem, followsLabel, freeCode } from './draftCodes';
 import { conditionsOf, dropRemovedReferences, withRenamedCode, withRenamedValue } from './draftReferences';
@@ -232,14 +233,6 @@ export const removeSection = (draft: FormDraft, sectionKey: string): FormDraft =
   ...without(draft, ({ section }) => section === sectionKey),
   sections: draft.sections.filter(({ key }) => key !== sectionKey),
 });
-
-/** The list with the entry at `from` standing at `to`; the same list where one of them is none of its places. */
-export function movedTo<Row>(rows: readonly Row[], from: number, to: number): readonly Row[] {
-  if (from === to || !(from in rows) || !(to in rows)) return rows;
-  const next = [...rows];
-  next.splice(to, 0, ...next.splice(from, 1));
-  return next;
-}
 
 export function moveSection(draft: FormDraft, from: string, to: string): FormDraft {
   const placeOf = (wanted: string) => draft.sections.findIndex(({ key }) => key === wanted);
