@@ -10,7 +10,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
-import { OperativeReport } from '../../shared/OperativeReport';
+import { PatientView } from '../../shared/patientParts';
 import { idsOf } from '../chartReads';
 import { EpisodeCard, EpisodesLoading } from './EpisodeCard';
 import { caseDetail, reportLabel, theatreCases } from './episodeRules';
@@ -69,7 +69,8 @@ export function PatientSurgeriesTab({ patientId, canPublish = true }: EpisodesTa
         )}
       </Loaded>
       {open && (
-        <OperativeReport
+        <PatientView
+          view="operativeReport"
           bookingId={idOf(open)}
           booking={open}
           canPublish={canPublish}

@@ -11,7 +11,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
-import { OperativeReport } from '../../shared/OperativeReport';
+import { PatientView } from '../../shared/patientParts';
 
 const COLORS: Record<string, string> = {
   completed: 'green',
@@ -102,7 +102,8 @@ export function Procedures({ patientId }: { patientId: string }) {
         }
       </Loaded>
       {opened && (
-        <OperativeReport
+        <PatientView
+          view="operativeReport"
           bookingId={idOf(opened)}
           booking={opened}
           canPublish={false}

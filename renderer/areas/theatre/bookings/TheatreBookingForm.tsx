@@ -1,0 +1,3 @@
+export function TheatreBookingForm() {
+  return null;
+}

@@ -1,0 +1,233 @@
+import { Button, Textarea, TextInput } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import { useState } from 'react';
+import { twoDigits } from '#core/kit/words';
+import { DoseStrip } from '#ui/clinical/DoseStrip';
+import { SegmentChoice } from '#ui/clinical/SegmentChoice';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useMinute } from '#ui/data/useMinute';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { TimeInput } from '#ui/inputs/TimeInput';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { FactList } from '#ui/page/FactList';
+import { InlineForm } from '#ui/record/InlineForm';
+import { RecordSection } from '#ui/record/RecordSection';
+import { joinLists } from '../services/joinLists';
+import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
+import type { TheatreBooking } from '../services/theatreBooking';
+import type { AnaesthesiaAgent, AnaesthesiaRecord } from '../services/theatreRecords';
+import { ANAESTHESIA_TECHNIQUES, ASA_GRADES } from '../vocabulary';
+import { agentsOf, clockOfMinutes, doseProblem, formOf, NO_AGENT, stripOf } from './anaesthesiaRules';
+
+interface AnaesthesiaRecordSectionProps {
+  bookingId: string;
+  booking: TheatreBooking;
+  canManage: boolean;
+}
+
+/** The present is drawn only while the operation runs. */
+function AgentStrip({
+  agents,
+  booking,
+  ...open
+}: {
+  agents: readonly AnaesthesiaAgent[];
+  booking: TheatreBooking;
+  onOpen?: (id: string) => void;
+  openId?: string;
+}) {
+  const now = useMinute();
+  const { rows, events } = stripOf(agents, booking, booking.status === 'in_progress' ? now : undefined);
+  return <DoseStrip label="Agents" rows={rows} events={events} clock={clockOfMinutes} {...open} />;
+}
+
+const timeNow = () => {
+  const now = new Date();
+  return `${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`;
+};
+
+interface FormProps {
+  record: AnaesthesiaRecord | null;
+  booking: TheatreBooking;
+  onClose: () => void;
+  onDone: () => void;
+}
+
+function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
+  const [open, setOpen] = useState<number>();
+  const { _id: bookingId } = booking;
+  const draft = useDraft({
+    first: formOf(record),
+    save: async form => {
+      const { technique, asaGrade, preOpAssessment, notes } = form;
+      const after = agentsOf(form);
+      const body = { technique: technique ?? '', asaGrade: asaGrade ?? '', preOpAssessment, notes };
+      if (!record)
+        return operatingTheatresService.createAnaesthesiaRecord(bookingId, {
+          ...body,
+          agents: after,
+          theatreBookingId: bookingId,
+        });
+      const before = formOf(record).agents;
+      const agents = await joinLists(
+        { before, after },
+        async () => formOf(await operatingTheatresService.getAnaesthesiaByBooking(bookingId)).agents,
+      );
+      const first = formOf(record);
+      const changed = Object.entries(body).filter(
+        ([name, value]) => value !== (first[name as keyof typeof first] ?? ''),
+      );
+      return operatingTheatresService.updateAnaesthesiaRecord(
+        bookingId,
+        { ...Object.fromEntries(changed), agents },
+        { recordId: record._id, lists: { agents: before } },
+      );
+    },
+    done: record ? 'Anaesthesia record updated' : 'Anaesthesia record created',
+    failed: 'Failed to save anaesthesia record',
+    onDone: () => {
+      onDone();
+      onClose();
+    },
+  });
+  const { technique, asaGrade, agents, line } = draft.values;
+  const enter = (changes: Partial<AnaesthesiaAgent>) => draft.change({ line: { ...line, ...changes } });
+  const keepLine = () => {
+    if (!line.drug.trim()) return;
+    const next = open === undefined ? [...agents, line] : agents.toSpliced(open, 0, line);
+    draft.change({ agents: next, line: NO_AGENT });
+    setOpen(undefined);
+  };
+  /** A dose that is opened stands in the line until it is kept again; what stood there is kept first. */
+  const openDose = (id: string) => {
+    const at = Number(id);
+    const others = agents.toSpliced(at, 1);
+    draft.change({ agents: line.drug.trim() ? [...others, line] : others, line: agents[at]! });
+    setOpen(at);
+  };
+  return (
+    <InlineForm draft={draft} submit={record ? 'Update' : 'Save'} onClose={record ? onClose : undefined}>
+      <div className="tbd-anaesthesia">
+        <div>
+          <SegmentChoice
+            label="Technique"
+            options={ANAESTHESIA_TECHNIQUES.options}
+            value={technique}
+            onChange={value => draft.change({ technique: value })}
+          />
+          <SegmentChoice
+            label="ASA Grade"
+            options={ASA_GRADES.map(value => ({ value: value as string, label: value }))}
+            value={asaGrade}
+            onChange={value => draft.change({ asaGrade: value })}
+          />
+          <Textarea
+            label="Pre-Op Assessment"
+            placeholder="Pre-operative assessment notes..."
+            rows={4}
+            {...draft.field('preOpAssessment')}
+          />
+          <Textarea label="Notes" placeholder="Additional notes..." rows={2} {...draft.field('notes')} />
+        </div>
+        <div>
+          <AgentStrip agents={agents} booking={booking} onOpen={openDose} />
+          <fieldset className="tbd-agent">
+            <TextInput
+              label="Agent name"
+              value={line.drug}
+              onChange={event => enter({ drug: event.currentTarget.value })}
+            />
+            <TextInput
+              label="Dose"
+              value={line.dose}
+              error={doseProblem(line.dose)}
+              onChange={event => enter({ dose: event.currentTarget.value })}
+            />
+            <TextInput
+              label="Route"
+              value={line.route}
+              onChange={event => enter({ route: event.currentTarget.value })}
+            />
+            <TimeInput
+              label="Time"
+              value={line.time}
+              onChange={event => enter({ time: event.target.value })}
+            />
+            <Button variant="subtle" onClick={() => enter({ time: timeNow() })}>
+              Now
+            </Button>
+            <Button
+              variant="subtle"
+              leftSection={<IconPlus size={14} />}
+              disabled={!line.drug.trim()}
+              onClick={keepLine}
+            >
+              {open === undefined ? 'Add Agent' : 'Keep Agent'}
+            </Button>
+            {open !== undefined && (
+              <Button
+                variant="subtle"
+                color="red"
+                onClick={() => {
+                  draft.change({ line: NO_AGENT });
+                  setOpen(undefined);
+                }}
+              >
+                Remove
+              </Button>
+            )}
+          </fieldset>
+          <p className="tbd-none">Press a dose in the strip to change or remove it.</p>
+        </div>
+      </div>
+    </InlineForm>
+  );
+}
+
+/** The one anaesthesia record of an operation: technique, grade, and the agents over time. */
+export function AnaesthesiaRecordSection({ bookingId, booking, canManage }: AnaesthesiaRecordSectionProps) {
+  const record = useLoaded({
+    choice: [bookingId],
+    load: signal => operatingTheatresService.getAnaesthesiaByBooking(bookingId, signal),
+    changes: [PARTS.anaesthesia],
+  });
+  return (
+    <RecordSection
+      title="Anaesthesia"
+      from={record}
+      failed="The anaesthesia record could not be loaded."
+      empty="No anaesthesia record yet."
+      add="Add Anaesthesia Record"
+      edit="Edit Record"
+      form={
+        canManage
+          ? (known, close) => (
+              <AnaesthesiaForm
+                record={known}
+                booking={booking}
+                onClose={close}
+                onDone={() => void record.reload()}
+              />
+            )
+          : undefined
+      }
+    >
+      {known => (
+        <>
+          <SyncPendingBadge item={known} />
+          <FactList
+            facts={[
+              ['Technique', ANAESTHESIA_TECHNIQUES.label(known.technique) || '---'],
+              ['ASA Grade', known.asaGrade || '---'],
+              ['Pre-Op Assessment', known.preOpAssessment, true],
+              ['Notes', known.notes, true],
+            ]}
+          />
+          {known.agents.some(({ drug, dose, route }) => drug || dose || route) && (
+            <AgentStrip agents={known.agents} booking={booking} />
+          )}
+        </>
+      )}
+    </RecordSection>
+  );
+}

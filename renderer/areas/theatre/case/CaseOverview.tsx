@@ -1,0 +1,136 @@
+import { Alert, Checkbox } from '@mantine/core';
+import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
+import { asText } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { StatusActions } from '#ui/dialogs/StatusActions';
+import { FactList } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+import { operatingTheatresService } from '../services/operatingTheatresService';
+import type { TheatreBooking } from '../services/theatreBooking';
+import { startText } from '../shared/caseRules';
+import { useStateMachine } from '../shared/useStateMachine';
+import {
+  BOOKING_BLOCKERS,
+  BOOKING_CANCEL_REASONS,
+  BOOKING_URGENCIES,
+  POST_OP_BED_PREFERENCES,
+  SURGICAL_OUTCOMES,
+} from '../vocabulary';
+import { caseActions } from './caseActions';
+import type { OpenCase } from './useCase';
+
+interface CaseOverviewProps {
+  booking: TheatreBooking;
+  state: OpenCase;
+  canManage: boolean;
+  onChanged: () => void;
+}
+
+const names = (people: readonly { name: string }[]) => people.map(({ name }) => name).join(', ');
+
+function Consent({ booking, canManage }: { booking: TheatreBooking; canManage: boolean }) {
+  const set = useAction((given: boolean) => operatingTheatresService.setConsent(booking._id, given), {
+    done: 'Consent saved.',
+  });
+  const isOpen = canManage && ['scheduled', 'confirmed'].includes(booking.status);
+  if (!isOpen) return booking.consentObtained ? 'Obtained' : 'Not recorded';
+  return (
+    <>
+      <Checkbox
+        label="Written consent obtained"
+        checked={booking.consentObtained}
+        disabled={set.busy}
+        onChange={event => void set.run(event.currentTarget.checked)}
+      />
+      <ActionError of={set} />
+    </>
+  );
+}
+
+/** What is planned and agreed on, and the next steps. */
+export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverviewProps) {
+  const machine = useStateMachine();
+  const { requirements } = booking;
+  const reason = booking.cancelledReason || booking.postponedReason;
+  return (
+    <div className="tbd-overview">
+      <PageCard
+        title="Operation"
+        tools={
+          canManage && (
+            <StatusActions
+              of={{ booking, checklist: state.checklist.data, counts: state.counts.data }}
+              actions={caseActions(booking, machine, onChanged)}
+              about={`${booking.patientNameSnapshot} · ${booking.procedureNameSnapshot}`}
+              onDone={onChanged}
+            />
+          )
+        }
+      >
+        {booking.outcome === 'death_on_table' && (
+          <Alert color="red" title="Death on table" mb="md">
+            The death of {booking.patientNameSnapshot} has to be registered.
+          </Alert>
+        )}
+        {booking.blockers.length > 0 && (
+          <p className="tbd-blockers">
+            {booking.blockers.map(key => (
+              <Tag key={key} color="warning" title={`Blocked: ${BOOKING_BLOCKERS.label(key)}`}>
+                {BOOKING_BLOCKERS.label(key)}
+              </Tag>
+            ))}
+          </p>
+        )}
+        <FactList
+          facts={[
+            ['Booking', booking.bookingNumber],
+            ['Planned', startText(booking.scheduledStart)],
+            ['Duration', booking.durationMinutes !== undefined && `${booking.durationMinutes} min`],
+            ['Theatre', booking.theatreName || 'To be assigned'],
+            ['Urgency', BOOKING_URGENCIES.label(booking.urgency)],
+            ['Major case', booking.isMajorCase && 'Yes, with a bed kept for afterwards'],
+            ['Surgeon', booking.surgeonNameSnapshot || 'No surgeon'],
+            ['Anaesthetist', booking.anesthetistNameSnapshot || 'Not assigned'],
+            ['Assisting', names(booking.assistingSurgeons)],
+            ['Nursing', names(booking.nursingStaff)],
+            ['Consent', <Consent key="consent" booking={booking} canManage={canManage} />],
+            [
+              'Nurse pre-op checks',
+              booking.nursePreOpReady
+                ? ['Ready', booking.nursePreOpByName].filter(Boolean).join(' — ')
+                : 'Not confirmed',
+            ],
+            ['Requested post-op destination', POST_OP_BED_PREFERENCES.label(requirements.postOpDestination)],
+            ['Outcome', SURGICAL_OUTCOMES.label(booking.outcome)],
+            [
+              'Went to',
+              booking.postOpDestination &&
+                (booking.postOpDestination === 'same_bed'
+                  ? 'Same bed'
+                  : booking.postOpDestination.toUpperCase()),
+            ],
+            ['Diagnosis', booking.preOpDiagnosis],
+            ['Indication', booking.indications, true],
+            ['Equipment', asText(requirements.equipment)],
+            ['Blood', requirements.bloodUnits ? `${asText(requirements.bloodUnits)} units` : ''],
+            ['Notes', booking.notes, true],
+            [
+              'Reason',
+              [BOOKING_CANCEL_REASONS.label(booking.cancellationCode), reason].filter(Boolean).join(': '),
+              true,
+            ],
+          ]}
+        />
+      </PageCard>
+      {booking.patientId && (
+        <PatientFormsBar
+          touchpoint="patient.chart"
+          patientId={booking.patientId}
+          title="Forms of this patient"
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,118 @@
+import { Alert, Radio, Stack } from '@mantine/core';
+import { SegmentChoice } from '#ui/clinical/SegmentChoice';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { operatingTheatresService } from '../services/operatingTheatresService';
+import type { TheatreBooking } from '../services/theatreBooking';
+import { type CaseFacts, openThings } from '../shared/caseRules';
+import { SURGICAL_OUTCOMES } from '../vocabulary';
+import { OpenThings } from './OpenThings';
+import { destinationOf, NO_PLACE, PostOpBed } from './PostOpBed';
+
+const EMPTY = { outcome: null as string | null, where: '', place: NO_PLACE };
+type Completion = typeof EMPTY;
+
+const hasDied = ({ outcome }: Completion) => outcome === 'death_on_table';
+
+export function checkCompletion(form: Completion): Problems<Completion> {
+  if (!form.outcome) return { outcome: 'Please choose the outcome.' };
+  if (hasDied(form)) return {};
+  if (!form.where) return { where: 'Please say where the patient goes.' };
+  return form.where === 'move' && !form.place.bedId
+    ? { place: 'Pick a post-op bed, or choose "return to the same bed".' }
+    : {};
+}
+
+/** What is sent: a bed, or that there is none to be given. */
+export function completionBody(form: Completion) {
+  const outcome = form.outcome ?? '';
+  if (form.where !== 'move' || hasDied(form))
+    return { status: 'completed', outcome, keepSameBed: true, postOpDestination: 'same_bed' };
+  const { bedId, wardType } = form.place;
+  return {
+    status: 'completed',
+    outcome,
+    postOpBedId: bedId,
+    postOpDestination: destinationOf(wardType),
+  };
+}
+
+interface CompleteSurgeryDialogProps extends CaseFacts {
+  onDone: (booking: TheatreBooking) => void;
+  onClose: () => void;
+}
+
+/** How an operation ended and where the patient goes. What is still open is named, and blocks nothing. */
+export function CompleteSurgeryDialog({ onDone, onClose, ...facts }: CompleteSurgeryDialogProps) {
+  const { booking } = facts;
+  const draft = useDraft({
+    first: EMPTY,
+    check: checkCompletion,
+    save: async form => {
+      const body = completionBody(form);
+      await operatingTheatresService.updateBookingStatus(booking._id, body, booking);
+      return body;
+    },
+    done: ({ postOpDestination, outcome }) => {
+      if (outcome === 'death_on_table') return 'Surgery completed. The death has to be registered.';
+      return postOpDestination === 'same_bed'
+        ? 'Surgery completed.'
+        : `Surgery completed. Post-op destination: ${postOpDestination.toUpperCase()}.`;
+    },
+    failed: 'Failed to complete surgery.',
+    onDone: () => {
+      onDone(booking);
+      onClose();
+    },
+  });
+  const { outcome, where, place } = draft.values;
+  return (
+    <FormDialog
+      title="Mark Completed"
+      sub={`${booking.patientNameSnapshot} · ${booking.procedureNameSnapshot}`}
+      size={620}
+      draft={draft}
+      submit="Complete surgery"
+      cancel="Go Back"
+      onClose={onClose}
+    >
+      <OpenThings of={openThings(facts, 'completed')} />
+      <Stack gap="md" mb="md">
+        <SegmentChoice
+          label="Outcome"
+          required
+          options={SURGICAL_OUTCOMES.options}
+          value={outcome}
+          onChange={value => draft.change({ outcome: value })}
+          error={draft.field('outcome').error as string | undefined}
+        />
+        {outcome === 'death_on_table' ? (
+          <Alert color="red" title="The death has to be registered">
+            {booking.patientNameSnapshot} is then recorded as deceased: medicines and open orders end, and no
+            bed or recovery is offered.
+          </Alert>
+        ) : (
+          <Radio.Group
+            label="Where does the patient go?"
+            required
+            value={where}
+            onChange={value => draft.change({ where: value })}
+            error={draft.field('where').error}
+          >
+            <Stack gap="xs" mt="xs">
+              <Radio value="same" label="Return to the same bed" />
+              <Radio value="move" label="To a post-op bed" />
+            </Stack>
+          </Radio.Group>
+        )}
+      </Stack>
+      {where === 'move' && outcome !== 'death_on_table' && (
+        <PostOpBed
+          value={place}
+          onChange={value => draft.change({ place: value })}
+          error={draft.field('place').error as string | undefined}
+        />
+      )}
+    </FormDialog>
+  );
+}

@@ -1,0 +1,170 @@
+import { Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import { useLoaded } from '#ui/data/useLoaded';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
+import { FactList } from '#ui/page/FactList';
+import { EntryLog } from '#ui/record/EntryLog';
+import { InlineForm } from '#ui/record/InlineForm';
+import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
+import type { TheatreBooking } from '../services/theatreBooking';
+import { lateralityOf } from '../shared/caseRules';
+import { LATERALITY_OPTIONS } from '../vocabulary';
+import { hasContent, partsOf } from './operativeNotes';
+
+const EMPTY = {
+  procedurePlanned: '',
+  procedurePerformed: '',
+  laterality: 'na',
+  estimatedBloodLoss: '' as number | '',
+  findings: '',
+  complications: '',
+  specimens: '',
+  drainDetails: '',
+};
+type Note = typeof EMPTY;
+
+export const checkNote = ({ procedurePerformed, findings }: Note): Problems<Note> =>
+  procedurePerformed.trim() || findings.trim()
+    ? {}
+    : { procedurePerformed: 'Enter the procedure performed or the findings' };
+
+export function noteBody(form: Note) {
+  const { procedurePlanned, procedurePerformed, laterality, estimatedBloodLoss, findings, drainDetails } =
+    form;
+  const [complications, specimensTaken] = [partsOf(form.complications), partsOf(form.specimens)];
+  return {
+    ...{ procedurePerformed, findings, laterality },
+    ...(procedurePlanned && { procedurePlanned }),
+    ...(drainDetails && { drainDetails }),
+    ...(estimatedBloodLoss !== '' && { estimatedBloodLoss }),
+    ...(complications.length > 0 && { complications }),
+    ...(specimensTaken.length > 0 && { specimensTaken }),
+  };
+}
+
+function NoteForm({ booking, onClose }: { booking: TheatreBooking; onClose: () => void }) {
+  const planned = lateralityOf(booking.procedureNameSnapshot);
+  const draft = useDraft({
+    first: EMPTY,
+    check: checkNote,
+    save: form => operatingTheatresService.createOperativeNote(booking._id, noteBody(form)),
+    done: 'Operative note added',
+    failed: 'Failed to add operative note',
+    onDone: onClose,
+  });
+  const differs = planned !== '' && draft.values.laterality !== planned;
+  return (
+    <InlineForm draft={draft} submit="Add note" onClose={onClose}>
+      <SimpleGrid cols={2} spacing="sm" mb="sm">
+        <TextInput
+          label="Procedure Planned"
+          placeholder="e.g. Laparoscopic cholecystectomy"
+          {...draft.field('procedurePlanned')}
+        />
+        <TextInput
+          label="Procedure Performed"
+          placeholder="What was actually done"
+          {...draft.field('procedurePerformed')}
+        />
+        <div>
+          <Select
+            label="Laterality"
+            data={LATERALITY_OPTIONS.options}
+            allowDeselect={false}
+            {...draft.field('laterality')}
+          />
+          {differs && (
+            <Text size="sm" c="red.7" fw={600} role="status" mt={4}>
+              The operation was planned as “{booking.procedureNameSnapshot}”. Is “
+              {LATERALITY_OPTIONS.label(draft.values.laterality)}” right?
+            </Text>
+          )}
+        </div>
+        <NumberField
+          label="Estimated Blood Loss (ml)"
+          placeholder="e.g. 150"
+          min={0}
+          {...draft.field('estimatedBloodLoss')}
+        />
+        <Textarea
+          label="Findings"
+          placeholder="Intra-operative findings..."
+          rows={3}
+          {...draft.field('findings')}
+        />
+        <Textarea
+          label="Complications (comma-separated)"
+          placeholder="e.g. minor bleeding, adhesions"
+          rows={3}
+          {...draft.field('complications')}
+        />
+        <Textarea
+          label="Specimens (comma-separated)"
+          placeholder="Specimens collected..."
+          rows={2}
+          {...draft.field('specimens')}
+        />
+        <Textarea
+          label="Drain Details"
+          placeholder="Drain type, location..."
+          rows={2}
+          {...draft.field('drainDetails')}
+        />
+      </SimpleGrid>
+    </InlineForm>
+  );
+}
+
+interface OperativeNotesSectionProps {
+  bookingId: string;
+  booking: TheatreBooking;
+  canManage: boolean;
+}
+
+/** What the surgeon found and did: a note is never changed, a new one corrects it. */
+export function OperativeNotesSection({ bookingId, booking, canManage }: OperativeNotesSectionProps) {
+  const notes = useLoaded({
+    choice: [bookingId],
+    load: async signal => {
+      const all = await operatingTheatresService.getOperativeNoteByBooking(bookingId, signal);
+      return all
+        .filter(hasContent)
+        .map((note, index) => ({ ...note, number: index + 1 }))
+        .reverse();
+    },
+    changes: [PARTS.notes],
+  });
+  return (
+    <EntryLog
+      title="Operative Notes"
+      from={notes}
+      failed="The operative notes could not be loaded."
+      empty="No operative notes yet."
+      add="+ Add operative note"
+      head={note => ({
+        title: `Note ${note.number}`,
+        at: note.createdAt || undefined,
+        by: note.createdByName,
+      })}
+      form={canManage ? close => <NoteForm booking={booking} onClose={close} /> : undefined}
+    >
+      {note => (
+        <FactList
+          facts={[
+            ['Procedure Planned', note.procedurePlanned],
+            ['Procedure Performed', note.procedurePerformed || '---'],
+            ['Laterality', LATERALITY_OPTIONS.label(note.laterality)],
+            [
+              'Estimated Blood Loss',
+              note.estimatedBloodLoss === undefined ? '---' : `${note.estimatedBloodLoss} ml`,
+            ],
+            ['Findings', note.findings || '---', true],
+            ['Complications', note.complications.join(', '), true],
+            ['Specimens', note.specimensTaken.join(', ')],
+            ['Drain Details', note.drainDetails],
+          ]}
+        />
+      )}
+    </EntryLog>
+  );
+}

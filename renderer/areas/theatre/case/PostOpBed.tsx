@@ -1,0 +1,66 @@
+import { Select, SimpleGrid } from '@mantine/core';
+import { bedManagementService, type Ward } from '#areas/inpatient/services/bedManagementService';
+import { loadAvailableBeds } from '#areas/inpatient/shared/loadAvailableBeds';
+import { BedPicker } from '#ui/clinical/BedPicker';
+import { useLoaded } from '#ui/data/useLoaded';
+
+export interface PostOpPlace {
+  wardId: string;
+  /** "icu", "high_dependency", "general" … */
+  wardType: string;
+  bedId: string;
+}
+export const NO_PLACE: PostOpPlace = { wardId: '', wardType: '', bedId: '' };
+
+/** How a booking calls the kind of ward that somebody goes to. */
+export function destinationOf(wardType: string): 'icu' | 'hdu' | 'ward' {
+  const type = wardType.toLowerCase();
+  if (type === 'icu') return 'icu';
+  return ['hdu', 'high_dependency'].includes(type) ? 'hdu' : 'ward';
+}
+
+interface PostOpBedProps {
+  value: PostOpPlace;
+  onChange: (place: PostOpPlace) => void;
+  error?: string;
+}
+
+const wardWords = ({ name, availableBeds }: Ward) =>
+  availableBeds === undefined ? name : `${name} (${availableBeds} free)`;
+
+/** The bed that somebody gets after an operation: first the ward, then one of its free beds. */
+export function PostOpBed({ value, onChange, error }: PostOpBedProps) {
+  const wards = useLoaded({ load: signal => bedManagementService.getWards({}, signal), changes: ['wards'] });
+  const beds = useLoaded({
+    choice: [value.wardId],
+    when: value.wardId !== '',
+    load: signal => loadAvailableBeds(value.wardId, signal),
+    changes: ['beds'],
+  });
+  return (
+    <SimpleGrid cols={2} spacing="sm" mb="md">
+      <Select
+        label="Ward"
+        placeholder={wards.loading ? 'Loading…' : 'Choose a ward'}
+        error={wards.error && !wards.data ? 'The wards could not be loaded.' : undefined}
+        data={(wards.data ?? []).map(ward => ({ value: ward.id, label: wardWords(ward) }))}
+        searchable
+        allowDeselect={false}
+        value={value.wardId || null}
+        onChange={wardId => {
+          const ward = wards.data?.find(each => each.id === wardId);
+          onChange({ wardId: wardId ?? '', wardType: ward?.type ?? '', bedId: '' });
+        }}
+      />
+      <BedPicker
+        label="Post-Op Bed"
+        hasWard={value.wardId !== ''}
+        beds={beds.error && !beds.data ? null : beds.data}
+        value={value.bedId}
+        onChange={bedId => onChange({ ...value, bedId })}
+        error={error}
+        required
+      />
+    </SimpleGrid>
+  );
+}

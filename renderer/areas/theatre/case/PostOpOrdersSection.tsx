@@ -1,0 +1,149 @@
+import { Button, Group, Select, Textarea } from '@mantine/core';
+import { useState } from 'react';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { StatusActions } from '#ui/dialogs/StatusActions';
+import { statusActionOf } from '#ui/dialogs/statusActions';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { PageCard } from '#ui/page/PageCard';
+import { InlineForm } from '#ui/record/InlineForm';
+import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
+import type { TheatreBooking } from '../services/theatreBooking';
+import type { PostOpOrder } from '../services/theatreRecords';
+import { POST_OP_ORDER_STATES, POST_OP_ORDER_TYPES } from '../vocabulary';
+import { OtherRecordsNote } from './OtherRecordsNote';
+
+const EMPTY = { orderType: '', description: '' };
+type Order = typeof EMPTY;
+
+const checkOrder = ({ orderType, description }: Order): Problems<Order> => ({
+  ...(!orderType && { orderType: 'Please choose.' }),
+  ...(!description.trim() && { description: 'What is to be done?' }),
+});
+
+const HINT =
+  'These are lines of the theatre record. They order no medicine, no test and no task on the ward. What has to be given or done there is ordered in the patient’s own record, or nobody there will see it.';
+
+function OrderForm({ booking, onClose }: { booking: TheatreBooking; onClose: () => void }) {
+  const draft = useDraft({
+    first: EMPTY,
+    check: checkOrder,
+    save: form => operatingTheatresService.createPostOpOrder(booking._id, form),
+    done: 'Post-op order added',
+    failed: 'Failed to add order',
+    onDone: onClose,
+  });
+  return (
+    <InlineForm draft={draft} submit="Add Order" onClose={onClose}>
+      <OtherRecordsNote booking={booking} medicines>
+        {HINT}
+      </OtherRecordsNote>
+      <Group align="flex-start" mb="sm">
+        <Select
+          label="Order Type"
+          placeholder="Choose"
+          data={POST_OP_ORDER_TYPES.options}
+          {...draft.field('orderType')}
+        />
+        <Textarea
+          label="Description"
+          placeholder="Order details..."
+          autosize
+          minRows={1}
+          style={{ flex: 1 }}
+          {...draft.field('description')}
+        />
+      </Group>
+    </InlineForm>
+  );
+}
+
+const step = statusActionOf<PostOpOrder>();
+const move = (label: string, status: 'completed' | 'cancelled') =>
+  step({
+    label,
+    tone: status === 'cancelled' ? 'critical' : 'good',
+    warn: order =>
+      `“${order.description}” is then marked as ${status}. This can’t be taken back; a new order can be added.`,
+    keep: 'Go Back',
+    when: order => order.status === 'pending',
+    send: order => operatingTheatresService.updatePostOpOrderStatus(order._id, status),
+    done: `Order marked ${status}`,
+    failed: 'Failed to update order',
+  });
+const STEPS = [move('Complete', 'completed'), move('Cancel', 'cancelled')];
+
+/** What the surgeon wants done afterwards, as lines of the theatre record. */
+export function PostOpOrdersSection({
+  bookingId,
+  booking,
+  canManage,
+}: {
+  bookingId: string;
+  booking: TheatreBooking;
+  canManage: boolean;
+}) {
+  const [adding, setAdding] = useState(false);
+  const orders = useLoaded({
+    choice: [bookingId],
+    load: signal => operatingTheatresService.getPostOpOrders(bookingId, signal),
+    changes: [PARTS.orders],
+  });
+  return (
+    <PageCard
+      title="Post-Op Orders"
+      count={orders.data?.length}
+      tools={
+        canManage &&
+        !adding && (
+          <Button size="xs" variant="default" onClick={() => setAdding(true)}>
+            + Add Order
+          </Button>
+        )
+      }
+    >
+      {adding && (
+        <div className="tbd-new">
+          <OrderForm booking={booking} onClose={() => setAdding(false)} />
+        </div>
+      )}
+      <Loaded
+        from={orders}
+        failed="The post-op orders could not be loaded."
+        empty={<p className="tbd-none">No post-op orders yet.</p>}
+      >
+        {rows => (
+          <table className="tbd-table">
+            <thead>
+              <tr>
+                <th>Type</th>
+                <th>Description</th>
+                <th>Status</th>
+                {canManage && <th>Actions</th>}
+              </tr>
+            </thead>
+            <tbody>
+              {rows.map(order => (
+                <tr key={order._id}>
+                  <td>{POST_OP_ORDER_TYPES.label(order.orderType) || '---'}</td>
+                  <td>
+                    {order.description || '---'} <SyncPendingBadge item={order} />
+                  </td>
+                  <td>
+                    <POST_OP_ORDER_STATES.Badge of={order.status} />
+                  </td>
+                  {canManage && (
+                    <td>
+                      <StatusActions of={order} actions={STEPS} about={order.description} reload={orders} />
+                    </td>
+                  )}
+                </tr>
+              ))}
+            </tbody>
+          </table>
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}

@@ -1,0 +1,280 @@
+import { Button, Group, Select } from '@mantine/core';
+import { useState } from 'react';
+import { ageDaysOf } from '#core/clinical/vitalLimits';
+import { formatClock } from '#core/display/dates';
+import { formatDay } from '#core/kit/dates';
+import { MeasureFields } from '#ui/clinical/MeasureFields';
+import { SegmentChoice } from '#ui/clinical/SegmentChoice';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { StatusActions } from '#ui/dialogs/StatusActions';
+import { statusActionOf } from '#ui/dialogs/statusActions';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { FactList } from '#ui/page/FactList';
+import { InlineForm } from '#ui/record/InlineForm';
+import { RecordSection } from '#ui/record/RecordSection';
+import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
+import type { TheatreBooking } from '../services/theatreBooking';
+import type { RecoveryRecord } from '../services/theatreRecords';
+import { useBookingPatient } from '../shared/useBookingPatient';
+import { CONSCIOUSNESS_LEVELS, NAUSEA_LEVELS, RECOVERY_DESTINATIONS } from '../vocabulary';
+import {
+  checkRecoveryPressure,
+  lastScores,
+  NO_OBSERVATION,
+  observationBody,
+  observationProblem,
+  recoveryMeasures,
+  scoresText,
+  vitalsText,
+} from './recoveryRules';
+
+const SCORES = Array.from({ length: 11 }, (_, value) => ({ value, label: String(value) }));
+
+const when = (time: string) => (time ? `${formatDay(time, 'short')}, ${formatClock(time)}` : '---');
+
+function AdmitForm({
+  booking,
+  onClose,
+  onDone,
+}: {
+  booking: TheatreBooking;
+  onClose: () => void;
+  onDone: () => void;
+}) {
+  const draft = useDraft({
+    first: { postOpDestination: 'RECOVERY' },
+    save: ({ postOpDestination }) =>
+      operatingTheatresService.admitToRecovery({
+        bookingId: booking._id,
+        ...(booking.patientId && { patientId: booking.patientId }),
+        postOpDestination,
+      }),
+    done: 'Patient admitted to recovery',
+    failed: 'Failed to admit to recovery',
+    onDone: () => {
+      onDone();
+      onClose();
+    },
+  });
+  return (
+    <InlineForm draft={draft} submit="Admit" onClose={onClose}>
+      <Select
+        label="Post-Op Destination"
+        data={RECOVERY_DESTINATIONS.options}
+        allowDeselect={false}
+        mb="md"
+        w={260}
+        {...draft.field('postOpDestination')}
+      />
+    </InlineForm>
+  );
+}
+
+function ObservationForm({
+  recovery,
+  booking,
+  onClose,
+  onDone,
+}: {
+  recovery: RecoveryRecord;
+  booking: TheatreBooking;
+  onClose: () => void;
+  onDone: () => void;
+}) {
+  const { patient } = useBookingPatient(booking);
+  const fields = recoveryMeasures(ageDaysOf(patient));
+  const draft = useDraft({
+    first: NO_OBSERVATION,
+    check: form => {
+      const problem = observationProblem(form);
+      return problem ? { vitals: problem } : {};
+    },
+    save: form => operatingTheatresService.addRecoveryObservation(recovery._id, observationBody(form)),
+    done: 'Observation recorded',
+    failed: 'Failed to add observation',
+    onDone: () => {
+      onDone();
+      onClose();
+    },
+  });
+  const { painScore, aldreteScore, nauseaLevel, consciousnessLevel, vitals } = draft.values;
+  const problem = draft.field('vitals').error as string | undefined;
+  return (
+    <InlineForm draft={draft} submit="Record Observation" onClose={onClose}>
+      <div className="tbd-observation">
+        <SegmentChoice
+          label="Pain Score (0-10)"
+          options={SCORES}
+          value={painScore}
+          onChange={value => draft.change({ painScore: value })}
+        />
+        <SegmentChoice
+          label="Aldrete Score (0-10)"
+          options={SCORES}
+          value={aldreteScore}
+          onChange={value => draft.change({ aldreteScore: value })}
+        />
+        <SegmentChoice
+          label="Nausea Level"
+          options={NAUSEA_LEVELS.options}
+          value={nauseaLevel}
+          onChange={value => draft.change({ nauseaLevel: value })}
+        />
+        <SegmentChoice
+          label="Consciousness Level"
+          options={CONSCIOUSNESS_LEVELS.options}
+          value={consciousnessLevel}
+          onChange={value => draft.change({ consciousnessLevel: value })}
+        />
+      </div>
+      <Group align="flex-start" my="md">
+        <MeasureFields
+          fields={fields}
+          texts={vitals}
+          problems={checkRecoveryPressure(vitals)}
+          disabled={draft.busy}
+          onChange={(key, text) => draft.change({ vitals: { ...vitals, [key]: text } })}
+        />
+      </Group>
+      {problem && (
+        <p className="tbd-warn" data-problem tabIndex={-1}>
+          {problem}
+        </p>
+      )}
+    </InlineForm>
+  );
+}
+
+const leave = (patientName: string) =>
+  statusActionOf<RecoveryRecord>()({
+    label: 'Discharge from Recovery',
+    tone: 'warning',
+    keep: 'Stay in recovery',
+    warn: ({ observations }) => {
+      const last = lastScores(observations);
+      return `${patientName || 'The patient'} leaves recovery, and nothing more is recorded here. ${
+        last
+          ? `Last score: ${scoresText(last)} at ${formatClock(last.recordedAt)}.`
+          : 'No score was recorded.'
+      }`;
+    },
+    send: recovery =>
+      operatingTheatresService.dischargeRecovery(recovery._id, { dischargedAt: new Date().toISOString() }),
+    done: 'Patient discharged from recovery',
+    failed: 'Failed to discharge',
+  });
+
+function Observations({ recovery }: { recovery: RecoveryRecord }) {
+  if (recovery.observations.length === 0) return <p className="tbd-none">No observations yet.</p>;
+  return (
+    <table className="tbd-table">
+      <thead>
+        <tr>
+          <th>Time</th>
+          <th>Pain</th>
+          <th>Aldrete</th>
+          <th>Nausea</th>
+          <th>Consciousness</th>
+          <th>Vitals</th>
+        </tr>
+      </thead>
+      <tbody>
+        {recovery.observations.map(each => (
+          <tr key={`${each.recordedAt} ${vitalsText(each)} ${scoresText(each)}`}>
+            <td>{when(each.recordedAt)}</td>
+            <td>{each.painScore ?? '---'}/10</td>
+            <td>{each.aldreteScore ?? '---'}/10</td>
+            <td>{NAUSEA_LEVELS.label(each.nauseaLevel) || '---'}</td>
+            <td>{CONSCIOUSNESS_LEVELS.label(each.consciousnessLevel) || '---'}</td>
+            <td>{vitalsText(each)}</td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  );
+}
+
+function InRecovery({
+  recovery,
+  booking,
+  canManage,
+  from,
+}: {
+  recovery: RecoveryRecord;
+  booking: TheatreBooking;
+  canManage: boolean;
+  from: LoadedState<unknown>;
+}) {
+  const [adding, setAdding] = useState(false);
+  const isOpen = canManage && recovery.status !== 'discharged';
+  return (
+    <>
+      <FactList
+        facts={[
+          ['Destination', RECOVERY_DESTINATIONS.label(recovery.postOpDestination)],
+          ['Status', recovery.status === 'discharged' ? 'Discharged' : 'In recovery'],
+          ['Admitted At', recovery.admittedAt && when(recovery.admittedAt)],
+          ['Discharged At', recovery.dischargedAt && when(recovery.dischargedAt)],
+        ]}
+      />
+      <SyncPendingBadge item={recovery} />
+      <h4>Observations</h4>
+      <Observations recovery={recovery} />
+      {isOpen && adding && (
+        <ObservationForm
+          recovery={recovery}
+          booking={booking}
+          onClose={() => setAdding(false)}
+          onDone={() => void from.reload()}
+        />
+      )}
+      {isOpen && !adding && (
+        <Group mt="md">
+          <Button size="xs" onClick={() => setAdding(true)}>
+            + Add Observation
+          </Button>
+          <StatusActions
+            of={recovery}
+            actions={[leave(booking.patientNameSnapshot)]}
+            about={booking.patientNameSnapshot}
+            reload={from}
+          />
+        </Group>
+      )}
+    </>
+  );
+}
+
+interface RecoverySectionProps {
+  bookingId: string;
+  booking: TheatreBooking;
+  canManage: boolean;
+}
+
+/** How the patient wakes up: admitted once, observed until they go to their bed. */
+export function RecoverySection({ bookingId, booking, canManage }: RecoverySectionProps) {
+  const recovery = useLoaded({
+    choice: [bookingId],
+    load: signal => operatingTheatresService.getRecoveryByBooking(bookingId, signal),
+    changes: [PARTS.recovery, 'theatreObservations'],
+  });
+  return (
+    <RecordSection
+      title="Recovery (PACU)"
+      from={recovery}
+      failed="The recovery record could not be loaded."
+      empty="No recovery record yet."
+      add="Admit to Recovery"
+      form={
+        canManage && !recovery.data
+          ? (_, close) => (
+              <AdmitForm booking={booking} onClose={close} onDone={() => void recovery.reload()} />
+            )
+          : undefined
+      }
+    >
+      {known => <InRecovery recovery={known} booking={booking} canManage={canManage} from={recovery} />}
+    </RecordSection>
+  );
+}

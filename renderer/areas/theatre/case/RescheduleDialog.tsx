@@ -1,0 +1,91 @@
+import { SimpleGrid, Text } from '@mantine/core';
+import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
+import { TimeInput } from '#ui/inputs/TimeInput';
+import { operatingTheatresService } from '../services/operatingTheatresService';
+import type { TheatreBooking } from '../services/theatreBooking';
+import { startText } from '../shared/caseRules';
+
+interface NewTime {
+  date: string;
+  time: string;
+  duration: number | '';
+}
+
+const momentOf = ({ date, time }: NewTime) => parseMoment(date && time ? `${date}T${time}` : '');
+
+/** A minute is forgiven: the form may have been open that long. */
+export function checkNewTime(form: NewTime, now = Date.now()): Problems<NewTime> {
+  const start = momentOf(form);
+  if (!start) return { time: 'Invalid date/time' };
+  if (start.getTime() < now - 60_000)
+    return { time: "Pick a date and time from now on — a booking can't be moved into the past." };
+  return Number(form.duration) >= 1 ? {} : { duration: 'Duration must be at least 1 minute' };
+}
+
+/** What a booking had, unless that lies in the past: then nothing is proposed. */
+function firstTime(booking: TheatreBooking): NewTime {
+  const start = parseMoment(booking.scheduledStart);
+  const duration = booking.durationMinutes ?? '';
+  if (!start || start.getTime() < Date.now()) return { date: '', time: '', duration };
+  const time = `${twoDigits(start.getHours())}:${twoDigits(start.getMinutes())}`;
+  return { date: toIsoDay(start), time, duration };
+}
+
+interface RescheduleDialogProps {
+  booking: TheatreBooking;
+  onDone: () => void;
+  onClose: () => void;
+}
+
+/** Gives an operation another time; a postponed one is back on the list with it. */
+export function RescheduleDialog({ booking, onDone, onClose }: RescheduleDialogProps) {
+  const draft = useDraft({
+    first: firstTime(booking),
+    check: form => checkNewTime(form),
+    save: async form => {
+      const body = {
+        scheduledStart: momentOf(form)!.toISOString(),
+        durationMinutes: Math.trunc(Number(form.duration)),
+      };
+      const moved = await operatingTheatresService.rescheduleBooking(booking._id, body, booking);
+      if (booking.status !== 'postponed' || moved.status === 'scheduled') return;
+      await operatingTheatresService.updateBookingStatus(booking._id, { status: 'scheduled' });
+    },
+    done: 'Booking rescheduled.',
+    failed: 'Failed to reschedule.',
+    onDone: () => {
+      onDone();
+      onClose();
+    },
+  });
+  return (
+    <FormDialog
+      title={booking.status === 'postponed' ? 'Reschedule to List' : 'Reschedule'}
+      sub={`${booking.patientNameSnapshot} · ${booking.procedureNameSnapshot}`}
+      draft={draft}
+      submit="Reschedule"
+      onClose={onClose}
+    >
+      <Text size="sm" mb="md">
+        Planned until now: {startText(booking.scheduledStart)}
+      </Text>
+      <SimpleGrid cols={3} spacing="sm" mb="md">
+        <DateInput label="Date" max="" withAsterisk {...draft.field('date')} />
+        <TimeInput label="Time" withAsterisk {...draft.field('time')} />
+        <NumberField
+          label="Duration"
+          unit="min"
+          min={1}
+          decimals={0}
+          withAsterisk
+          {...draft.field('duration')}
+        />
+      </SimpleGrid>
+    </FormDialog>
+  );
+}

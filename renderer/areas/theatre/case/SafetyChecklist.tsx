@@ -1,0 +1,276 @@
+import { Button, Checkbox, Textarea } from '@mantine/core';
+import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { allergiesInWords } from '#core/clinical/allergyState';
+import { formatClock } from '#core/display/dates';
+import { getUserDisplayName } from '#core/display/names';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useUnsaved } from '#ui/dialogs/unsaved';
+import { CHECKLIST_ORDER, type ChecklistPhase, SAFETY_CHECKLIST_ITEMS } from '../services/checklists';
+import { operatingTheatresService } from '../services/operatingTheatresService';
+import type { TheatreBooking } from '../services/theatreBooking';
+import type { ChecklistItem, ChecklistPhaseRecord } from '../services/theatreRecords';
+import { openCounts } from '../shared/caseRules';
+import { useBookingPatient } from '../shared/useBookingPatient';
+import { CHECKLIST_PHASES } from '../vocabulary';
+import { SurgicalCountsSection } from './SurgicalCountsSection';
+import type { OpenCase } from './useCase';
+
+interface SafetyChecklistProps {
+  booking: TheatreBooking;
+  state: OpenCase;
+  canManage: boolean;
+  onChanged: () => void;
+}
+
+const LOCKED = ['cancelled', 'postponed', 'aborted'];
+
+const recordOf = (records: readonly ChecklistPhaseRecord[], phase: string) =>
+  records.find(each => each.phase === phase && each.completedAt);
+
+/** What is to be verified: the server's own list, or the built-in one where it sends none. */
+export function itemsOf(records: readonly ChecklistPhaseRecord[], phase: ChecklistPhase): ChecklistItem[] {
+  const own = records.find(each => each.phase === phase && !each.completedAt)?.items ?? [];
+  return (own.length > 0 ? own : SAFETY_CHECKLIST_ITEMS[phase]).map(({ key, label }) => ({
+    key,
+    label,
+    checked: false,
+  }));
+}
+
+/** A phase opens once the one before it is completed. */
+export function mayStart(
+  records: readonly ChecklistPhaseRecord[],
+  phase: ChecklistPhase,
+  status: string,
+): boolean {
+  const before = CHECKLIST_ORDER[CHECKLIST_ORDER.indexOf(phase) - 1];
+  return (
+    !LOCKED.includes(status) && !recordOf(records, phase) && (!before || Boolean(recordOf(records, before)))
+  );
+}
+
+interface PhaseCardProps {
+  phase: ChecklistPhase;
+  tag: ReactNode;
+  children?: ReactNode;
+}
+
+function PhaseCard({ phase, tag, children }: PhaseCardProps) {
+  const color = CHECKLIST_PHASES.color(phase);
+  return (
+    <section
+      className="tbd-phase"
+      aria-label={CHECKLIST_PHASES.label(phase)}
+      style={{ borderLeftColor: `var(--mantine-color-${color}-6)` }}
+    >
+      <header>
+        <b style={{ background: `var(--mantine-color-${color}-8)` }}>{CHECKLIST_ORDER.indexOf(phase) + 1}</b>
+        <h3>{CHECKLIST_PHASES.label(phase)}</h3>
+        {tag}
+      </header>
+      {children}
+    </section>
+  );
+}
+
+/** What the record says on a point of the list: a tick means "checked for", not "yes". */
+function factsOf(state: OpenCase, allergies: string): Record<string, ReactNode> {
+  const open = openCounts(state.counts.data ?? []);
+  return {
+    known_allergy: `On record: ${allergies}`,
+    ...(open.length > 0 && {
+      instrument_sponge_count: (
+        <span className="tbd-warn">
+          <IconAlertTriangle size={14} aria-hidden /> {open.join(' · ')}
+        </span>
+      ),
+    }),
+    ...(state.counts.error && !state.counts.data
+      ? { instrument_sponge_count: <span className="tbd-warn">The counts could not be loaded</span> }
+      : {}),
+  };
+}
+
+function Completed({ record }: { record: ChecklistPhaseRecord }) {
+  return (
+    <>
+      <p>
+        {record.completedByName && `by ${record.completedByName}, `}
+        {formatClock(record.completedAt)}
+      </p>
+      <ul className="tbd-checked">
+        {record.items.map(({ key, label }) => (
+          <li key={key}>
+            <IconCheck size={15} aria-hidden />
+            <span>{label}</span>
+          </li>
+        ))}
+      </ul>
+      {record.notes && <p className="tbd-note">Note: {record.notes}</p>}
+    </>
+  );
+}
+
+interface OpenPhaseProps {
+  phase: ChecklistPhase;
+  booking: TheatreBooking;
+  first: ChecklistItem[];
+  facts: Record<string, ReactNode>;
+  /** The allergies that stand in the record as this is ticked. */
+  allergies: string;
+  onClose: () => void;
+  onDone: () => void;
+}
+
+/** The record of the list says what was known when somebody checked for allergies. */
+const withKnown = (items: readonly ChecklistItem[], allergies: string) =>
+  items.map(item =>
+    item.key === 'known_allergy' ? { ...item, label: `${item.label} (checked: ${allergies})` } : item,
+  );
+
+function OpenPhase({ phase, booking, first, facts, allergies, onClose, onDone }: OpenPhaseProps) {
+  const [items, setItems] = useState(first);
+  const [notes, setNotes] = useState('');
+  const [problem, setProblem] = useState('');
+  const label = CHECKLIST_PHASES.label(phase);
+  const checked = items.filter(item => item.checked).length;
+  const guard = useUnsaved(checked > 0 || notes.trim() !== '');
+  const name = getUserDisplayName(getCurrentUser() ?? {});
+  const save = useAction(
+    () => {
+      const completedAt = new Date().toISOString();
+      const body = {
+        phase,
+        items: withKnown(items, allergies),
+        ...(notes.trim() && { notes: notes.trim() }),
+        completedAt,
+      };
+      return operatingTheatresService.completeChecklistPhase(booking._id, body, { completedByName: name });
+    },
+    {
+      done: `${label} checklist completed.`,
+      failed: 'Failed to save checklist phase.',
+      onDone: () => {
+        guard.saved();
+        onDone();
+      },
+    },
+  );
+  const complete = () => {
+    if (checked < items.length)
+      return setProblem('All checklist items must be verified before completing this phase.');
+    setProblem('');
+    void save.run();
+  };
+  return (
+    <>
+      <div className="tbd-items">
+        {items.map((item, at) => (
+          <Checkbox
+            key={item.key}
+            label={item.label}
+            description={facts[item.key]}
+            checked={item.checked}
+            disabled={save.busy}
+            onChange={event => setItems(items.with(at, { ...item, checked: event.currentTarget.checked }))}
+          />
+        ))}
+      </div>
+      <Textarea
+        label="Notes (optional)"
+        rows={2}
+        value={notes}
+        onChange={event => setNotes(event.currentTarget.value)}
+      />
+      {problem && checked < items.length && (
+        <p role="alert" className="tbd-warn">
+          {problem}
+        </p>
+      )}
+      <ActionError of={save} />
+      <footer>
+        <small>
+          {checked} of {items.length} verified. Recorded as {name || 'you'}.
+        </small>
+        <Button variant="default" disabled={save.busy} onClick={() => guard.leave(onClose)}>
+          Cancel
+        </Button>
+        <Button loading={save.busy} onClick={complete}>
+          Complete {label}
+        </Button>
+      </footer>
+    </>
+  );
+}
+
+/** The three pauses of the surgical safety checklist, with the counts beside them. */
+export function SafetyChecklist({ booking, state, canManage, onChanged }: SafetyChecklistProps) {
+  const [filling, setFilling] = useState<ChecklistPhase>();
+  const allergies = allergiesInWords(useBookingPatient(booking).allergies);
+  const facts = factsOf(state, allergies);
+  return (
+    <div className="tbd-safety">
+      <Loaded from={state.checklist} failed="The safety checklist could not be loaded.">
+        {records =>
+          CHECKLIST_ORDER.map(phase => {
+            const record = recordOf(records, phase);
+            if (record)
+              return (
+                <PhaseCard key={phase} phase={phase} tag={<Tag color="good">Completed</Tag>}>
+                  <Completed record={record} />
+                </PhaseCard>
+              );
+            const isOpen = canManage && mayStart(records, phase, booking.status);
+            if (filling === phase && isOpen)
+              return (
+                <PhaseCard key={phase} phase={phase} tag={<Tag color="info">Filling...</Tag>}>
+                  <OpenPhase
+                    phase={phase}
+                    booking={booking}
+                    first={itemsOf(records, phase)}
+                    facts={facts}
+                    allergies={allergies}
+                    onClose={() => setFilling(undefined)}
+                    onDone={() => {
+                      setFilling(undefined);
+                      onChanged();
+                    }}
+                  />
+                </PhaseCard>
+              );
+            return (
+              <PhaseCard
+                key={phase}
+                phase={phase}
+                tag={
+                  isOpen ? (
+                    <Button
+                      size="xs"
+                      aria-label={`Start ${CHECKLIST_PHASES.label(phase)}`}
+                      disabled={filling !== undefined}
+                      onClick={() => setFilling(phase)}
+                    >
+                      Start
+                    </Button>
+                  ) : (
+                    <Tag color="neutral">Locked</Tag>
+                  )
+                }
+              />
+            );
+          })
+        }
+      </Loaded>
+      <SurgicalCountsSection
+        bookingId={booking._id}
+        canManage={canManage && booking.status === 'in_progress'}
+        counts={state.counts}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,218 @@
+import { Alert, Button, SimpleGrid, Text, Textarea } from '@mantine/core';
+import { IconAlertTriangle, IconPlus } from '@tabler/icons-react';
+import { useState } from 'react';
+import { formatClock } from '#core/display/dates';
+import { Tag } from '#ui/badges/Tag';
+import { SegmentChoice } from '#ui/clinical/SegmentChoice';
+import { Loaded } from '#ui/data/Loaded';
+import type { LoadedState } from '#ui/data/useLoaded';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { PageCard } from '#ui/page/PageCard';
+import { InlineForm } from '#ui/record/InlineForm';
+import { operatingTheatresService } from '../services/operatingTheatresService';
+import type { SurgicalCount } from '../services/theatreRecords';
+import { gapText, latestCounts } from '../shared/caseRules';
+import { COUNT_PHASES, COUNT_TYPES } from '../vocabulary';
+
+const EMPTY = {
+  phase: null as string | null,
+  countType: null as string | null,
+  initialCount: '' as number | '',
+  addedCount: 0 as number | '',
+  finalCount: '' as number | '',
+  discrepancy: '',
+};
+type Count = typeof EMPTY;
+
+export function checkCount({ phase, countType, initialCount, finalCount }: Count): Problems<Count> {
+  return {
+    ...(!phase && { phase: 'Please choose.' }),
+    ...(!countType && { countType: 'Please choose.' }),
+    ...(initialCount === '' && { initialCount: 'How many at the start?' }),
+    ...(finalCount === '' && { finalCount: 'How many now?' }),
+  };
+}
+
+/** What is sent: whether the numbers fit is worked out here, and kept with them. */
+export function countBody({ discrepancy, ...form }: Count, recordedAt = new Date().toISOString()) {
+  const [initialCount, addedCount, finalCount] = [form.initialCount, form.addedCount, form.finalCount].map(
+    Number,
+  );
+  const isCorrect = finalCount === initialCount! + addedCount!;
+  const { phase, countType } = form;
+  return {
+    ...{ phase, countType, initialCount, addedCount, finalCount, isCorrect },
+    ...(!isCorrect && { discrepancy: discrepancy.trim() }),
+    recordedAt,
+  };
+}
+
+/** What the team counted last of this type, and whether what was typed now is the same. */
+export function lastCountText(counts: readonly SurgicalCount[], { countType, initialCount }: Count) {
+  const last = latestCounts(counts).find(each => each.countType === countType);
+  if (last?.finalCount === undefined) return undefined;
+  const { finalCount, recordedAt, phase } = last;
+  const text = `Last count: ${finalCount} (${COUNT_PHASES.label(phase)}, ${formatClock(recordedAt)})`;
+  const missing = initialCount === '' ? 0 : finalCount - initialCount;
+  const differs =
+    missing === 0 ? '' : missing > 0 ? `${missing} fewer than then` : `${-missing} more than then`;
+  return { text, differs };
+}
+
+function CountForm({
+  counts,
+  bookingId,
+  onClose,
+}: {
+  counts: readonly SurgicalCount[];
+  bookingId: string;
+  onClose: () => void;
+}) {
+  const draft = useDraft({
+    first: EMPTY,
+    check: checkCount,
+    save: form => operatingTheatresService.recordCount(bookingId, countBody(form)),
+    done: 'Count recorded',
+    failed: 'Failed to record count',
+    onDone: onClose,
+  });
+  const form = draft.values;
+  const last = lastCountText(counts, form);
+  const isWhole = form.initialCount !== '' && form.finalCount !== '';
+  const { isCorrect } = countBody(form);
+  const error = (name: 'phase' | 'countType') => draft.field(name).error as string | undefined;
+  return (
+    <InlineForm draft={draft} submit="Record" onClose={onClose}>
+      <SegmentChoice
+        label="Phase"
+        options={COUNT_PHASES.options}
+        value={form.phase}
+        onChange={phase => draft.change({ phase })}
+        error={error('phase')}
+      />
+      <SegmentChoice
+        label="Type"
+        options={COUNT_TYPES.options}
+        value={form.countType}
+        onChange={countType => draft.change({ countType })}
+        error={error('countType')}
+      />
+      <SimpleGrid cols={3} spacing="xs" mt="sm">
+        <NumberField label="Initial" min={0} decimals={0} {...draft.field('initialCount')} />
+        <NumberField label="Added" min={0} decimals={0} {...draft.field('addedCount')} />
+        <NumberField label="Final" min={0} decimals={0} {...draft.field('finalCount')} />
+      </SimpleGrid>
+      {last && (
+        <Text size="sm" mt={4} c={last.differs ? 'red.7' : 'dimmed'} fw={last.differs ? 600 : undefined}>
+          {last.text}
+          {last.differs && `: “Initial” is ${last.differs}`}
+        </Text>
+      )}
+      {isWhole && (
+        <Text size="sm" my="sm" role="status" fw={600} c={isCorrect ? 'teal.8' : 'red.7'}>
+          Status: {isCorrect ? 'Counts match' : 'Discrepancy detected'}
+        </Text>
+      )}
+      {isWhole && !isCorrect && (
+        <Textarea
+          label="Discrepancy Notes"
+          placeholder="Explain the discrepancy..."
+          rows={2}
+          mb="sm"
+          {...draft.field('discrepancy')}
+        />
+      )}
+    </InlineForm>
+  );
+}
+
+const newestFirst = (counts: readonly SurgicalCount[]) =>
+  counts.toSorted((a, b) => b.recordedAt.localeCompare(a.recordedAt));
+
+const isOpen = (count: SurgicalCount) => count.isCorrect === false;
+
+interface SurgicalCountsSectionProps {
+  bookingId: string;
+  canManage: boolean;
+  counts: LoadedState<SurgicalCount[]>;
+}
+
+/** Swabs, instruments, needles and sharps: each count is an entry of its own, and none is ever changed. */
+export function SurgicalCountsSection({ bookingId, canManage, counts }: SurgicalCountsSectionProps) {
+  const [adding, setAdding] = useState(false);
+  const known = counts.data ?? [];
+  return (
+    <PageCard
+      title="Surgical Counts"
+      tools={
+        canManage &&
+        !adding && (
+          <Button
+            size="xs"
+            variant="default"
+            leftSection={<IconPlus size={14} />}
+            onClick={() => setAdding(true)}
+          >
+            Record Count
+          </Button>
+        )
+      }
+    >
+      {known.some(isOpen) && (
+        <Alert color="red" icon={<IconAlertTriangle size={18} />} mb="sm" role="alert">
+          <b>Count discrepancy detected — review surgical counts before proceeding</b>
+          <p className="tbd-newest">
+            Newest:{' '}
+            {latestCounts(known)
+              .map(each => `${COUNT_TYPES.label(each.countType)} ${gapText(each) || 'fits'}`)
+              .join(' · ')}
+          </p>
+        </Alert>
+      )}
+      {adding && (
+        <div className="tbd-new">
+          <CountForm counts={known} bookingId={bookingId} onClose={() => setAdding(false)} />
+        </div>
+      )}
+      <Loaded
+        from={counts}
+        failed="The surgical counts could not be loaded."
+        empty={<p className="tbd-none">No surgical counts recorded yet.</p>}
+      >
+        {rows => (
+          <table className="tbd-counts">
+            <thead>
+              <tr>
+                <th>Type</th>
+                <th>Initial + Added</th>
+                <th>Final</th>
+                <th>Correct?</th>
+              </tr>
+            </thead>
+            <tbody>
+              {newestFirst(rows).map(count => (
+                <tr key={count._id} data-missing={isOpen(count) || undefined}>
+                  <th scope="row">
+                    {COUNT_TYPES.label(count.countType)}
+                    <small>
+                      {COUNT_PHASES.label(count.phase)} · {formatClock(count.recordedAt)}
+                    </small>
+                    {count.discrepancy && <small>{count.discrepancy}</small>}
+                    <SyncPendingBadge item={count} />
+                  </th>
+                  <td>
+                    {count.initialCount ?? '—'} + {count.addedCount ?? 0}
+                  </td>
+                  <td>{count.finalCount ?? '—'}</td>
+                  <td>{isOpen(count) ? <Tag color="critical">{gapText(count)}</Tag> : 'Yes'}</td>
+                </tr>
+              ))}
+            </tbody>
+          </table>
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}

@@ -1,0 +1,128 @@
+import { Button } from '@mantine/core';
+import { IconFileText } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { Loaded, Oldness } from '#ui/data/Loaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { mayLeave } from '#ui/dialogs/unsaved';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientLine } from '#ui/people/PatientBar';
+import type { TheatreBooking } from '../services/theatreBooking';
+import { whereAndWhen } from '../shared/caseRules';
+import { EmergencyMark, OperationName } from '../shared/Operation';
+import { OperativeReportDocument } from '../shared/reportDialog';
+import { useBookingPatient } from '../shared/useBookingPatient';
+import { BOOKING_STATES } from '../vocabulary';
+import { CaseOverview } from './CaseOverview';
+import { CaseTeam } from './CaseTeam';
+import { CaseTimeline } from './CaseTimeline';
+import { ClinicalRecordsTabs } from './ClinicalRecordsTabs';
+import { hasRecords } from './clinicalRecords';
+import { SafetyChecklist } from './SafetyChecklist';
+import { useCase } from './useCase';
+import './case.css';
+
+export interface TheatreCaseRecordProps {
+  bookingId?: string;
+  /** As the opener has it. */
+  booking?: TheatreBooking;
+  /** Whether this person may change the operation; otherwise all of it is only read. */
+  canManage: boolean;
+  onClose: () => void;
+  /** After a change of the booking itself. */
+  onChanged?: () => void;
+}
+
+const CASE_RECORD_TABS = [
+  { value: 'overview', label: 'Overview' },
+  { value: 'timeline', label: 'Timeline' },
+  { value: 'team', label: 'Team' },
+  { value: 'safety', label: 'Safety Checklist' },
+  { value: 'records', label: 'Clinical Records' },
+] as const;
+type CaseTab = (typeof CASE_RECORD_TABS)[number]['value'];
+
+const UNKNOWN = { patientId: '', patientNameSnapshot: '' };
+
+/** Whose operation it is, what is done and on which side: it stands above every part of the record. */
+function CaseTitle({ booking }: { booking?: TheatreBooking }) {
+  const { patient, allergies } = useBookingPatient(booking ?? UNKNOWN);
+  if (!booking) return <>Operation</>;
+  return (
+    <span className="tbd-title">
+      <PatientLine patient={patient} allergies={allergies} />
+      <span className="tbd-operation">
+        {booking.isEmergency && <EmergencyMark />}
+        <OperationName of={booking.procedureNameSnapshot} /> <BOOKING_STATES.Badge of={booking.status} />{' '}
+        <SyncPendingBadge item={booking} />
+        <small>{whereAndWhen(booking)}</small>
+      </span>
+    </span>
+  );
+}
+
+/** The record of one operation, from its booking to recovery, over the screen that opened it. */
+export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
+  const { booking: given, canManage, onClose, onChanged = () => {} } = props;
+  const state = useCase(props.bookingId || given?._id || '', given);
+  const { known } = state;
+  const [tab, setTab] = useState<CaseTab>('overview');
+  const [showsReport, setShowsReport] = useState(false);
+  /** Ticks and counts that are not saved would go with their tab. */
+  const choose = async (next: CaseTab) => {
+    if (await mayLeave()) setTab(next);
+  };
+  const changed = () => {
+    void state.booking.reload();
+    void state.checklist.reload();
+    onChanged();
+  };
+  const parts: Record<CaseTab, (booking: TheatreBooking) => ReactNode> = {
+    overview: booking => (
+      <CaseOverview booking={booking} state={state} canManage={canManage} onChanged={changed} />
+    ),
+    timeline: booking => <CaseTimeline booking={booking} canManage={canManage} reload={state.booking} />,
+    team: booking => <CaseTeam booking={booking} canManage={canManage} onChanged={changed} />,
+    safety: booking => (
+      <SafetyChecklist booking={booking} state={state} canManage={canManage} onChanged={changed} />
+    ),
+    records: booking => <ClinicalRecordsTabs booking={booking} canManage={canManage} counts={state.counts} />,
+  };
+  return (
+    <>
+      <Dialog size={1260} className="tbd-dialog" onClose={onClose} title={<CaseTitle booking={known} />}>
+        <div className="tbd-tabs" data-autofocus tabIndex={-1}>
+          <ViewTabs label="Part of the record" value={tab} onChange={choose} options={CASE_RECORD_TABS} />
+          {tab === 'records' && known && hasRecords(known.status) && (
+            <Button
+              variant="default"
+              leftSection={<IconFileText size={16} />}
+              onClick={() => setShowsReport(true)}
+            >
+              Operative Report
+            </Button>
+          )}
+        </div>
+        {known ? (
+          <>
+            <Oldness from={state.booking} failed="The operation could not be loaded." />
+            {parts[tab](known)}
+          </>
+        ) : (
+          <Loaded from={state.booking} failed="The operation could not be loaded.">
+            {() => null}
+          </Loaded>
+        )}
+      </Dialog>
+      {showsReport && known && (
+        <OperativeReportDocument
+          bookingId={known._id}
+          booking={known}
+          canPublish={canManage}
+          onPublished={changed}
+          onClose={() => setShowsReport(false)}
+        />
+      )}
+    </>
+  );
+}

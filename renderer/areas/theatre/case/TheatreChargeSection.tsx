@@ -1,0 +1,203 @@
+import { ActionIcon, Button, Group, Text, TextInput } from '@mantine/core';
+import { IconX } from '@tabler/icons-react';
+import { useState } from 'react';
+import { inWords } from '#core/kit/words';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { StatusActions } from '#ui/dialogs/StatusActions';
+import { statusActionOf } from '#ui/dialogs/statusActions';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { PageCard } from '#ui/page/PageCard';
+import { InlineForm } from '#ui/record/InlineForm';
+import { joinLists } from '../services/joinLists';
+import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
+import type { ChargeCostItem, TheatreCharge } from '../services/theatreRecords';
+import { amountText, chargeTotal, lineTotal, NEW_ITEM } from './chargeRules';
+
+interface ChargeFormProps {
+  charge: TheatreCharge;
+  bookingId: string;
+  onClose: () => void;
+}
+
+/** The rows of the form keep what is being typed: "" is no number yet. */
+type Line = Omit<ChargeCostItem, 'quantity' | 'unitCost'> & { quantity: number | ''; unitCost: number | '' };
+const itemOf = (line: Line): ChargeCostItem => {
+  const item = { ...line, quantity: Number(line.quantity), unitCost: Number(line.unitCost) };
+  return { ...item, total: lineTotal(item) };
+};
+
+function ChargeForm({ charge, bookingId, onClose }: ChargeFormProps) {
+  const draft = useDraft({
+    first: { items: charge.costItems as Line[] },
+    save: async ({ items }) => {
+      const before = charge.costItems;
+      const costItems = await joinLists(
+        { before, after: items.map(itemOf) },
+        async () => (await operatingTheatresService.getChargeByBooking(bookingId))?.costItems,
+      );
+      return operatingTheatresService.updateCharge(
+        charge._id,
+        { costItems, totalAmount: chargeTotal(costItems, charge.tariffAmount) },
+        { costItems: before },
+      );
+    },
+    done: 'Charge updated',
+    failed: 'Failed to update charge',
+    onDone: onClose,
+  });
+  const { items } = draft.values;
+  const change = (at: number, changes: Partial<Line>) =>
+    draft.change({ items: items.with(at, { ...items[at]!, ...changes }) });
+  return (
+    <InlineForm draft={draft} submit="Save Changes" onClose={onClose}>
+      {charge.theatreTimeMinutes !== undefined && (
+        <Text size="sm">Theatre Time: {charge.theatreTimeMinutes} min</Text>
+      )}
+      {items.map((item, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: rows have no other name, and keep their order
+        <div key={at} className="tbd-item">
+          <TextInput
+            label="Description"
+            value={item.description}
+            onChange={event => change(at, { description: event.currentTarget.value })}
+          />
+          <NumberField
+            label="Qty"
+            min={0}
+            decimals={0}
+            value={item.quantity}
+            onChange={quantity => change(at, { quantity })}
+          />
+          <NumberField
+            label="Unit cost"
+            min={0}
+            decimals={2}
+            value={item.unitCost}
+            onChange={unitCost => change(at, { unitCost })}
+          />
+          <b>{itemOf(item).total.toFixed(2)}</b>
+          <ActionIcon
+            aria-label={`Remove item ${at + 1}`}
+            title="Remove item"
+            onClick={() => draft.change({ items: items.toSpliced(at, 1) })}
+          >
+            <IconX size={16} />
+          </ActionIcon>
+        </div>
+      ))}
+      <Group justify="space-between" my="sm">
+        <Button variant="subtle" size="xs" onClick={() => draft.change({ items: [...items, NEW_ITEM] })}>
+          + Add Item
+        </Button>
+        <b>Total {amountText(charge, chargeTotal(items.map(itemOf), charge.tariffAmount))}</b>
+      </Group>
+    </InlineForm>
+  );
+}
+
+const finalize = statusActionOf<TheatreCharge>()({
+  label: 'Finalize Charge',
+  tone: 'main',
+  keep: 'Keep as a draft',
+  warn: charge =>
+    `${amountText(charge, charge.totalAmount)} goes on the account of the patient’s visit. The charge can’t be changed here any more.`,
+  send: charge => operatingTheatresService.finalizeCharge(charge._id),
+  done: 'Charge finalized',
+  failed: 'Failed to finalize charge',
+});
+
+/** What the operation costs: made from theatre time and tariff, completed by hand, then put on the patient's account. */
+export function TheatreChargeSection({ bookingId, canManage }: { bookingId: string; canManage: boolean }) {
+  const [editing, setEditing] = useState(false);
+  const charge = useLoaded({
+    choice: [bookingId],
+    load: signal => operatingTheatresService.getChargeByBooking(bookingId, signal),
+    changes: [PARTS.charge],
+  });
+  const generate = useAction(() => operatingTheatresService.generateCharge(bookingId), {
+    done: 'Theatre charge generated',
+    failed: 'Failed to generate charge',
+    reload: charge,
+  });
+  return (
+    <PageCard title={editing ? 'Edit Charge Items' : 'Theatre Charge'}>
+      <ActionError of={generate} />
+      <Loaded from={charge} failed="The theatre charge could not be loaded.">
+        {known => {
+          if (!known)
+            return (
+              <Group justify="space-between">
+                <Text size="sm" c="dimmed">
+                  No theatre charge generated yet.
+                </Text>
+                {canManage && (
+                  <Button size="xs" loading={generate.busy} onClick={() => void generate.run()}>
+                    Generate Charge
+                  </Button>
+                )}
+              </Group>
+            );
+          const isDraft = known.status === 'draft' && canManage;
+          if (editing && isDraft)
+            return (
+              <ChargeForm
+                charge={known}
+                bookingId={bookingId}
+                onClose={() => {
+                  setEditing(false);
+                  void charge.reload();
+                }}
+              />
+            );
+          return (
+            <div className="tbd-charge">
+              <p>
+                <span>Status</span>
+                <span>
+                  <Tag color={known.status === 'draft' ? 'warning' : 'good'}>{inWords(known.status)}</Tag>{' '}
+                  <SyncPendingBadge item={known} />
+                </span>
+              </p>
+              {known.theatreTimeMinutes !== undefined && (
+                <p>
+                  <span>Theatre Time</span>
+                  <span>{known.theatreTimeMinutes} min</span>
+                </p>
+              )}
+              {known.tariffAmount !== undefined && known.tariffAmount > 0 && (
+                <p>
+                  <span>Operation, by the price list</span>
+                  <span>{amountText(known, known.tariffAmount)}</span>
+                </p>
+              )}
+              {known.costItems.map((item, at) => (
+                <p key={`${item.description} ${item.total} ${item.quantity}`}>
+                  <span>{item.description || `Item ${at + 1}`}</span>
+                  <span>{amountText(known, item.total)}</span>
+                </p>
+              ))}
+              <p>
+                <b>Total</b>
+                <b>{amountText(known, known.totalAmount)}</b>
+              </p>
+              {isDraft && (
+                <Group justify="flex-end" mt="md">
+                  <Button size="xs" variant="default" onClick={() => setEditing(true)}>
+                    Edit Charge
+                  </Button>
+                  <StatusActions of={known} actions={[finalize]} about="Theatre charge" reload={charge} />
+                </Group>
+              )}
+            </div>
+          );
+        }}
+      </Loaded>
+    </PageCard>
+  );
+}

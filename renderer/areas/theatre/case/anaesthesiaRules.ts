@@ -1,0 +1,78 @@
+import { formatClock } from '#core/display/dates';
+import { parseMoment } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
+import type { StripRow } from '#ui/clinical/DoseStrip';
+import type { TheatreBooking } from '../services/theatreBooking';
+import type { AnaesthesiaAgent, AnaesthesiaRecord } from '../services/theatreRecords';
+
+export const NO_AGENT: AnaesthesiaAgent = { drug: '', dose: '', route: '', time: '' };
+
+export interface AnaesthesiaForm {
+  technique: string | null;
+  asaGrade: string | null;
+  agents: AnaesthesiaAgent[];
+  preOpAssessment: string;
+  notes: string;
+  /** What is being typed beside the list: it counts, added or not. */
+  line: AnaesthesiaAgent;
+}
+
+export const formOf = (record: AnaesthesiaRecord | null): AnaesthesiaForm => ({
+  technique: record?.technique || null,
+  asaGrade: record?.asaGrade || null,
+  agents: record?.agents.filter(({ drug }) => drug) ?? [],
+  preOpAssessment: record?.preOpAssessment ?? '',
+  notes: record?.notes ?? '',
+  line: NO_AGENT,
+});
+
+/** All agents, with the one that somebody typed and did not add. */
+export const agentsOf = ({ agents, line }: AnaesthesiaForm): AnaesthesiaAgent[] =>
+  line.drug.trim() ? [...agents, line] : agents;
+
+/** "2.5 what? Add the unit": a number alone may be milligrams or micrograms. */
+export const doseProblem = (dose: string): string | undefined =>
+  /^[\s\d.,]+$/.test(dose) && /\d/.test(dose) ? `${dose.trim()} what? Add the unit` : undefined;
+
+const minutesIn = (time: string): number | undefined => {
+  const [, hours, minutes] = /^(\d\d):(\d\d)/.exec(time) ?? [];
+  return hours && minutes ? Number(hours) * 60 + Number(minutes) : undefined;
+};
+
+const minutesOf = (value: string) => {
+  const moment = parseMoment(value);
+  return moment && moment.getHours() * 60 + moment.getMinutes();
+};
+
+/** "09:05 AM" of minutes from midnight, also past the next one. */
+export const clockOfMinutes = (minutes: number): string => {
+  const inDay = ((minutes % 1440) + 1440) % 1440;
+  return formatClock(`${twoDigits(Math.floor(inDay / 60))}:${twoDigits(inDay % 60)}`);
+};
+
+/** The agents by name and route, and what the timeline says beside them. What is earlier than the start is after midnight. */
+export function stripOf(agents: readonly AnaesthesiaAgent[], booking: TheatreBooking, now?: Date) {
+  const begun =
+    minutesOf(booking.anaesthesiaStartTime || booking.actualStartTime || booking.scheduledStart) ?? 0;
+  const sinceStart = (minutes: number | undefined) =>
+    minutes === undefined ? undefined : minutes < begun - 240 ? minutes + 1440 : minutes;
+  const rows = new Map<
+    string,
+    StripRow & { doses: { id: string; at: number | undefined; text: string }[] }
+  >();
+  for (const [index, { drug, dose, route, time }] of agents.entries()) {
+    const key = `${drug.trim().toLowerCase()} ${route.trim().toLowerCase()}`;
+    const row = rows.get(key) ?? { name: drug, detail: route, doses: [] };
+    row.doses.push({ id: String(index), at: sinceStart(minutesIn(time)), text: dose });
+    rows.set(key, row);
+  }
+  const events = [
+    { label: 'Anaesthesia start', time: minutesOf(booking.anaesthesiaStartTime) },
+    { label: 'Knife to skin', time: minutesOf(booking.incisionTime) },
+    { label: 'Now', time: now && now.getHours() * 60 + now.getMinutes(), isNow: true },
+  ].flatMap(({ label, time, isNow }) => {
+    const at = sinceStart(time);
+    return at === undefined ? [] : [{ at, label, isNow }];
+  });
+  return { rows: [...rows.values()], events };
+}

@@ -1,0 +1,115 @@
+import { List } from '@mantine/core';
+import { formatClock } from '#core/display/dates';
+import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import { type BookingStateMachine, nextStates } from '../services/bookingStates';
+import { operatingTheatresService } from '../services/operatingTheatresService';
+import { BookingCancelModal, type CancelMode, cancelBody } from '../shared/BookingCancelModal';
+import { type CaseFacts, openThings } from '../shared/caseRules';
+import { STATUS_ACTION_LABELS } from '../vocabulary';
+import { CompleteSurgeryDialog } from './CompleteSurgeryDialog';
+import { RescheduleDialog } from './RescheduleDialog';
+
+const aboutCase = ({ booking }: CaseFacts) =>
+  [booking.patientNameSnapshot, booking.procedureNameSnapshot].filter(Boolean).join(' · ');
+
+const step = statusActionOf<CaseFacts>();
+
+const confirm = step({
+  label: STATUS_ACTION_LABELS.confirmed!,
+  tone: 'main',
+  warn: false,
+  send: ({ booking }) =>
+    operatingTheatresService.updateBookingStatus(booking._id, { status: 'confirmed' }, booking),
+  done: 'Booking confirmed.',
+  failed: 'Failed to update booking status.',
+});
+
+const start = step({
+  label: STATUS_ACTION_LABELS.in_progress!,
+  tone: 'main',
+  warn: facts => {
+    const open = openThings(facts, 'in_progress');
+    return (
+      <>
+        {`The operation begins now, at ${formatClock(Date.now())}, and the theatre counts as occupied.`}
+        {open.length > 0 && (
+          <>
+            {' '}
+            Still open:
+            <List size="sm" mt={4}>
+              {open.map(each => (
+                <List.Item key={each}>{each}</List.Item>
+              ))}
+            </List>
+          </>
+        )}
+      </>
+    );
+  },
+  send: ({ booking }) =>
+    operatingTheatresService.updateBookingStatus(
+      booking._id,
+      { status: 'in_progress', actualStartTime: new Date().toISOString() },
+      booking,
+    ),
+  done: 'Surgery started.',
+  failed: 'Failed to update booking status.',
+});
+
+const stopping = (
+  mode: CancelMode,
+  label: string,
+  tone: 'critical' | 'warning',
+  changed: () => void,
+): StatusAction<CaseFacts> => ({
+  label,
+  tone,
+  dialog: (facts, onClose) => (
+    <BookingCancelModal
+      mode={mode}
+      about={aboutCase(facts)}
+      onConfirm={async choice => {
+        await operatingTheatresService.updateBookingStatus(
+          facts.booking._id,
+          cancelBody(mode, choice),
+          facts.booking,
+        );
+        changed();
+      }}
+      onClose={onClose}
+    />
+  ),
+});
+
+/** The steps that the server allows from where an operation stands, the usual next one first. */
+export function caseActions(
+  { status }: CaseFacts['booking'],
+  machine: BookingStateMachine,
+  changed: () => void,
+): StatusAction<CaseFacts>[] {
+  const next = nextStates(machine, status);
+  const move = (label: string): StatusAction<CaseFacts> => ({
+    label,
+    tone: status === 'postponed' ? 'main' : undefined,
+    dialog: ({ booking }, onClose) => (
+      <RescheduleDialog booking={booking} onDone={changed} onClose={onClose} />
+    ),
+  });
+  const complete: StatusAction<CaseFacts> = {
+    label: STATUS_ACTION_LABELS.completed!,
+    tone: 'good',
+    dialog: (facts, onClose) => <CompleteSurgeryDialog {...facts} onDone={changed} onClose={onClose} />,
+  };
+  const steps: [state: string, action: StatusAction<CaseFacts>][] = [
+    ['confirmed', confirm],
+    ['in_progress', start],
+    ['completed', complete],
+    ['scheduled', move(STATUS_ACTION_LABELS.scheduled!)],
+    ['postponed', stopping('postpone', 'Postpone', 'warning', changed)],
+    ['cancelled', stopping('cancel', 'Cancel booking', 'critical', changed)],
+    ['aborted', stopping('abort', STATUS_ACTION_LABELS.aborted!, 'critical', changed)],
+  ];
+  const offered = steps.filter(([state]) => next.includes(state)).map(([, action]) => action);
+  // What still waits for its day can be moved without postponing it first.
+  return ['scheduled', 'confirmed'].includes(status) ? [...offered, move('Reschedule')] : offered;
+}

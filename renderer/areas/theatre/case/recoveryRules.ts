@@ -1,0 +1,77 @@
+import { checkMeasure, type MeasureTexts } from '#core/clinical/measureRules';
+import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
+import type { RecoveryObservation } from '../services/theatreRecords';
+
+const FIELDS = {
+  systolicBP: 'systolicBP',
+  diastolicBP: 'diastolicBP',
+  heartRate: 'heartRate',
+  spo2: 'spO2',
+  temperature: 'temperature',
+};
+
+export const recoveryMeasures = (ageDays?: number) => vitalMeasures(FIELDS, ageDays);
+
+export const checkRecoveryPressure = checkPressure();
+
+export interface ObservationForm {
+  painScore: number | null;
+  aldreteScore: number | null;
+  nauseaLevel: string | null;
+  consciousnessLevel: string | null;
+  vitals: MeasureTexts;
+}
+
+export const NO_OBSERVATION: ObservationForm = {
+  painScore: null,
+  aldreteScore: null,
+  nauseaLevel: null,
+  consciousnessLevel: null,
+  vitals: {},
+};
+
+/** What is wrong with it as a whole; nothing that nobody looked at has to be entered. */
+export function observationProblem({ vitals, ...answers }: ObservationForm): string | undefined {
+  const refused = recoveryMeasures().some(
+    field => checkMeasure(field, vitals[field.key] ?? '').state === 'refused',
+  );
+  if (refused || Object.keys(checkRecoveryPressure(vitals)).length > 0)
+    return 'Please check the marked values.';
+  const isEmpty =
+    Object.values(answers).every(value => value === null) &&
+    Object.values(vitals).every(text => !text.trim());
+  return isEmpty ? 'Please enter what was observed.' : undefined;
+}
+
+/** Only what somebody has looked at; a sign that was not measured is sent empty. */
+export function observationBody(
+  { vitals, ...answers }: ObservationForm,
+  recordedAt = new Date().toISOString(),
+) {
+  const given = Object.entries(answers).filter(([, value]) => value !== null);
+  const vitalSigns = Object.fromEntries(
+    Object.values(FIELDS).map(name => [name, (vitals[name] ?? '').trim().replace(',', '.')]),
+  );
+  return { ...Object.fromEntries(given), vitalSigns, recordedAt };
+}
+
+/** "BP 118/70, HR 72, SpO2 98%, 36.8C" */
+export function vitalsText(observation: RecoveryObservation): string {
+  const { systolicBP, diastolicBP, heartRate, spO2, temperature } = observation;
+  const parts = [
+    systolicBP !== undefined && diastolicBP !== undefined && `BP ${systolicBP}/${diastolicBP}`,
+    heartRate !== undefined && `HR ${heartRate}`,
+    spO2 !== undefined && `SpO2 ${spO2}%`,
+    temperature !== undefined && `${temperature}C`,
+  ];
+  return parts.filter(Boolean).join(', ') || '---';
+}
+
+const score = (value: number | undefined) => `${value ?? '---'}/10`;
+
+/** "Pain 2/10, Aldrete 9/10 at …": what somebody should know before the patient leaves. */
+export const lastScores = (observations: readonly RecoveryObservation[]): RecoveryObservation | undefined =>
+  observations.findLast(each => each.aldreteScore !== undefined || each.painScore !== undefined);
+
+export const scoresText = ({ painScore, aldreteScore }: RecoveryObservation): string =>
+  `Aldrete ${score(aldreteScore)}, pain ${score(painScore)}`;

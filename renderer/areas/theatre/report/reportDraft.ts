@@ -1,0 +1,166 @@
+import type { Patient } from '#areas/patients/services/patient';
+import { formatClock } from '#core/display/dates';
+import { ageOf, dateOnly, formatDay } from '#core/kit/dates';
+import { hasContent } from '../case/operativeNotes';
+import type { TheatreBooking } from '../services/theatreBooking';
+import type {
+  AnaesthesiaRecord,
+  ChecklistPhaseRecord,
+  ImplantRecord,
+  OperationPhoto,
+  OperativeNote,
+  PostOpOrder,
+  RecoveryRecord,
+  SpecimenRecord,
+  SurgicalCount,
+} from '../services/theatreRecords';
+import { ANAESTHESIA_TECHNIQUES, COUNT_PHASES, COUNT_TYPES, POST_OP_ORDER_TYPES } from '../vocabulary';
+
+/** The fields of an operative report, each a text, in the order in which they are read. */
+const REPORT_FIELDS = [
+  ...(['patientName', 'dob', 'age', 'sex', 'mrn', 'primarySurgeon', 'assistants', 'anaesthetist'] as const),
+  ...(['nursing', 'dateOfService', 'timeOfService', 'hospital', 'consent', 'anaesthesiaType'] as const),
+  ...(['asaGrade', 'anaesthesiaAgents', 'anaesthesiaNotes', 'preOpDiagnosis', 'postOpDiagnosis'] as const),
+  ...(['procedurePerformed', 'indications', 'findings', 'description', 'implants', 'specimens'] as const),
+  ...(['bloodLoss', 'fluids', 'complications', 'counts', 'disposition', 'postOpPlan'] as const),
+  'surgeonSignature' as const,
+];
+export type ReportField = (typeof REPORT_FIELDS)[number];
+export type OperativeReportFields = Record<ReportField, string>;
+
+export const EMPTY_REPORT = Object.fromEntries(
+  REPORT_FIELDS.map(name => [name, '']),
+) as OperativeReportFields;
+
+/** A stored report may be older and lack fields. */
+export const withEmpty = (stored: Readonly<Record<string, string>>): OperativeReportFields => ({
+  ...EMPTY_REPORT,
+  ...Object.fromEntries(REPORT_FIELDS.flatMap(name => (stored[name] ? [[name, stored[name]]] : []))),
+});
+
+/** What was written down of the operation; undefined where it could not be read. */
+export interface ReportSources {
+  booking: TheatreBooking;
+  hospital: string;
+  patient?: Patient;
+  notes?: readonly OperativeNote[];
+  anaesthesia?: AnaesthesiaRecord | null;
+  implants?: readonly ImplantRecord[];
+  specimens?: readonly SpecimenRecord[];
+  orders?: readonly PostOpOrder[];
+  photos?: readonly OperationPhoto[];
+  counts?: readonly SurgicalCount[];
+  recovery?: RecoveryRecord | null;
+  checklist?: readonly ChecklistPhaseRecord[];
+}
+
+const distinct = (texts: readonly string[]) => [...new Set(texts.filter(text => text.trim()))];
+const bullets = (texts: readonly string[]) =>
+  texts.length > 1 ? texts.map(text => `• ${text}`).join('\n') : (texts[0] ?? '');
+const joined = (parts: readonly (string | false | undefined)[], by: string) => parts.filter(Boolean).join(by);
+const humanised = (code: string) =>
+  code.replaceAll('_', ' ').replace(/(^|\s)\S/g, letter => letter.toUpperCase());
+
+function consentText({ booking, checklist = [] }: ReportSources): string {
+  const signIn = checklist.find(each => each.phase === 'sign_in' && each.completedAt);
+  const isConfirmed = signIn?.items.some(item => item.key === 'consent_confirmed' && item.checked);
+  const at = signIn?.completedAt;
+  return joined(
+    [
+      booking.consentObtained
+        ? 'Written consent obtained before theatre'
+        : 'Consent not recorded before theatre',
+      isConfirmed &&
+        `confirmed with the patient at sign-in${signIn!.completedByName && ` by ${signIn!.completedByName}`}${
+          at ? ` (${formatDay(at, 'short')} ${formatClock(at)})` : ''
+        }`,
+    ],
+    '; ',
+  );
+}
+
+export function countsText(counts: readonly SurgicalCount[] = []): string {
+  if (counts.length === 0) return '';
+  const wrong = counts.filter(each => each.isCorrect === false);
+  const typeOf = ({ countType }: SurgicalCount) => COUNT_TYPES.label(countType);
+  if (wrong.length > 0)
+    return `Discrepancy — ${wrong.map(each => `${typeOf(each)} at ${COUNT_PHASES.label(each.phase)}`).join('; ')}`;
+  return `All counts correct (${distinct(counts.map(typeOf)).join(', ')}).`;
+}
+
+const descriptionOf = ({ procedurePerformed, procedurePlanned, laterality, drainDetails }: OperativeNote) =>
+  joined(
+    [
+      procedurePerformed || procedurePlanned,
+      laterality && laterality !== 'na' && `(${humanised(laterality)})`,
+      drainDetails && `— Drain: ${drainDetails}`,
+    ],
+    ' ',
+  );
+
+const implantText = ({ implantName, manufacturer, lotNumber, bodySite }: ImplantRecord) =>
+  joined([implantName, joined([manufacturer, lotNumber && `Lot ${lotNumber}`, bodySite], ', ')], ' — ');
+
+/** The report as far as the records of the operation know it; the surgeon completes it. */
+export function draftReport(sources: ReportSources): OperativeReportFields {
+  const { booking, patient, anaesthesia, recovery } = sources;
+  const notes = (sources.notes ?? []).filter(hasContent);
+  const begun = booking.actualStartTime || booking.scheduledStart;
+  const birth = dateOnly(patient?.dateOfBirth);
+  const age = birth ? ageOf(birth) : undefined;
+  const bloodLoss = Math.max(0, ...notes.map(note => note.estimatedBloodLoss ?? 0));
+  const performed = distinct(notes.map(note => note.procedurePerformed));
+  return {
+    patientName: booking.patientNameSnapshot || patient?.name || '',
+    dob: birth ? formatDay(birth, 'short') : '',
+    age: age === undefined ? '' : String(age),
+    sex: patient?.gender ?? '',
+    mrn: patient?.mrn || patient?.veltoId || booking.patientId,
+    primarySurgeon: booking.surgeonNameSnapshot,
+    assistants: booking.assistingSurgeons.map(({ name }) => name).join(', '),
+    anaesthetist: booking.anesthetistNameSnapshot,
+    nursing: booking.nursingStaff.map(({ name }) => name).join(', '),
+    dateOfService: begun && formatDay(begun, 'short'),
+    timeOfService: begun && formatClock(begun),
+    hospital: sources.hospital,
+    consent: consentText(sources),
+    anaesthesiaType: ANAESTHESIA_TECHNIQUES.has(anaesthesia?.technique)
+      ? ANAESTHESIA_TECHNIQUES.label(anaesthesia?.technique)
+      : humanised(anaesthesia?.technique ?? ''),
+    asaGrade: anaesthesia?.asaGrade ?? '',
+    anaesthesiaAgents: (anaesthesia?.agents ?? [])
+      .filter(({ drug }) => drug)
+      .map(({ drug, dose, route, time }) => joined([drug, dose, route, time && formatClock(time)], ' · '))
+      .join('\n'),
+    anaesthesiaNotes: joined([anaesthesia?.preOpAssessment, anaesthesia?.notes], '\n\n'),
+    preOpDiagnosis: booking.preOpDiagnosis,
+    postOpDiagnosis: '',
+    procedurePerformed: performed.join('; ') || booking.procedureNameSnapshot,
+    indications: booking.indications,
+    findings: bullets(distinct(notes.map(note => note.findings))),
+    description: bullets(notes.map(descriptionOf).filter(Boolean)),
+    implants: (sources.implants ?? [])
+      .filter(({ implantName }) => implantName)
+      .map(implantText)
+      .join('\n'),
+    specimens: distinct([
+      ...(sources.specimens ?? []).map(({ specimenType, containerType }) =>
+        joined([specimenType, containerType && `(${containerType})`], ' '),
+      ),
+      ...notes.flatMap(note => note.specimensTaken),
+    ]).join('\n'),
+    bloodLoss: bloodLoss > 0 ? `${bloodLoss} ml` : '',
+    fluids: '',
+    complications: distinct(notes.flatMap(note => note.complications)).join(', '),
+    counts: countsText(sources.counts),
+    disposition: humanised((recovery?.postOpDestination ?? '').toLowerCase()),
+    // What was called off is no plan.
+    postOpPlan: (sources.orders ?? [])
+      .filter(order => order.status !== 'cancelled')
+      .map(({ orderType, description }) =>
+        `${POST_OP_ORDER_TYPES.label(orderType) || 'Order'}: ${description}`.trim(),
+      )
+      .join('\n'),
+    surgeonSignature: booking.surgeonNameSnapshot,
+  };
+}
