@@ -1,4 +1,3 @@
-import type { Fields } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { RecordTab } from './services/memberRoles';
 
@@ -105,7 +104,9 @@ const specialtyLabel = (module: string): string =>
   SPECIALTY_MODULE_LABELS.has(module) ? SPECIALTY_MODULE_LABELS.label(module) : 'Specialty';
 
 /** The "Source" column of lists: what enrolled somebody, else where they came from. */
-export function enrolmentSourceLabel(enrolment: Fields | undefined): string {
+export function enrolmentSourceLabel(
+  enrolment: { sourceType?: unknown; sourceRecordType?: unknown } | undefined,
+): string {
   const { sourceRecordType, sourceType } = enrolment ?? {};
   if (sourceRecordType === 'referral' && sourceType === 'external_facility')
     return 'Referral (another facility)';

@@ -1,0 +1,155 @@
+import { counted } from '#core/display/counts';
+import { formatDay, today } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { Loaded } from '#ui/data/Loaded';
+import { PageCard } from '#ui/page/PageCard';
+import { Row, Rows } from '#ui/page/Rows';
+import { SearchBox } from '#ui/page/Toolbar';
+import { PatientCell } from '#ui/people/PatientCell';
+import { patientAge, patientName } from '#ui/people/patientFacts';
+import { CellLines } from '#ui/table/CellLines';
+import { DataTable } from '#ui/table/DataTable';
+import { ShortPager } from '#ui/table/ShortPager';
+import type { Column } from '#ui/table/tableRules';
+import type { Enrolment } from '../services/enrolment';
+import { ENROLMENT_STATUSES, enrolmentSourceLabel, RISK_LEVELS } from '../vocabulary';
+import { DepartmentListFilterBar } from './DepartmentListFilterBar';
+import type { PatientList } from './usePatientList';
+import { daysLate } from './workspaceRules';
+import './patients-table.css';
+
+/** "28 days late", "today", or nothing. */
+function LateText({ dueAt }: { dueAt: string }) {
+  const late = daysLate(dueAt);
+  if (late > 0) return <em className="de-late">{counted(late, 'day')} late</em>;
+  return dueAt && formatDay(dueAt) === formatDay(today()) ? <b>today</b> : null;
+}
+
+/** Whoever may be in danger gets the red edge. */
+const isCritical = ({ riskLevel, status }: Enrolment) => status === 'active' && riskLevel === 'critical';
+
+const columns: Column<Enrolment>[] = [
+  { id: 'deptRegNo', title: 'Dept. no.', value: row => row.deptRegNo },
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: patientName,
+    cell: row => <PatientCell patient={{ ...row }} />,
+  },
+  { id: 'enrolledAt', title: 'Enrolled', value: row => row.enrolledAt && new Date(row.enrolledAt) },
+  { id: 'source', title: 'Source', value: enrolmentSourceLabel, sortable: false },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => ENROLMENT_STATUSES.label(row.status),
+    cell: row => <ENROLMENT_STATUSES.Badge of={row.status} />,
+    sortable: false,
+  },
+  {
+    id: 'riskLevel',
+    title: 'Risk',
+    value: row => RISK_LEVELS.label(row.riskLevel),
+    cell: row => (row.riskLevel ? <RISK_LEVELS.Badge of={row.riskLevel} /> : '—'),
+  },
+  {
+    id: 'nextDueAt',
+    title: 'Next follow-up',
+    value: row => row.nextDueAt && new Date(row.nextDueAt),
+    cell: row => (
+      <CellLines>
+        {row.nextDueAt ? formatDay(row.nextDueAt) : 'None'}
+        {daysLate(row.nextDueAt) > 0 && (
+          <small>
+            <LateText dueAt={row.nextDueAt} />
+          </small>
+        )}
+      </CellLines>
+    ),
+  },
+];
+
+interface DepartmentPatientsTableProps {
+  /** From `usePatientList`. */
+  of: PatientList;
+  onSelect: (enrolment: Enrolment) => void;
+  /** The enrolment that is open beside the list, which then is narrow. */
+  openId?: string;
+}
+
+/** The patients enrolled in a department. */
+export function DepartmentPatientsTable({ of, onSelect, openId }: DepartmentPatientsTableProps) {
+  if (openId) return <NarrowList of={of} onSelect={onSelect} openId={openId} />;
+  return (
+    <PageCard flush>
+      <DepartmentListFilterBar of={of} />
+      <Loaded from={of.loaded} failed="The patients could not be loaded.">
+        {() => (
+          <DataTable
+            label="Patients of the department"
+            rows={of.rows}
+            columns={columns}
+            people
+            critical={isCritical}
+            onOpen={onSelect}
+            {...of.table}
+            filtered={of.isNarrowed}
+            onClearFilters={of.clear}
+            empty="No patients match these filters."
+          />
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}
+
+function NarrowList({ of, onSelect, openId }: DepartmentPatientsTableProps) {
+  return (
+    <PageCard flush>
+      <div className="de-search">
+        <SearchBox
+          value={of.search}
+          onChange={of.setSearch}
+          placeholder="Name, MRN or department no."
+          width={268}
+        />
+        <small>
+          {counted(of.total, 'patient')}
+          {of.isNarrowed && ' match the filters'}
+        </small>
+      </div>
+      <Loaded
+        from={of.loaded}
+        failed="The patients could not be loaded."
+        isEmpty={() => of.rows.length === 0}
+        empty="No patients match these filters."
+      >
+        {() => (
+          <>
+            <Rows label="Patients of the department" rows={of.rows}>
+              {row => (
+                <Row
+                  key={row._id}
+                  title={patientName(row)}
+                  detail={
+                    <>
+                      {[row.deptRegNo, patientAge(row)].filter(Boolean).join(' · ')}{' '}
+                      <LateText dueAt={row.nextDueAt} />
+                    </>
+                  }
+                  onOpen={() => onSelect(row)}
+                  open={row._id === openId}
+                  critical={isCritical(row)}
+                >
+                  {row.riskLevel && (
+                    <Tag color={RISK_LEVELS.color(row.riskLevel)}>{RISK_LEVELS.label(row.riskLevel)}</Tag>
+                  )}
+                </Row>
+              )}
+            </Rows>
+            <ShortPager label="Patients of the department" {...of.table.pages} />
+          </>
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}
