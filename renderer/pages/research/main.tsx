@@ -1,6 +1,6 @@
 import { setSessionScope } from '#core/session/sessionStore';
-import { DashboardToCome } from '#dashboards/DashboardToCome';
+import { ResearchApp } from '#dashboards/research/ResearchApp';
 import { mountPage } from '../mountPage';
 
 setSessionScope('research');
-mountPage(() => <DashboardToCome page="research" roleLabel="Research" />);
+mountPage(ResearchApp);

@@ -44,6 +44,21 @@ const SHARED_DOCUMENTS: ShellNavItem = {
   ungated: true,
 };
 
+/** The entry under which a view stands: its own, or that of the list from which its record was opened, step by step. */
+function entryOver(
+  view: string,
+  openedFrom: Readonly<Record<string, ViewName>>,
+  hasEntry: (id: string) => boolean,
+): string | undefined {
+  const seen = new Set<string>();
+  let at: string | undefined = view;
+  while (at && !hasEntry(at) && !seen.has(at)) {
+    seen.add(at);
+    at = openedFrom[at];
+  }
+  return at && hasEntry(at) ? at : openedFrom[view];
+}
+
 const Bare = ({ children }: AroundViewsProps) => children;
 
 /** A role's dashboard once somebody is signed in: one frame that stays, and the views of a table inside it. */
@@ -89,8 +104,7 @@ export function RoleViews({
   );
   const hasEntry = (id: string | undefined) => entries.some(item => item.id === id);
   const toggles = table[view]?.toggle;
-  // A record opened from a list stands under the list's entry.
-  const under = hasEntry(view) || toggles ? view : openedFrom[view];
+  const under = toggles ? view : entryOver(view, openedFrom, hasEntry);
   return (
     <RoleDashboardShell
       {...frame}

@@ -1,7 +1,7 @@
 import { isFeatureVisible } from '#core/access/features';
-import { desktopBridge } from '#core/bridge/bridge';
-import { copySessionToScope, getFacilityType, getParentFacilityId } from '#core/session/sessionStore';
+import { getFacilityType, getParentFacilityId } from '#core/session/sessionStore';
 import { canUseMyShiftsPage, hasResearchRole, type RoleHolder } from './adminNavRules';
+import { openResearchDashboard } from './researchHandover';
 
 interface Grants {
   has: (resource: string, action: string) => boolean;
@@ -45,14 +45,7 @@ export const facilityModules = {
   },
 
   /** Opens the research dashboard, which later returns to the one given. */
-  openResearch(from: 'admin' | 'doctor'): boolean {
-    const bridge = desktopBridge();
-    if (!bridge?.dashboard) return false;
-    localStorage.setItem('velto_research_dashboard_return', from);
-    copySessionToScope('research');
-    void bridge.dashboard.switch('research');
-    return true;
-  },
+  openResearch: openResearchDashboard,
 
   /** The autopsy that a notification speaks of, or nothing. */
   postmortemOf(notification: Record<string, unknown>): string | null {

@@ -164,7 +164,9 @@ export const researchService = {
     readSettings(expectRecord(await read('settings', [], {}, signal), 'settings')),
   /** What the server kept, as far as it says so. */
   updateSettings: async (settings: ResearchSettings) => {
-    const kept = writtenRecord(await write('updateSettings', [], settings), 'settings');
+    const dataSharingAgreementRef = settings.dataSharingAgreementRef.trim() || null;
+    const sent = { ...settings, dataSharingAgreementRef };
+    const kept = writtenRecord(await write('updateSettings', [], sent), 'settings');
     return readSettings({ ...settings, ...kept });
   },
 

@@ -1,0 +1,63 @@
+import { Tag } from '#ui/badges/Tag';
+import { Timeline } from '#ui/page/Timeline';
+import { CellLines } from '#ui/table/CellLines';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import type { AuditEntry } from '../services/researchRecords';
+import { AUDIT_EVENTS } from '../vocabulary';
+
+const columns: Column<AuditEntry>[] = [
+  { id: 'at', title: 'When', width: 160, value: entry => new Date(entry.at) },
+  {
+    id: 'event',
+    title: 'Event',
+    width: 230,
+    value: entry => AUDIT_EVENTS.label(entry.event),
+    cell: entry => (
+      <span>
+        {AUDIT_EVENTS.label(entry.event)} {entry.flagged && <Tag color="critical">Flagged</Tag>}
+      </span>
+    ),
+  },
+  {
+    id: 'who',
+    title: 'Person',
+    value: entry => entry.actorName,
+    cell: entry => (
+      <CellLines>
+        {entry.actorName}
+        <small>{entry.actorRole}</small>
+      </CellLines>
+    ),
+  },
+  {
+    id: 'about',
+    title: 'Trial and study ID',
+    value: entry => [entry.protocolNumber, entry.studyCode].filter(Boolean).join(' · '),
+  },
+  { id: 'detail', title: 'Detail', whole: true, value: entry => entry.detail },
+];
+
+interface ResearchAuditListProps {
+  items: readonly AuditEntry[];
+  /** The newest few beside something else. */
+  compact?: boolean;
+}
+
+/** What the audit log tells, newest first. */
+export function ResearchAuditList({ items, compact }: ResearchAuditListProps) {
+  if (!compact)
+    return <DataTable label="Audit log" rows={items} columns={columns} empty="Nothing was logged." />;
+  return (
+    <Timeline
+      events={items.map(entry => ({
+        id: entry._id,
+        title: AUDIT_EVENTS.label(entry.event),
+        at: entry.at,
+        who: entry.actorName,
+        detail: entry.studyCode || entry.detail,
+        color: entry.flagged ? 'critical' : undefined,
+      }))}
+    />
+  );
+}

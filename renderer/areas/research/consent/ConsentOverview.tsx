@@ -1,0 +1,102 @@
+import { Button } from '@mantine/core';
+import { useMemo } from 'react';
+import { Tag } from '#ui/badges/Tag';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { StatTiles } from '#ui/page/StatTiles';
+import type { ScreenProps } from '#ui/shell/screen';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import type { Candidate } from '../services/researchRecords';
+import { RESEARCH_CHANGES, researchService } from '../services/researchService';
+import { useResearch } from '../shared/researchProfile';
+import { useWaiting } from '../useWaiting';
+import { ageAndSex, CONTACT_CHANNELS } from '../vocabulary';
+
+const columns: Column<Candidate>[] = [
+  { id: 'code', title: 'Study ID', value: each => each.studyCode },
+  { id: 'trial', title: 'Trial', value: each => each.protocolNumber },
+  { id: 'who', title: 'Age · sex', value: ageAndSex },
+  {
+    id: 'channel',
+    title: 'Channel',
+    value: ({ contact }) => CONTACT_CHANNELS.label(contact?.channel) || '–',
+  },
+  { id: 'language', title: 'Language', value: ({ contact }) => contact?.language || '–' },
+];
+
+/** Who has been contacted and has not signed yet, over all trials. */
+export function ConsentOverview({ onNavigate }: ScreenProps) {
+  const { can } = useResearch();
+  const waiting = useWaiting();
+  const register = useLoaded({ load: researchService.consentRegister, changes: RESEARCH_CHANGES });
+  const board = useLoaded({
+    load: async signal => (await researchService.board('', signal)).contacted.filter(each => !each.withdrawn),
+    changes: RESEARCH_CHANGES,
+  });
+  const { data } = register;
+  const failed = register.error ? null : undefined;
+  const { hasConsent } = waiting;
+  const shown = useMemo<Column<Candidate>[]>(
+    () => [
+      ...columns,
+      {
+        id: 'waits',
+        title: '',
+        cell: ({ _id }) => hasConsent(_id) && <Tag color="warning">Consent waits on this computer</Tag>,
+      },
+    ],
+    [hasConsent],
+  );
+  return (
+    <>
+      <PageHeader
+        title="Consent"
+        detail="Consent is recorded against the approved form version and language. Open a trial's Consent tab for its records, versions and withdrawals."
+      />
+      <StatTiles
+        tiles={[
+          { label: 'Valid consents, all trials', value: data ? data.valid : failed },
+          { label: 'Need the current form', value: data ? data.needsNewVersion : failed },
+          { label: 'Withdrawn', value: data ? data.withdrawn : failed },
+          {
+            label: 'Agreed to research contact',
+            value: data
+              ? data.contactAgreedPercent === null
+                ? '–'
+                : `${data.contactAgreedPercent}%`
+              : failed,
+            detail: 'Of patients asked',
+          },
+        ]}
+      />
+      <PageCard title="Contacted and waiting for consent" flush count={board.data?.length}>
+        <Loaded from={board} failed="Who waits could not be loaded.">
+          {rows => (
+            <DataTable
+              label="Contacted and waiting for consent"
+              rows={rows}
+              columns={shown}
+              openLabel=""
+              onOpen={({ _id }) => onNavigate('candidate', { candidateId: _id })}
+              next={({ _id }) =>
+                can('recordConsent') && !hasConsent(_id)
+                  ? {
+                      label: 'Record consent',
+                      onClick: () => onNavigate('recordConsent', { candidateId: _id }),
+                    }
+                  : undefined
+              }
+              empty="Nobody is waiting. Candidates appear here once they are moved to Contacted."
+            />
+          )}
+        </Loaded>
+      </PageCard>
+      <Button variant="subtle" size="sm" mt="sm" onClick={() => onNavigate('trials')}>
+        Open a trial
+      </Button>
+    </>
+  );
+}

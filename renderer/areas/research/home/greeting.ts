@@ -1,0 +1,5 @@
+export function greetingAt(time: Date): string {
+  const hour = time.getHours();
+  if (hour < 12) return 'Good morning';
+  return hour < 18 ? 'Good afternoon' : 'Good evening';
+}

@@ -1,0 +1,435 @@
+import { ActionIcon, Alert, Anchor, Button, Select, Text, Textarea } from '@mantine/core';
+import { IconArrowLeft, IconBan, IconCheck, IconQuestionMark, IconX } from '@tabler/icons-react';
+import { useState } from 'react';
+import { formatDateTime } from '#core/kit/dates';
+import { YesNoChoice } from '#ui/clinical/SegmentChoice';
+import { ActionErrors } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { FactList } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { Row, Rows } from '#ui/page/Rows';
+import { Timeline } from '#ui/page/Timeline';
+import type { ScreenProps } from '#ui/shell/screen';
+import type { ViewName } from '#ui/shell/views';
+import { StageTag } from '../pieces';
+import type { Candidate, Finding, ScreeningQuestion } from '../services/researchRecords';
+import { canFailScreening, LEAVING_REASONS, NEXT_STAGE } from '../services/researchRules';
+import { RESEARCH_CHANGES, researchService } from '../services/researchService';
+import { useResearch } from '../shared/researchProfile';
+import { usePlace } from '../usePlace';
+import { useWaiting } from '../useWaiting';
+import { ageAndSex, CONTACT_CHANNELS, CONTACT_STATUSES, RESEARCH_STAGES, reasonLabel } from '../vocabulary';
+import { answersMissing, foundText, lineOf, noContactReason, openAnswers } from './candidateRules';
+import { IdentityCard } from './IdentityCard';
+
+const step = statusActionOf<Candidate>();
+
+const REASONS = Object.entries(LEAVING_REASONS).map(([value, label]) => ({ value, label }));
+
+const fail: StatusAction<Candidate> = step({
+  label: 'Screening failed…',
+  title: 'Screening failed',
+  tone: 'critical',
+  warn: ({ studyCode }) => `${studyCode} leaves the trial's pipeline and does not come back.`,
+  ask: {
+    reason: { kind: 'choice', label: 'Why', options: REASONS },
+    note: { kind: 'note', label: 'Note', required: true, when: { reason: 'other' } },
+  },
+  submit: 'Screening failed',
+  keep: 'Keep candidate',
+  send: (candidate, { reason, note }) =>
+    researchService.moveStage(candidate, 'screen_failed', reason, note ?? ''),
+  done: ({ studyCode }) => `${studyCode} has left the pipeline`,
+});
+
+const FOLLOWS: Readonly<Partial<Record<string, (candidate: Candidate) => string>>> = {
+  contacted: ({ studyCode }) =>
+    `This says that ${studyCode} has been spoken to about the trial. The consent comes next, and nothing leads back to screening.`,
+  enrolled: ({ studyCode }) => `${studyCode} counts as a participant from now on. Nothing leads back.`,
+};
+
+/** The step to the next stage, where a person takes it. */
+function nextStep({ stage }: Candidate): StatusAction<Candidate> | undefined {
+  const to = NEXT_STAGE[stage];
+  if (!to) return undefined;
+  const label = to === 'screening' ? 'Start screening' : `Move to ${RESEARCH_STAGES.label(to)}`;
+  return step({
+    label,
+    tone: 'main',
+    warn: FOLLOWS[to] ?? false,
+    send: candidate => researchService.moveStage(candidate, to),
+    done: ({ studyCode }) => `${studyCode}: ${RESEARCH_STAGES.label(to)}`,
+  });
+}
+
+interface CandidateViewProps extends ScreenProps {
+  candidateId: string;
+  /** The view that led here. */
+  backTo: ViewName;
+}
+
+/** A patient whom a trial considers, known by a study ID. */
+export function CandidateView({ candidateId, backTo, onNavigate }: CandidateViewProps) {
+  const candidate = useLoaded({
+    choice: [candidateId],
+    changes: RESEARCH_CHANGES,
+    load: signal => researchService.getCandidate(candidateId, signal),
+  });
+  const { studyCode } = candidate.data ?? {};
+  usePlace(studyCode && `Candidate ${studyCode}`);
+  return (
+    <Loaded from={candidate} failed="The candidate could not be loaded.">
+      {found => (
+        <Whole
+          key={found._id}
+          candidate={found}
+          reload={candidate.reload}
+          onBack={() => onNavigate(backTo)}
+          onNavigate={onNavigate}
+        />
+      )}
+    </Loaded>
+  );
+}
+
+interface WholeProps extends Pick<ScreenProps, 'onNavigate'> {
+  candidate: Candidate;
+  reload: () => Promise<void>;
+  onBack: () => void;
+}
+
+function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
+  const { can } = useResearch();
+  const waiting = useWaiting();
+  const { _id, studyCode, stage, withdrawn, protocolNumber, studyTitle, needsNewVersion } = candidate;
+  const steps = useStatusActions<Candidate>({ about: each => each.studyCode, reload: { reload } });
+  const missing = openAnswers(candidate);
+  const against = candidate.questions.filter(({ answer }) => answer === false).length;
+  const isForbidden = noContactReason(candidate);
+  const next = nextStep(candidate);
+  const leadsToContact = NEXT_STAGE[stage] === 'contacted';
+  const waits = waiting.stageOf(_id) ?? (waiting.hasConsent(_id) ? 'consented' : undefined);
+  const isBlocked = leadsToContact && (missing > 0 || Boolean(isForbidden));
+  const mayMove = can('moveCandidates') && !withdrawn && !waits;
+  const takesConsent = can('recordConsent') && !waits && !withdrawn && !isForbidden;
+  return (
+    <>
+      <PageHeader
+        back={
+          <ActionIcon variant="subtle" color="gray" size="lg" aria-label="Back" onClick={onBack}>
+            <IconArrowLeft size={20} />
+          </ActionIcon>
+        }
+        title={
+          <>
+            {studyCode} <StageTag of={candidate} />
+          </>
+        }
+        detail={[ageAndSex(candidate), [protocolNumber, studyTitle].filter(Boolean).join(', ')]
+          .filter(Boolean)
+          .join(' · ')}
+      >
+        {leadsToContact && missing > 0 && <small className="rs-missing">{answersMissing(missing)}</small>}
+        {leadsToContact && missing === 0 && against > 0 && (
+          <small className="rs-missing">
+            {against === 1 ? '1 answer is' : `${against} answers are`} "No"
+          </small>
+        )}
+        {mayMove && canFailScreening(stage) && (
+          <Button variant="default" disabled={steps.busy} onClick={() => steps.start(fail, candidate)}>
+            Screening failed…
+          </Button>
+        )}
+        {mayMove && next && (
+          <Button loading={steps.busy} disabled={isBlocked} onClick={() => steps.start(next, candidate)}>
+            {next.label}
+          </Button>
+        )}
+        {takesConsent && (stage === 'contacted' || needsNewVersion) && (
+          <Button onClick={() => onNavigate('recordConsent', { candidateId: _id })}>
+            {stage === 'contacted' ? 'Record consent' : 'Record new consent'}
+          </Button>
+        )}
+      </PageHeader>
+      {isForbidden && (
+        <Alert role="alert" color="red" icon={<IconBan size={20} />} mb="md" title="No contact">
+          {isForbidden}
+        </Alert>
+      )}
+      {waits && (
+        <Alert color="yellow" mb="md">
+          Saved on this computer: {RESEARCH_STAGES.label(waits)}. Others see it once there is a connection, so
+          nothing more can be done with {studyCode} here until then.
+        </Alert>
+      )}
+      <ActionErrors of={[steps]} />
+      {steps.dialog}
+      <div className="rs-candidate">
+        <SameStage of={candidate} onOpen={candidateId => onNavigate('candidate', { candidateId })} />
+        <div className="rs-column">
+          {candidate.questions.length > 0 && <Questions candidate={candidate} reload={reload} />}
+          <FromRecord candidate={candidate} />
+        </div>
+        <div className="rs-column">
+          {can('showIdentity') && <IdentityCard candidateId={_id} />}
+          <Contact candidate={candidate} reload={reload} />
+          <History candidate={candidate} reload={reload} />
+        </div>
+      </div>
+    </>
+  );
+}
+
+function SameStage({ of: current, onOpen }: { of: Candidate; onOpen: (id: string) => void }) {
+  const { studyId, stage } = current;
+  const others = useLoaded({
+    choice: [studyId, stage],
+    changes: RESEARCH_CHANGES,
+    load: signal => researchService.listCandidates(studyId, { stage }, signal),
+  });
+  return (
+    <PageCard title={RESEARCH_STAGES.label(stage)} count={others.data?.total} flush>
+      <Loaded from={others} failed="The others of this stage could not be loaded.">
+        {({ rows }) => (
+          <div className="rs-others">
+            <Rows label={RESEARCH_STAGES.label(stage)} rows={rows}>
+              {each => (
+                <Row
+                  key={each._id}
+                  title={each.studyCode}
+                  detail={
+                    <>
+                      {ageAndSex(each)}
+                      <br />
+                      {lineOf(each)}
+                    </>
+                  }
+                  open={each._id === current._id}
+                  onOpen={() => onOpen(each._id)}
+                />
+              )}
+            </Rows>
+          </div>
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}
+
+interface PartProps {
+  candidate: Candidate;
+  reload: () => Promise<void>;
+}
+
+function Questions({ candidate, reload }: PartProps) {
+  const { can } = useResearch();
+  const isOpen = ['identified', 'screening'].includes(candidate.stage);
+  const answer = useAction(
+    ({ _id }: ScreeningQuestion, given: boolean) => researchService.confirm(candidate._id, _id, given),
+    { reload: { reload }, done: false },
+  );
+  const [asked, given] = answer.running ?? [];
+  return (
+    <PageCard title="To confirm at screening" flush>
+      <ActionErrors of={[answer]} />
+      <ul className="rs-questions">
+        {candidate.questions.map(question => {
+          const shown = asked?._id === question._id ? given : question.answer;
+          return (
+            <li key={question._id} data-open={(isOpen && shown === null) || undefined}>
+              <YesNoChoice
+                label={question.question}
+                value={shown}
+                disabled={!isOpen || !can('moveCandidates') || answer.busy}
+                // An answer can be changed, and never taken back: the log keeps each.
+                onChange={next => next !== null && void answer.run(question, next)}
+              />
+            </li>
+          );
+        })}
+      </ul>
+    </PageCard>
+  );
+}
+
+function FromRecord({ candidate: { eligibility, criteriaVersion } }: { candidate: Candidate }) {
+  const checked = eligibility?.checkedAt && `checked ${formatDateTime(eligibility.checkedAt)}`;
+  return (
+    <PageCard
+      title="From the record"
+      flush
+      tools={
+        <small>
+          {[criteriaVersion && `criteria v${criteriaVersion}`, checked].filter(Boolean).join(' · ')}
+        </small>
+      }
+    >
+      {eligibility ? (
+        <>
+          <Findings label={`Include (${eligibility.inclusionLogic})`} rows={eligibility.inclusion} />
+          <Findings label="Exclude (any)" rows={eligibility.exclusion} />
+        </>
+      ) : (
+        <Text size="sm" p="md">
+          Not checked against the record.
+        </Text>
+      )}
+    </PageCard>
+  );
+}
+
+const SIGNS = {
+  true: { Icon: IconCheck, says: 'Fits' },
+  false: { Icon: IconX, says: 'Does not fit' },
+  null: { Icon: IconQuestionMark, says: 'The record can’t tell' },
+};
+
+function Findings({ label, rows }: { label: string; rows: readonly Finding[] }) {
+  if (rows.length === 0) return null;
+  return (
+    <section className="rs-findings">
+      <h4>{label}</h4>
+      <ul>
+        {rows.map(row => {
+          const { Icon, says } = SIGNS[`${row.fits}`];
+          return (
+            <li key={row._id} data-fits={String(row.fits)}>
+              <Icon size={16} aria-label={says} />
+              <span>{row.label}</span>
+              <b>
+                {foundText(row)}
+                {row.fits === null && ', in another unit'}
+              </b>
+            </li>
+          );
+        })}
+      </ul>
+    </section>
+  );
+}
+
+function Contact({ candidate, reload }: PartProps) {
+  const { can } = useResearch();
+  const [isAssigning, setIsAssigning] = useState(false);
+  const { contact, assignedToName, withdrawn } = candidate;
+  const asked = CONTACT_STATUSES.has(contact?.status) ? contact?.status : 'not_asked';
+  const how = [CONTACT_CHANNELS.label(contact?.channel), contact?.language].filter(Boolean).join(', ');
+  return (
+    <PageCard
+      title="Contact"
+      tools={
+        can('moveCandidates') &&
+        !withdrawn && (
+          <Anchor component="button" size="sm" onClick={() => setIsAssigning(true)}>
+            Assign
+          </Anchor>
+        )
+      }
+    >
+      <FactList
+        facts={[
+          ['Research contact', CONTACT_STATUSES.label(asked), true],
+          ['How', asked === 'yes' && how, true],
+          ['Assigned to', assignedToName || 'Nobody yet', true],
+        ]}
+      />
+      {isAssigning && <Assign candidate={candidate} reload={reload} onClose={() => setIsAssigning(false)} />}
+    </PageCard>
+  );
+}
+
+function Assign({ candidate, reload, onClose }: PartProps & { onClose: () => void }) {
+  const trial = useLoaded({
+    choice: [candidate.studyId],
+    load: signal => researchService.getStudy(candidate.studyId, signal),
+  });
+  const draft = useDraft({
+    first: { userId: candidate.assignedToId },
+    save: ({ userId }) => researchService.assign(candidate._id, userId),
+    reload: { reload },
+    done: `${candidate.studyCode} assigned`,
+    onDone: onClose,
+  });
+  return (
+    <FormDialog
+      title="Assign candidate"
+      sub={candidate.studyCode}
+      draft={draft}
+      submit="Assign"
+      onClose={onClose}
+    >
+      <Select
+        label="Member of the study team"
+        placeholder="Nobody"
+        clearable
+        mb="md"
+        data={(trial.data?.team ?? []).map(({ userId, name }) => ({ value: userId, label: name }))}
+        error={trial.error && !trial.data ? 'The study team could not be loaded' : undefined}
+        {...draft.field('userId')}
+      />
+    </FormDialog>
+  );
+}
+
+function History({ candidate, reload }: PartProps) {
+  const { can } = useResearch();
+  const [isWriting, setIsWriting] = useState(false);
+  const { history, notes } = candidate;
+  const events = [
+    ...history.map(({ _id, toStage, at, actorName, reason, note }) => ({
+      id: _id,
+      title: RESEARCH_STAGES.label(toStage),
+      at,
+      who: actorName || (reason && reasonLabel(reason)),
+      detail: actorName && reason ? reasonLabel(reason) : undefined,
+      note: note || undefined,
+    })),
+    ...notes.map(({ _id, at, text, byName }) => ({ id: _id, title: 'Note', at, who: byName, note: text })),
+  ].sort((a, b) => b.at.localeCompare(a.at));
+  return (
+    <PageCard
+      title="So far"
+      tools={
+        can('moveCandidates') && (
+          <Anchor component="button" size="sm" onClick={() => setIsWriting(true)}>
+            Add note
+          </Anchor>
+        )
+      }
+    >
+      <Timeline events={events} />
+      {isWriting && <NewNote candidate={candidate} reload={reload} onClose={() => setIsWriting(false)} />}
+    </PageCard>
+  );
+}
+
+function NewNote({ candidate, reload, onClose }: PartProps & { onClose: () => void }) {
+  const draft = useDraft({
+    first: { note: '' },
+    check: ({ note }) => (note.trim() ? {} : { note: 'Write the note' }),
+    save: ({ note }) => researchService.addNote(candidate, note.trim()),
+    reload: { reload },
+    done: 'Note saved',
+    onDone: onClose,
+  });
+  return (
+    <FormDialog title="Note" sub={candidate.studyCode} draft={draft} submit="Save note" onClose={onClose}>
+      <Textarea
+        label="Note"
+        description="Everybody of the study team reads it: no names, numbers or addresses."
+        autosize
+        minRows={3}
+        maxLength={2000}
+        mb="md"
+        {...draft.field('note')}
+      />
+    </FormDialog>
+  );
+}

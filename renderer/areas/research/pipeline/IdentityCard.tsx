@@ -1,0 +1,85 @@
+import { Button, TextInput } from '@mantine/core';
+import { IconEyeOff, IconPhone } from '@tabler/icons-react';
+import { useState } from 'react';
+import { ageOf, formatDay, formatTime } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { PageCard } from '#ui/page/PageCard';
+import type { Identity } from '../services/researchRecords';
+import { researchService } from '../services/researchService';
+
+interface Shown {
+  who: Identity;
+  reason: string;
+  since: number;
+}
+
+/**
+ * Who a candidate is, for whoever has said why they need to know. It is held here alone and goes with the card: nothing
+ * else of the page may get it.
+ */
+export function IdentityCard({ candidateId }: { candidateId: string }) {
+  const [reason, setReason] = useState('');
+  const [shown, setShown] = useState<Shown>();
+  const show = useAction(
+    async (why: string) => {
+      const who = await researchService.identity(candidateId, why);
+      setShown({ who, reason: why, since: Date.now() });
+      setReason('');
+    },
+    { done: false },
+  );
+  if (shown) {
+    const { name, dateOfBirth, sex, number, phone } = shown.who;
+    const age = ageOf(dateOfBirth);
+    const born = dateOfBirth && `${formatDay(dateOfBirth)}${age === undefined ? '' : ` (${age} y)`}`;
+    return (
+      <PageCard title="Who this is">
+        <div className="rs-identity">
+          <p className="rs-name">{name || 'No name on record'}</p>
+          <p>{[born, sex.charAt(0).toUpperCase() + sex.slice(1), number].filter(Boolean).join(' · ')}</p>
+          <p className="rs-phone">
+            <IconPhone size={18} aria-hidden="true" /> {phone || 'No telephone number'}
+          </p>
+          <Button
+            variant="default"
+            leftSection={<IconEyeOff size={16} />}
+            onClick={() => setShown(undefined)}
+          >
+            Hide again
+          </Button>
+          <small>
+            Shown to you since {formatTime(shown.since)}: “{shown.reason}”. Hidden when you leave this page.
+          </small>
+        </div>
+      </PageCard>
+    );
+  }
+  return (
+    <PageCard title="Who this is" tools={<IconEyeOff size={18} aria-hidden="true" />}>
+      <form
+        className="rs-identity"
+        onSubmit={event => {
+          event.preventDefault();
+          if (reason.trim()) void show.run(reason.trim());
+        }}
+      >
+        <p>Name, number and phone are hidden.</p>
+        <ActionError of={show} mb={0} />
+        <TextInput
+          label="Why do you need them?"
+          withAsterisk
+          placeholder="e.g. To ask the open question"
+          maxLength={500}
+          autoComplete="off"
+          value={reason}
+          onChange={event => setReason(event.currentTarget.value)}
+        />
+        <Button type="submit" variant="light" disabled={!reason.trim()} loading={show.busy}>
+          Show identity
+        </Button>
+        <small>The reason goes into the audit log with your name.</small>
+      </form>
+    </PageCard>
+  );
+}

@@ -1,0 +1,43 @@
+import { counted } from '#core/display/counts';
+import { formatDay } from '#core/kit/dates';
+import type { Candidate, Finding } from '../services/researchRecords';
+
+const BEFORE_CONSENT = ['identified', 'screening', 'contacted'];
+
+/** Why nobody may speak to this person about the trial; it stands above all else. */
+export function noContactReason({
+  stage,
+  withdrawn,
+  contact,
+  screenFailReason,
+}: Candidate): string | undefined {
+  if (screenFailReason === 'died') return 'This patient has died. Nobody calls the family about the trial.';
+  if (withdrawn) return 'Withdrew from the trial. No further contact about it.';
+  if (contact?.status === 'no' && BEFORE_CONSENT.includes(stage))
+    return 'Asked not to be contacted about research. Do not call, write to or visit this person.';
+  return undefined;
+}
+
+/** What still keeps a candidate from being contacted. */
+export function openAnswers({ questions }: Pick<Candidate, 'questions'>): number {
+  return questions.filter(({ answer }) => answer === null).length;
+}
+
+export const answersMissing = (count: number | undefined): string =>
+  count ? `${counted(count, 'answer')} missing` : '';
+
+/** "8.9 % on 11 Nov 2026", "E11.9 since 14 Feb 2019"; nothing was found of what would speak against it. */
+export function foundText({ found, at, isSince }: Finding): string {
+  if (!found) return 'None found';
+  return at ? `${found} ${isSince ? 'since' : 'on'} ${formatDay(at)}` : found;
+}
+
+/** One quiet line about a candidate in the list of their stage. */
+export const lineOf = (candidate: Candidate): string => {
+  if (noContactReason(candidate)) return candidate.withdrawn ? 'Withdrawn' : 'Asked not to be contacted';
+  return (
+    answersMissing(['identified', 'screening'].includes(candidate.stage) ? candidate.openQuestions : 0) ||
+    (candidate.referredByName && `Referred by ${candidate.referredByName}`) ||
+    candidate.assignedToName
+  );
+};

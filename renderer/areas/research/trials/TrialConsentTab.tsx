@@ -1,0 +1,280 @@
+import { Alert, Anchor, Button, FileInput, SimpleGrid, TextInput } from '@mantine/core';
+import { useMemo, useState } from 'react';
+import { formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { ActionErrors } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { PageCard } from '#ui/page/PageCard';
+import { StatTiles } from '#ui/page/StatTiles';
+import { CellLines } from '#ui/table/CellLines';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { StoredDocument } from '../pieces';
+import type { Consent, ConsentForm, Trial } from '../services/researchRecords';
+import { RESEARCH_CHANGES, researchService } from '../services/researchService';
+import { useResearch } from '../shared/researchProfile';
+import { useWaiting } from '../useWaiting';
+import { SIGNATURE_METHODS } from '../vocabulary';
+import type { TrialTabProps } from './TrialDetail';
+import { namesIn } from './trialForm';
+
+const formColumns: Column<ConsentForm>[] = [
+  {
+    id: 'version',
+    title: 'Version',
+    width: 150,
+    value: form => form.version,
+    cell: form => (
+      <span>
+        {form.version} {form.isCurrent && <Tag color="good">Current</Tag>}
+      </span>
+    ),
+  },
+  { id: 'languages', title: 'Languages', value: form => form.languages.join(', ') },
+  { id: 'approved', title: 'Approved', width: 130, value: form => formatDay(form.approvedOn, 'short', '–') },
+  {
+    id: 'file',
+    title: 'File',
+    cell: form =>
+      form.fileKey ? (
+        <StoredDocument inline name={form.fileName || 'Open'} documentKey={form.fileKey} />
+      ) : (
+        '–'
+      ),
+  },
+];
+
+/** Whoever looks after a trial's participants: told by voice of what only waits on this computer. */
+const toTell = ({ team }: Trial): string =>
+  team
+    .filter(({ studyRole }) => ['coordinator', 'pi'].includes(studyRole))
+    .map(({ name }) => name)
+    .join(' and ') || 'the study team';
+
+export function TrialConsentTab({ study, reload, onNavigate }: TrialTabProps) {
+  const { can } = useResearch();
+  const waiting = useWaiting();
+  const consents = useLoaded({
+    choice: [study._id],
+    changes: RESEARCH_CHANGES,
+    load: signal => researchService.studyConsents(study._id, signal),
+  });
+  const [withdrawing, setWithdrawing] = useState<Consent>();
+  const [isAdding, setIsAdding] = useState(false);
+  const flag = useAction((consent: Consent) => researchService.flagReconsent(consent._id), {
+    reload: consents,
+    done: 'Flagged for the next visit',
+  });
+  const { data } = consents;
+  const failed = consents.error ? null : undefined;
+  const unsent = data?.items.filter(({ _id }) => waiting.isWithdrawn(_id)) ?? [];
+  const isLeaving = (consent: Consent) => unsent.includes(consent);
+  const columns = useMemo<Column<Consent>[]>(
+    () => [
+      {
+        id: 'code',
+        title: 'Study ID',
+        width: 130,
+        value: consent => consent.studyCode,
+        cell: ({ studyCode, candidateId }) => (
+          <Anchor
+            component="button"
+            type="button"
+            size="sm"
+            onClick={() => onNavigate('candidate', { candidateId })}
+          >
+            {studyCode}
+          </Anchor>
+        ),
+      },
+      {
+        id: 'form',
+        title: 'Form',
+        value: consent => consent.formVersion,
+        cell: consent => (
+          <span>
+            v{consent.formVersion} {consent.needsNewVersion && <Tag color="warning">Consent again</Tag>}{' '}
+            {consent.reconsentFlagged && <Tag color="info">Flagged for next visit</Tag>}
+          </span>
+        ),
+      },
+      { id: 'language', title: 'Language', value: consent => consent.language },
+      {
+        id: 'signed',
+        title: 'Signed',
+        value: consent => new Date(consent.consentedAt),
+        cell: consent => (
+          <CellLines>
+            {formatDay(consent.consentedAt)}
+            <small>{SIGNATURE_METHODS.label(consent.signatureMethod)}</small>
+          </CellLines>
+        ),
+      },
+      { id: 'taken', title: 'Taken by', value: consent => consent.takenByName || '–' },
+      {
+        id: 'status',
+        title: 'Status',
+        value: consent => consent.status,
+        cell: consent =>
+          consent.status === 'withdrawn' ? (
+            <Tag color="critical">Withdrawn {formatDay(consent.withdrawnAt)}</Tag>
+          ) : (
+            <Tag color="good">Valid</Tag>
+          ),
+      },
+    ],
+    [onNavigate],
+  );
+  return (
+    <div className="rs-column">
+      {unsent.length > 0 && (
+        <Alert color="red" title="Nobody else knows of this withdrawal yet">
+          {unsent.map(({ studyCode }) => studyCode).join(', ')}: saved on this computer only. Tell{' '}
+          {toTell(study)} now, by telephone, that no further contact is wanted. The server stops it once there
+          is a connection.
+        </Alert>
+      )}
+      <StatTiles
+        flat
+        tiles={[
+          { label: 'Valid consents', value: data ? data.totals.valid : failed },
+          {
+            label: 'Need the current form',
+            value: data ? data.totals.needsNewVersion : failed,
+            detail: `Current version ${data?.currentVersion || '–'}`,
+          },
+          { label: 'Withdrawn', value: data ? data.totals.withdrawn : failed },
+        ]}
+      />
+      <PageCard
+        title="Consent form versions"
+        flush
+        tools={
+          can('editStudies') &&
+          study.status !== 'closed' && (
+            <Button variant="default" size="xs" onClick={() => setIsAdding(true)}>
+              + New version
+            </Button>
+          )
+        }
+      >
+        <DataTable
+          label="Consent form versions"
+          rows={study.consentForms}
+          columns={formColumns}
+          empty="No consent form uploaded yet. Consent cannot be recorded until there is one."
+        />
+      </PageCard>
+      <PageCard title="Consent records" flush>
+        <ActionErrors of={[flag]} />
+        <Loaded from={consents} failed="The consents could not be loaded.">
+          {({ items }) => (
+            <DataTable
+              label="Consent records"
+              rows={items}
+              columns={columns}
+              people
+              empty="No consent recorded yet. Record consent from a candidate who has been contacted."
+              actions={consent =>
+                consent.status === 'valid' && can('recordConsent') && !isLeaving(consent)
+                  ? [
+                      consent.needsNewVersion &&
+                        !consent.reconsentFlagged && {
+                          label: 'Flag for next visit',
+                          disabled: flag.busy,
+                          onClick: () => void flag.run(consent),
+                        },
+                      {
+                        label: 'Record withdrawal',
+                        danger: true,
+                        onClick: () => setWithdrawing(consent),
+                      },
+                    ]
+                  : []
+              }
+            />
+          )}
+        </Loaded>
+      </PageCard>
+      {withdrawing && (
+        <ReasonDialog
+          title={`Record withdrawal for ${withdrawing.studyCode}`}
+          message="Withdrawn participants are removed from future cohort runs for this trial and receive no further contact."
+          confirmLabel="Record withdrawal"
+          danger
+          reload={consents}
+          done={`Withdrawal of ${withdrawing.studyCode} recorded`}
+          onConfirm={reason => researchService.withdrawConsent(withdrawing, reason)}
+          onClose={() => setWithdrawing(undefined)}
+        />
+      )}
+      {isAdding && (
+        <NewFormVersion
+          studyId={study._id}
+          onSaved={() => Promise.all([reload(), consents.reload()])}
+          onClose={() => setIsAdding(false)}
+        />
+      )}
+    </div>
+  );
+}
+
+interface NewFormVersionProps {
+  studyId: string;
+  onSaved: () => Promise<unknown>;
+  onClose: () => void;
+}
+
+function NewFormVersion({ studyId, onSaved, onClose }: NewFormVersionProps) {
+  const draft = useDraft({
+    first: { version: '', approvedOn: '', languages: 'English', file: null as File | null },
+    check: ({ version, file }) => ({
+      ...(!version.trim() && { version: 'Give the version' }),
+      ...(!file && { file: 'Choose the approved form file' }),
+    }),
+    save: async ({ version, approvedOn, languages, file }) => {
+      const { key, name } = await researchService.uploadDocument(file!);
+      await researchService.addConsentForm(studyId, {
+        version: version.trim(),
+        languages: namesIn(languages),
+        fileKey: key,
+        fileName: name,
+        approvedOn,
+      });
+      await onSaved();
+    },
+    done: 'Consent form added',
+    onDone: onClose,
+  });
+  const { field } = draft;
+  return (
+    <FormDialog
+      title="New consent form version"
+      sub='The new version becomes current. Existing participants show "Consent again" until they sign it.'
+      draft={draft}
+      submit="Add version"
+      onClose={onClose}
+    >
+      <SimpleGrid cols={2} mb="md">
+        <TextInput label="Version" withAsterisk maxLength={30} {...field('version')} />
+        <DateInput label="Approved on" {...field('approvedOn')} />
+      </SimpleGrid>
+      <TextInput label="Languages" description="Separate with commas" mb="md" {...field('languages')} />
+      <FileInput
+        label="Approved form (PDF)"
+        withAsterisk
+        accept="application/pdf,image/*"
+        placeholder="Choose a PDF or a picture"
+        clearable
+        mb="md"
+        {...field('file')}
+      />
+    </FormDialog>
+  );
+}

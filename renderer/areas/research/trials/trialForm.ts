@@ -1,0 +1,108 @@
+import type { Fields } from '#core/kit/answers';
+import { dateOnly } from '#core/kit/dates';
+import type { Trial } from '../services/researchRecords';
+
+export interface TeamEntry {
+  userId: string;
+  name: string;
+  studyRole: string;
+}
+
+interface StoredFile {
+  key: string;
+  name: string;
+  kind: string;
+}
+
+/** What the form begins with. Nothing is switched on that would show a trial to others by itself. */
+export const BLANK_TRIAL = {
+  title: '',
+  protocolNumber: '',
+  phase: '',
+  studyType: 'interventional',
+  sponsor: '',
+  therapeuticArea: '',
+  registryNumber: '',
+  enrolmentTarget: '' as number | '',
+  recruitmentOpens: '',
+  recruitmentCloses: '',
+  ethicsCommittee: '',
+  ethicsReference: '',
+  ethicsExpiresAt: '',
+  regulatorApproval: '',
+  documents: [] as StoredFile[],
+  eligibilityText: '',
+  nightlyRerun: true,
+  alertsEnabled: false,
+  /** Names with commas between them. */
+  alertDepartments: '',
+  includeInNetwork: false,
+  team: [] as TeamEntry[],
+};
+export type TrialFields = typeof BLANK_TRIAL;
+
+/** Names that were typed with commas between them. */
+export const namesIn = (text: string): string[] =>
+  text
+    .split(',')
+    .map(name => name.trim())
+    .filter(Boolean);
+
+/** The form of a trial that exists. */
+export function trialFields(trial: Trial): TrialFields {
+  const kept = Object.fromEntries(
+    Object.keys(BLANK_TRIAL).map(name => [name, (trial as unknown as Fields)[name]]),
+  );
+  return {
+    ...BLANK_TRIAL,
+    ...(kept as unknown as TrialFields),
+    studyType: trial.studyType || BLANK_TRIAL.studyType,
+    enrolmentTarget: trial.enrolmentTarget ?? '',
+    recruitmentOpens: dateOnly(trial.recruitmentOpens),
+    recruitmentCloses: dateOnly(trial.recruitmentCloses),
+    ethicsExpiresAt: dateOnly(trial.ethicsExpiresAt),
+    alertDepartments: trial.alertDepartments.join(', '),
+    documents: trial.documents.map(({ key, name, kind }) => ({ key, name, kind })),
+    team: trial.team.map(({ userId, name, studyRole }) => ({ userId, name, studyRole })),
+  };
+}
+
+const NEVER_EMPTY = ['enrolmentTarget', 'recruitmentOpens', 'recruitmentCloses', 'ethicsExpiresAt'] as const;
+/** Of a trial that exists, an emptied text clears the one that is stored. */
+const EMPTY_WHEN_CHANGED = [
+  'phase',
+  'sponsor',
+  'therapeuticArea',
+  'registryNumber',
+  'ethicsCommittee',
+  'ethicsReference',
+  'regulatorApproval',
+  'eligibilityText',
+] as const;
+
+/** The body that registers a trial, or changes it. */
+export function buildTrialPayload(form: TrialFields, isNew: boolean): Fields {
+  const body: Fields = {
+    ...form,
+    alertDepartments: namesIn(form.alertDepartments),
+    team: form.team.map(({ userId, studyRole }) => ({ userId, studyRole })),
+  };
+  for (const name of [...NEVER_EMPTY, ...(isNew ? EMPTY_WHEN_CHANGED : [])])
+    if (form[name] === '') delete body[name];
+  return body;
+}
+
+const LABELS: Readonly<Record<(typeof NEVER_EMPTY)[number], string>> = {
+  enrolmentTarget: 'the enrolment target',
+  recruitmentOpens: 'the day on which recruitment opens',
+  recruitmentCloses: 'the day on which recruitment closes',
+  ethicsExpiresAt: 'the day on which the ethics approval expires',
+};
+
+/** A date or a target can be changed and not emptied: what the server still has of those that were. */
+export const stillKept = (form: TrialFields, before: TrialFields): string[] =>
+  NEVER_EMPTY.filter(name => form[name] === '' && before[name] !== '').map(name => LABELS[name]);
+
+/** The role that the next person gets: the first one answers for the trial. */
+export const nextRole = (team: readonly TeamEntry[]): string =>
+  team.some(({ studyRole }) => studyRole === 'pi') ? 'coordinator' : 'pi';
