@@ -14,7 +14,10 @@ export const views: ViewTable = {
     once: true,
   }),
   calendar: view(doctorScreens.calendar, { toggle: true }),
-  myShifts: view(doctorScreens.calendar, { props: () => ({ section: 'shifts' as const }) }),
+  myShifts: view(doctorScreens.calendar, {
+    props: () => ({ section: 'shifts' as const }),
+    fresh: () => 'shifts',
+  }),
   profile: view(doctorScreens.profile, {
     props: ({ onUserUpdate }) => ({ onUserUpdate }),
     toggle: true,

@@ -47,26 +47,21 @@ const SECTIONS: { value: Section; label: string }[] = [
 ];
 
 /** The doctor's time: what there is to do, and the shifts. */
-export function DoctorCalendarPage({ section = 'schedule', ...props }: DoctorCalendarPageProps) {
-  const { user, onNavigate } = props;
+export function DoctorCalendarPage({ section: asked = 'schedule', ...props }: DoctorCalendarPageProps) {
+  const [section, setSection] = useState(asked);
   const showDay = (day: string) => {
     keep(DAY, { day, on: today() });
-    onNavigate('calendar');
+    setSection('schedule');
   };
   return (
     <>
       <PageHeader title={section === 'schedule' ? 'Calendar' : 'My Shifts'}>
-        <ViewTabs
-          label="Part of the calendar"
-          value={section}
-          onChange={next => onNavigate(next === 'shifts' ? 'myShifts' : 'calendar')}
-          options={SECTIONS}
-        />
+        <ViewTabs label="Part of the calendar" value={section} onChange={setSection} options={SECTIONS} />
       </PageHeader>
       {section === 'schedule' ? (
         <DoctorSchedule {...props} />
       ) : (
-        <MyShiftsPage user={user} onShowDay={shift => showDay(shift.shiftDate)} />
+        <MyShiftsPage user={props.user} onShowDay={shift => showDay(shift.shiftDate)} />
       )}
     </>
   );

@@ -12,11 +12,11 @@ interface HoursBarProps {
 
 /** Hours worked, with how much of the shift they are. */
 export const HoursBar = ({ worked, share, children }: HoursBarProps) => (
-  <span className={worked === undefined ? 'ms-quiet' : undefined}>
+  <span className={worked === undefined ? 'mys-quiet' : undefined}>
     {formatHours(worked)}
     {children}
     {worked !== undefined && (
-      <span className="ms-bar" aria-hidden>
+      <span className="mys-bar" aria-hidden>
         <i style={{ width: `${share}%` }} />
       </span>
     )}

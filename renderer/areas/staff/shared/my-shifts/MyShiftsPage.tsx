@@ -86,13 +86,13 @@ export function MyShiftsPage({ user, onShowDay, onClockedOut }: MyShiftsPageProp
     <>
       <ActionErrors of={[clock, withdraw]} />
       {next && <NextShift shift={next} now={now} clock={clock} />}
-      <div className="ms-page">
-        <div className="ms-aside">
+      <div className="mys-page">
+        <div className="mys-aside">
           <SwapAnswers mine={mine} />
           <OpenShifts offers={mine.offers} reload={reload} />
           <SwapHistory mine={mine} />
         </div>
-        <div className="ms-main">
+        <div className="mys-main">
           <PageCard
             title="Upcoming shifts"
             count={mine.roster.data && !mine.roster.onlyOwn ? upcoming.length : undefined}
@@ -117,10 +117,10 @@ export function MyShiftsPage({ user, onShowDay, onClockedOut }: MyShiftsPageProp
               {() =>
                 byWeek(upcoming, now).map(({ label, sum, shifts }) => (
                   <section key={label} aria-label={label}>
-                    <h4 className="ms-week">
+                    <h4 className="mys-week">
                       {label} <small>{sum}</small>
                     </h4>
-                    <ul className="ms-list">{shifts.map(line)}</ul>
+                    <ul className="mys-list">{shifts.map(line)}</ul>
                   </section>
                 ))
               }

@@ -39,7 +39,7 @@ export function NextShift({ shift, now, clock }: NextShiftProps) {
   const timing = nextShiftTiming(shift, now);
   const hint = clockHint(shift, now);
   return (
-    <section className="ms-now" aria-label="Next shift" style={{ borderLeftColor: shiftColour(shift) }}>
+    <section className="mys-now" aria-label="Next shift" style={{ borderLeftColor: shiftColour(shift) }}>
       <div>
         <small>{nextShiftHeading(shift, now)}</small>
         <h2>

@@ -60,7 +60,7 @@ export function OpenShifts({ offers, reload }: OpenShiftsProps) {
         }
       >
         {rows => (
-          <ul className="ms-list" aria-label="Open shifts">
+          <ul className="mys-list" aria-label="Open shifts">
             {rows.map(offer => (
               <ShiftLine
                 key={offer.offerId}

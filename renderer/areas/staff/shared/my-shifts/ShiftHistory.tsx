@@ -36,7 +36,7 @@ const COLUMNS: Column<AttendanceRow>[] = [
     value: row => row.clockInAt,
     cell: row => (
       <CellLines>
-        <span className={row.clockInAt ? undefined : 'ms-quiet'}>{clockedTimes(row) || 'Not clocked'}</span>
+        <span className={row.clockInAt ? undefined : 'mys-quiet'}>{clockedTimes(row) || 'Not clocked'}</span>
         <small>Rostered {shiftTimes(row)}</small>
       </CellLines>
     ),

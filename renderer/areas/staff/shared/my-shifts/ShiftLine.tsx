@@ -20,7 +20,7 @@ export function ShiftLine(props: ShiftLineProps) {
   const { day, shift, colour = DEFAULT_SHIFT_COLOUR, under, marked, onShowDay, children } = props;
   const date = dateLabel(day);
   return (
-    <li className="ms-line" data-marked={marked || undefined} style={{ borderLeftColor: colour }}>
+    <li className="mys-line" data-marked={marked || undefined} style={{ borderLeftColor: colour }}>
       <span>
         {onShowDay ? (
           <button type="button" title="Show this day on the calendar" onClick={onShowDay}>

@@ -42,7 +42,7 @@ export function SwapAnswers({ mine }: { mine: MyShifts }) {
   return (
     <PageCard title="Waiting for you" count={toAnswer.length} flush>
       <ActionError of={answer} m="sm" />
-      <ul className="ms-list" aria-label="Waiting for you">
+      <ul className="mys-list" aria-label="Waiting for you">
         {toAnswer.map(swap => {
           const name = swap.requesterName || 'A colleague';
           return (
@@ -87,7 +87,7 @@ export function SwapHistory({ mine: { agreed, asked } }: { mine: MyShifts }) {
   if (rows.length === 0) return null;
   return (
     <PageCard title="Shift swaps" count={rows.length} flush>
-      <ul className="ms-list" aria-label="Shift swaps">
+      <ul className="mys-list" aria-label="Shift swaps">
         {rows.map(swap => (
           <ShiftLine
             key={swap._id}

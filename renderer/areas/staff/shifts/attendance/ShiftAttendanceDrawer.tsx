@@ -99,7 +99,7 @@ export function ShiftAttendanceDrawer(props: ShiftAttendanceDrawerProps) {
         empty={<Text size="sm">Nothing recorded yet.</Text>}
       >
         {entries => (
-          <ul className="ms-list">
+          <ul className="mys-list">
             {entries.map(entry => (
               <li key={`${entry.at} ${entry.text}`} className="sa-entry">
                 <small>

@@ -210,7 +210,7 @@ function Group({ group, now, isWeek, openKey, onOpen, actionOf }: GroupProps) {
         <span>{groupTimes(group, isWeek)}</span>
         <span className="sa-count">{text}</span>
         {share !== undefined && (
-          <span className="ms-bar" aria-hidden>
+          <span className="mys-bar" aria-hidden>
             <i style={{ width: `${share}%` }} />
           </span>
         )}
@@ -238,12 +238,12 @@ function Group({ group, now, isWeek, openKey, onOpen, actionOf }: GroupProps) {
                   </button>
                 </td>
                 <td>
-                  {clockedTimes(row, 'now') || <span className="ms-quiet">—</span>}
+                  {clockedTimes(row, 'now') || <span className="mys-quiet">—</span>}
                   {warnings && <small className="sa-warning">{warnings}</small>}
                 </td>
                 <td>
                   {worked === undefined ? (
-                    <span className="ms-quiet">{formatHours(row.plannedHours)} rostered</span>
+                    <span className="mys-quiet">{formatHours(row.plannedHours)} rostered</span>
                   ) : (
                     <HoursBar worked={worked} share={shareWorked(row, now)}>
                       {isAtWork(row) ? ' so far' : ` / ${formatHours(row.plannedHours)}`}

@@ -144,6 +144,7 @@ export function HeadNurseCommandCentre({ leadWards = [] }: { leadWards?: readonl
             tools={
               summary?.shifts !== undefined && (
                 <Text size="sm" c="gray.7">
+                  {wardIds.length > 0 && 'Whole facility: '}
                   {summary.filled}/{summary.shifts} shifts filled · {summary.fillRate}%
                 </Text>
               )

@@ -130,7 +130,7 @@ export function ComingShifts({ mine, clock, focused }: ComingShiftsProps) {
           isEmpty={() => upcoming.length === 0}
         >
           {() => (
-            <ul className="ms-list" aria-label="Coming shifts">
+            <ul className="mys-list" aria-label="Coming shifts">
               {shown.map(line)}
             </ul>
           )}

@@ -45,8 +45,8 @@ export function MyLeavePanel({ user, onChanged }: MyLeavePanelProps) {
     await Promise.all([balances.reload(), requests.reload(), onChanged()]);
   };
   return (
-    <div className="ms-page">
-      <div className="ms-main">
+    <div className="mys-page">
+      <div className="mys-main">
         <PageCard title="My leave requests" count={requests.data?.length} flush>
           <Loaded
             from={requests}
@@ -69,7 +69,7 @@ export function MyLeavePanel({ user, onChanged }: MyLeavePanelProps) {
           </Loaded>
         </PageCard>
       </div>
-      <div className="ms-aside">
+      <div className="mys-aside">
         <PageCard
           title="My leave"
           flush

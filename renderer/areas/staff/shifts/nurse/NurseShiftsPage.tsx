@@ -77,14 +77,14 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
       <ActionErrors of={[clock]} />
       {mine.next && <NextShift shift={mine.next} now={mine.now} clock={clock} />}
       {part === 'shifts' && (
-        <div className="ms-page">
-          <div className="ms-aside">
+        <div className="mys-page">
+          <div className="mys-aside">
             <SwapAnswers mine={mine} />
             <OpenShifts offers={mine.offers} reload={reload} />
             <ComingShifts mine={mine} clock={clock} focused={focused} />
             <SwapHistory mine={mine} />
           </div>
-          <div className="ms-main">
+          <div className="mys-main">
             <NurseShiftCalendar
               nurseId={nurseId}
               mine={mine}

@@ -97,7 +97,7 @@ export function WardRosterPanel({ unitId, unitName, ownIds }: WardRosterPanelPro
           m="md"
           title={`${counted(gaps.data.length, 'shift')} on this ward still uncovered`}
         >
-          <ul className="ms-list">
+          <ul className="mys-list">
             {gaps.data.slice(0, SHOWN_GAPS).map(gap => (
               <li key={gap.slotId}>
                 {dateLabel(gap.shiftDate)} · {gap.shiftLabel || gap.shiftCode} · {gap.roleRequired}
