@@ -260,6 +260,28 @@ export function staffRequests(sample: Sample): object[] {
       facilityId: harbour._id,
       createdAt: sample.time(-1, 16, 5),
     },
+    {
+      _id: sampleId('staff request', 2),
+      departmentId: departmentNamed('Surgery')._id,
+      type: 'add',
+      status: 'pending',
+      role: 'Nurse',
+      requestedBy: personNamed('department'),
+      reason: 'Two nurses are on leave until the end of the month',
+      facilityId: harbour._id,
+      createdAt: sample.time(-2, 9, 40),
+    },
+    {
+      _id: sampleId('staff request', 3),
+      departmentId: departmentNamed('Outpatients')._id,
+      type: 'removal',
+      status: 'completed',
+      targetUserId: personNamed('radiographer'),
+      requestedBy: personNamed('department'),
+      reason: 'Works in Radiology only',
+      facilityId: harbour._id,
+      createdAt: sample.time(-4, 11, 15),
+    },
   ];
 }
 

@@ -1,5 +1,5 @@
 import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
-import { DEPARTMENT_MEMBER_ROLES } from '#areas/departments/services/memberRoles';
+import { DEPARTMENT_MEMBER_ROLES, presetOf } from '#areas/departments/services/memberRoles';
 import { accountsOf, isAdmin, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
@@ -16,7 +16,6 @@ import {
   membersOf,
   needManager,
   personOf,
-  presetOf,
 } from '#servers/shared/departmentAccess';
 import { isLapsed, lapsesAt } from '#servers/shared/departmentRequests';
 import { notify, peopleWith } from '#servers/shared/notifications';
@@ -197,6 +196,9 @@ const shownStaffRequest = (call: Call, request: Row): Fields => ({
   id: request._id,
   departmentName: call.table<Department>('departments').get(request.departmentId)?.name,
   targetName: request.targetUserId ? nameOf(call, request.targetUserId) : undefined,
+  targetDepartments: request.targetUserId
+    ? call.table<StaffMember>('staff').first('userId', request.targetUserId)?.department
+    : undefined,
   requestedByName: nameOf(call, request.requestedBy),
 });
 
@@ -397,7 +399,13 @@ export default routes(ehr => {
         .table<StaffMember>('staff')
         .by('facilityId', call.facilityId)
         .filter(each => each.userId && each.name.toLowerCase().includes(search.toLowerCase()))
-        .slice(0, Number(limit) || 50);
+        .filter(each => !request.role || each.role === request.role)
+        .slice(0, Number(limit) || 50)
+        .map(each => ({
+          ...each,
+          departments: each.department,
+          alreadyHere: each.departmentId === request.departmentId,
+        }));
     },
     administrators,
   );

@@ -38,6 +38,8 @@ const candidate = recordReader(
     userId: text('userId'),
     employeeId: text('employeeId'),
     alreadyHere: flag('alreadyHere'),
+    /** Where they work, as names with commas between. */
+    departments: text('departments'),
     adminDepartments: ({ adminDepartments }) =>
       Array.isArray(adminDepartments)
         ? adminDepartments.filter(isRecord).map(each => text('name')(each))
@@ -71,8 +73,11 @@ const staffRequest = recordReader('request', {
   role: text('role'),
   targetUserId: text('targetUserId'),
   targetName: text('targetName'),
+  /** Where the person works already, as names with commas between. */
+  targetDepartments: text('targetDepartments'),
   requestedByName: text('requestedByName'),
   reason: text('reason'),
+  decisionNote: text('decisionNote'),
   createdAt: text('createdAt'),
 });
 export type StaffRequest = RecordBy<typeof staffRequest>;
