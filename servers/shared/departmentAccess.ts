@@ -1,5 +1,6 @@
 import {
   DEPARTMENT_MEMBER_ROLES,
+  presetOf,
   RECORD_TABS,
   type RecordTab,
   type TabAccess,
@@ -29,17 +30,10 @@ export interface Member extends DepartmentMemberRow {
 type Tabs = Record<RecordTab, TabAccess>;
 const everyTab = (level: TabAccess) => Object.fromEntries(RECORD_TABS.map(tab => [tab, level])) as Tabs;
 
-/** Whoever works in a department is a member by their work, as long as nobody has decided otherwise. */
-export const presetOf = (role: string): string => {
-  const name = roleName(role);
-  if (/doctor|physician|surgeon/.test(name)) return 'doctor';
-  if (/nurse|midwife/.test(name)) return 'nurse';
-  return /reception|clerk/.test(name) ? 'records_clerk' : 'viewer';
-};
-
 const rowsOf = (call: Call, departmentId: string) =>
   call.table<Member>('ehr:department-members').by('departmentId', departmentId);
 
+/** Whoever works in a department is a member by their work. */
 const byWork = ({ userId, role, departmentId, facilityId }: StaffMember): Member => ({
   departmentId,
   userId,

@@ -71,10 +71,13 @@ export function withFigures(call: Call, departments: readonly (Department & Row)
       .table<Appointment>('appointments')
       .by('departmentId', department._id)
       .filter(each => each.scheduledDate.startsWith(today) && each.status !== 'cancelled');
-    const capacity = wardsOfDepartment(call, department._id).reduce(
-      (sum, ward) => sum + beds.by('wardId', ward._id).filter(bed => bed.isActive !== false).length,
+    const wards = wardsOfDepartment(call, department._id).map(({ _id }) => _id);
+    const capacity = wards.reduce(
+      (sum, ward) => sum + beds.by('wardId', ward).filter(bed => bed.isActive !== false).length,
       0,
     );
+    // Whoever lies in its beds, also those of another department.
+    const occupied = stays.filter(stay => stay.bedId && wards.includes(stay.wardId ?? '')).length;
     return {
       ...department,
       headOfDepartmentName: nameOf(call, 'userId', department.headOfDepartmentId),
@@ -82,7 +85,7 @@ export function withFigures(call: Call, departments: readonly (Department & Row)
       staffCount: staffOfDepartment(call, department._id).length,
       patientsToday: new Set([...present, ...booked].map(each => each.patientId)).size,
       ...(capacity > 0 && {
-        bedOccupancy: { occupied: present.filter(stay => stay.bedId).length, capacity },
+        bedOccupancy: { occupied, capacity },
       }),
     };
   });

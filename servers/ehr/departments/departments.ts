@@ -1,3 +1,4 @@
+import { presetOf } from '#areas/departments/services/memberRoles';
 import { listed, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -7,7 +8,6 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { type Department, departments, wards } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
-import { presetOf } from '#servers/shared/departmentAccess';
 import {
   type DepartmentMemberRow,
   departmentsHere,

@@ -39,12 +39,11 @@ const specialtyOf = ({ specialtyCode, name }: Department) =>
 
 function Name({ department }: { department: ListedDepartment }) {
   const { name, headName, state, stateReason, pending, _isLocal, _syncFailed, _syncError } = department;
-  const { icon, colorClass } = metaOf(department);
-  const Picture = ICONS[icon] ?? IconStethoscope;
+  const Picture = ICONS[metaOf(department).icon] ?? IconStethoscope;
   const specialty = specialtyOf(department);
   return (
     <span className="da-name">
-      <span className="da-icon" style={{ color: `var(--mantine-color-${colorClass}-7)` }}>
+      <span className="da-icon">
         <Picture size={20} aria-hidden />
       </span>
       <CellLines>

@@ -1,3 +1,5 @@
+import { normalizeRoleName } from '#core/kit/roles';
+
 /** The parts of an enrolled patient's record, in their order. */
 export const RECORD_TABS = ['registration', 'risk', 'treatment', 'followup', 'specialty'] as const;
 export type RecordTab = (typeof RECORD_TABS)[number];
@@ -23,3 +25,11 @@ export const DEPARTMENT_MEMBER_ROLES: Readonly<Record<string, { label: string; a
   outreach_officer: { label: 'Outreach officer', access: preset('view', 'view', 'view', 'edit', 'view') },
   viewer: { label: 'View only', access: preset('view', 'view', 'view', 'view', 'view') },
 };
+
+/** What the work of somebody makes them, as long as nobody has decided otherwise. */
+export function presetOf(role: string): string {
+  const name = normalizeRoleName(role);
+  if (/doctor|physician|surgeon/.test(name)) return 'doctor';
+  if (/nurse|midwife/.test(name)) return 'nurse';
+  return /reception|clerk/.test(name) ? 'records_clerk' : 'viewer';
+}

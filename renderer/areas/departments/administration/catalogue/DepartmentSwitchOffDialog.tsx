@@ -1,4 +1,4 @@
-import { Alert, Button } from '@mantine/core';
+import { Alert } from '@mantine/core';
 import { asText, type Fields, isRecord, recordOf } from '#core/kit/answers';
 import { ChangePreview } from '#ui/dialogs/ChangePreview';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -32,15 +32,7 @@ const countOf = (count: number | undefined, what: string) => (
 export function DepartmentSwitchOffDialog({ target, onClose, onDone }: DepartmentSwitchOffDialogProps) {
   const { departmentId, name } = target;
   return (
-    <Dialog
-      title={`Switch off ${name}?`}
-      onClose={onClose}
-      foot={leave => (
-        <Button variant="default" onClick={leave}>
-          Cancel
-        </Button>
-      )}
-    >
+    <Dialog title={`Switch off ${name}?`} onClose={onClose}>
       <ChangePreview
         of={departmentId}
         auto

@@ -127,6 +127,7 @@ export function ConsultationRequestsPanel(props: ConsultationRequestsPanelProps)
             columns={columns}
             pageSize={20}
             critical={isUrgent}
+            first={isUrgent}
             next={row =>
               canAnswer(row)
                 ? { label: 'Review & Respond', onClick: () => onReview(row) }

@@ -1,7 +1,6 @@
 import { Button, Group, Select, Text } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
 import { describePolicyError } from '#core/access/policyServices';
-import { normalizeRoleName } from '#core/kit/roles';
 import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -18,6 +17,7 @@ import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
+import { presetOf } from '../../services/memberRoles';
 import type { DepartmentAccessRequest } from '../../services/workspace/people';
 import { requesterName as nameOf, PRESETS } from '../../shared/AccessRequestRow';
 import { DEPARTMENT_MEMBER_ROLES, ENROLMENT_RECORD_TABS, TAB_ACCESS_LEVELS } from '../../vocabulary';
@@ -40,19 +40,15 @@ const statusOf = ({ status }: DepartmentAccessRequest) =>
 const ACCESS_REQUEST_TABS = ['pending', 'approved', 'rejected', 'all'] as const;
 type RequestTab = (typeof ACCESS_REQUEST_TABS)[number];
 
-/** What somebody will see and change; what their role brings is known to the server alone. */
+/** What somebody will see and change with a level; without one, what their role usually brings. */
 function accessText(preset: string, roles: string): string {
-  const role = DEPARTMENT_MEMBER_ROLES[preset];
-  if (!role) return `what members usually get by their role (${roles || 'unknown'})`;
+  const { label, access } = DEPARTMENT_MEMBER_ROLES[preset || presetOf(roles)]!;
   const parts = ENROLMENT_RECORD_TABS.options.map(
-    ({ value, label }) => `${label}: ${TAB_ACCESS_LEVELS.label(role.access[value]).toLowerCase()}`,
+    each => `${each.label}: ${TAB_ACCESS_LEVELS.label(access[each.value]).toLowerCase()}`,
   );
-  return [...parts, role.access.export && 'may export'].filter(Boolean).join(', ');
+  const all = [...parts, access.export && 'may export'].filter(Boolean).join(', ');
+  return `${preset ? 'They get' : 'By their role they usually get'} “${label}”. ${all}.`;
 }
-
-/** The level that a role brings by default, as far as it can be told from its name. */
-const usualPreset = (roles: string) =>
-  PRESETS.find(({ value }) => normalizeRoleName(roles).includes(value.replace('_', ' ')))?.value ?? '';
 
 /** Who wants to work in which department: let in, or told why not. */
 export function DepartmentAccessRequestsPanel({ onChanged }: DepartmentAccessRequestsPanelProps) {
@@ -89,7 +85,7 @@ export function DepartmentAccessRequestsPanel({ onChanged }: DepartmentAccessReq
               {departmentName} is confidential: they will see who is treated there.
             </Text>
           )}
-          They get {accessText(preset || usualPreset(roles), roles)}.
+          {accessText(preset, roles)}
         </>
       ),
       confirmLabel: 'Approve',
