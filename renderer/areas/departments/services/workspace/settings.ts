@@ -6,8 +6,9 @@ import { readDepartment, writeDepartment } from '../departmentCalls';
 export interface DepartmentSettings {
   smsReminders?: boolean;
   headApprovesConsultations?: boolean;
-  enforceRequiredForms?: boolean;
-  stiReportPaperLayout?: string;
+  /** Null where the facility decides. */
+  enforceRequiredForms?: boolean | null;
+  stiReportPaperLayout?: boolean;
   defaulterDays?: number;
   artLtfuDays?: number;
   sunsetAfterDays?: number;
