@@ -36,6 +36,7 @@ const candidate = recordReader(
   {
     ...names,
     userId: text('userId'),
+    role: text('role'),
     employeeId: text('employeeId'),
     alreadyHere: flag('alreadyHere'),
     /** Where they work, as names with commas between. */
