@@ -53,3 +53,10 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
     ? [...found, { ...about(pressure), text: `Blood pressure ${String(pressure.value)} mmHg` }]
     : found;
 }
+
+/** After a reading was saved: whoever looks after the patient has to hear at once, not when their screen asks next. */
+export function tellIfCritical(call: Call, patientId: string): void {
+  const patient = call.table<Patient>('patients').get(patientId);
+  if (patient && criticalVitalsOf(call, patient).length > 0)
+    call.announce('/dashboard', 'dashboard:alert', { patientId });
+}

@@ -5,6 +5,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import { criticalReasonOf, type IcuReading, icuEnds, icuReadings } from '#servers/sample/icu';
 import { type Patient, yearsOf } from '#servers/sample/patients';
 import { leaveUnit, type Stay, takeBed } from '#servers/shared/beds';
+import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { letter } from '#servers/shared/letter';
 import { endStay, presentStay } from '#servers/shared/stays';
 import { intensiveWards, isIntensive } from '#servers/shared/units';
@@ -194,6 +195,7 @@ function recordVitals(call: Call<'id'>) {
     facilityId: call.facilityId,
   });
   if (reading.isCriticalAlert) alertUnit(call, stay, reading);
+  tellIfCritical(call, stay.patientId);
   return answer({ success: true, data: reading }, 201);
 }
 

@@ -7,6 +7,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import { type NicuStay, nicuReadings, nicuStays } from '#servers/sample/nicu';
 import type { Patient } from '#servers/sample/patients';
 import { countBeds, leaveUnit, stateOf, takeBed } from '#servers/shared/beds';
+import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { endStay, presentStay } from '#servers/shared/stays';
 import { presentNicuStay } from '#servers/shared/units';
 
@@ -161,8 +162,11 @@ export default routes(ehr => {
     '/nicu/admissions/:id/vitals',
     call => {
       const now = new Date().toISOString();
-      const reading = { recordedAt: now, ...call.body, nicuAdmissionId: need(call)._id, createdAt: now };
-      return answer({ success: true, data: readingsOf(call).add(reading) }, 201);
+      const stay = need(call);
+      const reading = { recordedAt: now, ...call.body, nicuAdmissionId: stay._id, createdAt: now };
+      const data = readingsOf(call).add(reading);
+      tellIfCritical(call, stay.patientId);
+      return answer({ success: true, data }, 201);
     },
     clinical,
   );

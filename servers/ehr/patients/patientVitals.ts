@@ -3,6 +3,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import { type Reading, readings } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
+import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { latestOf, READING_KINDS, readingsOf } from '#servers/shared/readings';
 
 export { latestOf };
@@ -20,7 +21,7 @@ function record(call: Call<'patientId' | 'kind'>): Reading {
   const { body } = call;
   if (typeof body[field] !== 'number') refuse(400, `${field} must be a number`);
   const value = kind === 'blood-pressure' ? `${body.systolic}/${body.diastolic ?? '?'}` : body[field];
-  return call.table<Reading>('patient-vitals').add({
+  const reading = call.table<Reading>('patient-vitals').add({
     // Nobody has 50 °C.
     unit: kind === 'temperature' && Number(body.temperature) > 50 ? 'F' : unit,
     ...body,
@@ -33,6 +34,8 @@ function record(call: Call<'patientId' | 'kind'>): Reading {
     recordedByName: `${call.user.firstName} ${call.user.lastName}`,
     recordedAt: String(body.recordedAt ?? body.timestamp ?? new Date().toISOString()),
   });
+  tellIfCritical(call, patientId);
+  return reading;
 }
 
 export default routes(ehr => {

@@ -1,7 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
+import { apiClient } from '#core/http/apiClient';
+import { idOf } from '#core/kit/answers';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { loadActiveShift } from '../services/activeShift';
 import { CriticalAlerts } from './CriticalAlerts';
 
 test('an alert stays until it was noted, also one that its server does not name', async () => {
@@ -28,4 +31,28 @@ test('an alert stays until it was noted, also one that its server does not name'
     .getByRole('button', { name: 'Noted' })
     .click();
   await expect.element(text).not.toBeInTheDocument();
+});
+
+test('a dangerous reading of her patient is told at once, not when the page asks next', async () => {
+  const { user } = await startWork('nurse');
+  const { beds } = await loadActiveShift(idOf(user));
+  const { patientId } = beds.find(bed => bed.patientId)!;
+  const screen = await render(
+    <VeltoProvider>
+      <CriticalAlerts view="dashboard" user={user} onNavigate={vi.fn()}>
+        <p>Work</p>
+      </CriticalAlerts>
+    </VeltoProvider>,
+  );
+  // The first may come before the channel stands.
+  const measure = () => apiClient.post(`/patient-vitals/${patientId}/oxygen-saturation`, { saturation: 61 });
+  await expect
+    .poll(
+      async () => {
+        await measure();
+        return screen.getByText(/SpO₂ 61 %/).elements().length;
+      },
+      { timeout: 30_000, interval: 2_000 },
+    )
+    .toBeGreaterThan(0);
 });

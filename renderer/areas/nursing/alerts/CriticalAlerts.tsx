@@ -50,6 +50,8 @@ export function CriticalAlerts({ user, onNavigate, children }: AroundViewsProps)
     when: userId !== '',
     on: {
       'dashboard:alert': alert => {
+        // Told only that something was measured, each screen asks what its own person has to know.
+        if (!alert.type) void known.reload();
         if (!isCriticalAlert(alert)) return;
         const own = dashboardAlertOf(alert);
         setHeard(before => [own, ...before.filter(each => each.id !== own.id)]);
