@@ -13,9 +13,6 @@ import {
   visits,
 } from '#ui/shell/viewTable';
 
-const theatres = (initialTab: string) =>
-  view(notBuilt('operatingTheatres', 'Operating Theatres'), { props: () => ({ initialTab }) });
-
 /**
  * The administrators' and front desk's views that no area has brought yet. An area takes a row over by naming it
  * in its `adminViews.tsx`, with the same habits; the row here can then go.
@@ -48,8 +45,6 @@ const waiting: ViewTable = {
   }),
   'access-control': view(notBuilt('staff', 'Access Control')),
   reports: view(notBuilt('reports', 'Reports & Analytics')),
-  operatingTheatres: theatres('board'),
-  theatreUtilization: theatres('utilization'),
   registry: view(notBuilt('registry', 'Birth/Child Management'), { offered: isBirthManagementEnabled }),
   deceased: view(notBuilt('deceased', 'Deceased Management'), { offered: isDeathManagementEnabled }),
   postmortem: view(notBuilt('postmortem', 'Autopsy Management'), {

@@ -19,7 +19,6 @@ const waiting: ViewTable = {
     offered: isBirthManagementEnabled,
   }),
   departmentWorkspace: view(notBuiltPage('My Department')),
-  theatreBookings: view(notBuiltPage('Theatre Bookings')),
   postmortem: view(notBuiltPage('Post-mortem Examinations'), {
     props: context => ({ options: given(context, 'postmortem') }),
     fresh: visits('postmortem'),

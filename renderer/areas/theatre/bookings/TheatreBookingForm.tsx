@@ -1,3 +1,170 @@
-export function TheatreBookingForm() {
-  return null;
+import { Alert, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { getUserDisplayName, type NamedPerson } from '#core/display/names';
+import { idOf } from '#core/kit/answers';
+import { getFacilityId } from '#core/session/sessionStore';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { Toast } from '#ui/feedback/Toast';
+import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
+import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
+import { TimeInput } from '#ui/inputs/TimeInput';
+import { operatingTheatresService } from '../services/operatingTheatresService';
+import { type PlannedCase, plannedBody, startOf } from '../shared/bookingForm';
+import { ChosenPatient } from '../shared/ChosenPatient';
+import { useActiveTheatres } from '../shared/useActiveTheatres';
+import { POST_OP_BED_PREFERENCES } from '../vocabulary';
+
+export interface TheatreBookingFormProps {
+  /** The signed-in doctor, who is the surgeon. */
+  user: NamedPerson & { id?: unknown; _id?: unknown };
+  /** Books a theatre at once, or asks the coordinator for one. */
+  mode: 'book' | 'request';
+  /** Whom it is for, where the form is opened from their record. */
+  patient?: FoundPatient;
+  /** What is planned, where that is known. */
+  procedure?: string;
+  onClose: () => void;
+  /** With the identifier of the new booking or request, where the server told it. */
+  onSuccess?: (bookingId: string) => void;
+}
+
+interface BookingForm extends PlannedCase {
+  notes: string;
+  preOpNote: string;
+  postOpDestination: string;
+  equipment: string;
+  team: string;
+  bloodUnits: number | '';
+}
+
+const emptyBooking = (patient?: FoundPatient, procedure = ''): BookingForm => ({
+  ...{ theatreId: '', patient: patient ?? null, procedure, date: '', time: '', duration: 60 },
+  ...{ notes: '', preOpNote: '', postOpDestination: '', equipment: '', team: '', bloodUnits: '' },
+});
+
+export const checkBooking = (form: BookingForm): Problems<BookingForm> => ({
+  ...(!form.patient && { patient: 'Please select a patient' }),
+  ...(!form.procedure.trim() && { procedure: 'Please enter the procedure name' }),
+  ...(!form.theatreId && { theatreId: 'Please select a theatre' }),
+  ...(!startOf(form) && { date: 'Please select a date and time for the booking' }),
+  ...(!(Number(form.duration) > 0) && { duration: 'Duration must be a positive number of minutes' }),
+});
+
+export function bookingBody(form: BookingForm, user: TheatreBookingFormProps['user']) {
+  const texts = Object.entries({
+    preOpNote: form.preOpNote.trim(),
+    postOpDestination: form.postOpDestination,
+    equipment: form.equipment.trim(),
+    team: form.team.trim(),
+  }).filter(([, value]) => value);
+  const requirements = {
+    ...Object.fromEntries(texts),
+    ...(Number(form.bloodUnits) > 0 && { bloodUnits: Number(form.bloodUnits) }),
+  };
+  const facilityId = getFacilityId();
+  const surgeonNameSnapshot = getUserDisplayName(user);
+  return {
+    ...plannedBody(form),
+    surgeonId: idOf(user),
+    ...(surgeonNameSnapshot && { surgeonNameSnapshot }),
+    durationMinutes: Number(form.duration),
+    ...(form.notes.trim() && { notes: form.notes.trim() }),
+    ...(facilityId && { facilityId }),
+    ...(Object.keys(requirements).length > 0 && { requirements }),
+  };
+}
+
+/** Books a theatre, or asks for one; the signed-in doctor operates. */
+export function TheatreBookingForm(props: TheatreBookingFormProps) {
+  const { user, mode, onClose, onSuccess } = props;
+  const theatres = useActiveTheatres();
+  const draft = useDraft({
+    first: emptyBooking(props.patient, props.procedure),
+    check: checkBooking,
+    save: async form => {
+      const body = bookingBody(form, user);
+      if (mode === 'book')
+        return { booking: await operatingTheatresService.createBooking(body), conflictWarning: '' };
+      return operatingTheatresService.requestBooking(body);
+    },
+    done: mode === 'book' ? 'Theatre booking scheduled successfully.' : 'Request sent for approval.',
+    failed: 'Failed to schedule booking. Please try again.',
+    onDone: ({ booking, conflictWarning }) => {
+      if (conflictWarning) Toast.warning(conflictWarning);
+      onSuccess?.(booking._id);
+      onClose();
+    },
+  });
+  const isRequest = mode === 'request';
+  return (
+    <FormDialog
+      title={isRequest ? 'Request Theatre' : 'Book Theatre'}
+      size={760}
+      draft={draft}
+      submit={isRequest ? 'Send request' : 'Book theatre'}
+      onClose={onClose}
+    >
+      {theatres.isAway && (
+        <Alert color="yellow" mb="md">
+          Theatre list unavailable offline — bookings require a live connection.
+        </Alert>
+      )}
+      <PatientSearch
+        label="Patient"
+        required
+        mb="md"
+        disabled={Boolean(props.patient)}
+        {...draft.field('patient')}
+      />
+      <ChosenPatient patient={draft.values.patient} />
+      <SimpleGrid cols={2} spacing="sm" mb="md">
+        <TextInput
+          label="Procedure"
+          required
+          placeholder="With its side: Hernia repair, left"
+          {...draft.field('procedure')}
+        />
+        <Select
+          label="Theatre"
+          required
+          placeholder={theatres.loading ? 'Loading…' : 'Choose a theatre'}
+          data={theatres.options}
+          {...draft.field('theatreId')}
+        />
+      </SimpleGrid>
+      <SimpleGrid cols={3} spacing="sm" mb="md">
+        <DateInput label="Date" withAsterisk max="" {...draft.field('date')} />
+        <TimeInput label="Time" withAsterisk {...draft.field('time')} />
+        <NumberField
+          label="Duration"
+          withAsterisk
+          unit="min"
+          min={1}
+          decimals={0}
+          {...draft.field('duration')}
+        />
+      </SimpleGrid>
+      <Textarea
+        label="Pre-op note"
+        description="Why it is needed: it becomes the indications of the operative report."
+        rows={3}
+        mb="md"
+        {...draft.field('preOpNote')}
+      />
+      <SimpleGrid cols={2} spacing="sm" mb="md">
+        <Select
+          label="Destination after surgery"
+          placeholder="Choose"
+          data={POST_OP_BED_PREFERENCES.options}
+          clearable
+          {...draft.field('postOpDestination')}
+        />
+        <NumberField label="Blood" unit="units" min={0} decimals={0} {...draft.field('bloodUnits')} />
+        <TextInput label="Equipment" {...draft.field('equipment')} />
+        <TextInput label="Team" placeholder="Whom you need beside you" {...draft.field('team')} />
+      </SimpleGrid>
+      <Textarea label="Notes" rows={2} mb="md" {...draft.field('notes')} />
+    </FormDialog>
+  );
 }

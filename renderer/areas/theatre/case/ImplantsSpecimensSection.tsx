@@ -197,8 +197,8 @@ function Implants({ bookingId, booking, canManage }: SectionProps) {
 
 /** The next step of a specimen; none at the end of its way, or where nobody knows it. */
 export function nextSpecimenStatus(status: string): string | undefined {
-  const { codes } = SPECIMEN_STATUS_CHAIN;
-  const at = codes.findIndex(code => code === status);
+  const codes: readonly string[] = SPECIMEN_STATUS_CHAIN.codes;
+  const at = codes.indexOf(status);
   return at < 0 ? undefined : codes[at + 1];
 }
 

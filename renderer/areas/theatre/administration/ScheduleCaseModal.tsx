@@ -1,0 +1,131 @@
+import { Alert, Checkbox, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { resolveStaffUserId } from '#areas/staff/services/staffService';
+import { getUserDisplayName } from '#core/display/names';
+import { today } from '#core/kit/dates';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
+import { PatientSearch } from '#ui/inputs/PatientSearch';
+import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
+import { TimeInput } from '#ui/inputs/TimeInput';
+import { NO_PLACE, PostOpBed } from '../case/PostOpBed';
+import { operatingTheatresService } from '../services/operatingTheatresService';
+import { type PlannedCase, plannedBody, startOf } from '../shared/bookingForm';
+import { ChosenPatient } from '../shared/ChosenPatient';
+import { useActiveTheatres } from '../shared/useActiveTheatres';
+import { BOOKING_URGENCIES } from '../vocabulary';
+
+interface ScheduledCase extends PlannedCase {
+  surgeon: FoundStaff | null;
+  urgency: string;
+  isMajorCase: boolean;
+  place: typeof NO_PLACE;
+  consentObtained: boolean;
+  preOpNote: string;
+  notes: string;
+}
+
+const emptyCase = (): ScheduledCase => ({
+  ...{ theatreId: '', patient: null, surgeon: null, procedure: '', date: today(), time: '' },
+  ...{ duration: 60, urgency: 'routine', isMajorCase: false, place: NO_PLACE },
+  ...{ consentObtained: false, preOpNote: '', notes: '' },
+});
+
+export const checkCase = (form: ScheduledCase): Problems<ScheduledCase> => ({
+  ...(!form.theatreId && { theatreId: 'Select a theatre' }),
+  ...(!form.patient && { patient: 'Select a patient' }),
+  ...(!form.procedure.trim() && { procedure: 'Enter a procedure name' }),
+  ...(form.isMajorCase &&
+    !form.place.bedId && {
+      place: 'Major cases require a reserved post-op bed ("no bed, no surgery").',
+    }),
+  ...(!startOf(form) && { time: 'Invalid date/time' }),
+});
+
+export function caseBody(form: ScheduledCase) {
+  const { surgeon, isMajorCase, place, preOpNote, notes, urgency, consentObtained } = form;
+  return {
+    ...plannedBody(form),
+    durationMinutes: Math.trunc(Number(form.duration)) || 60,
+    ...{ urgency, isMajorCase, consentObtained },
+    ...(surgeon && {
+      surgeonId: resolveStaffUserId(surgeon),
+      surgeonNameSnapshot: getUserDisplayName(surgeon),
+    }),
+    ...(notes.trim() && { notes: notes.trim() }),
+    // A bed that was chosen before the box was taken back is kept for nobody.
+    ...(isMajorCase && place.bedId && { plannedPostOpBedId: place.bedId }),
+    ...(preOpNote.trim() && { requirements: { preOpNote: preOpNote.trim() } }),
+  };
+}
+
+/** Books an operation into a theatre, with a bed for afterwards where one is needed. */
+export function ScheduleCaseModal({ onClose }: { onClose: () => void }) {
+  const theatres = useActiveTheatres();
+  const draft = useDraft({
+    first: emptyCase(),
+    check: checkCase,
+    save: form => operatingTheatresService.createBooking(caseBody(form)),
+    done: 'Theatre booking created.',
+    failed: 'Failed to create booking.',
+    onDone: onClose,
+  });
+  const { patient, isMajorCase, place } = draft.values;
+  return (
+    <FormDialog title="Schedule Case" size={720} draft={draft} submit="Schedule Case" onClose={onClose}>
+      {theatres.isAway && (
+        <Alert color="yellow" mb="md">
+          Theatres unavailable offline. A theatre can only be booked with a connection.
+        </Alert>
+      )}
+      <PatientSearch label="Patient" required mb="md" {...draft.field('patient')} />
+      <ChosenPatient patient={patient} />
+      <SimpleGrid cols={2} spacing="sm" mb="md">
+        <TextInput
+          label="Procedure Name"
+          required
+          placeholder="e.g. Laparoscopic cholecystectomy, left"
+          {...draft.field('procedure')}
+        />
+        <StaffSearch label="Surgeon" staffRole="Doctor" {...draft.field('surgeon')} />
+        <Select
+          label="Theatre"
+          required
+          placeholder={theatres.loading ? 'Loading…' : 'Choose a theatre'}
+          data={theatres.options}
+          {...draft.field('theatreId')}
+        />
+        <Select
+          label="Urgency"
+          data={BOOKING_URGENCIES.options}
+          allowDeselect={false}
+          {...draft.field('urgency')}
+        />
+      </SimpleGrid>
+      <SimpleGrid cols={3} spacing="sm" mb="md">
+        <DateInput label="Date" max="" {...draft.field('date')} />
+        <TimeInput label="Time" {...draft.field('time')} />
+        <NumberField label="Duration" unit="min" min={1} decimals={0} {...draft.field('duration')} />
+      </SimpleGrid>
+      <Checkbox label="Consent obtained" mb="sm" {...draft.tick('consentObtained')} />
+      <Checkbox label="Major case (requires post-op bed)" mb="md" {...draft.tick('isMajorCase')} />
+      {isMajorCase && (
+        <PostOpBed
+          value={place}
+          onChange={value => draft.change({ place: value })}
+          error={draft.field('place').error as string | undefined}
+        />
+      )}
+      <Textarea
+        label="Pre-operative note"
+        placeholder="Why this surgery is needed, the patient's current condition, relevant history…"
+        description="Clinical justification — flows into the indications on the operative report."
+        rows={3}
+        mb="md"
+        {...draft.field('preOpNote')}
+      />
+      <Textarea label="Notes" placeholder="Additional notes…" rows={2} mb="md" {...draft.field('notes')} />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,226 @@
+import { Button, Select } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import { useState } from 'react';
+import { usePermissions } from '#core/access/accessHooks';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useToday } from '#ui/data/useToday';
+import { DateInput } from '#ui/inputs/DateInput';
+import { StatTiles } from '#ui/page/StatTiles';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { CellLines } from '#ui/table/CellLines';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
+import { BOOKINGS, operatingTheatresService, THEATRES } from '../services/operatingTheatresService';
+import type { TheatreBooking } from '../services/theatreBooking';
+import { startText } from '../shared/caseRules';
+import { EmergencyMark } from '../shared/Operation';
+import { TheatreCaseRecord } from '../shared/theatreDialogs';
+import { BOOKING_STATES, THEATRE_CATEGORIES } from '../vocabulary';
+import { type BookingView, COUNTED_STATES, NOT_COUNTED, windowOf, withoutRequests } from './bookingWindows';
+import { ScheduleCaseModal } from './ScheduleCaseModal';
+
+const VIEWS: { value: BookingView; label: string }[] = [
+  { value: 'upcoming', label: 'Upcoming Elective Surgeries' },
+  { value: 'history', label: 'Past Surgery History' },
+];
+
+const columns: Column<TheatreBooking>[] = [
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: row => row.patientNameSnapshot || 'Unknown',
+    cell: row => (
+      <>
+        {row.isEmergency && <EmergencyMark />}
+        {row.patientNameSnapshot || 'Unknown'}
+      </>
+    ),
+  },
+  {
+    id: 'theatre',
+    title: 'Theatre',
+    value: row => row.theatreName || 'Unknown Theatre',
+    cell: row => (
+      <CellLines>
+        <span>{row.theatreName || 'Unknown Theatre'}</span>
+        <small>{THEATRE_CATEGORIES.label(row.theatreCategory)}</small>
+      </CellLines>
+    ),
+  },
+  { id: 'procedure', title: 'Procedure', value: row => row.procedureNameSnapshot || '--', whole: true },
+  { id: 'surgeon', title: 'Surgeon', value: row => row.surgeonNameSnapshot || '--' },
+  { id: 'start', title: 'Date / Time', value: row => startText(row.scheduledStart) },
+  { id: 'duration', title: 'Duration', value: row => `${row.durationMinutes ?? '--'} min` },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => BOOKING_STATES.label(row.status),
+    cell: row => <BOOKING_STATES.Badge of={row.status} />,
+  },
+];
+
+interface Filters {
+  view: BookingView;
+  from: string;
+  to: string;
+  theatreId: string;
+  category: string;
+  status: string;
+}
+
+const queryOf = ({ view, from, to, ...filters }: Partial<Filters>) => ({
+  ...filters,
+  fromDate: from,
+  toDate: to,
+  sort: view === 'history' ? 'desc' : 'asc',
+});
+
+const load = async (
+  { page, limit, search, sortBy, sortOrder, ...filters }: RegisterQuery<Filters>,
+  signal?: AbortSignal,
+) =>
+  withoutRequests(
+    await operatingTheatresService.getBookingsPaged({ ...queryOf(filters), page, limit, search }, signal),
+  );
+
+/** How many there are in each state: one short question for each. */
+async function countStates({ status: _, ...filters }: Filters, search: string, signal: AbortSignal) {
+  const count = async (status?: string) =>
+    (
+      await operatingTheatresService.getBookingsPaged(
+        { ...queryOf(filters), search, status, page: 1, limit: 1 },
+        signal,
+      )
+    ).total;
+  const states = COUNTED_STATES[filters.view];
+  const [all, requests, ...own] = await Promise.all([
+    count(),
+    Promise.all(NOT_COUNTED.map(count)),
+    ...states.map(count),
+  ]);
+  const asked = requests.reduce<number>((sum, each) => sum + (each ?? 0), 0);
+  return {
+    total: all === undefined ? undefined : Math.max(0, all - asked),
+    states: Object.fromEntries(states.map((state, at) => [state, own[at] as number | undefined])),
+  };
+}
+
+/** The facility's operations, those to come or those that are over. */
+export function TheatreBookingsTab() {
+  const today = useToday();
+  const [opened, setOpened] = useState<TheatreBooking>();
+  const [isScheduling, setScheduling] = useState(false);
+  const canManage = usePermissions().has('procedure', 'update');
+  const theatres = useLoaded({
+    load: signal => operatingTheatresService.getTheatres({}, signal),
+    changes: [THEATRES],
+  });
+  const first: Filters = {
+    view: 'upcoming',
+    ...windowOf('upcoming', today),
+    ...{ theatreId: 'all', category: 'all', status: 'all' },
+  };
+  const register = useRegister({ load, filters: first, size: 20, changes: [BOOKINGS], ordered: true });
+  const { view, from, to } = register.filters;
+  const counts = useLoaded({
+    view: [JSON.stringify({ ...register.filters, status: '' }), register.search],
+    load: signal => countStates(register.filters, register.search, signal),
+    changes: [BOOKINGS],
+  });
+  const countOf = (value?: number) => (counts.loading ? undefined : (value ?? null));
+  return (
+    <>
+      <StatTiles
+        flat
+        tiles={[
+          {
+            label: view === 'history' ? 'Total (history)' : 'Total upcoming',
+            value: countOf(counts.data?.total),
+          },
+          ...COUNTED_STATES[view].map(status => ({
+            label: BOOKING_STATES.label(status),
+            value: countOf(counts.data?.states[status]),
+            ...register.tile({ status }),
+          })),
+        ]}
+      />
+      <Register
+        of={register}
+        label="Theatre bookings"
+        columns={columns}
+        people
+        search="Patient, procedure, surgeon or booking #…"
+        failed="Failed to load theatre bookings."
+        empty={view === 'history' ? 'No Past Surgeries Found' : 'No Upcoming Bookings Found'}
+        onOpen={setOpened}
+        tools={
+          canManage && (
+            <Button leftSection={<IconPlus size={16} />} onClick={() => setScheduling(true)}>
+              Schedule Case
+            </Button>
+          )
+        }
+      >
+        <ViewTabs
+          label="Bookings"
+          options={VIEWS}
+          value={view}
+          onChange={next => register.set({ view: next, ...windowOf(next, today) })}
+        />
+        <DateInput
+          aria-label="From"
+          max=""
+          value={from}
+          onChange={event => register.set({ from: event.target.value })}
+        />
+        <DateInput
+          aria-label="To"
+          min={from}
+          max=""
+          value={to}
+          onChange={event => register.set({ to: event.target.value })}
+        />
+        <Select
+          aria-label="Theatre"
+          w={150}
+          data={[
+            { value: 'all', label: 'All Theatres' },
+            ...(theatres.data ?? []).map(({ _id, name }) => ({ value: _id, label: name || 'Theatre' })),
+          ]}
+          allowDeselect={false}
+          {...register.field('theatreId')}
+        />
+        <Select
+          aria-label="Category"
+          w={150}
+          data={[{ value: 'all', label: 'All Categories' }, ...THEATRE_CATEGORIES.options]}
+          allowDeselect={false}
+          {...register.field('category')}
+        />
+        <Select
+          aria-label="Status"
+          w={140}
+          data={[
+            { value: 'all', label: 'All Statuses' },
+            ...BOOKING_STATES.options.filter(
+              ({ value }) => !(NOT_COUNTED as readonly string[]).includes(value),
+            ),
+          ]}
+          allowDeselect={false}
+          {...register.field('status')}
+        />
+      </Register>
+      {isScheduling && <ScheduleCaseModal onClose={() => setScheduling(false)} />}
+      {opened && (
+        <TheatreCaseRecord
+          bookingId={opened._id}
+          booking={opened}
+          canManage={canManage}
+          onClose={() => setOpened(undefined)}
+          onChanged={() => void register.reload()}
+        />
+      )}
+    </>
+  );
+}

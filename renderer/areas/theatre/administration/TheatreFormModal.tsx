@@ -1,0 +1,137 @@
+import { Select, SimpleGrid, TextInput } from '@mantine/core';
+import { getCurrency } from '#core/session/sessionStore';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
+import { operatingTheatresService } from '../services/operatingTheatresService';
+import type { TheatreRecord } from '../services/theatreRecords';
+import { THEATRE_CATEGORIES, THEATRE_STATUSES } from '../vocabulary';
+
+interface TheatreForm {
+  name: string;
+  category: string;
+  dailyAvailableMinutes: number | '';
+  bufferMinutes: number | '';
+  hourlyRate: number | '';
+  status: string;
+}
+
+const formOf = (theatre?: TheatreRecord): TheatreForm => ({
+  name: theatre?.name ?? '',
+  category: theatre?.category ?? 'general',
+  dailyAvailableMinutes: theatre?.dailyAvailableMinutes ?? 480,
+  bufferMinutes: theatre?.bufferMinutes ?? 30,
+  hourlyRate: theatre?.hourlyRate ?? '',
+  status: theatre?.status ?? 'active',
+});
+
+export const checkTheatre = (form: TheatreForm): Problems<TheatreForm> => ({
+  ...(!form.name.trim() && { name: 'Please enter a theatre name' }),
+  ...(!(Number(form.dailyAvailableMinutes) > 0) && {
+    dailyAvailableMinutes: 'Daily available minutes must be a positive number',
+  }),
+  ...((form.bufferMinutes === '' || form.bufferMinutes < 0) && {
+    bufferMinutes: 'Maintenance buffer must be zero or a positive number of minutes',
+  }),
+  ...(Number(form.hourlyRate) < 0 && { hourlyRate: 'Hourly rate must be zero or a positive number' }),
+});
+
+/** A rate that somebody has emptied is sent as 0; one that was never there is left out. */
+export function theatreBody(form: TheatreForm, currency: string, known?: TheatreRecord) {
+  const { hourlyRate, status, ...fields } = form;
+  const rate = hourlyRate !== '' ? { hourlyRate, currency } : known?.hourlyRate ? { hourlyRate: 0 } : {};
+  return { ...fields, name: form.name.trim(), ...rate, status };
+}
+
+interface TheatreFormModalProps {
+  editTheatre?: TheatreRecord;
+  onSuccess: () => void;
+  onClose: () => void;
+}
+
+/** Adds a theatre, or changes what is known of one. */
+export function TheatreFormModal({ editTheatre, onSuccess, onClose }: TheatreFormModalProps) {
+  const currency = getCurrency();
+  const draft = useDraft({
+    first: formOf(editTheatre),
+    check: checkTheatre,
+    save: form => {
+      const body = theatreBody(form, currency, editTheatre);
+      return editTheatre
+        ? operatingTheatresService.updateTheatre(editTheatre._id, body)
+        : operatingTheatresService.createTheatre(body);
+    },
+    ...(editTheatre && {
+      meanwhile: {
+        read: async () => formOf(await operatingTheatresService.getTheatreById(editTheatre._id)),
+      },
+    }),
+    done: editTheatre ? 'Theatre updated successfully.' : 'Theatre added successfully.',
+    failed: 'Failed to save theatre. Please try again.',
+    onDone: () => {
+      onSuccess();
+      onClose();
+    },
+  });
+  return (
+    <FormDialog
+      title={editTheatre ? 'Edit Theatre' : 'Add New Theatre'}
+      size={620}
+      draft={draft}
+      submit={editTheatre ? 'Update Theatre' : 'Save Theatre'}
+      onClose={onClose}
+    >
+      <TextInput
+        label="Theatre Name"
+        required
+        placeholder="e.g. OR 1, Main Theatre"
+        data-autofocus
+        mb="md"
+        {...draft.field('name')}
+      />
+      <SimpleGrid cols={2} spacing="md" mb="md">
+        <Select
+          label="Category"
+          required
+          description="Determines which board section this theatre appears under: Emergency, General, or Specialized."
+          data={THEATRE_CATEGORIES.options}
+          allowDeselect={false}
+          {...draft.field('category')}
+        />
+        <Select
+          label="Status"
+          description="Only active theatres are offered for bookings."
+          data={THEATRE_STATUSES.options}
+          allowDeselect={false}
+          {...draft.field('status')}
+        />
+        <NumberField
+          label="Daily Available Minutes"
+          withAsterisk
+          description="Total minutes this theatre is available for bookings each day (e.g. 480 = 8 hours)"
+          min={1}
+          decimals={0}
+          {...draft.field('dailyAvailableMinutes')}
+        />
+        <NumberField
+          label="Maintenance Buffer (minutes)"
+          withAsterisk
+          description="Minimum turnaround/cleaning gap enforced between consecutive bookings in this theatre."
+          min={0}
+          decimals={0}
+          {...draft.field('bufferMinutes')}
+        />
+      </SimpleGrid>
+      <NumberField
+        label="Theatre Charge Rate (per hour)"
+        unit={currency}
+        description="Hourly rate used to auto-calculate theatre charges after surgery completion. Leave blank if not applicable. Currency is set in Settings > Facility & billing."
+        placeholder="e.g. 150.00"
+        min={0}
+        decimals={2}
+        mb="md"
+        {...draft.field('hourlyRate')}
+      />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,27 @@
+import { addDays } from '#core/kit/dates';
+import { isRequest } from '../services/bookingStates';
+import type { TheatreBooking } from '../services/theatreBooking';
+
+export type BookingView = 'upcoming' | 'history';
+
+/** The days of each view: today and a month ahead, or three months back. */
+export const windowOf = (view: BookingView, today: string) =>
+  view === 'upcoming' ? { from: today, to: addDays(today, 30) } : { from: addDays(today, -90), to: today };
+
+/** What each view counts above its list. */
+export const COUNTED_STATES: Readonly<Record<BookingView, readonly string[]>> = {
+  upcoming: ['scheduled', 'confirmed', 'in_progress', 'postponed'],
+  history: ['completed', 'cancelled', 'postponed', 'aborted'],
+};
+
+/** Asked for and not decided on: that stands under Requests. */
+export const NOT_COUNTED = ['requested', 'under_review'] as const;
+
+/** A page without the requests in it, and how many there are then. */
+export function withoutRequests({ rows, total }: { rows: TheatreBooking[]; total?: number }) {
+  const own = rows.filter(({ status }) => !isRequest(status));
+  return {
+    rows: own,
+    total: total === undefined ? undefined : Math.max(0, total - (rows.length - own.length)),
+  };
+}

@@ -1,0 +1,115 @@
+import { UnstyledButton } from '@mantine/core';
+import { IconAlertTriangle, IconChevronDown } from '@tabler/icons-react';
+import { memo, useState } from 'react';
+import { counted } from '#core/display/counts';
+import { formatClock } from '#core/display/dates';
+import type { TheatreBooking } from '../services/theatreBooking';
+import type { TheatreBoardEntry } from '../services/theatreRecords';
+import { expectedEnd, lateness, spanText } from '../shared/caseRules';
+import { EmergencyMark } from '../shared/Operation';
+import { BOARD_STATUSES, BOOKING_BLOCKERS, BOOKING_STATES } from '../vocabulary';
+import { partsOfDay } from './boardRules';
+
+const MINUTE = 60_000;
+
+interface OfCase {
+  of: TheatreBooking;
+  now: number;
+  onOpen: (booking: TheatreBooking) => void;
+}
+
+function Running({ of, now, onOpen }: OfCase) {
+  const end = expectedEnd(of);
+  const over = lateness(of, now);
+  const length = (of.durationMinutes ?? 0) * MINUTE;
+  const gone = end && length ? Math.min(100, Math.max(0, 100 - ((end - now) / length) * 100)) : 0;
+  const cut = Date.parse(of.incisionTime);
+  return (
+    <UnstyledButton className="td-now" data-over={over ? true : undefined} onClick={() => onOpen(of)}>
+      <strong>{of.procedureNameSnapshot || '--'}</strong>
+      <span>
+        {of.isEmergency && <EmergencyMark />}
+        {of.patientNameSnapshot || '--'}
+      </span>
+      <small>{of.surgeonNameSnapshot || '--'}</small>
+      <span className="td-bar" aria-hidden="true">
+        <i style={{ width: `${gone}%` }} />
+      </span>
+      <span className="td-ends">
+        <small>Started {formatClock(of.actualStartTime || of.scheduledStart)}</small>
+        <b>{over ?? `Expected End ${formatClock(end)}`}</b>
+      </span>
+      {cut > 0 && <small>Knife-to-skin {spanText((now - cut) / MINUTE)} ago</small>}
+    </UnstyledButton>
+  );
+}
+
+const BoardCaseRow = ({ of, now, onOpen }: OfCase) => {
+  const late = lateness(of, now);
+  return (
+    <UnstyledButton className="td-case" data-late={late ? true : undefined} onClick={() => onOpen(of)}>
+      <span className="td-at">
+        <b>{formatClock(of.scheduledStart)}</b>
+        {of.isEmergency && <EmergencyMark />}
+        <small>{late ?? BOOKING_STATES.label(of.status)}</small>
+      </span>
+      <strong>{of.patientNameSnapshot || '--'}</strong>
+      <span>{of.procedureNameSnapshot || '--'}</span>
+      {of.blockers.map(key => (
+        <span key={key} className="td-blocked" title={`Blocked: ${BOOKING_BLOCKERS.label(key)}`}>
+          <IconAlertTriangle size={13} aria-hidden />
+          {BOOKING_BLOCKERS.label(key)}
+        </span>
+      ))}
+    </UnstyledButton>
+  );
+};
+
+function hintOf({ status, currentBooking, cases }: TheatreBoardEntry): string {
+  if (currentBooking) return '';
+  if (status === 'maintenance') return 'Turnover — cleaning between cases';
+  if (status === 'closed') return 'Theatre closed';
+  return cases.length === 0 ? 'No cases scheduled today' : '';
+}
+
+interface TheatreColumnProps {
+  theatre: TheatreBoardEntry;
+  now: number;
+  onOpen: (booking: TheatreBooking) => void;
+}
+
+/** One theatre: what runs in it, and its list of today with what is over folded away. */
+export const TheatreColumn = memo(function TheatreColumn({ theatre, now, onOpen }: TheatreColumnProps) {
+  const [showsDone, setShowsDone] = useState(false);
+  const { currentBooking, cases } = theatre;
+  const { done, open } = partsOfDay(cases);
+  const status = BOARD_STATUSES.has(theatre.status) ? theatre.status : 'idle';
+  const hint = hintOf(theatre);
+  return (
+    <section className="td-theatre" aria-label={theatre.theatreName}>
+      <header>
+        <h3>{theatre.theatreName}</h3>
+        <BOARD_STATUSES.Badge of={status} />
+      </header>
+      {currentBooking && <Running of={currentBooking} now={now} onOpen={onOpen} />}
+      {hint && <p className="td-hint">{hint}</p>}
+      {cases.length > 0 && (
+        <h4>
+          {currentBooking ? 'Upcoming' : "Today's list"} · {counted(cases.length, 'case')}
+          {done.length > 0 && (
+            <UnstyledButton
+              className="td-done"
+              aria-expanded={showsDone}
+              onClick={() => setShowsDone(!showsDone)}
+            >
+              {done.length} done <IconChevronDown size={12} aria-hidden />
+            </UnstyledButton>
+          )}
+        </h4>
+      )}
+      {[...(showsDone ? done : []), ...open].map(each => (
+        <BoardCaseRow key={each._id} of={each} now={now} onOpen={onOpen} />
+      ))}
+    </section>
+  );
+});

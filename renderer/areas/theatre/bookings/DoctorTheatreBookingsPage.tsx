@@ -1,0 +1,230 @@
+import { Button } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import { useHasOperation } from '#core/access/accessHooks';
+import { counted } from '#core/display/counts';
+import { idOf } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import { useToday } from '#ui/data/useToday';
+import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { Toast } from '#ui/feedback/Toast';
+import { DateInput } from '#ui/inputs/DateInput';
+import { PageHeader } from '#ui/page/PageHeader';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { CellLines } from '#ui/table/CellLines';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
+import { isRequest } from '../services/bookingStates';
+import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
+import type { TheatreBooking } from '../services/theatreBooking';
+import { startText } from '../shared/caseRules';
+import { EmergencyMark, OperationName } from '../shared/Operation';
+import { TheatreBookingForm, TheatreCaseRecord } from '../shared/theatreDialogs';
+import { useStateMachine } from '../shared/useStateMachine';
+import { BOOKING_BLOCKERS, BOOKING_STATES } from '../vocabulary';
+import { type DoctorView, daysOf, isInvolved, teamLines } from './bookingRules';
+import { rowSteps } from './rowSteps';
+
+const theatreText = ({ theatreName, theatreId }: TheatreBooking) =>
+  theatreName || (theatreId ? 'Unknown Theatre' : 'To be assigned');
+
+function Team({ of }: { of: TheatreBooking }) {
+  const lines = teamLines(of);
+  if (lines.length === 0) return 'Not assigned';
+  return (
+    <CellLines>
+      {lines.slice(0, 3).map(line => (
+        <small key={line}>{line}</small>
+      ))}
+      {lines.length > 3 && <small title={lines.join('\n')}>+{lines.length - 3} more</small>}
+    </CellLines>
+  );
+}
+
+function Status({ of }: { of: TheatreBooking }) {
+  return (
+    <CellLines>
+      <span>
+        <BOOKING_STATES.Badge of={of.status} />{' '}
+        {of.blockers.map(key => (
+          <Tag key={key} color="warning" title={`Blocked: ${BOOKING_BLOCKERS.label(key)}`}>
+            {BOOKING_BLOCKERS.label(key)}
+          </Tag>
+        ))}
+      </span>
+      {of.status === 'requested' && <small>Awaiting approval</small>}
+      {of.status === 'under_review' && of.reviewNote && <small>Reviewer: {of.reviewNote}</small>}
+      {of.status === 'cancelled' && of.cancelledReason && <small>Declined: {of.cancelledReason}</small>}
+    </CellLines>
+  );
+}
+
+const columns: Column<TheatreBooking>[] = [
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: row => row.patientNameSnapshot || 'Unknown',
+    cell: row => (
+      <>
+        {row.isEmergency && <EmergencyMark />}
+        {row.patientNameSnapshot || 'Unknown'}
+      </>
+    ),
+  },
+  {
+    id: 'procedure',
+    title: 'Procedure',
+    value: row => row.procedureNameSnapshot || '--',
+    cell: row => <OperationName of={row.procedureNameSnapshot || '--'} />,
+    whole: true,
+  },
+  { id: 'theatre', title: 'Theatre', value: theatreText },
+  { id: 'start', title: 'Date / Time', value: row => startText(row.scheduledStart) },
+  { id: 'surgeon', title: 'Surgeon', value: row => row.surgeonNameSnapshot || '--' },
+  { id: 'team', title: 'Team', value: row => teamLines(row).join(', '), cell: row => <Team of={row} /> },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => BOOKING_STATES.label(row.status),
+    cell: row => <Status of={row} />,
+  },
+];
+
+interface Filters {
+  scope: 'my' | 'team';
+  view: DoctorView;
+  from: string;
+  to: string;
+  status: string;
+}
+
+const STATUS_TABS = [
+  { value: 'all', label: 'All' },
+  ...BOOKING_STATES.options.filter(({ value }) =>
+    ['requested', 'scheduled', 'confirmed', 'in_progress', 'completed', 'cancelled'].includes(value),
+  ),
+];
+
+/** A surgeon's own operations, or everybody's, with the steps that they may take. */
+export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
+  const userId = idOf(user);
+  const today = useToday();
+  const machine = useStateMachine();
+  const { ready, failOpen, hasOperation } = useHasOperation();
+  const may = (name: string) => ready && !failOpen && hasOperation(`operatingTheatres.booking.${name}`);
+  const mode = may('create') ? 'book' : may('request') ? 'request' : undefined;
+  const [isBooking, setBooking] = useState(false);
+  const [opened, setOpened] = useState<TheatreBooking>();
+  const first: Filters = { scope: 'my', view: 'upcoming', status: 'all', ...daysOf('upcoming', today) };
+  const register = useRegister({
+    name: 'theatre bookings',
+    filters: first,
+    size: 20,
+    changes: [BOOKINGS],
+    ordered: true,
+    load: ({ scope, view, from, to, sortBy, sortOrder, ...query }: RegisterQuery<Filters>, signal) =>
+      operatingTheatresService.getBookingsPaged(
+        {
+          ...query,
+          ...{ fromDate: from, toDate: to, sort: view === 'past' ? 'desc' : 'asc' },
+          ...(scope === 'my' && { staffMemberId: userId }),
+        },
+        signal,
+      ),
+  });
+  const { scope, view, from, to } = register.filters;
+  const { reload } = register;
+  const steps = useStatusActions<TheatreBooking>({
+    about: row => `${row.patientNameSnapshot} · ${row.procedureNameSnapshot}`,
+    actions: row =>
+      isInvolved(row, userId) ? rowSteps(row, { userId, machine, changed: () => void reload() }) : [],
+    reload: register,
+  });
+  const isOthers = useMemo(
+    () => (row: TheatreBooking) => scope === 'team' && !isInvolved(row, userId),
+    [scope, userId],
+  );
+  const verb = mode === 'book' ? 'Book' : 'Request';
+  const total = register.loaded.data?.total;
+  return (
+    <>
+      <PageHeader title="Theatre Bookings" detail={total ? counted(total, 'booking') : undefined}>
+        {mode && (
+          <Button leftSection={<IconPlus size={16} />} onClick={() => setBooking(true)}>
+            {verb} Theatre
+          </Button>
+        )}
+      </PageHeader>
+      <Register
+        of={register}
+        label="Theatre bookings"
+        columns={columns}
+        people
+        search="Patient, procedure or booking #…"
+        failed="Failed to load theatre bookings."
+        empty={
+          scope === 'my'
+            ? 'No bookings found for your cases. Try "Team Cases" to see the full facility list.'
+            : 'No theatre bookings found for the selected filters.'
+        }
+        done={isOthers}
+        steps={steps}
+        onOpen={row => {
+          if (isOthers(row)) Toast.info("Another surgeon's case — view only");
+          else setOpened(row);
+        }}
+      >
+        <ViewTabs
+          label="Whose"
+          options={[
+            { value: 'my', label: 'My Cases' },
+            { value: 'team', label: 'Team Cases' },
+          ]}
+          {...register.field('scope')}
+        />
+        <ViewTabs
+          label="When"
+          options={[
+            { value: 'upcoming', label: 'Upcoming & Active' },
+            { value: 'past', label: 'Past Surgeries' },
+          ]}
+          value={view}
+          onChange={next => register.set({ view: next, status: 'all', ...daysOf(next, today) })}
+        />
+        <DateInput
+          aria-label="From"
+          max=""
+          value={from}
+          onChange={event => register.set({ from: event.target.value })}
+        />
+        <DateInput
+          aria-label="To"
+          min={from}
+          max=""
+          value={to}
+          onChange={event => register.set({ to: event.target.value })}
+        />
+        <ViewTabs label="Status" options={STATUS_TABS} {...register.field('status')} />
+      </Register>
+      {isBooking && mode && (
+        <TheatreBookingForm
+          user={user}
+          mode={mode}
+          onSuccess={() => void reload()}
+          onClose={() => setBooking(false)}
+        />
+      )}
+      {opened && (
+        <TheatreCaseRecord
+          bookingId={opened._id}
+          booking={opened}
+          canManage={!isRequest(opened.status)}
+          onClose={() => setOpened(undefined)}
+          onChanged={() => void reload()}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,78 @@
+import { StatusDialog } from '#ui/dialogs/StatusDialog';
+import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import { caseActions } from '../case/caseActions';
+import { useCase } from '../case/useCase';
+import type { BookingStateMachine } from '../services/bookingStates';
+import { operatingTheatresService } from '../services/operatingTheatresService';
+import type { TheatreBooking } from '../services/theatreBooking';
+import type { CaseFacts } from '../shared/caseRules';
+import { STATUS_ACTION_LABELS } from '../vocabulary';
+import { mayWithdraw } from './bookingRules';
+
+const aboutBooking = ({ patientNameSnapshot, procedureNameSnapshot }: TheatreBooking) =>
+  [patientNameSnapshot, procedureNameSnapshot].filter(Boolean).join(' · ');
+
+interface StepProps {
+  booking: TheatreBooking;
+  action: StatusAction<CaseFacts>;
+  onClose: () => void;
+  onDone: () => void;
+}
+
+/** A list knows nothing of an operation's checks and counts: they are looked up before its question is asked. */
+function StepWithFacts({ booking, action, onClose, onDone }: StepProps) {
+  const { known, checklist, counts } = useCase(booking._id, booking);
+  if (!known || checklist.loading || counts.loading) return null;
+  const facts = { booking: known, checklist: checklist.data, counts: counts.data };
+  if ('dialog' in action) return action.dialog(facts, onClose);
+  return (
+    <StatusDialog
+      action={action}
+      record={facts}
+      about={aboutBooking(booking)}
+      onClose={onClose}
+      onDone={onDone}
+    />
+  );
+}
+
+const step = statusActionOf<TheatreBooking>();
+
+const confirm = step({
+  label: STATUS_ACTION_LABELS.confirmed!,
+  tone: 'main',
+  warn: false,
+  send: booking =>
+    operatingTheatresService.updateBookingStatus(booking._id, { status: 'confirmed' }, booking),
+  done: 'Booking marked as confirmed.',
+  failed: 'Failed to update booking status.',
+});
+
+const withdraw = step({
+  label: 'Withdraw',
+  tone: 'critical',
+  keep: 'Keep request',
+  warn: booking => `The request for ${aboutBooking(booking)} is taken back. A new one can be sent later.`,
+  send: booking => operatingTheatresService.updateBookingStatus(booking._id, { status: 'cancelled' }),
+  done: 'Request withdrawn.',
+  failed: 'Failed to withdraw request.',
+});
+
+/** What a row of a list offers: the same steps, with the same questions, as the record of the operation. */
+export function rowSteps(
+  booking: TheatreBooking,
+  { userId, machine, changed }: { userId: string; machine: BookingStateMachine; changed: () => void },
+): StatusAction<TheatreBooking>[] {
+  if (mayWithdraw(booking, userId)) return [withdraw];
+  return caseActions(booking, machine, changed).map(action =>
+    action.label === confirm.label
+      ? confirm
+      : {
+          label: action.label,
+          tone: action.tone,
+          dialog: (row, onClose) => (
+            <StepWithFacts booking={row} action={action} onClose={onClose} onDone={changed} />
+          ),
+        },
+  );
+}

@@ -1,0 +1,4 @@
+import { type ViewTable, view } from '#ui/shell/viewTable';
+import { theatreScreens } from './screens';
+
+export const views: ViewTable = { theatrePreparation: view(theatreScreens.preparation) };

@@ -1,0 +1,26 @@
+import { idOf } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
+import type { FoundPatient } from '#ui/inputs/PatientSearch';
+import { patientName } from '#ui/people/patientFacts';
+
+/** What every form that plans an operation asks for. */
+export interface PlannedCase {
+  theatreId: string;
+  patient: FoundPatient | null;
+  procedure: string;
+  date: string;
+  time: string;
+  duration: number | '';
+}
+
+export const startOf = ({ date, time }: Pick<PlannedCase, 'date' | 'time'>) =>
+  parseMoment(date && time ? `${date}T${time}` : '');
+
+/** The fields of a booking that they all send. */
+export const plannedBody = (form: PlannedCase) => ({
+  theatreId: form.theatreId,
+  patientId: idOf(form.patient),
+  patientNameSnapshot: form.patient ? patientName(form.patient) : '',
+  procedureNameSnapshot: form.procedure.trim(),
+  scheduledStart: startOf(form)?.toISOString(),
+});
