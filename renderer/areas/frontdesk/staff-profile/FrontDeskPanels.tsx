@@ -9,9 +9,9 @@ import { StatTiles } from '#ui/page/StatTiles';
 import { resolvePatientName } from '../appointments/appointmentNames';
 import type { Appointment } from '../services/appointment';
 import { withDoctorTitle } from '../shared/appointmentRules';
+import { type HomePanel, ROLE_HOME_PANELS } from '../shared/roleHome';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { appointmentBadgeClass, deskDay, loadToday, titleCase } from './profileRules';
-import { type HomePanel, ROLE_HOME_PANELS } from './roleHome';
 
 const SHOWN = 8;
 

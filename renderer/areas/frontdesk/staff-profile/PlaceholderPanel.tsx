@@ -1,5 +1,5 @@
 import { PageCard } from '#ui/page/PageCard';
-import type { HomePanel } from './roleHome';
+import type { HomePanel } from '../shared/roleHome';
 
 /** How wide the bar in a cell is, in percent. */
 export const barWidth = (row: number, column: number): number => 55 + ((7 * row + 13 * column) % 40);

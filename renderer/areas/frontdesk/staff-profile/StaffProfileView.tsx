@@ -11,11 +11,11 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { StoredAvatar } from '#ui/people/StoredAvatar';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
+import { ROLE_HOME_PANELS, roleHomeKind } from '../shared/roleHome';
 import { FrontDeskPanels } from './FrontDeskPanels';
 import { NursePanels } from './NursePanels';
 import { PlaceholderPanel } from './PlaceholderPanel';
 import { displayText, memberIdOf, titleCase } from './profileRules';
-import { ROLE_HOME_PANELS, roleHomeKind } from './roleHome';
 import './staff-profile.css';
 
 interface StaffProfileViewProps extends ScreenProps {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { appointmentOf } from '../services/appointment';
+import { roleHomeKind } from '../shared/roleHome';
 import { barWidth } from './PlaceholderPanel';
 import { appointmentBadgeClass, deskDay, memberIdOf, titleCase } from './profileRules';
-import { roleHomeKind } from './roleHome';
 
 test.each([
   ['Lab Admin', 'lab'],

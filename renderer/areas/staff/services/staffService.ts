@@ -1,7 +1,7 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient, type GetOptions } from '#core/http/apiClient';
 import { readAllPages } from '#core/kit/allPages';
-import { asText, expectList, type Fields, idOf } from '#core/kit/answers';
+import { asText, expectList, type Fields, idOf, type Page } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { type StaffMember, staffMemberOf } from './staffMember';
@@ -44,6 +44,9 @@ export const staffService = {
 
   getAll: async (query?: ReadQuery, signal?: AbortSignal): Promise<StaffMember[]> =>
     staffMemberOf.list(await readAsSent('/staff/all-staff', query, signal)),
+  /** One page with how many there are, and with those who were added here and wait to be sent. */
+  getPage: async (query: ReadQuery, signal?: AbortSignal): Promise<Page<StaffMember>> =>
+    staffMemberOf.page(await readOfFacility('/staff/all-staff', query, { collection, signal })),
   getAllPaginated,
   getAllPaginatedForNurseDashboard: getAllPaginated,
   getStats: list('/staff/stats'),

@@ -1,0 +1,75 @@
+import { useDebouncedValue } from '@mantine/hooks';
+import { isOfflineError } from '#core/http/ApiError';
+import { expectRecord } from '#core/kit/answers';
+import { number } from '#core/kit/records';
+import { getFacilityId } from '#core/session/sessionStore';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { loadPresence, type Presence, presenceByHours } from '../services/onShift';
+import type { StaffMember } from '../services/staffMember';
+import { staffMemberOf } from '../services/staffMember';
+import { staffService } from '../services/staffService';
+
+/** More are in the directory of all staff, which the server pages. */
+export const LISTED = 100;
+const TEN_MINUTES = 600_000;
+
+const figure = number('totalStaff', 'total');
+const figures = { doctors: number('doctors'), nurses: number('nurses'), onLeave: number('onLeave') };
+
+/** The staff of the facility as the page shows them; a search asks the server, which knows everybody. */
+export function useStaff(typed: string) {
+  const choice = [getFacilityId()];
+  const [search] = useDebouncedValue(typed.trim(), 250);
+  const people = useLoaded({
+    choice,
+    view: [search],
+    load: signal => staffService.getPage({ page: 1, limit: LISTED, ...(search && { search }) }, signal),
+    changes: ['staff'],
+    remember: 'staff.people',
+  });
+  const stats = useLoaded({
+    choice,
+    load: async signal => {
+      const found = expectRecord(await staffService.getStats({}, signal));
+      return {
+        totalStaff: figure(found),
+        doctors: figures.doctors(found),
+        nurses: figures.nurses(found),
+        onLeave: figures.onLeave(found),
+      };
+    },
+    changes: ['staff'],
+    remember: 'staff.stats',
+  });
+  const total = people.data?.total ?? people.data?.rows.length ?? 0;
+  const isPart = search === '' && total > LISTED;
+  // Whose licence has run out must not depend on the first letter of their name.
+  const everybody = useLoaded({
+    choice,
+    when: isPart,
+    load: signal => staffService.getAllPaginated({}, signal),
+    every: TEN_MINUTES,
+    remember: 'staff.licences',
+  });
+  const presence = usePresence(people.data?.rows);
+  return { search, people, stats, total, isPart, everybody, presence };
+}
+
+/** Who is at work. Without the servers it is reckoned from usual hours, and says so. */
+export function usePresence(staff: readonly StaffMember[] | undefined): LoadedState<Presence> {
+  const loaded = useLoaded({
+    choice: [getFacilityId()],
+    load: loadPresence,
+    changes: ['staff'],
+    remember: 'staff.presence',
+  });
+  if (loaded.data || !staff || !isOfflineError(loaded.error)) return loaded;
+  return { ...loaded, data: presenceByHours(staff), error: null };
+}
+
+/** Whoever has left, newest first. */
+export const loadDeleted = async (signal?: AbortSignal): Promise<StaffMember[]> =>
+  staffMemberOf
+    .list(await staffService.getInactive({}, signal))
+    .filter(person => !person.isActive || person.deletedAt)
+    .sort((a, b) => b.deletedAt.localeCompare(a.deletedAt));

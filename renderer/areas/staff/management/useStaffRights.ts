@@ -1,0 +1,19 @@
+import { usePermissions } from '#core/access/accessHooks';
+import { normalizeUserRoles } from '#core/kit/roles';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { isSamePerson } from '../services/staffService';
+
+/** What somebody may do with staff records; the front desk looks people up and changes nobody. */
+export function useStaffRights(user: StoredSessionUser) {
+  const { has } = usePermissions();
+  const roles = normalizeUserRoles(user);
+  const isOnlyDesk = roles.length > 0 && roles.every(role => role === 'receptionist');
+  return {
+    isOnlyDesk,
+    canAdd: !isOnlyDesk && has('staff', 'create'),
+    canChange: !isOnlyDesk && has('staff', 'update'),
+    /** Nobody removes themselves. */
+    isSelf: (person: object) => isSamePerson(person, user),
+  };
+}
+export type StaffRights = ReturnType<typeof useStaffRights>;

@@ -1,0 +1,102 @@
+import { Button } from '@mantine/core';
+import { useState } from 'react';
+import { shiftLabel } from '#areas/tasks/vocabulary';
+import { formatDay, formatTime, today } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { lazyDialog } from '#ui/dialogs/lazyDialog';
+import { isAtWork, type OnShiftRow } from '../services/onShift';
+import type { StaffMember } from '../services/staffMember';
+import { PatientLoad, PresenceTag } from '../shared/OnShiftCard';
+import { useBedStaffingAbilities } from '../shared/rosterAbilities';
+import { isNurseRole } from '../vocabulary';
+import { EndShiftDialog } from './EndShiftDialog';
+import { loadCover } from './workAtHand';
+
+const ShiftAssignmentForm = lazyDialog(() =>
+  import('#areas/nursing/shared/ShiftAssignmentForm').then(m => m.ShiftAssignmentForm),
+);
+
+interface AtWorkSectionProps {
+  person: StaffMember;
+  /** Their row of the roster of now. */
+  row?: OnShiftRow;
+  isByHours?: boolean;
+}
+
+/** Whether somebody is at work, and where; of a nurse also her beds, which can be changed here. */
+export function AtWorkSection({ person, row, isByHours }: AtWorkSectionProps) {
+  const hours = row && [row.startTime, row.endTime].filter(Boolean).map(time => formatTime(time));
+  return (
+    <section>
+      <h3>
+        At work now{' '}
+        {row ? <PresenceTag status={row.status} isByHours={isByHours} /> : <Tag>Not rostered</Tag>}
+      </h3>
+      {row?.status === 'on_leave' ? (
+        row.until && <p>{`Until ${formatDay(row.until)}`}</p>
+      ) : (
+        <p>{[row?.department || person.department, hours?.join(' – ')].filter(Boolean).join(' · ') || '—'}</p>
+      )}
+      {row && isAtWork(row) && !isByHours && row.patientCapacity !== undefined && <PatientLoad row={row} />}
+      {isNurseRole(person.role) && <Cover person={person} />}
+    </section>
+  );
+}
+
+function Cover({ person }: { person: StaffMember }) {
+  const [open, setOpen] = useState<'assign' | 'end'>();
+  const { canAssign, canEnd } = useBedStaffingAbilities();
+  const cover = useLoaded({
+    choice: [person._id],
+    load: signal => loadCover(person, signal),
+    changes: ['nurse-ward-assignments'],
+  });
+  const close = () => setOpen(undefined);
+  return (
+    <Loaded from={cover} failed="Her beds could not be loaded.">
+      {now => (
+        <>
+          {now.hasActiveShift ? (
+            <>
+              <p>
+                {[
+                  now.wardName || '—',
+                  now.shiftType ? shiftLabel(now.shiftType) : '—',
+                  now.shiftDate && now.shiftDate !== today() && formatDay(now.shiftDate),
+                ]
+                  .filter(Boolean)
+                  .join(' · ')}
+              </p>
+              <p className="spn-tags">
+                {now.beds.map(bed => (
+                  <Tag key={bed.bedId}>{bed.bedNumber}</Tag>
+                ))}
+                {now.beds.length === 0 && 'No beds assigned yet'}
+              </p>
+            </>
+          ) : (
+            <p>This nurse is not currently assigned to a ward or shift.</p>
+          )}
+          <div className="spn-steps">
+            {canAssign && (
+              <Button size="xs" variant="default" onClick={() => setOpen('assign')}>
+                {now.hasActiveShift ? 'Edit Assignment' : 'Assign Shift'}
+              </Button>
+            )}
+            {canEnd && now.hasActiveShift && (
+              <Button size="xs" variant="subtle" color="red" onClick={() => setOpen('end')}>
+                End Shift…
+              </Button>
+            )}
+          </div>
+          {open === 'assign' && (
+            <ShiftAssignmentForm staff={person} onClose={close} onSave={() => void cover.reload()} />
+          )}
+          {open === 'end' && <EndShiftDialog person={person} cover={now} reload={cover} onClose={close} />}
+        </>
+      )}
+    </Loaded>
+  );
+}

@@ -1,0 +1,83 @@
+import { Button } from '@mantine/core';
+import { nurseActionsService } from '#areas/nursing/services/nurseActionsService';
+import { NURSE_CHART_ACTIONS, normalizeNurseChartActions } from '#areas/nursing/services/nurseChartActions';
+import {
+  describeNurseScope,
+  normalizeNurseScopeLevels,
+  nurseScopeOption,
+} from '#areas/nursing/services/nurseScopeRules';
+import { nurseScopeService } from '#areas/nursing/services/nurseScopeService';
+import { formatDay } from '#core/kit/dates';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+
+interface RightsSectionProps {
+  userId: string;
+  /** Opens the form in which both are set. */
+  onSet?: () => void;
+}
+
+/** Which patients a nurse sees, and what she can do on their charts. What nobody has set yet stands out. */
+export function RightsSection({ userId, onSet }: RightsSectionProps) {
+  const scope = useLoaded({
+    choice: [userId],
+    when: userId !== '',
+    load: signal => nurseScopeService.get(userId, undefined, signal),
+    changes: ['staff'],
+  });
+  const actions = useLoaded({
+    choice: [userId],
+    when: userId !== '',
+    load: signal => nurseActionsService.get(userId, undefined, signal),
+    changes: ['staff'],
+  });
+  const isOpen = scope.data?.isDefault || actions.data?.isDefault;
+  return (
+    <section>
+      <h3>What she sees and does</h3>
+      {isOpen && (
+        <p className="spn-warning" role="status">
+          {scope.data?.isDefault
+            ? 'Nobody has set yet what patients she can see: only those assigned to her.'
+            : 'Nobody has set yet what she can do on a patient’s chart.'}
+          {onSet && (
+            <Button size="compact-xs" variant="default" onClick={onSet}>
+              Set
+            </Button>
+          )}
+        </p>
+      )}
+      <dl>
+        <dt>Patients</dt>
+        <dd>
+          <Loaded from={scope} failed="What she sees could not be loaded." skeleton="…">
+            {known => {
+              const levels = normalizeNurseScopeLevels(known);
+              const { expired, daysLeft } = describeNurseScope(known);
+              return (
+                <>
+                  {(levels.length > 0 ? levels : ['assigned'])
+                    .map(level => nurseScopeOption(level).title)
+                    .join(', ')}
+                  {known.expiresAt &&
+                    ` · ${expired ? 'ended' : 'until'} ${formatDay(known.expiresAt)}${daysLeft && !expired ? ` (${daysLeft} d)` : ''}`}
+                </>
+              );
+            }}
+          </Loaded>
+        </dd>
+        <dt>On their charts</dt>
+        <dd>
+          <Loaded from={actions} failed="What she can do could not be loaded." skeleton="…">
+            {({ actions: chosen }) => {
+              const held = normalizeNurseChartActions(chosen);
+              return NURSE_CHART_ACTIONS.filter(({ value }) => held.includes(value))
+                .map(({ title }) => title)
+                .join(', ');
+            }}
+          </Loaded>
+        </dd>
+      </dl>
+    </section>
+  );
+}

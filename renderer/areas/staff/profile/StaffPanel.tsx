@@ -1,0 +1,101 @@
+import { Button } from '@mantine/core';
+import { roleHomeKind } from '#areas/frontdesk/shared/roleHome';
+import { formatDay } from '#core/kit/dates';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FactList } from '#ui/page/FactList';
+import { SidePanel } from '#ui/page/SidePanel';
+import { licenceOf } from '../management/staffGroups';
+import type { OnShiftRow } from '../services/onShift';
+import { accountOf, type StaffMember } from '../services/staffMember';
+import { staffService } from '../services/staffService';
+import { isNurseRole } from '../vocabulary';
+import { AtWorkSection } from './AtWorkSection';
+import { FrontDeskCheckInPanel } from './FrontDeskCheckInPanel';
+import { NurseReachPanel } from './NurseReachPanel';
+import { QualificationsPanel } from './QualificationsPanel';
+import { RadiologistReportsPanel } from './RadiologistReportsPanel';
+import { RightsSection } from './RightsSection';
+import { TasksSection } from './TasksSection';
+import { WeekSection } from './WeekSection';
+import './staff-panel.css';
+
+interface StaffPanelProps {
+  /** As the list shows them; the record is read afresh. */
+  person: StaffMember;
+  row?: OnShiftRow;
+  isByHours?: boolean;
+  /** Who may change records, and see what a nurse has reached. */
+  canChange: boolean;
+  onClose: () => void;
+  onMessage?: (person: StaffMember) => void;
+  onAssignTask?: (person: StaffMember) => void;
+  onEdit?: (person: StaffMember) => void;
+}
+
+/** One member of staff beside a list: what an administrator is asked about them, the urgent first. */
+export function StaffPanel(props: StaffPanelProps) {
+  const { person: listed, row, isByHours, canChange, onClose, onMessage, onAssignTask, onEdit } = props;
+  const loaded = useLoaded({
+    choice: [listed._id],
+    load: signal => staffService.getById(listed._id, signal),
+    changes: ['staff'],
+  });
+  const person = loaded.data ?? listed;
+  const licence = licenceOf(person);
+  const kind = roleHomeKind(person.role);
+  return (
+    <SidePanel
+      title={person.name || 'Staff member'}
+      sub={[person.role, person.department, person.employeeId].filter(Boolean).join(' · ')}
+      onClose={onClose}
+      foot={
+        <>
+          {onMessage && <Button onClick={() => onMessage(person)}>Message</Button>}
+          {onAssignTask && (
+            <Button variant="default" onClick={() => onAssignTask(person)}>
+              Assign Task
+            </Button>
+          )}
+          {onEdit && (
+            <Button variant="default" onClick={() => onEdit(person)}>
+              Edit
+            </Button>
+          )}
+        </>
+      }
+    >
+      <div className="spn">
+        {licence && (
+          <p className="spn-warning" data-expired={licence.expired || undefined}>
+            <b>{`Licence ${licence.expired ? 'expired' : 'expires'} ${formatDay(licence.expiryDate)}`}</b>
+            {!licence.expired && `, in ${licence.daysLeft} ${licence.daysLeft === 1 ? 'day' : 'days'}`}
+            {person.licenseNumber && ` · ${person.licenseNumber}`}
+          </p>
+        )}
+        <AtWorkSection person={person} row={row} isByHours={isByHours} />
+        {isNurseRole(person.role) && (
+          <RightsSection userId={accountOf(person)} onSet={onEdit && (() => onEdit(person))} />
+        )}
+        <WeekSection person={person} />
+        <TasksSection person={person} />
+        <section>
+          <h3>Contact</h3>
+          <FactList
+            facts={[
+              ['Phone', person.phone],
+              ['Email', person.email],
+              ['Room', person.room],
+              ['Emergency contact', person.emergencyContactNumber],
+            ]}
+          />
+        </section>
+        {kind === 'nurse' && canChange && (
+          <NurseReachPanel userId={accountOf(person)} nurseName={person.name} />
+        )}
+        {kind === 'radiologist' && <RadiologistReportsPanel name={person.name} />}
+        {kind === 'receptionist' && <FrontDeskCheckInPanel />}
+        <QualificationsPanel person={person} canChange={canChange} />
+      </div>
+    </SidePanel>
+  );
+}

@@ -1,0 +1,48 @@
+import { TASK_MANAGER_ACTION_ORDER } from '#areas/tasks/services/taskActions';
+import { TaskActions } from '#areas/tasks/shared/TaskActions';
+import { TASK_STATUSES } from '#areas/tasks/vocabulary';
+import { idOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Row, Rows } from '#ui/page/Rows';
+import type { StaffMember } from '../services/staffMember';
+import { loadOpenTasks } from './workAtHand';
+
+const REASSIGN = TASK_MANAGER_ACTION_ORDER.filter(step => step === 'reassign');
+
+/** What somebody has still to do. What they declined needs somebody else, and stands first. */
+export function TasksSection({ person }: { person: StaffMember }) {
+  const tasks = useLoaded({
+    choice: [person._id],
+    load: signal => loadOpenTasks(person, signal),
+    changes: ['clinical-tasks'],
+  });
+  return (
+    <section>
+      <h3>Open tasks{tasks.data && ` · ${tasks.data.length}`}</h3>
+      <Loaded from={tasks} failed="The tasks could not be loaded." empty={<p>No open tasks</p>}>
+        {rows => (
+          <Rows label="Open tasks" rows={rows} pageSize={4}>
+            {task => (
+              <Row
+                key={idOf(task)}
+                title={task.title}
+                detail={[
+                  TASK_STATUSES.label(task.status),
+                  task.patientName,
+                  formatDateTime(task.dueAt as string | undefined, 'short', ''),
+                ]
+                  .filter(Boolean)
+                  .join(' · ')}
+                critical={task.status === 'declined'}
+              >
+                <TaskActions task={task} order={REASSIGN} reload={tasks} />
+              </Row>
+            )}
+          </Rows>
+        )}
+      </Loaded>
+    </section>
+  );
+}

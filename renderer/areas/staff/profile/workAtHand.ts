@@ -1,0 +1,105 @@
+import { nurseWardAssignmentService } from '#areas/nursing/services/nurseWardAssignmentService';
+import type { NurseShiftContext } from '#areas/nursing/services/shiftContext';
+import { getCurrentShift } from '#areas/nursing/services/shifts';
+import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
+import { serverNow } from '#core/http/serverTime';
+import { asText, inside, listOf } from '#core/kit/answers';
+import type { StaffMember } from '../services/staffMember';
+import { isSamePerson, staffService } from '../services/staffService';
+import { isNurseRole } from '../vocabulary';
+
+const DONE = ['completed', 'cancelled', 'skipped', 'noted', 'missed'];
+
+/** What somebody has still to do, what they have declined first. */
+export async function loadOpenTasks(person: StaffMember, signal?: AbortSignal): Promise<ClinicalTask[]> {
+  const tasks = await clinicalTasksService.getByAssignee(person._id, person.userId, signal);
+  const isDeclined = (task: ClinicalTask) => task.status === 'declined';
+  return tasks
+    .filter(({ status }) => !DONE.includes(asText(status)))
+    .sort((a, b) => Number(isDeclined(b)) - Number(isDeclined(a)));
+}
+
+/** A nurse's ward and beds of this shift; fails where the server could not be asked. */
+export async function loadCover(person: StaffMember, signal?: AbortSignal): Promise<NurseShiftContext> {
+  const context = await nurseWardAssignmentService.getMyShift(person._id, undefined, undefined, signal);
+  if (context.failed) throw context.failed;
+  return context;
+}
+
+/** What would be with nobody if somebody left now. What could not be counted is missing, and is not 0. */
+export interface LeftBehind {
+  beds?: number;
+  tasks?: number;
+  shifts?: number;
+}
+
+const known = async <T>(read: Promise<T>): Promise<T | undefined> => read.catch(() => undefined);
+
+export async function loadLeftBehind(person: StaffMember, signal?: AbortSignal): Promise<LeftBehind> {
+  const now = serverNow().toISOString();
+  const [cover, tasks, shifts] = await Promise.all([
+    isNurseRole(person.role) ? known(loadCover(person, signal)) : undefined,
+    known(loadOpenTasks(person, signal)),
+    known(staffService.getShiftsForStaff(person._id, signal)),
+  ]);
+  return {
+    beds: isNurseRole(person.role) ? cover?.bedIds.length : 0,
+    tasks: tasks?.length,
+    shifts:
+      shifts === undefined
+        ? undefined
+        : listOf(shifts, 'shifts').filter(shift => asText(shift.shiftStart) > now).length,
+  };
+}
+
+const counted = (count: number | undefined, one: string, many: string): string | undefined =>
+  count ? `${count} ${count === 1 ? one : many}` : undefined;
+
+/** "7 beds, 3 open tasks and 4 coming shifts will be with nobody." */
+export function leftBehindText({ beds, tasks, shifts }: LeftBehind): string {
+  const parts = [
+    counted(beds, 'bed', 'beds'),
+    counted(tasks, 'open task', 'open tasks'),
+    counted(shifts, 'coming shift', 'coming shifts'),
+  ].filter(part => part !== undefined);
+  const missing = [
+    beds === undefined && 'beds',
+    tasks === undefined && 'tasks',
+    shifts === undefined && 'shifts',
+  ];
+  const unknown = missing.filter(Boolean).join(', ');
+  const last = parts.pop();
+  const all = [parts.join(', '), last].filter(Boolean).join(' and ');
+  return [
+    all && `${all} will be with nobody.`,
+    unknown && `What they have of these could not be counted: ${unknown}.`,
+    !all && !unknown && 'They have no beds, open tasks or coming shifts.',
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+/**
+ * Ends what a nurse covers now. Whoever takes the beds has them first: between the two steps both cover them, and never
+ * nobody.
+ */
+export async function endCover(person: StaffMember, takenById?: string): Promise<void> {
+  const shift = getCurrentShift();
+  const rows = await nurseWardAssignmentService.getFacilityStaffCoverage({ ...shift, includeUnbedded: true });
+  const own = rows.filter(row => isSamePerson(inside(row.staff), person));
+  if (own.length === 0) throw new Error(`${person.name} covers no beds any more.`);
+  for (const row of own) {
+    const bedIds = listOf(row.beds)
+      .map(bed => asText(bed.bedId))
+      .filter(Boolean);
+    if (takenById && bedIds.length > 0)
+      await nurseWardAssignmentService.assign({
+        nurseId: takenById,
+        wardId: asText(row.wardId),
+        bedIds,
+        ...shift,
+      });
+  }
+  for (const row of own) await nurseWardAssignmentService.end(asText(row.assignmentId));
+}

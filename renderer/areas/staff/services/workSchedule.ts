@@ -1,0 +1,77 @@
+import { serverNow } from '#core/http/serverTime';
+import { asText, isRecord } from '#core/kit/answers';
+import { dayName, minutesOf, todayDayKey, WEEK, type WeeklyHours } from './weeklyHours';
+
+/** When somebody usually works. */
+export interface WorkSchedule {
+  start: string;
+  end: string;
+  /** "Monday" to "Sunday". */
+  days: string[];
+  perDay?: number;
+  weekHours?: number;
+  worksToday: boolean;
+  lastWorked: string;
+  timing: string;
+}
+
+const toTenth = (hours: number) => Math.round(hours * 10) / 10;
+
+/** An end that is not later lies on the next day. */
+export function hoursBetween(from: unknown, to: unknown): number | undefined {
+  const [start, end] = [minutesOf(from), minutesOf(to)];
+  if (start === undefined || end === undefined) return undefined;
+  return (end <= start ? end + 1440 - start : end - start) / 60;
+}
+
+function lastWorked(days: readonly string[], now: Date): string {
+  for (let back = 0; back <= 7; back++) {
+    const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() - back, 12);
+    if (!days.includes(dayName(todayDayKey(day).key))) continue;
+    return back === 0 ? 'Today' : back === 1 ? 'Yesterday' : `${back} days ago`;
+  }
+  return '—';
+}
+
+/** From the blocks of each day where they are known, else from the working days with one pair of times. */
+export function computeWorkSchedule(staff: WeeklyHours, now: Date = serverNow()): WorkSchedule {
+  const today = todayDayKey(now).key;
+  const known = isRecord(staff.availability) ? staff.availability : undefined;
+  const blocksOf = (day: string) => {
+    const { enabled, blocks } = isRecord(known?.[day]) ? known[day] : {};
+    const list = enabled !== false && Array.isArray(blocks) ? blocks.filter(isRecord) : [];
+    return list.filter(({ startTime, endTime }) => startTime && endTime);
+  };
+  const byDay = WEEK.map(day => ({
+    day,
+    hours: toTenth(
+      blocksOf(day).reduce((sum, block) => sum + (hoursBetween(block.startTime, block.endTime) ?? 0), 0),
+    ),
+  }));
+  const days = known
+    ? byDay.filter(({ day }) => blocksOf(day).length > 0).map(({ day }) => dayName(day))
+    : [...(staff.workingDays ?? [])];
+  const ofToday = blocksOf(today);
+  const start = asText(ofToday[0]?.startTime) || staff.startTime || '';
+  const end = asText(ofToday.at(-1)?.endTime) || staff.endTime || '';
+  const worksToday = days.includes(dayName(today));
+  const total = toTenth(byDay.reduce((sum, { hours }) => sum + hours, 0));
+  const usual = hoursBetween(start, end);
+  const perDay = known
+    ? worksToday
+      ? byDay.find(({ day }) => day === today)!.hours
+      : days.length > 0
+        ? toTenth(total / days.length)
+        : usual && toTenth(usual)
+    : usual && toTenth(usual);
+  return {
+    start,
+    end,
+    days,
+    perDay,
+    weekHours: known ? total : perDay === undefined ? undefined : toTenth(perDay * days.length),
+    worksToday,
+    lastWorked: lastWorked(days, now),
+    timing: start && end ? `${start} - ${end}` : '—',
+  };
+}

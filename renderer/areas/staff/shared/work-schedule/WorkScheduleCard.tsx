@@ -1,0 +1,39 @@
+import { FactList } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+import { dayName, todayDayKey, WEEK, type WeeklyHours } from '../../services/weeklyHours';
+import { computeWorkSchedule } from '../../services/workSchedule';
+import './work-schedule.css';
+
+const hours = (value: number | undefined) => (value === undefined ? '—' : `${value} hrs`);
+
+/** When somebody usually works, by their record. */
+export function WorkScheduleCard({ staff }: { staff: WeeklyHours }) {
+  const { days, timing, perDay, weekHours, lastWorked, worksToday } = computeWorkSchedule(staff);
+  const today = todayDayKey().key;
+  return (
+    <PageCard title="Work Schedule" tools={<span className="wsc-note">This week</span>}>
+      <ol className="wsc-days">
+        {WEEK.map(day => (
+          <li
+            key={day}
+            title={dayName(day)}
+            data-on={days.includes(dayName(day)) || undefined}
+            aria-current={day === today ? 'date' : undefined}
+          >
+            {dayName(day).slice(0, 3).toUpperCase()}
+          </li>
+        ))}
+      </ol>
+      <FactList
+        facts={[
+          ['Shift Timing', timing],
+          ['Hours / Day', hours(perDay)],
+          ['Days / Week', days.length > 0 ? `${days.length} days` : '—'],
+          ['This Week', hours(weekHours)],
+          ['Last Worked', lastWorked],
+          ['On Duty Today', days.length === 0 ? '—' : worksToday ? 'Yes' : 'No'],
+        ]}
+      />
+    </PageCard>
+  );
+}
