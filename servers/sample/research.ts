@@ -227,6 +227,8 @@ const form = (sample: Sample, key: string, version: string, days: number): Store
   languages: ['English', 'Tok Pisin'],
   approvedOn: sample.day(-days),
   addedAt: sample.time(-days, 8),
+  fileKey: `research/${key}-consent-${version}.pdf`,
+  fileName: `Consent form ${version}.pdf`,
   optionalItems: [{ key: 'photographs', label: 'Photographs of skin changes for teaching' }],
 });
 
@@ -264,7 +266,7 @@ export function trials(sample: Sample): object[] {
       registryNumber: 'ACTRN12626000412',
       enrolmentTarget: 60,
       criteriaVersions: versions(sample, 'ht04', CRITERIA.pressure, 95),
-      consentForms: [form(sample, 'ht04', '1.0', 100), form(sample, 'ht04', '1.1', 20)],
+      consentForms: [form(sample, 'ht04', '1.0', 100), form(sample, 'ht04', '1.1', 32)],
     }),
     trial('ma07', 160, {
       title: 'Single-dose treatment of malaria in adults',
@@ -317,6 +319,28 @@ export function trials(sample: Sample): object[] {
     }),
   ];
 }
+
+/** The approved consent forms, for whoever opens one. */
+export const papers = (sample: Sample): object[] =>
+  sample.rows<StoredTrial>('ehr/research-studies').flatMap(trial =>
+    trial.consentForms.map(({ fileKey, fileName, version }) => ({
+      _id: fileKey,
+      key: fileKey,
+      fileName,
+      mimeType: 'application/pdf',
+      facilityId: trial.facilityId,
+      drawing: {
+        letter: 'Participant information and consent',
+        lines: [
+          `${trial.protocolNumber}, version ${version}`,
+          trial.title,
+          'Taking part is free, and saying no changes nothing about your care.',
+          'You can leave the study at any time without giving a reason.',
+          'Signature of the participant: ______________________',
+        ],
+      },
+    })),
+  );
 
 /** The rows of the sample's hospital as a server's routes read them. */
 const callOf = (sample: Sample): Call => {

@@ -49,6 +49,11 @@ test('a patient opened from a list still leads back there after a look at the se
   ]);
 });
 
+test('what was opened in a record leads back to it, and the record to its list', () => {
+  const steps: Step[] = [['patients'], ['patientDetails', { _id: 'p1' }], ['referrals'], ['patientDetails']];
+  expect(backViewOf(go(steps))).toBe('patients');
+});
+
 test('asking for the view on screen leaves the way back as it was', () => {
   expect(backViewOf(go([['patients'], ['beds'], ['beds']]))).toBe('patients');
 });

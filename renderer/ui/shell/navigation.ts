@@ -58,7 +58,8 @@ export function navigateView(
   if (inToggle && view === before.view) return { ...before, view: back };
 
   // Coming back from the settings, a patient's record still leads back to the list it was opened from.
-  const returns = view === before.view || (inToggle && view === back);
+  // And a record still leads back to its list from what was opened in it.
+  const returns = view === before.view || view === back;
   const openedFrom = returns
     ? before.openedFrom
     : { ...before.openedFrom, [view]: inToggle ? back : before.view };

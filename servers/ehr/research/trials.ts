@@ -3,7 +3,7 @@ import { STAGE_KEYS, TRIAL_STATUS_ACTIONS, type TrialStatus } from '#areas/resea
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
-import { runs, type StoredTrial, trials } from '#servers/sample/research';
+import { papers, runs, type StoredTrial, trials } from '#servers/sample/research';
 import { countsShown } from '#servers/shared/research/cohort';
 import { answering } from '#servers/shared/research/routes';
 import { readinessOf, runsOf, trialShown, trialSummary } from '#servers/shared/research/trial';
@@ -150,6 +150,7 @@ function screeningLog(call: Call, trial: Trial): Fields {
 export default routes(ehr => {
   ehr.sample('research-studies', trials);
   ehr.sample('research-runs', runs);
+  ehr.sample('research-papers', papers);
   const on = answering(ehr);
 
   on('listStudies', call => {

@@ -62,39 +62,49 @@ function home(call: Call): Fields {
     if (referredBy && history[0] && history[0].at >= since)
       referrals.set(referredBy, (referrals.get(referredBy) ?? 0) + 1);
   const lapsing = new Date(Date.now() + 30 * DAY).toISOString().slice(0, 10);
-  const waits: [key: string, label: string, count: number][] = [
+  const waits: [key: string, words: [one: string, many: string], count: number][] = [
     [
       'refused_identity',
-      'repeated refused requests for identities',
+      ['repeated refusal of an identity', 'repeated refusals of identities'],
       may(call, 'readAudit')
         ? eventsOf(call).filter(each => each.flagged && Date.parse(each.at) > Date.now() - 7 * DAY).length
         : 0,
     ],
     [
       'criteria_to_approve',
-      'criteria wait for approval by the principal investigator',
+      ['trial waits for the approval of its criteria', 'trials wait for the approval of their criteria'],
       open.filter(trial => newestCriteria(trial)?.status === 'draft').length,
     ],
     [
       'exports_to_approve',
-      'datasets wait for approval',
+      ['dataset waits for approval', 'datasets wait for approval'],
       call
         .table<StoredExport>('research-exports')
         .by('facilityId', call.facilityId)
         .filter(({ status }) => status === 'pending_approval').length,
     ],
-    ['screening', 'candidates wait for their answers at screening', count('screening')],
-    ['consent', 'contacted candidates wait for their consent', count('contacted')],
+    ['screening', ['candidate is in screening', 'candidates are in screening'], count('screening')],
+    [
+      'consent',
+      ['contacted candidate waits for consent', 'contacted candidates wait for consent'],
+      count('contacted'),
+    ],
     [
       'reconsent',
-      'participants have to sign the current consent form',
+      [
+        'participant has to sign the current consent form',
+        'participants have to sign the current consent form',
+      ],
       candidates
         .flatMap(each => consentNow(call, each) ?? [])
         .filter(each => consentShown(call, each).needsNewVersion).length,
     ],
     [
       'ethics',
-      'ethics approvals have expired or expire within 30 days',
+      [
+        'ethics approval expires within 30 days or has expired',
+        'ethics approvals expire within 30 days or have expired',
+      ],
       open.filter(({ ethicsExpiresAt }) => ethicsExpiresAt && ethicsExpiresAt <= lapsing).length,
     ],
   ];
@@ -118,7 +128,7 @@ function home(call: Call): Fields {
     }),
     needsAttention: waits
       .filter(([, , number]) => number > 0)
-      .map(([key, label, number]) => ({ key, label, count: number })),
+      .map(([key, [one, many], number]) => ({ key, label: number === 1 ? one : many, count: number })),
     networkTrials: open.filter(each => each.status === 'recruiting' && each.includeInNetwork).length,
     threshold: settingsOf(call).smallCountThreshold,
   };

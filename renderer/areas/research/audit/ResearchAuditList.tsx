@@ -1,3 +1,4 @@
+import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Timeline } from '#ui/page/Timeline';
 import { CellLines } from '#ui/table/CellLines';
@@ -7,7 +8,13 @@ import type { AuditEntry } from '../services/researchRecords';
 import { AUDIT_EVENTS } from '../vocabulary';
 
 const columns: Column<AuditEntry>[] = [
-  { id: 'at', title: 'When', width: 160, value: entry => new Date(entry.at) },
+  {
+    id: 'at',
+    title: 'When',
+    width: 160,
+    value: entry => new Date(entry.at),
+    cell: entry => formatDateTime(entry.at),
+  },
   {
     id: 'event',
     title: 'Event',

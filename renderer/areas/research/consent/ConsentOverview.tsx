@@ -1,4 +1,3 @@
-import { Button } from '@mantine/core';
 import { useMemo } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -94,9 +93,6 @@ export function ConsentOverview({ onNavigate }: ScreenProps) {
           )}
         </Loaded>
       </PageCard>
-      <Button variant="subtle" size="sm" mt="sm" onClick={() => onNavigate('trials')}>
-        Open a trial
-      </Button>
     </>
   );
 }

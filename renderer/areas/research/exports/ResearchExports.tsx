@@ -6,6 +6,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import type { ScreenProps } from '#ui/shell/screen';
@@ -91,10 +92,20 @@ export function ResearchExports({ studyId = '' }: ResearchExportsProps) {
       }),
     { reload: exports, done: ({ title }) => `${title || 'Report'} is ready` },
   );
-  const approve = useAction((each: ResearchExport) => researchService.decideExport(each._id, 'approve'), {
-    reload: exports,
-    done: 'Export approved',
-  });
+  const prompt = usePrompt();
+  const approve = useAction(
+    async (each: ResearchExport) => {
+      const isSure = await prompt.confirm({
+        title: `Approve "${each.title}"?`,
+        message: `${each.requestedByName || 'Whoever asked for it'} can download the data of the participants then, and an approval can't be taken back.${each.purpose && ` Purpose: ${each.purpose}.`}`,
+        confirmLabel: 'Approve',
+        cancelLabel: 'Not yet',
+      });
+      if (isSure) await researchService.decideExport(each._id, 'approve');
+      return isSure;
+    },
+    { reload: exports, done: isSure => (isSure ? 'Export approved' : '') },
+  );
   const download = useAction(
     async (each: ResearchExport) => downloadResearchExport(await researchService.downloadExport(each._id)),
     { reload: exports, done: false },

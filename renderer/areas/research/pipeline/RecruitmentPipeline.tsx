@@ -38,7 +38,7 @@ export function RecruitmentPipeline({ studyId, onNavigate }: RecruitmentPipeline
       stage === 'screen_failed' && screenFailReason && reasonLabel(screenFailReason),
       referredByName && `Referred by ${referredByName}`,
       [CONTACT_STATUSES.label(asked), assignedToName].filter(Boolean).join(' · '),
-    ].filter(Boolean);
+    ];
   };
   const card = (candidate: Candidate) => {
     const { _id, studyCode, stage, contact, withdrawn } = candidate;
@@ -48,8 +48,8 @@ export function RecruitmentPipeline({ studyId, onNavigate }: RecruitmentPipeline
     return (
       <BoardRow
         key={_id}
-        title={[studyCode, trial?.protocolNumber].filter(Boolean).join(' · ')}
-        detail={linesOf(candidate).map(line => (
+        title={studyCode}
+        detail={[trial?.protocolNumber, ...linesOf(candidate)].filter(Boolean).map(line => (
           <span key={String(line)} className="rs-line">
             {line}
           </span>

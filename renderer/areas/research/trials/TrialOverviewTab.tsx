@@ -1,5 +1,5 @@
 import { Alert, Anchor, Group, Text } from '@mantine/core';
-import { formatDay } from '#core/kit/dates';
+import { formatDateTime, formatDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -18,7 +18,13 @@ import type { TrialTabProps } from './TrialDetail';
 type Run = ReturnType<typeof readRuns>['history'][number];
 
 const runColumns: Column<Run>[] = [
-  { id: 'at', title: 'When', value: run => new Date(run.at) },
+  {
+    id: 'at',
+    title: 'When',
+    width: 170,
+    value: run => new Date(run.at),
+    cell: run => formatDateTime(run.at),
+  },
   { id: 'how', title: 'How', value: run => inWords(run.trigger) },
   { id: 'match', title: 'Matching', value: run => countText(run.match), align: 'right' },
   { id: 'new', title: 'New', value: run => run.newCandidates, width: 70 },
