@@ -1,6 +1,6 @@
 import { setSessionScope } from '#core/session/sessionStore';
-import { DashboardToCome } from '#dashboards/DashboardToCome';
+import { DepartmentApp } from '#dashboards/department/DepartmentApp';
 import { mountPage } from '../mountPage';
 
 setSessionScope('department');
-mountPage(() => <DashboardToCome page="department" roleLabel="Department" />);
+mountPage(DepartmentApp);

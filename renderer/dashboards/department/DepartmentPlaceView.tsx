@@ -1,0 +1,42 @@
+import { Suspense } from 'react';
+import { departmentScreensFor } from '#areas/departments/vocabulary';
+import type { Fields } from '#core/kit/answers';
+import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { PageCard } from '#ui/page/PageCard';
+import type { ScreenProps } from '#ui/shell/screen';
+import { useMyDepartments } from './myDepartments';
+import { screensByKey } from './screensByKey';
+
+interface DepartmentPlaceViewProps extends ScreenProps {
+  place: { departmentId?: string; screen?: string; asked?: Fields };
+}
+
+/** One screen of one department; one that the page does not know is the overview. */
+export function DepartmentPlaceView({ place, ...props }: DepartmentPlaceViewProps) {
+  const { departmentId = '', screen = 'overview', asked = {} } = place;
+  const mine = useMyDepartments();
+  const open = (key: string, wanted?: Fields) =>
+    props.onNavigate('departmentScreen', { departmentId, screen: key, asked: wanted });
+  return (
+    <Loaded from={mine} failed="Your departments could not be loaded.">
+      {({ departments }) => {
+        const department = departments.find(({ _id }) => _id === departmentId);
+        const Screen = screensByKey[screen] ?? screensByKey.overview;
+        if (!department || !Screen)
+          return <PageCard>You have no access to this department any more.</PageCard>;
+        return (
+          <Suspense fallback={<SkeletonRows />}>
+            <Screen
+              {...props}
+              department={department}
+              screens={departmentScreensFor(department)}
+              asked={asked}
+              onOpenScreen={open}
+            />
+          </Suspense>
+        );
+      }}
+    </Loaded>
+  );
+}

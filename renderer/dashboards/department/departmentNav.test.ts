@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import type { MyDepartment } from '#areas/departments/services/workspace/access';
+import { departmentEntries, firstPlace, navIdOf, placeOfNav } from './departmentNav';
+
+const department = (_id: string, canManageMembers: boolean) =>
+  ({
+    _id,
+    name: _id,
+    specialtyModule: '',
+    access: { canManageMembers, tabs: { registration: 'view' } },
+  }) as unknown as MyDepartment;
+const [own, other] = [department('medicine', true), department('dental', false)];
+
+test('only the open department shows its screens', () => {
+  const labels = departmentEntries([own!, other!], 'dental').map(({ label }) => label);
+  expect(labels.slice(0, 5)).toEqual(['My departments', 'medicine', 'dental', 'Overview', 'Patients']);
+});
+
+test('an entry leads back to its place', () => {
+  const place = { departmentId: 'a-1', screen: 'queue' };
+  expect(placeOfNav(navIdOf(place))).toEqual(place);
+  expect(placeOfNav('dept:a-1')).toEqual({ departmentId: 'a-1', screen: 'overview' });
+  expect(placeOfNav('settings')).toBeUndefined();
+});
+
+test.each([
+  [
+    { target: 'dental', tab: 'access' },
+    { departmentId: 'dental', screen: 'overview' },
+  ],
+  [
+    { target: 'medicine', tab: 'access' },
+    { departmentId: 'medicine', screen: 'staff', tab: 'access' },
+  ],
+  [{ target: 'gone' }, undefined],
+])('sent to %j, somebody begins at %j', (asked, place) => {
+  expect(firstPlace([own!, other!], asked)).toEqual(place);
+  expect(firstPlace([other!], {})).toEqual({ departmentId: 'dental', screen: 'overview' });
+});

@@ -1,0 +1,69 @@
+import type { MyDepartment } from '#areas/departments/services/workspace/access';
+import { departmentScreensFor } from '#areas/departments/vocabulary';
+import type { ShellNavItem } from '#ui/shell/navItems';
+
+/** Which screen of which department is open. */
+export interface DepartmentPlace {
+  departmentId?: string;
+  screen?: string;
+}
+
+/** "dept:ID" is a department, "dept:ID:KEY" one of its screens. */
+export const navIdOf = ({ departmentId, screen }: DepartmentPlace): string =>
+  ['dept', departmentId, screen].filter(Boolean).join(':');
+
+export function placeOfNav(id: string): DepartmentPlace | undefined {
+  const [, departmentId, screen] = /^dept:([^:]+)(?::(.+))?$/.exec(id) ?? [];
+  return departmentId ? { departmentId, screen: screen ?? 'overview' } : undefined;
+}
+
+/** What waits in the open department, by the key of the screen on which it is answered. */
+export type Waiting = Readonly<Record<string, { count: number; title: string } | undefined>>;
+
+/** The person's departments; the screens of the open one stand under it. */
+export function departmentEntries(
+  departments: readonly MyDepartment[],
+  open: string | undefined,
+  waiting: Waiting = {},
+): ShellNavItem[] {
+  return [
+    {
+      id: 'dashboard',
+      label: 'My departments',
+      icon: 'dashboard-square-01-dark.svg',
+      iconActive: 'dashboard-square-01.svg',
+      ungated: true,
+    },
+    ...departments.flatMap(department => [
+      {
+        id: navIdOf({ departmentId: department._id }),
+        label: department.name,
+        icon: 'departement.svg',
+        ungated: true,
+      },
+      ...(department._id === open ? departmentScreensFor(department) : []).map(({ key, label }) => ({
+        id: navIdOf({ departmentId: department._id, screen: key }),
+        label,
+        icon: '',
+        sub: true,
+        ungated: true,
+        badge: waiting[key]?.count,
+        badgeTitle: waiting[key]?.title,
+      })),
+    ]),
+  ];
+}
+
+/** Where the dashboard begins: where somebody was sent, else in the only department that they have. */
+export function firstPlace(
+  departments: readonly MyDepartment[],
+  { target, tab }: { target?: string; tab?: string },
+): (DepartmentPlace & { tab?: string }) | undefined {
+  const only = departments.length === 1 ? departments[0] : undefined;
+  const department = departments.find(({ _id }) => _id === target) ?? only;
+  if (!department) return undefined;
+  const isManager = departmentScreensFor(department).some(({ key }) => key === 'staff');
+  return tab === 'access' && isManager
+    ? { departmentId: department._id, screen: 'staff', tab }
+    : { departmentId: department._id, screen: 'overview' };
+}

@@ -1,0 +1,24 @@
+import { patientScreens } from '#areas/patients/screens';
+import { backPage, given, type ViewTable, view } from '#ui/shell/viewTable';
+import { commonViews } from '../commonViews';
+import { DepartmentPlaceView } from './DepartmentPlaceView';
+import { MyDepartmentsView } from './MyDepartmentsView';
+
+const { messages: _messages, ...common } = commonViews;
+
+/** Every view of the departments' dashboard. */
+export const departmentViews: ViewTable = {
+  ...common,
+  dashboard: view(MyDepartmentsView),
+  departmentScreen: view(DepartmentPlaceView, {
+    props: context => ({ place: given(context, 'departmentScreen') ?? {} }),
+    // Nothing of one department, or of what it was asked for before, may stay on another screen.
+    fresh: context => JSON.stringify(given(context, 'departmentScreen')),
+    keep: (options, former) => options ?? former,
+  }),
+  patientDetails: view(patientScreens.patientDetails, {
+    props: context => ({ patient: given(context, 'patientDetails') ?? {}, backPage: backPage(context) }),
+    fresh: context => given(context, 'patientDetails')?._id,
+    keep: (options, former) => options ?? former,
+  }),
+};
