@@ -18,7 +18,6 @@ const waiting: ViewTable = {
   'birth-child-management': view(notBuiltPage('Birth/Child Management'), {
     offered: isBirthManagementEnabled,
   }),
-  departmentWorkspace: view(notBuiltPage('My Department')),
   postmortem: view(notBuiltPage('Post-mortem Examinations'), {
     props: context => ({ options: given(context, 'postmortem') }),
     fresh: visits('postmortem'),

@@ -15,7 +15,6 @@ const hasKitchen = () => hasWards() && isFeatureVisible('catering', !isClinic())
 
 /** A nurse's views that no area has brought yet; an area takes a row over in its `nurseViews.tsx`. */
 const waiting: ViewTable = {
-  departmentWorkspace: view(notBuiltPage('My Department')),
   'birth-child': view(notBuiltPage('Births & Children'), {
     offered: () => hasWards() && isBirthManagementEnabled(),
   }),

@@ -24,12 +24,11 @@ function save(call: Call) {
   const changes: Fields = {};
   for (const name of FLAGS) if (name in call.body) changes[name] = call.body[name];
   for (const [name, [least, most]] of Object.entries(NUMBERS)) {
-    if (!(name in call.body)) continue;
     const value = call.body[name];
-    // Taken back, the usual number counts again.
-    if (value !== null && !(Number.isInteger(value) && Number(value) >= least && Number(value) <= most))
+    // Left out, the usual number counts again.
+    if (value !== undefined && !(Number.isInteger(value) && Number(value) >= least && Number(value) <= most))
       refuse(400, `${name} is a whole number from ${least} to ${most}`);
-    changes[name] = value ?? undefined;
+    changes[name] = value;
   }
   if ('edTargets' in call.body) changes.edTargets = call.body.edTargets;
   const table = call.table('department-settings');

@@ -1,0 +1,6 @@
+import { type ViewTable, view } from '#ui/shell/viewTable';
+import { departmentScreens } from './screens';
+
+export const views: ViewTable = {
+  departmentWorkspace: view(departmentScreens.nurseDepartment),
+};

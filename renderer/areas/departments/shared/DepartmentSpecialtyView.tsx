@@ -1,0 +1,151 @@
+import { Button, Stack, Text } from '@mantine/core';
+import { IconArrowLeft } from '@tabler/icons-react';
+import { Suspense, useState } from 'react';
+import { SpecialtyPanel } from '#areas/specialty/shared/SpecialtyPanel';
+import { SPECIALTY_REGISTERS } from '#areas/specialty/shared/specialtyTables';
+import type { SpecialtyRegisterSelection } from '#areas/specialty/shared/specialtyTypes';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageHeader } from '#ui/page/PageHeader';
+import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
+import type { DepartmentAccess } from '../services/workspace/access';
+import { SPECIALTY_MODULE_LABELS, takesNewPatients } from '../vocabulary';
+import { DepartmentPatientsTable } from './DepartmentPatientsTable';
+import { type EnrolledPatient, EnrolmentPanel } from './EnrolmentPanel';
+import { usePatientList } from './usePatientList';
+import { isSwitchedOff, mayEdit, mayEnrol } from './workspaceRules';
+
+interface DepartmentSpecialtyViewProps {
+  departmentId: string;
+  user: StoredSessionUser;
+  /** Only the patients of this case officer. */
+  officerId?: string;
+  onOpenPatient?: (patient: EnrolledPatient) => void;
+}
+
+/** The clinical face of a department: its clinic's register, and what the clinic keeps of each patient. */
+export function DepartmentSpecialtyView(props: DepartmentSpecialtyViewProps) {
+  const { departmentId } = props;
+  const access = useLoaded({
+    choice: [departmentId],
+    load: signal => departmentWorkspaceService.myAccess(departmentId, signal),
+  });
+  return (
+    <Loaded from={access} failed="The department could not be opened.">
+      {found => <Clinic key={`${departmentId} ${props.officerId ?? ''}`} {...props} access={found} />}
+    </Loaded>
+  );
+}
+
+const NO_REGISTER =
+  'This department records its clinical work on intake and assessment forms rather than a register. Select a patient to fill them in.';
+
+interface ClinicProps extends DepartmentSpecialtyViewProps {
+  access: DepartmentAccess;
+}
+
+interface Chosen extends SpecialtyRegisterSelection {
+  _id: string;
+}
+
+function Clinic({ departmentId, user, officerId, onOpenPatient, access }: ClinicProps) {
+  const { specialtyModule, name } = access;
+  const Register = SPECIALTY_REGISTERS[specialtyModule];
+  const title = SPECIALTY_MODULE_LABELS.has(specialtyModule)
+    ? SPECIALTY_MODULE_LABELS.label(specialtyModule)
+    : 'Specialty';
+  const list = usePatientList({ departmentId, officerId, when: !Register });
+  const [isAdding, setIsAdding] = useState(false);
+  const panel = useSidePanel<Chosen>(Register ? undefined : { ...list, rows: list.rows as never });
+  const { open } = panel;
+  const select = (selection: SpecialtyRegisterSelection) => {
+    if (!selection.id) return;
+    setIsAdding(selection.autoAdd === true);
+    panel.show({ ...selection, _id: selection.id });
+  };
+  const canEdit = mayEdit(access, 'specialty');
+  const patient = open && (
+    <EnrolmentPanel
+      key={open._id}
+      departmentId={departmentId}
+      enrolmentId={open._id}
+      tab="specialty"
+      onClose={panel.close}
+      onOpenPatient={onOpenPatient}
+    >
+      {(enrolment, reload) => (
+        <SpecialtyPanel
+          departmentId={departmentId}
+          enrolment={enrolment}
+          canEdit={canEdit}
+          user={user}
+          specialtyModule={specialtyModule}
+          autoAddTumour={isAdding}
+          onChanged={() => void reload()}
+        />
+      )}
+    </EnrolmentPanel>
+  );
+  const header = (
+    <PageHeader
+      title={title}
+      detail={[
+        name,
+        officerId
+          ? 'your patients — select one to open their record'
+          : "the department's clinical register — select a patient to open their record",
+      ]
+        .filter(Boolean)
+        .join(' · ')}
+    />
+  );
+  if (!Register)
+    return (
+      <>
+        {header}
+        <Text size="sm" c="dimmed" mb="sm">
+          {NO_REGISTER}
+        </Text>
+        <WithSidePanel wide panel={patient}>
+          <DepartmentPatientsTable of={list} onSelect={row => select({ id: row._id })} openId={open?._id} />
+        </WithSidePanel>
+      </>
+    );
+  if (patient)
+    return (
+      <Stack gap="sm" align="stretch">
+        <Button
+          variant="subtle"
+          size="compact-sm"
+          style={{ alignSelf: 'flex-start' }}
+          leftSection={<IconArrowLeft size={14} />}
+          onClick={panel.close}
+        >
+          {title}
+        </Button>
+        {patient}
+      </Stack>
+    );
+  return (
+    <>
+      {header}
+      <Suspense fallback={<SkeletonRows />}>
+        <Register
+          departmentId={departmentId}
+          onSelect={select}
+          canExport={access.export}
+          user={user}
+          officerId={officerId}
+          canRegister={
+            !isSwitchedOff(access.state) &&
+            (mayEnrol(access) || (access.canManageMembers && takesNewPatients(access.state)))
+          }
+          canEdit={canEdit}
+        />
+      </Suspense>
+    </>
+  );
+}
