@@ -1,0 +1,163 @@
+import { Button } from '@mantine/core';
+import { useState } from 'react';
+import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { vocabulary } from '#ui/badges/vocabulary';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { PageCard } from '#ui/page/PageCard';
+import { Row, Rows } from '#ui/page/Rows';
+import { PatientCell } from '#ui/people/PatientCell';
+import { patientName } from '#ui/people/patientFacts';
+import { CellLines } from '#ui/table/CellLines';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
+import type { Enrolment } from '../../services/enrolment';
+import type { DepartmentActivityItem } from '../../services/workspace/access';
+
+const CONDITIONS = vocabulary({ critical: ['Critical'], warning: ['Warning', 'warning'] });
+
+const columns: Column<Enrolment>[] = [
+  { id: 'patient', title: 'Patient', value: patientName, cell: row => <PatientCell patient={{ ...row }} /> },
+  {
+    id: 'condition',
+    title: 'Condition',
+    value: row => row.condition,
+    cell: row => <CONDITIONS.Badge of={row.condition === 'critical' ? 'critical' : 'warning'} />,
+  },
+  {
+    id: 'place',
+    title: 'Where',
+    value: row => row.ward,
+    cell: row => (
+      <CellLines>
+        {row.ward || '—'}
+        <small>{row.encounterType || '—'}</small>
+      </CellLines>
+    ),
+  },
+];
+
+const isCritical = ({ condition }: Enrolment) => condition === 'critical';
+
+/** The attention list and the latest activity come in one answer. */
+const useOverview = (departmentId: string) =>
+  useLoaded({
+    choice: [departmentId],
+    load: signal => departmentWorkspaceService.overview(departmentId, signal),
+    changes: ['enrolments', 'patients', 'beds'],
+    remember: 'department overview',
+  });
+
+interface AttentionCardProps {
+  departmentId: string;
+  onOpen?: (enrolmentId: string) => void;
+}
+
+/** Patients of the department who are in the hospital and not well. */
+export function AttentionCard({ departmentId, onOpen }: AttentionCardProps) {
+  const overview = useOverview(departmentId);
+  return (
+    <PageCard title="Needs attention" count={overview.data?.attention.length} flush>
+      <Loaded from={overview} failed="Who needs attention could not be loaded.">
+        {({ attention }) => (
+          <DataTable<Enrolment>
+            label="Patients who need attention"
+            rows={attention}
+            columns={columns}
+            people
+            critical={isCritical}
+            pageSize={5}
+            onOpen={onOpen && (row => onOpen(row._id))}
+            openLabel="Open"
+            empty="Nobody of the department is in a worrying condition."
+          />
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}
+
+const ACTIVITY_COLORS: Readonly<Record<string, string>> = {
+  registration: 'info',
+  risk: 'urgent',
+  treatment: 'violet',
+  follow_up: 'good',
+  contact: 'neutral',
+};
+
+const timeOf = (timestamp: string) => {
+  if (!timestamp) return '';
+  return isToday(timestamp) ? formatTime(timestamp) : formatDateTime(timestamp);
+};
+
+const SHOWN = 5;
+
+interface ActivityCardProps {
+  departmentId: string;
+  onOpen?: () => void;
+}
+
+/** What happened last in the department. */
+export function ActivityCard({ departmentId, onOpen }: ActivityCardProps) {
+  const overview = useOverview(departmentId);
+  const [isWhole, setWhole] = useState(false);
+  const items = overview.data?.activity ?? [];
+  return (
+    <PageCard
+      title="Latest activity"
+      flush
+      tools={
+        items.length > SHOWN && (
+          <Button variant="subtle" size="compact-sm" onClick={() => setWhole(true)}>
+            All
+          </Button>
+        )
+      }
+    >
+      <Loaded
+        from={overview}
+        failed="The latest activity could not be loaded."
+        isEmpty={({ activity }) => activity.length === 0}
+        empty="Nothing happened here lately"
+      >
+        {({ activity }) => <Activity items={activity.slice(0, SHOWN)} onOpen={onOpen} />}
+      </Loaded>
+      {isWhole && (
+        <Dialog title="Latest activity" onClose={() => setWhole(false)}>
+          <Activity
+            items={items}
+            onOpen={
+              onOpen &&
+              (() => {
+                setWhole(false);
+                onOpen();
+              })
+            }
+          />
+        </Dialog>
+      )}
+    </PageCard>
+  );
+}
+
+interface ActivityProps {
+  items: readonly DepartmentActivityItem[];
+  onOpen?: () => void;
+}
+
+const Activity = ({ items, onOpen }: ActivityProps) => (
+  <Rows label="Latest activity" rows={items}>
+    {item => (
+      <Row
+        key={item._id}
+        icon={<Tag color={ACTIVITY_COLORS[item.type] ?? ACTIVITY_COLORS.registration}>{item.label}</Tag>}
+        title={item.patientName || 'Unknown'}
+        detail={[item.mrn, item.actor, timeOf(item.timestamp), item.details].filter(Boolean).join(' · ')}
+        onOpen={onOpen}
+      />
+    )}
+  </Rows>
+);

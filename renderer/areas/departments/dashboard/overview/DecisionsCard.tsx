@@ -1,0 +1,135 @@
+import { Button, Text } from '@mantine/core';
+import { useState } from 'react';
+import {
+  type ConsultationRequest,
+  consultationRequestsService,
+} from '#areas/doctor/services/consultationRequestsService';
+import { consultationUrgencyOf } from '#areas/doctor/vocabulary';
+import { idOf } from '#core/kit/answers';
+import { formatDateTime, formatDay } from '#core/kit/dates';
+import { LoadFailed } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { Row, Rows } from '#ui/page/Rows';
+import { ConsultationReviewDialog } from '../../administration/requests/ConsultationReviewDialog';
+import { canAnswer } from '../../administration/requests/consultationRules';
+import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
+import { requesterName } from '../../shared/AccessRequestRow';
+import type { DepartmentScreenProps } from '../../shared/departmentScreens';
+import { mayDecideReferrals } from '../../shared/workspaceRules';
+import { REFERRAL_PRIORITY_LABELS } from '../../workspace/IncomingReferralsCard';
+
+interface Decision {
+  id: string;
+  title: string;
+  detail: string;
+  /** A code of the referrals' priorities. */
+  urgency: string;
+  review: () => void;
+}
+
+const RANK = ['emergency', 'urgent'];
+const rankOf = ({ urgency }: Decision) => RANK.indexOf(urgency) + 1 || RANK.length + 1;
+const SHOWN = 6;
+
+type DecisionsCardProps = Pick<DepartmentScreenProps, 'department' | 'user' | 'onOpenScreen'>;
+
+/** What waits for an answer of the person: referrals, consultations, and colleagues who want access. */
+export function DecisionsCard({ department, onOpenScreen }: DecisionsCardProps) {
+  const { _id, access, state } = department;
+  const [reviewed, review] = useState<ConsultationRequest>();
+  const decides = mayDecideReferrals({ ...access, state });
+  const referrals = useLoaded({
+    choice: [_id],
+    when: decides,
+    load: signal => departmentWorkspaceService.incomingReferrals(_id, 'open', undefined, signal),
+    changes: ['enrolments', 'referrals'],
+  });
+  const consultations = useLoaded({
+    choice: [_id],
+    when: decides,
+    load: signal => consultationRequestsService.getByDepartment(_id, { limit: 500 }, signal),
+    changes: ['consultation-requests'],
+  });
+  const requests = useLoaded({
+    choice: [_id],
+    when: access.canManageMembers,
+    load: signal => departmentWorkspaceService.listRequests(_id, signal),
+    changes: ['enrolments'],
+  });
+  const parts = [referrals, consultations, requests].filter(each => !each.waiting);
+  const failed = parts.find(each => each.error && !each.data);
+
+  const decisions: Decision[] = [
+    ...(referrals.data ?? []).map(row => ({
+      id: row._id,
+      title: `Referral of ${row.patientName || 'a patient'}`,
+      detail: [
+        `from ${row.fromDepartmentName || row.fromFacilityName || 'outside'}`,
+        formatDateTime(row.sentAt),
+      ]
+        .filter(Boolean)
+        .join(', '),
+      urgency: row.priority,
+      review: () => onOpenScreen('referrals', { referralId: row._id }),
+    })),
+    ...(consultations.data ?? []).filter(canAnswer).map(row => ({
+      id: idOf(row),
+      title: `Consultation for ${row.patientName ?? 'a patient'}`,
+      detail: [`from ${row.requestingDoctorName ?? 'a doctor'}`, formatDateTime(row.createdAt)].join(', '),
+      urgency: consultationUrgencyOf(row.urgency),
+      review: () => review(row),
+    })),
+    ...(requests.data ?? []).map(row => ({
+      id: row._id,
+      title: `${requesterName(row)} asks for access`,
+      detail: [row.roles, row.lapsesAt && `lapses on ${formatDay(row.lapsesAt)}`].filter(Boolean).join(' · '),
+      urgency: 'routine',
+      review: () => onOpenScreen('staff', { view: 'access' }),
+    })),
+  ].sort((a, b) => rankOf(a) - rankOf(b));
+
+  const isKnown = parts.every(each => each.data !== undefined);
+  return (
+    <PageCard title="For you to decide" count={isKnown ? decisions.length : undefined} flush>
+      {failed && (
+        <LoadFailed
+          error={failed.error}
+          what="Not everything that waits could be loaded."
+          onRetry={() => parts.forEach(each => void each.reload())}
+          busy={parts.some(each => each.refreshing)}
+        />
+      )}
+      {!failed && !isKnown && decisions.length === 0 && <SkeletonRows />}
+      {isKnown && decisions.length === 0 && (
+        <Text size="sm" c="dimmed" p="md">
+          Nothing waits for you.
+        </Text>
+      )}
+      <Rows label="For you to decide" rows={decisions} pageSize={SHOWN}>
+        {({ id, title, detail, urgency, review: open }) => (
+          <Row
+            key={id}
+            title={
+              <>
+                {title} {RANK.includes(urgency) && <REFERRAL_PRIORITY_LABELS.Badge of={urgency} />}
+              </>
+            }
+            detail={detail}
+          >
+            <Button
+              size="xs"
+              variant={RANK.includes(urgency) ? 'light' : 'default'}
+              aria-label={`Review: ${title}`}
+              onClick={open}
+            >
+              Review
+            </Button>
+          </Row>
+        )}
+      </Rows>
+      {reviewed && <ConsultationReviewDialog consultation={reviewed} onClose={() => review(undefined)} />}
+    </PageCard>
+  );
+}

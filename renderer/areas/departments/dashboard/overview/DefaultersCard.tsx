@@ -1,0 +1,98 @@
+import { Button } from '@mantine/core';
+import { counted } from '#core/display/counts';
+import { formatDay } from '#core/kit/dates';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { PatientCell } from '#ui/people/PatientCell';
+import { patientName } from '#ui/people/patientFacts';
+import { CellLines } from '#ui/table/CellLines';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { CONTACT_OUTCOMES } from '../../record/recordWords';
+import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
+import type { Defaulter } from '../../services/workspace/enrolments';
+import { formatPhoneForDisplay } from '../../shared/phoneDisplay';
+import { daysLate } from '../../shared/workspaceRules';
+
+const columns: Column<Defaulter>[] = [
+  { id: 'patient', title: 'Patient', value: patientName, cell: row => <PatientCell patient={{ ...row }} /> },
+  {
+    id: 'since',
+    title: 'Missed',
+    value: row => new Date(row.oldestDueAt),
+    cell: row => (
+      <CellLines>
+        <span className="dov-late">{counted(daysLate(row.oldestDueAt), 'day')} ago</span>
+        <small>
+          {formatDay(row.oldestDueAt)}
+          {(row.missedFollowUps ?? 0) > 1 && ` · ${row.missedFollowUps} missed`}
+        </small>
+      </CellLines>
+    ),
+  },
+  {
+    id: 'contact',
+    title: 'Last contact',
+    value: row => row.lastContactAt,
+    cell: row => (
+      <CellLines>
+        {row.lastContactAt
+          ? [formatDay(row.lastContactAt), CONTACT_OUTCOMES.label(row.lastContactOutcome).toLowerCase()]
+              .filter(Boolean)
+              .join(', ')
+          : 'Never'}
+        <small>{formatPhoneForDisplay(row.phone) || 'No phone recorded'}</small>
+      </CellLines>
+    ),
+  },
+];
+
+const keyOf = ({ enrolmentId }: Defaulter) => enrolmentId;
+
+interface DefaultersCardProps {
+  departmentId: string;
+  onOpen?: (enrolmentId: string) => void;
+  onAll?: () => void;
+}
+
+/** Who was expected and did not come, with the last attempt to reach them. */
+export function DefaultersCard({ departmentId, onOpen, onAll }: DefaultersCardProps) {
+  const defaulters = useLoaded({
+    choice: [departmentId],
+    load: signal => departmentWorkspaceService.defaulters(departmentId, signal),
+    changes: ['enrolments'],
+  });
+  const count = defaulters.data?.patients.length;
+  return (
+    <PageCard
+      title="Did not come"
+      count={count}
+      flush
+      tools={
+        onAll &&
+        Boolean(count) && (
+          <Button variant="subtle" size="compact-sm" onClick={onAll}>
+            All {count}
+          </Button>
+        )
+      }
+    >
+      <Loaded from={defaulters} failed="Who did not come could not be loaded.">
+        {({ patients }) => (
+          <DataTable<Defaulter>
+            label="Missed follow-ups"
+            rows={patients}
+            columns={columns}
+            rowKey={keyOf}
+            people
+            pageSize={5}
+            onOpen={onOpen && (row => onOpen(row.enrolmentId))}
+            openLabel="Open"
+            empty="Everybody came who was expected."
+          />
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}

@@ -1,0 +1,134 @@
+import { Button } from '@mantine/core';
+import { useState } from 'react';
+import { counted } from '#core/display/counts';
+import { formatDay, today } from '#core/kit/dates';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageHeader } from '#ui/page/PageHeader';
+import { type StatTile, StatTiles } from '#ui/page/StatTiles';
+import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
+import { useDepartmentQueue } from '../../shared/DepartmentQueueBoard';
+import type { DepartmentScreenProps } from '../../shared/departmentScreens';
+import { EnrolPatientPanel } from '../../shared/EnrolPatientPanel';
+import { mayDecideReferrals, mayEnrol } from '../../shared/workspaceRules';
+import { ActivityCard, AttentionCard } from './AttentionCards';
+import { DecisionsCard } from './DecisionsCard';
+import { DefaultersCard } from './DefaultersCard';
+import { QueueCard } from './QueueCard';
+import './overview.css';
+
+const DAYS = 30;
+
+/** Who is in danger, who did not come, who waits, and what the head has to decide. Each card loads, and fails, by itself. */
+export function DepartmentOverviewScreen({ department, screens, onOpenScreen, user }: DepartmentScreenProps) {
+  const { _id, name, access, state } = department;
+  const [isEnrolling, setEnrolling] = useState(false);
+  const queue = useDepartmentQueue(_id);
+  const offers = (key: string) => screens.some(each => each.key === key);
+  const openPatient = offers('patients')
+    ? (enrolmentId: string) => onOpenScreen('patients', { enrolmentId })
+    : undefined;
+  const rights = { ...access, state };
+  const { isOpenDay, isOpenNow } = queue.data ?? {};
+  const open = queue.data && (isOpenDay ? (isOpenNow ? 'open now' : 'closed now') : 'closed today');
+  return (
+    <>
+      <PageHeader title={name} detail={[formatDay(today()), open].filter(Boolean).join(' · ')}>
+        {mayEnrol(rights) && (
+          <Button variant="default" onClick={() => setEnrolling(true)}>
+            Enrol a patient
+          </Button>
+        )}
+        {offers('queue') && <Button onClick={() => onOpenScreen('queue')}>Open the queue</Button>}
+      </PageHeader>
+      <Figures departmentId={_id} offers={offers} onOpenScreen={onOpenScreen} />
+      <div className="dov">
+        <div className="dov-side">
+          <AttentionCard departmentId={_id} onOpen={openPatient} />
+          {(access.tabs.followup ?? 'none') !== 'none' && (
+            <DefaultersCard
+              departmentId={_id}
+              onOpen={openPatient}
+              onAll={offers('patients') ? () => onOpenScreen('patients', { followUp: 'overdue' }) : undefined}
+            />
+          )}
+        </div>
+        <div className="dov-side">
+          <QueueCard of={queue} onOpen={openPatient} />
+          {(mayDecideReferrals(rights) || access.canManageMembers) && (
+            <DecisionsCard department={department} user={user} onOpenScreen={onOpenScreen} />
+          )}
+          <ActivityCard
+            departmentId={_id}
+            onOpen={offers('patients') ? () => onOpenScreen('patients') : undefined}
+          />
+        </div>
+      </div>
+      {isEnrolling && (
+        <EnrolPatientPanel
+          departmentId={_id}
+          departmentName={name}
+          onEnrolled={({ _id: enrolmentId }) => openPatient?.(enrolmentId)}
+          onClose={() => setEnrolling(false)}
+        />
+      )}
+    </>
+  );
+}
+
+interface FiguresProps extends Pick<DepartmentScreenProps, 'onOpenScreen'> {
+  departmentId: string;
+  offers: (key: string) => boolean;
+}
+
+/** Every figure opens the list that it counts. */
+function Figures({ departmentId, offers, onOpenScreen }: FiguresProps) {
+  const summary = useLoaded({
+    choice: [departmentId],
+    load: signal => departmentWorkspaceService.summary(departmentId, DAYS, signal),
+    changes: ['enrolments'],
+  });
+  const forms = useLoaded({
+    choice: [departmentId],
+    load: signal => departmentWorkspaceService.missingForms(departmentId, signal),
+    changes: ['enrolments'],
+  });
+  const found = summary.data;
+  const figure = (value: number | undefined) => (found ? (value ?? null) : summary.error ? null : undefined);
+  const patients = (asked: object) =>
+    offers('patients') ? { onClick: () => onOpenScreen('patients', { ...asked }) } : {};
+  const tiles: StatTile[] = [
+    {
+      label: 'Active patients',
+      value: figure(found?.activePatients),
+      detail: found?.newThisPeriod !== undefined && `${found.newThisPeriod} new in ${DAYS} days`,
+      ...patients({}),
+    },
+    {
+      label: 'High-risk',
+      value: figure(found?.highRisk),
+      color: found?.highRisk ? 'critical' : undefined,
+      detail: found?.criticalRisk !== undefined && `${found.criticalRisk} critical`,
+      ...patients({ risk: found?.criticalRisk ? 'critical' : 'high' }),
+    },
+    {
+      label: 'Follow-ups today',
+      value: figure(found?.followUpsDueToday),
+      ...patients({ followUp: 'due' }),
+    },
+    {
+      label: 'Overdue follow-ups',
+      value: figure(found?.followUpsOverdue),
+      color: found?.followUpsOverdue ? 'warning' : undefined,
+      ...patients({ followUp: 'overdue' }),
+    },
+    { label: 'Treatments pending', value: figure(found?.treatmentsPending) },
+    {
+      label: 'Missing forms',
+      value: forms.data ? (forms.data.withMissing ?? null) : forms.error ? null : undefined,
+      color: forms.data?.withMissing ? 'warning' : undefined,
+      detail: forms.data?.enrolments !== undefined && `of ${counted(forms.data.enrolments, 'patient')}`,
+      ...(offers('forms') && { onClick: () => onOpenScreen('forms') }),
+    },
+  ];
+  return <StatTiles tiles={tiles} />;
+}
