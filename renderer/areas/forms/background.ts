@@ -1,7 +1,11 @@
 import { lazy } from 'react';
 import { type ClinicalForms, provideClinicalForms } from '#areas/patients/services/clinicalForms';
-import { setFacilityLoader } from '#core/session/sessionStore';
+import { isAdminUser } from '#core/access/roleGroups';
+import { listen } from '#core/events/windowEvents';
+import { getCurrentUser, setFacilityLoader } from '#core/session/sessionStore';
+import { provideBadge } from '#ui/shell/badges';
 import { clinicalFormsService, type FormEntryList } from './services/clinicalFormsService';
+import { FORM_REQUESTS_CHANGED_EVENT, formRequestsService } from './services/formRequestsService';
 import {
   collectColumnBindings,
   DERIVED_FIELD_CODES,
@@ -39,3 +43,24 @@ const forms: Record<keyof ClinicalForms, unknown> = {
   }),
 };
 provideClinicalForms(forms as ClinicalForms);
+
+const COUNTED_EACH_MS = 120_000;
+
+// Departments wait for an answer, wherever their administrator works.
+provideBadge('formRequests', report => {
+  if (!isAdminUser(getCurrentUser() ?? {})) return () => {};
+  let isWanted = true;
+  const count = async () => {
+    const answer = await formRequestsService.listForFacility({ status: 'submitted' }).catch(() => undefined);
+    // Who builds no forms is refused; the former number is better than none.
+    if (isWanted && answer) report(answer.waiting);
+  };
+  void count();
+  const timer = setInterval(() => void count(), COUNTED_EACH_MS);
+  const stop = listen(FORM_REQUESTS_CHANGED_EVENT, () => void count());
+  return () => {
+    isWanted = false;
+    clearInterval(timer);
+    stop();
+  };
+});

@@ -3,12 +3,20 @@ import { askPerson } from './usePrompt';
 
 /** The forms on the page that hold something typed and not saved. */
 const unsavedForms = new Set<string>();
+/** How those of them that save by themselves do so before they are left. */
+const savers = new Map<string, () => Promise<boolean>>();
 /** Those of them that were sent without an answer. */
 const unansweredForms = new Set<string>();
 let question: Promise<boolean> | undefined;
 
 export const countUnsaved = (): number => unsavedForms.size;
 export const hasUnsaved = (): boolean => countUnsaved() > 0;
+
+/** Saves what saves itself; only the rest is asked about. */
+async function saveOrDiscard(forms: readonly string[]): Promise<boolean> {
+  const kept = await Promise.all(forms.map(async form => (await savers.get(form)?.()) === true));
+  return kept.every(Boolean) || discard();
+}
 
 const discard = () =>
   askPerson(
@@ -32,7 +40,7 @@ const discard = () =>
 /** Whether another view may take this one's place; asks the person where something typed would be lost. */
 export function mayLeave(): Promise<boolean> {
   if (!hasUnsaved()) return Promise.resolve(true);
-  question ??= discard().finally(() => {
+  question ??= saveOrDiscard([...unsavedForms]).finally(() => {
     question = undefined;
   });
   return question;
@@ -57,10 +65,16 @@ export interface Unsaved {
 
 /**
  * Guards what somebody types: while `unsaved` is true, a change of view, of the settings tab or closing the
- * window asks first. Dialogs, `useDraft` and settings do it by themselves; forms inside a page call this.
+ * window asks first. Dialogs, `useDraft` and settings do it by themselves; forms inside a page call this. What saves
+ * itself gives `save`, which is tried before anybody is asked and answers whether all of it is kept.
  */
-export function useUnsaved(unsaved: boolean): Unsaved {
+export function useUnsaved(unsaved: boolean, save?: () => Promise<boolean>): Unsaved {
   const form = useId();
+  useEffect(() => {
+    if (!save) return;
+    savers.set(form, save);
+    return () => void savers.delete(form);
+  }, [form, save]);
   // On each drawing: a form that stays open after its save and is changed again counts again.
   useEffect(() => note(form, unsaved));
   useEffect(() => () => note(form, false), [form]);
@@ -68,7 +82,7 @@ export function useUnsaved(unsaved: boolean): Unsaved {
   const saved = useCallback(() => note(form, false), [form]);
   const leave = useCallback(
     async (go: () => void) => {
-      if (unsavedForms.has(form) && !(await discard())) return;
+      if (unsavedForms.has(form) && !(await saveOrDiscard([form]))) return;
       note(form, false);
       go();
     },

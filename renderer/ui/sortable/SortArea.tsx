@@ -9,6 +9,8 @@ import {
   KeyboardSensor,
   PointerSensor,
   pointerWithin,
+  useDraggable,
+  useDroppable,
   useSensor,
   useSensors,
 } from '@dnd-kit/core';
@@ -22,7 +24,15 @@ import {
 import { CSS } from '@dnd-kit/utilities';
 import { ActionIcon } from '@mantine/core';
 import { IconGripVertical } from '@tabler/icons-react';
-import { type CSSProperties, memo, type ReactNode, useCallback, useMemo, useState } from 'react';
+import {
+  type CSSProperties,
+  memo,
+  type PointerEventHandler,
+  type ReactNode,
+  useCallback,
+  useMemo,
+  useState,
+} from 'react';
 import './sortable.css';
 
 /** What is carried, or what it is put on. */
@@ -89,8 +99,7 @@ export function SortArea({ nameOf, takes, onDrop, children }: SortAreaProps) {
     const named = (item: Parameters<typeof itemOf>[0]) => nameOf(itemOf(item));
     return {
       onDragStart: ({ active }) => `${named(active)} picked up.`,
-      onDragOver: ({ active, over }) =>
-        over && over.id !== active.id ? `On ${named(over)}.` : undefined,
+      onDragOver: ({ active, over }) => (over && over.id !== active.id ? `On ${named(over)}.` : undefined),
       onDragEnd: ({ active, over }) =>
         over ? `${named(active)} put on ${named(over)}.` : `${named(active)} stays where it was.`,
       onDragCancel: ({ active }) => `${named(active)} stays where it was.`,
@@ -147,6 +156,21 @@ export function useSortItem(id: string, data: SortItem['data'], disabled = false
     over: item.isOver && !item.isDragging,
     handle: { ref: setActivatorNodeRef, ...attributes, ...listeners, disabled },
   };
+}
+
+/** A thing that is carried into a list from elsewhere. Its own button does the same by keyboard. */
+export function useCarriable(id: string, data: SortItem['data'], disabled = false) {
+  const { setNodeRef, listeners } = useDraggable({ id, data, disabled });
+  return {
+    ref: setNodeRef,
+    onPointerDown: listeners?.onPointerDown as PointerEventHandler<HTMLElement> | undefined,
+  };
+}
+
+/** A place that takes things, such as a list without any. */
+export function useDropZone(id: string, data: SortItem['data']) {
+  const { setNodeRef, isOver } = useDroppable({ id, data });
+  return { ref: setNodeRef, over: isOver };
 }
 
 type SortHandleProps = ReturnType<typeof useSortItem>['handle'] & { label: string };

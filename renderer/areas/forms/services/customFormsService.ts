@@ -6,7 +6,7 @@ import { getCurrentUser } from '#core/session/sessionStore';
 import { addressOf, unwrapCustomFormsAnswer } from './customFormRequests';
 import { CUSTOM_FORM_ROUTES } from './customFormRoutes';
 import { createFormBuilderApi, onServer } from './formBuilderApi';
-import { approvalReviewOf, previewPatient, published, windDownsOf } from './formBuilding';
+import { approvalReviewOf, builtForm, previewPatient, published, windDownsOf } from './formBuilding';
 import type { FormScore } from './formComputation';
 import type { ClinicalFormContext } from './formDefinition';
 import {
@@ -393,8 +393,8 @@ const administration = {
   adoptTemplate: async (templateId: string, { departmentId }: { departmentId?: string } = {}) =>
     notLimitedIn(await post(addressOf('adoptTemplate', { id: templateId }), { departmentId })),
   libraryUpdate: async (formId: string) => libraryUpdateOf(await get(addressOf('libraryUpdate', { formId }))),
-  applyLibraryUpdate: (formId: string, choice: string, extra: Fields = {}) =>
-    post(addressOf('libraryUpdate', { formId }), { ...extra, choice }),
+  applyLibraryUpdate: async (formId: string, choice: string, extra: Fields = {}) =>
+    builtForm.written(await post(addressOf('libraryUpdate', { formId }), { ...extra, choice })),
 
   blockPolicy: (country: string) => get(addressOf('blockPolicy', { country })),
   setBlockPolicy: (country: string, touchpoint: string, blocks: unknown) =>

@@ -22,7 +22,7 @@ const COMPARED = [
 ] as const satisfies readonly (keyof FormField)[];
 
 /** The same text for what means the same, whatever the order of its members. */
-const written = (value: unknown): string =>
+export const written = (value: unknown): string =>
   JSON.stringify(value, (_, part: unknown) =>
     typeof part === 'object' && part !== null && !Array.isArray(part)
       ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => a.localeCompare(b)))
@@ -45,6 +45,14 @@ function comparable(field: FormField, name: (typeof COMPARED)[number]): string {
 const changedIn = (before: FormField, now: FormField): string[] =>
   COMPARED.filter(name => comparable(before, name) !== comparable(now, name));
 
+/** Fields are never changed in place: while one is typed in, the 299 others need not be written out again. */
+const texts = new WeakMap<FormField, string>();
+function textOf(field: FormField): string {
+  const text = texts.get(field) ?? JSON.stringify(COMPARED.map(name => comparable(field, name)));
+  texts.set(field, text);
+  return text;
+}
+
 /** How the questions of a draft stand to those that are live. */
 export function diffDraftFields(
   live: readonly FormField[],
@@ -55,7 +63,7 @@ export function diffDraftFields(
   const status = fields.flatMap((field): (readonly [string, 'new' | 'changed'])[] => {
     const former = before.get(field.code);
     if (!former) return [[field.code, 'new'] as const];
-    return changedIn(former, field).length > 0 ? [[field.code, 'changed'] as const] : [];
+    return textOf(former) === textOf(field) ? [] : [[field.code, 'changed'] as const];
   });
   return { status: Object.fromEntries(status), removed: live.filter(({ code }) => !now.has(code)) };
 }

@@ -157,7 +157,7 @@ export const readingAheadIssues = (draft: FormDraft): LintIssue[] =>
   [...rulesReadingAhead(draft)].map(([fieldCode, later]) =>
     error(
       `It is never shown: its rule reads “${later[0]!.label}”, which is asked further down. Move it below.`,
-      { fieldCode },
+      { fieldCode, code: 'READS_AHEAD' },
     ),
   );
 

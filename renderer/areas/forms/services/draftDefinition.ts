@@ -5,6 +5,18 @@ import type { FormDraft } from './formPlaces';
 /** What the head of every form shows already. */
 const IN_THE_HEAD = new Set(['std_patient_name', 'std_patient_id', 'std_hospital_number']);
 
+/** The same record for the same question, so that a preview draws only what has changed. */
+const asked = new WeakMap<FormField, FormField>();
+function askedField(field: FormField): FormField {
+  const known = asked.get(field) ?? {
+    ...field,
+    required: field.required === true,
+    binding: { kind: 'payload' },
+  };
+  asked.set(field, known);
+  return known;
+}
+
 interface DefinitionParts {
   formCode?: string;
   name?: string;
@@ -58,13 +70,7 @@ export function draftToDefinition(
       ...(core.length > 0 ? [{ key: 'std_form_core', title: 'Record details', locked: true }] : []),
     ],
     fields: [
-      ...draft.fields.map(
-        (field): FormField => ({
-          ...field,
-          required: field.required === true,
-          binding: { kind: 'payload' },
-        }),
-      ),
+      ...draft.fields.map(askedField),
       ...placed.flatMap(({ fields }) => fields),
       ...core.map(
         ({ code, label }, place): FormField => ({

@@ -76,7 +76,7 @@ function Form(props: CustomFormRendererProps & { definition: ClinicalFormDefinit
   const [others, setOthers] = useState<readonly string[]>([]);
 
   const isFilled = !readOnly && onSubmit !== undefined;
-  const unsaved = isFilled && filling.unsaved;
+  const unsaved = isFilled && !props.isTrial && filling.unsaved;
   const guard = useUnsaved(unsaved);
   const { onUnsaved, onGuard } = props;
   const { leave } = guard;

@@ -31,6 +31,8 @@ export interface EarlierEntry {
   by?: string | null;
   /** "Signed", "Not signed", "Corrected". */
   state?: string;
+  /** The version of the form that was filled: totals of another one may be on another scale. */
+  version?: number;
   /** The total of the score that is followed, with its band. */
   total?: number | null;
   band?: string | null;
@@ -112,6 +114,8 @@ export interface CustomFormRendererProps {
   onBusy?: (isBusy: boolean) => void;
   /** Beside the buttons: what follows from saving. */
   footNote?: ReactNode;
+  /** Filled in to try it: nothing is kept, and leaving it never asks. */
+  isTrial?: boolean;
   /** False where the place around the form names the patient already. */
   withHeader?: boolean;
 }

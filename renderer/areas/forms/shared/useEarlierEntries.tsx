@@ -16,6 +16,7 @@ function earlierEntry(entry: CustomFormPatientEntry, form?: OpenForm): EarlierEn
     at: entry.submittedAt,
     by: entry.submittedByName,
     state: entryStatus.label(state),
+    version: entry.version,
     total: score?.total,
     band: score?.band,
     isOld: state === 'corrected' || state === 'entered_in_error',

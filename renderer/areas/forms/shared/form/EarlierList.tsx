@@ -37,7 +37,11 @@ export function EarlierList({ earlier, definition, now }: EarlierListProps) {
   const bands = score?.scoreBands ?? [];
   const total = score && now?.computed[score.code];
   const band = score && now?.bands[score.code];
-  const last = entries.find(({ isOld, total: before }) => !isOld && typeof before === 'number');
+  // Points may have changed since: "4 lower" would then compare two scales.
+  const last = entries.find(
+    ({ isOld, total: before, version = definition.version }) =>
+      !isOld && typeof before === 'number' && version === definition.version,
+  );
   const change = typeof total === 'number' ? changeText(total, last) : '';
 
   const draw = (entry: EarlierEntry) => (

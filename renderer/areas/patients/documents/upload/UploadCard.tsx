@@ -1,9 +1,9 @@
 import { Alert, Button, CloseButton, FileButton, Group, Stack, Text, Tooltip } from '@mantine/core';
 import { IconCamera, IconFileText, IconFileUpload, IconUpload } from '@tabler/icons-react';
 import { type DragEvent, useState } from 'react';
+import { CameraDialog } from '#ui/files/CameraDialog';
 import { PageCard } from '#ui/page/PageCard';
 import { useIsOnline } from '../drafts/connection';
-import { CameraDialog } from './CameraDialog';
 import { DocumentPurposeForm } from './DocumentPurposeForm';
 import type { DocumentUpload } from './useDocumentUpload';
 

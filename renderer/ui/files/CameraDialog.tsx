@@ -5,22 +5,36 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { captureCameraPhoto } from './captureCameraPhoto';
+import './camera-dialog.css';
 
-const NO_CAMERA = 'Could not access the camera. Choose a file instead.';
+function problemOf(error: unknown): string {
+  if (!('mediaDevices' in navigator)) return 'Camera access is not available on this computer.';
+  return error instanceof DOMException && error.name === 'NotAllowedError'
+    ? 'Camera permission was denied. Allow camera access and try again.'
+    : 'Could not access the camera. Choose a file instead.';
+}
 
 interface CameraDialogProps {
   onPhoto: (photo: File) => void;
   onClose: () => void;
+  title?: string;
+  /** Stays open for the next page; how many there are by now stands on it. */
+  pages?: number;
 }
 
 /** Photographs a paper with the workstation's camera. */
-export function CameraDialog({ onPhoto, onClose }: CameraDialogProps) {
+export function CameraDialog({
+  onPhoto,
+  onClose,
+  title = 'Photograph a document',
+  pages,
+}: CameraDialogProps) {
   const video = useRef<HTMLVideoElement>(null);
   const [problem, setProblem] = useState('');
   const capture = useAction(() => captureCameraPhoto(video.current!), {
     onDone: photo => {
       onPhoto(photo);
-      onClose();
+      if (pages === undefined) onClose();
     },
   });
 
@@ -38,7 +52,7 @@ export function CameraDialog({ onPhoto, onClose }: CameraDialogProps) {
       video.current.srcObject = stream;
       await video.current.play();
     };
-    open().catch(() => isWanted && setProblem(NO_CAMERA));
+    open().catch((error: unknown) => isWanted && setProblem(problemOf(error)));
     return () => {
       isWanted = false;
       stop();
@@ -47,14 +61,15 @@ export function CameraDialog({ onPhoto, onClose }: CameraDialogProps) {
 
   return (
     <Dialog
-      title="Photograph a document"
+      title={title}
+      sub={pages === undefined ? undefined : 'Hold the page flat, fill the frame, good light.'}
       size={760}
       onClose={onClose}
       busy={capture.busy}
       foot={
         <>
           <Button variant="default" onClick={onClose}>
-            Cancel
+            {pages ? `Done (${pages})` : 'Cancel'}
           </Button>
           <Button
             data-autofocus
@@ -63,7 +78,7 @@ export function CameraDialog({ onPhoto, onClose }: CameraDialogProps) {
             loading={capture.busy}
             onClick={capture.run}
           >
-            Take photo
+            {pages === undefined ? 'Take photo' : 'Capture page'}
           </Button>
         </>
       }
@@ -74,7 +89,7 @@ export function CameraDialog({ onPhoto, onClose }: CameraDialogProps) {
           {problem}
         </Alert>
       ) : (
-        <video ref={video} className="du-camera" muted playsInline aria-label="Camera preview" />
+        <video ref={video} className="ui-camera" muted playsInline aria-label="Camera preview" />
       )}
     </Dialog>
   );

@@ -1,0 +1,49 @@
+import { Checkbox, Popover, UnstyledButton } from '@mantine/core';
+import { IconChevronDown } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+
+interface ChecklistOption {
+  value: string;
+  label: string;
+  disabled?: boolean;
+  title?: string;
+}
+
+interface ChecklistDropdownProps {
+  label: string;
+  options: readonly ChecklistOption[];
+  chosen: readonly string[];
+  onChange: (chosen: string[]) => void;
+  /** What it means to choose none. */
+  empty: ReactNode;
+}
+
+/** Chooses any number of a few. */
+export function ChecklistDropdown({ label, options, chosen, onChange, empty }: ChecklistDropdownProps) {
+  const names = options.filter(({ value }) => chosen.includes(value)).map(option => option.label);
+  return (
+    <Popover position="top-start" shadow="md" withinPortal>
+      <Popover.Target>
+        <UnstyledButton className="fe-checklist" aria-label={label}>
+          <span>{names.length > 0 ? names.join(', ') : empty}</span>
+          <IconChevronDown size={14} aria-hidden />
+        </UnstyledButton>
+      </Popover.Target>
+      <Popover.Dropdown className="fe-checklist-options">
+        {options.length === 0 && 'Nothing to choose.'}
+        {options.map(({ value, title, ...option }) => (
+          <Checkbox
+            key={value}
+            size="xs"
+            {...option}
+            title={title}
+            checked={chosen.includes(value)}
+            onChange={() =>
+              onChange(chosen.includes(value) ? chosen.filter(each => each !== value) : [...chosen, value])
+            }
+          />
+        ))}
+      </Popover.Dropdown>
+    </Popover>
+  );
+}
