@@ -36,10 +36,12 @@ import {
   actionFor,
   attendanceFileName,
   countGroup,
+  firstGroups,
   groupByShift,
   groupTimes,
   hoursWorked,
   isAtWork,
+  presentFirst,
   type ShiftGroup,
   shareWorked,
   timeWarnings,
@@ -47,6 +49,8 @@ import {
 import { ShiftAttendanceDrawer } from './ShiftAttendanceDrawer';
 import './shift-attendance.css';
 
+/** So many at first, and with each further step. */
+const ROWS = 300;
 const VIEWS: readonly ScheduleView[] = ['day', 'week'];
 const keyOf = ({ rowId, slotId }: AttendanceRow) => rowId || slotId;
 
@@ -75,6 +79,9 @@ export function ShiftAttendanceSection({ onNavigate }: { onNavigate: Navigate })
       ),
     [rows.data, typed],
   );
+  const [most, setMost] = useState(ROWS);
+  const groups = useMemo(() => groupByShift(shown), [shown]);
+  const drawn = firstGroups(isWeek || day !== today() ? groups : presentFirst(groups, now), most);
   const panel = useSidePanel<AttendanceRow>({ rows: shown, search: typed, loaded: rows }, keyOf);
   // Its times may have been corrected since it was opened.
   const open = panel.open && (rows.data?.find(row => keyOf(row) === keyOf(panel.open!)) ?? panel.open);
@@ -96,8 +103,8 @@ export function ShiftAttendanceSection({ onNavigate }: { onNavigate: Navigate })
   );
   const onBoard =
     canView && ready
-      ? ({ unitId, rosterPeriodId, slotId }: AttendanceRow) =>
-          onNavigate('rosterBoard', { unitId, periodId: rosterPeriodId, slotId })
+      ? ({ unitId, unitType, rosterPeriodId: periodId, slotId }: AttendanceRow) =>
+          onNavigate('rosterBoard', { unitId, unitType, periodId, slotId })
       : undefined;
   const ask = (kind: AskedTimes['kind'], row: AttendanceRow) => setDialog({ kind, row });
 
@@ -161,19 +168,26 @@ export function ShiftAttendanceSection({ onNavigate }: { onNavigate: Navigate })
           empty={typed ? 'Nobody matches' : 'No published shifts on these days'}
           isEmpty={() => shown.length === 0}
         >
-          {() =>
-            groupByShift(shown).map(group => (
-              <Group
-                key={group.key}
-                group={group}
-                now={now}
-                isWeek={isWeek}
-                openKey={open && keyOf(open)}
-                onOpen={panel.show}
-                actionOf={actionOf}
-              />
-            ))
-          }
+          {() => (
+            <>
+              {drawn.map(group => (
+                <Group
+                  key={group.key}
+                  group={group}
+                  now={now}
+                  isWeek={isWeek}
+                  openKey={open && keyOf(open)}
+                  onOpen={panel.show}
+                  actionOf={actionOf}
+                />
+              ))}
+              {groups.length > drawn.length && (
+                <Button variant="subtle" fullWidth radius={0} onClick={() => setMost(most + ROWS)}>
+                  Show more of {groups.length} shifts
+                </Button>
+              )}
+            </>
+          )}
         </Loaded>
       </PageCard>
       {dialog && (

@@ -8,6 +8,7 @@ import {
   attendanceFileName,
   checkTimes,
   countGroup,
+  firstGroups,
   firstTimes,
   groupByShift,
   statusDetail,
@@ -47,6 +48,13 @@ test('shifts stand in their order, and whoever is missing comes first', () => {
     ['Zoe Kui', 'Ana Leka'],
     ['Ruth Morea'],
   ]);
+});
+
+test('a large week begins with as many shifts as fill the screen', () => {
+  const rows = ['06', '14', '22'].flatMap(hour =>
+    Array.from({ length: 4 }, () => row({ shiftStart: `2026-03-10T${hour}:00:00.000Z` })),
+  );
+  expect(firstGroups(groupByShift(rows), 5)).toHaveLength(2);
 });
 
 test('small differences stay out of the list', () => {

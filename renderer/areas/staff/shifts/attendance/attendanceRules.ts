@@ -39,6 +39,22 @@ export function groupByShift(rows: readonly AttendanceRow[]): ShiftGroup[] {
     }));
 }
 
+/** Of today, what goes on or comes stands above what is over. */
+export const presentFirst = (groups: readonly ShiftGroup[], now: Date): ShiftGroup[] => {
+  const isOver = ({ first }: ShiftGroup) => instant(first.shiftEnd) < now.getTime();
+  return [...groups.filter(group => !isOver(group)), ...groups.filter(isOver)];
+};
+
+/** So many groups as hold a number of rows: a large hospital has thousands of turns in a week. */
+export function firstGroups(groups: readonly ShiftGroup[], most: number): ShiftGroup[] {
+  let count = 0;
+  return groups.filter(({ rows }) => {
+    const fits = count < most;
+    count += rows.length;
+    return fits;
+  });
+}
+
 /** Who should be here and is not, then shifts without anybody, then all the others. */
 const ORDER = [
   ['late', 'no_show', 'no_record', 'not_clocked_out'],

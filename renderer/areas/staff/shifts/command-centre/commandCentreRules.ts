@@ -1,5 +1,6 @@
-import { addDays, toIsoDay } from '#core/kit/dates';
+import { toIsoDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
+import { onCallDay } from '../../roster/onCallRules';
 import type { RosterViolation, UncoveredShift } from '../../services/rosterService';
 import { RULE_CODES, UNCOVERED_REASONS } from '../../vocabulary';
 
@@ -108,16 +109,10 @@ const PREFIXES: Readonly<Record<string, string>> = { blocking: 'Not possible: ',
 export const violationLine = ({ severity, message, code }: RosterViolation): string =>
   `${PREFIXES[severity] ?? 'Warning: '}${message === code ? codeInWords(code) : message}`;
 
-/** The hour at which the first morning shift relieves whoever was on call overnight. */
-const RELIEVED_AT = 6;
-
-/**
- * The days whose lists of people on call are shown, the one that counts now first. Until the morning that is last
- * evening's: today's people begin tonight.
- */
+/** The days whose lists of people on call are shown; until the morning last evening's comes first. */
 export function onCallDays(now: Date): string[] {
   const today = toIsoDay(now);
-  return now.getHours() < RELIEVED_AT ? [addDays(today, -1), today] : [today];
+  return [...new Set([onCallDay(now, today), today])];
 }
 
 export const nextYear = (day: string): string => {
