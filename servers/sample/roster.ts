@@ -1,7 +1,7 @@
 import { type Filled, fillPlaces, type OpenPlace } from '#servers/shared/roster/fill';
 import type { Attendance, Need, Period, Person, Place, Unit } from '#servers/shared/roster/records';
-import { type Away, fitsRole, type Turn, turnOf } from '#servers/shared/roster/rules';
-import { addDays, daysBetween, HOUR, isWeekend, momentsOf, mondayOf } from '#servers/shared/roster/times';
+import { type Away, fitsRole, isBroken, type Turn, turnOf, violationsOf } from '#servers/shared/roster/rules';
+import { addDays, daysBetween, isWeekend, momentsOf, mondayOf } from '#servers/shared/roster/times';
 import { type Sample, sampleId } from '../kit/sample';
 import { harbour } from './facilities';
 import type { Leave } from './leave';
@@ -372,26 +372,42 @@ export function swaps(sample: Sample): object[] {
     .filter(each => each.shiftDate > sample.day(1) && each.shiftDate < sample.day(12));
   const own = [...people.values()].find(each => each.email?.startsWith('nurse@'));
   const isOwn = (place: Made) => place.assignedNurseId === own?._id;
-  const turnsOf = (id?: string | null) => coming.filter(each => each.assignedNurseId === id);
-  const near = (place: Made, id?: string | null) =>
-    turnsOf(id).some(
-      each => Math.abs(Date.parse(each.shiftStart) - Date.parse(place.shiftStart)) < 19 * HOUR,
+  const turns = new Map<string, Turn[]>();
+  for (const each of rosterOf(sample).places) {
+    const id = each.assignedNurseId;
+    if (id) turns.set(id, [...(turns.get(id) ?? []), turnOf(each)]);
+  }
+  /** Whether somebody could take over a place without breaking a rule. */
+  const isFine = (place: Made, id: string) => {
+    const person = people.get(id);
+    const checked = { turns: turns.get(id) ?? [], away: [] };
+    return (
+      Boolean(person) && !violationsOf(turnOf(place), 'Nurse', { person: person!, ...checked }).some(isBroken)
     );
+  };
   const others = coming.filter(each => !isOwn(each));
-  const pair = (mine: Made | undefined, breaks: boolean, wanted = others) =>
+  const pair = (mine: Made | undefined, fits: boolean, wanted = others) =>
     mine && {
       mine,
       theirs: wanted.find(
-        each => each.assignedNurseId !== mine.assignedNurseId && near(mine, each.assignedNurseId) === breaks,
+        ({ assignedNurseId: id }) => id && id !== mine.assignedNurseId && isFine(mine, id) === fits,
       ),
     };
   const mine = coming.filter(isOwn);
   const rows = [
-    [pair(others[3], false), 'pending_approval', 'My sister gets married.'],
-    [pair(others[14], true), 'pending_approval', 'A course in town.'],
-    [pair(mine[1], false), 'pending_counterparty', 'My son has a school day.'],
-    [pair(others[8], false, mine), 'pending_counterparty', 'I have to see the dentist.'],
-    [pair(mine[2], false), 'approved', ''],
+    [pair(others[3], true), 'pending_approval', 'My sister gets married.'],
+    [pair(others[14], false), 'pending_approval', 'A course in town.'],
+    [pair(mine[1], true), 'pending_counterparty', 'My son has a school day.'],
+    [
+      pair(
+        others.find(each => own && isFine(each, own._id)),
+        true,
+        mine,
+      ),
+      'pending_counterparty',
+      'I have to see the dentist.',
+    ],
+    [pair(mine[2], true), 'approved', ''],
   ] as const;
   return rows.flatMap(([found, status, reason], at) => {
     if (!found?.theirs) return [];

@@ -1,6 +1,7 @@
 import { normalizeUserRoles } from '#core/kit/roles';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { type ViewTable, view } from '#ui/shell/viewTable';
+import { rosterView } from './rosterViews';
 import { staffScreens } from './screens';
 
 const isHeadNurse = () =>
@@ -8,5 +9,6 @@ const isHeadNurse = () =>
 
 export const views: ViewTable = {
   myShifts: view(staffScreens.nurseShifts),
+  ...rosterView(false, isHeadNurse),
   commandCentre: view(staffScreens.commandCentre, { offered: isHeadNurse }),
 };

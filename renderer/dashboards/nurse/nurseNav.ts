@@ -17,6 +17,7 @@ export const nurseNav: ShellNavItem[] = [
   { id: 'birth-child', label: 'Births & Children', icon: 'birth-management.svg' },
   { id: 'deceased', label: 'Deceased', icon: 'deceased-management.svg' },
   { id: 'commandCentre', label: 'Command Centre', icon: 'analytics-02.svg', ungated: true },
+  { id: 'rosterBoard', label: 'Roster Board', icon: 'calendar-02.svg', ungated: true },
   { id: 'myShifts', label: 'My Shifts', icon: 'calendar-02.svg', ungated: true },
   { id: 'wardMeals', label: 'Ward Meals', icon: 'invoice-02.svg', ungated: true },
   { id: 'documentUpload', label: 'Document Upload', icon: 'invoice-02.svg', ungated: true },

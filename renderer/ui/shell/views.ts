@@ -51,7 +51,6 @@ type PlainView =
   | 'registry'
   | 'reports'
   | 'researchDashboard'
-  | 'rosterBoard'
   | 'shift-directory'
   | 'staff'
   | 'theatreBookings'

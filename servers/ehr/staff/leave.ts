@@ -6,7 +6,7 @@ import { type Leave, leaves } from '#servers/sample/leave';
 import { notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
 import { needPerson } from '#servers/shared/roster/book';
-import { freeForAbsence } from '#servers/shared/roster/cover';
+import { freeForAbsence, leaveImpact } from '#servers/shared/roster/cover';
 import { needStaff } from '#servers/shared/staffPerson';
 
 const table = (call: Call) => call.table<Leave>('leave-requests');
@@ -71,6 +71,8 @@ export default routes(ehr => {
     if (leave.status !== 'pending')
       refuse(409, `This request has been ${leave.status.split('_')[0]} already`, { code: 'ALREADY_DECIDED' });
     if (decision === 'rejected' && !reviewNotes) refuse(400, ['reviewNotes should not be empty']);
+    const person = needPerson(call, leave.staffId);
+    const coverageImpactSnapshot = leaveImpact(call, person, leave.startDate, leave.endDate);
     const rosterResolution = decision === 'rejected' ? { slotsVacated: 0 } : grant(call, leave);
     const status = String(decision);
     notify(call, needStaff(call, leave.staffId).userId, {
@@ -82,6 +84,7 @@ export default routes(ehr => {
       status,
       reviewNotes: reviewNotes ? String(reviewNotes) : undefined,
       reviewedBy: call.user._id,
+      coverageImpactSnapshot,
     });
     return { ...decided, rosterResolution };
   });

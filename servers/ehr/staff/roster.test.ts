@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { rosterRoutes as at } from '#areas/staff/services/rosterRoutes';
-import { addDays, HOUR, localDay, mondayOf, momentsOf } from '#servers/shared/roster/times';
+import { addDays, HOUR, localDay, momentsOf, mondayOf } from '#servers/shared/roster/times';
 import { type Held, openWorld, type TestWorld } from '../../kit/testWorld';
 
 let world: TestWorld;
@@ -42,7 +42,10 @@ describe('the way of a roster', () => {
     expect((await post('headnurse', at.periods, [], dates)).status).toBe(409);
     const { data } = await post('headnurse', at.generate, [period]);
     expect(data.slotsCreated).toBe(28 * 3);
-    expect((await post('headnurse', at.generate, [period])).data).toMatchObject({ slotsCreated: 0, slotsKept: 84 });
+    expect((await post('headnurse', at.generate, [period])).data).toMatchObject({
+      slotsCreated: 0,
+      slotsKept: 84,
+    });
     const [place] = (await slots()).filter(each => each.assignedNurseId);
     const seen = await get('headnurse', `${at.slots}?unitId=${unit._id}&from=${startDate}&to=${startDate}`);
     expect(place).toBeDefined();
@@ -64,9 +67,14 @@ describe('the way of a roster', () => {
     const accepted = { ...body, override: true, reason: 'Nobody else can ventilate' };
     expect((await post('headnurse', at.assign, [next._id], accepted)).status).toBe(200);
     const twin = all.find(
-      each => each.shiftStart === next.shiftStart && each._id !== next._id && each.shiftDefinitionId === next.shiftDefinitionId,
+      each =>
+        each.shiftStart === next.shiftStart &&
+        each._id !== next._id &&
+        each.shiftDefinitionId === next.shiftDefinitionId,
     )!;
-    expect((await post('headnurse', at.assign, [twin._id], accepted)).body).toMatchObject({ code: 'NOT_POSSIBLE' });
+    expect((await post('headnurse', at.assign, [twin._id], accepted)).body).toMatchObject({
+      code: 'NOT_POSSIBLE',
+    });
     const issues: Held[] = await get('headnurse', at.periodViolations, [period]);
     expect(issues.find(each => each.slotId === next._id)).toMatchObject({
       wasOverridden: true,
@@ -141,7 +149,11 @@ describe('the day of a nurse', () => {
     const people = (await world.records('ehr', 'staff')).filter(each => emails.includes(String(each.email)));
     const places = await world.records('ehr', 'roster-shifts');
     const own = places.filter(each => people.some(person => person._id === each.assignedNurseId));
-    await world.put('ehr', 'roster-shifts', own.map(({ _id }) => ({ _id, assignedNurseId: null })));
+    await world.put(
+      'ehr',
+      'roster-shifts',
+      own.map(({ _id }) => ({ _id, assignedNurseId: null })),
+    );
     return people;
   }
 
@@ -163,7 +175,11 @@ describe('the day of a nurse', () => {
 
   test('nobody loses a shift while the whole hospital is silent', async () => {
     const clocks = await world.records('ehr', 'roster-attendance');
-    await world.put('ehr', 'roster-attendance', clocks.map(({ _id }) => ({ _id, clockInAt: null, outcome: null })));
+    await world.put(
+      'ehr',
+      'roster-attendance',
+      clocks.map(({ _id }) => ({ _id, clockInAt: null, outcome: null })),
+    );
     const shift = await shiftOf('nurse@velto.example');
     expect((await post('headnurse', at.noShowCheck)).data).toEqual({ flagged: 0 });
     const other = await shiftOf('headnurse@velto.example');
@@ -211,7 +227,16 @@ test('the sample hospital has something in each list', async () => {
   expect(lists.map((list: Held[]) => list.length > 0)).toEqual(lists.map(() => true));
   const rows: Held[] = await get('headnurse', `${at.attendance}${week}`);
   const states = new Set(rows.map(({ state }) => state));
-  for (const state of ['completed', 'left_early', 'no_show', 'called_off', 'freed', 'excused', 'unfilled', 'no_record'])
+  for (const state of [
+    'completed',
+    'left_early',
+    'no_show',
+    'called_off',
+    'freed',
+    'excused',
+    'unfilled',
+    'no_record',
+  ])
     expect(states).toContain(state);
   expect((await get('nurse', `${at.mine}${week}`)).length).toBeGreaterThan(5);
   expect((await ask('nurse', 'GET', `${at.uncovered}?withinDays=28`)).status).toBe(200);

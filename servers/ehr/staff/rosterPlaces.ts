@@ -14,6 +14,7 @@ import {
   needPlanner,
   periodsIn,
   placesIn,
+  poolOf,
   shownPlace,
   tell,
   timesIn,
@@ -66,6 +67,8 @@ function candidates(call: Call<'id'>) {
   const volunteers = offersIn(call)
     .by('slotId', place._id)
     .flatMap(({ acceptedBy }) => acceptedBy);
+  const own = new Set(poolOf(call, place).map(({ _id }) => _id));
+  const order = (id: string) => Number(!volunteers.includes(id)) + Number(!own.has(id));
   return consideredFor(call, place)
     .map(person => {
       const violations = checkPerson(call, place, person);
@@ -75,13 +78,20 @@ function candidates(call: Call<'id'>) {
         fullName: person.name,
         email: person.email,
         employeeId: person.employeeId,
+        department: person.department,
         roles: [/midwife/i.test(person.title ?? '') ? 'Midwife' : person.role],
         eligible: !violations.some(isBroken),
         volunteered: volunteers.includes(person._id),
         violations,
       };
     })
-    .sort((a, b) => a.violations.length - b.violations.length || a.fullName.localeCompare(b.fullName));
+    .sort(
+      (a, b) =>
+        // Those who know the unit come first.
+        order(a.nurseId) - order(b.nurseId) ||
+        a.violations.length - b.violations.length ||
+        a.fullName.localeCompare(b.fullName),
+    );
 }
 
 /** Why a place has nobody, in the words of the lists of open shifts. */

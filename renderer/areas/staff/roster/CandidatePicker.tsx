@@ -20,7 +20,8 @@ const People = ({ label, people, says, children }: ListProps) => (
     {people.map(person => (
       <li key={person.nurseId}>
         <span>
-          <b>{candidateName(person)}</b> <small>{person.roles.join(', ')}</small>{' '}
+          <b>{candidateName(person)}</b>{' '}
+          <small>{[...person.roles, person.department].filter(Boolean).join(' · ')}</small>{' '}
           {person.volunteered && <Tag color="good">Wants it</Tag>}
           {says(person).map(({ code, message }) => (
             <em key={code} data-hard={!person.eligible || undefined}>
@@ -88,7 +89,7 @@ export function CandidatePicker(props: CandidatePickerProps) {
     </Button>
   );
   return (
-    <>
+    <div className="rs-shift">
       {groups.count > FEW && (
         <TextInput
           aria-label="Search by name"
@@ -152,6 +153,6 @@ export function CandidatePicker(props: CandidatePickerProps) {
           </People>
         </Fold>
       )}
-    </>
+    </div>
   );
 }

@@ -136,21 +136,26 @@ interface GridProps {
   onlyUnfilled: boolean;
   showCancelled: boolean;
   canAdd: boolean;
+  /** Weeks that are over are shown on request. */
+  showsPast: boolean;
   onOpen: (slotId: string) => void;
   onAdd: (day: string, definitionId: string) => void;
 }
 
 /** One row a day, one column a shift time, one chip a place. */
 export function RosterGrid(props: GridProps) {
-  const { period, columns, slots, issues, search, onlyUnfilled, showCancelled, canAdd, onOpen, onAdd } =
-    props;
+  const { period, columns, slots, issues, search, onlyUnfilled, showCancelled, showsPast } = props;
+  const { canAdd, onOpen, onAdd } = props;
   const today = useToday();
   const shown = useMemo(
     () => (showCancelled ? slots : slots.filter(slot => slotState(slot) !== 'cancelled')),
     [slots, showCancelled],
   );
   const cells = useMemo(() => cellsOf(shown), [shown]);
-  const weeks = useMemo(() => weeksOf(period), [period]);
+  const weeks = useMemo(
+    () => weeksOf(period).filter(({ days }) => showsPast || days.at(-1)! >= today),
+    [period, showsPast, today],
+  );
   const unfilled = useMemo(() => {
     const days = new Map<string, number>();
     for (const slot of slots)

@@ -8,17 +8,22 @@ export interface MoreEntry {
   onClick: () => void;
 }
 
+interface RosterMoreMenuProps {
+  label?: string;
+  entries: readonly MoreEntry[];
+}
+
 /** What is done to a roster now and then. */
-export function RosterMoreMenu({ entries, disabled }: { entries: readonly MoreEntry[]; disabled?: boolean }) {
+export function RosterMoreMenu({ label = 'More', entries }: RosterMoreMenuProps) {
   return (
     <Menu position="bottom-end" width={300} withinPortal>
       <Menu.Target>
         <Button
           variant="default"
           rightSection={<IconChevronDown size={14} />}
-          disabled={disabled || entries.length === 0}
+          disabled={entries.length === 0}
         >
-          More
+          {label}
         </Button>
       </Menu.Target>
       <Menu.Dropdown>

@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { isRecord, listOf } from '#core/kit/answers';
 import { addDays, MONTHS, parseDay, today, weekdayName } from '#core/kit/dates';
 import { weekOf } from '#core/kit/periods';
@@ -63,7 +64,10 @@ export function firstPeriod(
 }
 
 export const lastEnd = (periods: readonly RosterPeriod[]): string =>
-  periods.reduce((last, { endDate }) => (endDate > last ? endDate : last), '');
+  periods
+    .map(({ endDate }) => endDate)
+    .sort()
+    .at(-1) ?? '';
 
 /** Four weeks from the day after the last period, or from the next Monday. */
 export function nextDates(last: string, day = today()): { startDate: string; endDate: string } {
@@ -87,7 +91,9 @@ export function slotState({
   if (assignedNurseId) return 'filled';
   return status === 'vacated' ? 'freed' : 'open';
 }
-export const isOpenSlot = (slot: RosterShift): boolean => ['open', 'freed'].includes(slotState(slot));
+/** Somebody is missing. A shift that is over needs nobody any more. */
+export const isOpenSlot = (slot: RosterShift, now = serverNow().getTime()): boolean =>
+  ['open', 'freed'].includes(slotState(slot)) && !(Date.parse(slot.shiftEnd) < now);
 
 export interface Week {
   first: string;
@@ -324,10 +330,7 @@ export const isTaken = (error: unknown): boolean =>
 /** Who is on a ward next, and loses it when its roster goes back to being a draft. */
 export function nextToLose(slots: readonly RosterShift[], now: number): RosterShift[] {
   const coming = slots.filter(slot => slotState(slot) === 'filled' && Date.parse(slot.shiftStart) > now);
-  const first = coming.reduce(
-    (soonest, { shiftStart }) => (shiftStart < soonest ? shiftStart : soonest),
-    '~',
-  );
+  const [first] = coming.map(({ shiftStart }) => shiftStart).sort();
   return coming.filter(({ shiftStart }) => shiftStart === first);
 }
 

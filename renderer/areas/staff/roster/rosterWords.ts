@@ -199,3 +199,30 @@ export const SCORE_COMPONENT_LABELS: Readonly<Record<string, string>> = Object.f
 export const SCORE_COMPONENT_HINTS: Readonly<Record<string, string>> = Object.fromEntries(
   SCORE_PARTS.map(({ key, hint }) => [key, hint]),
 );
+
+/** What a leave does to the shifts of whoever is away. */
+export const COVER_IMPACT_LABELS = vocabulary({
+  none: ['No impact on cover', 'good'],
+  thin: ['Leaves a shift short', 'warning'],
+  critical: ['Leaves a shift with nobody', 'critical'],
+});
+
+export const LEAVE_REQUEST_STATUS_LABELS = vocabulary({
+  pending: ['Pending'],
+  approved: ['Approved', 'good'],
+  approved_pending_cover: ['Approved · cover needed', 'warning'],
+  rejected: ['Rejected', 'neutral'],
+});
+
+/** As a manager records it; several words share one code. */
+export const LEAVE_TYPE_OPTIONS = [
+  { label: 'Annual Leave', code: 'annual' },
+  { label: 'Sick Leave', code: 'sick' },
+  { label: 'Study Leave', code: 'study' },
+  { label: 'Personal Leave', code: 'other' },
+  { label: 'Emergency Leave', code: 'other' },
+  { label: 'Bereavement Leave', code: 'bereavement' },
+  { label: 'Maternity/Paternity Leave', code: 'maternity' },
+  { label: 'Unpaid Leave', code: 'other' },
+  { label: 'Other', code: 'other' },
+] as const;

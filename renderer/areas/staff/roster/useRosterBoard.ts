@@ -173,7 +173,7 @@ export function useRosterBoard(options: RosterBoardOptions | null | undefined, a
     slot: slots.data?.find(({ _id }) => _id === openId),
     isSlotGone:
       openId !== undefined && slots.data !== undefined && !slots.data.some(({ _id }) => _id === openId),
-    openCount: slots.data?.filter(isOpenSlot).length ?? 0,
+    openCount: slots.data?.filter(slot => isOpenSlot(slot)).length ?? 0,
     close: useCallback(() => openSlot(undefined), []),
     isChangeable: period !== undefined && period.status !== 'closed',
     isLive: period?.status === 'published',

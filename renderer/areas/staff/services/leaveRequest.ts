@@ -1,5 +1,6 @@
-import type { Fields } from '#core/kit/answers';
+import { type Fields, isRecord } from '#core/kit/answers';
 import { code, person, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { leaveImpactOf } from './rosterRecords';
 
 const day = (name: string) => {
   const read = text(name);
@@ -20,6 +21,9 @@ export const leaveRequestOf = recordReader(
     /** What was asked for stands in it too: "Study Leave: resuscitation course". */
     reason: text('reason'),
     status: code('status'), // pending, approved, approved_pending_cover, rejected
+    /** What it did to the shifts when it was decided on. */
+    coverImpact: ({ coverageImpactSnapshot }) =>
+      isRecord(coverageImpactSnapshot) ? leaveImpactOf(coverageImpactSnapshot) : undefined,
     reviewNotes: text('reviewNotes'),
     reviewedBy: person('reviewedByName', 'reviewedBy'),
     createdAt: text('createdAt'),

@@ -178,6 +178,8 @@ export const candidateOf = recordReader('candidate', {
     (Array.isArray(roles) ? roles : [roles])
       .map(role => (isRecord(role) ? asText(role.name) : asText(role)))
       .filter(Boolean),
+  /** Where they usually work. */
+  department: text('department.name', 'department', 'departmentName'),
   eligible: flag('eligible'),
   /** Said yes to the offer of this shift. */
   volunteered: flag('volunteered'),

@@ -1,0 +1,432 @@
+import { Button, Checkbox, Select, Text, TextInput, UnstyledButton } from '@mantine/core';
+import { IconSearch } from '@tabler/icons-react';
+import { useCallback, useMemo, useState } from 'react';
+import { weekOf } from '#core/kit/periods';
+import { LiveSign } from '#ui/data/LiveSign';
+import { Loaded, LoadFailed } from '#ui/data/Loaded';
+import { useToday } from '#ui/data/useToday';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { type RosterPeriod, rosterService } from '../services/rosterService';
+import { isBroken, ROSTER_STATUSES } from '../vocabulary';
+import { type ExtraShift, ExtraShiftDialog } from './ExtraShiftDialog';
+import { FourWeeks } from './FourWeeks';
+import { NewRosterPeriodDialog } from './NewRosterPeriodDialog';
+import { NoticeBar } from './NoticeBar';
+import { OnCallLadderPanel } from './OnCallLadderPanel';
+import { RosterGrid, rowId } from './RosterGrid';
+import { RosteringSetupPanel } from './RosteringSetupPanel';
+import { type MoreEntry, RosterMoreMenu } from './RosterMoreMenu';
+import { RosterSlotDialog } from './RosterSlotDialog';
+import { RuleViolationsList } from './RuleViolationsList';
+import { columnsOf, isTaken, lastEnd, periodLabel, rosterNextStep, type StepKey } from './rosterRules';
+import { UncoveredShiftsList } from './UncoveredShiftsList';
+import { type RosterBoardStore, UNIT_TYPES } from './useRosterBoard';
+import { useRosterSteps } from './useRosterSteps';
+import './roster-board.css';
+
+const TYPE_LABELS = { ward: 'Ward', theatre: 'Theatre', department: 'Department' };
+
+/** Which unit, which weeks, and what can be done with them now and then. */
+function Choice({ board, more }: { board: RosterBoardStore; more: readonly MoreEntry[] }) {
+  const { unit, units, periods, period } = board;
+  const isFormer = (each: RosterPeriod) => each.status === 'closed' && each._id !== period?._id;
+  const shown = periods.data?.filter(each => !isFormer(each)) ?? [];
+  const former = periods.data?.filter(isFormer).toReversed() ?? [];
+  return (
+    <header className="rb-choice">
+      <ViewTabs
+        label="Kind of unit"
+        value={unit.type}
+        onChange={type => board.chooseUnit(type)}
+        options={UNIT_TYPES.map(value => ({ value, label: TYPE_LABELS[value] }))}
+      />
+      <Select
+        aria-label={TYPE_LABELS[unit.type]}
+        placeholder={`Choose a ${unit.type}`}
+        w={190}
+        allowDeselect={false}
+        searchable
+        data={units[unit.type].map(({ id, name }) => ({ value: id, label: name }))}
+        value={unit.id || null}
+        onChange={id => id && board.chooseUnit(unit.type, id)}
+      />
+      <div className="rb-periods" role="tablist" aria-label="Roster period">
+        {shown.map(each => (
+          <UnstyledButton
+            key={each._id}
+            role="tab"
+            aria-selected={each._id === period?._id}
+            onClick={() => board.choosePeriod(each)}
+          >
+            {periodLabel(each)} <ROSTER_STATUSES.Badge of={each.status} />
+          </UnstyledButton>
+        ))}
+      </div>
+      <LiveSign of={board.live} />
+      {former.length > 0 && (
+        <RosterMoreMenu
+          label="Earlier"
+          entries={former.map(each => ({
+            key: each._id,
+            label: periodLabel(each),
+            hint: 'Closed',
+            onClick: () => board.choosePeriod(each),
+          }))}
+        />
+      )}
+      <RosterMoreMenu entries={more} />
+    </header>
+  );
+}
+
+/** The roster of one unit: what to do next, its weeks in one look, and the views of it. */
+export function RosterBoard({ board }: { board: RosterBoardStore }) {
+  const { abilities, unit, period, periods, slots, issues, view, definitions, requirements } = board;
+  const steps = useRosterSteps(board);
+  const today = useToday();
+  const [isNewPeriod, setNewPeriod] = useState(false);
+  const [extra, setExtra] = useState<ExtraShift>();
+  const [showCancelled, setShowCancelled] = useState(false);
+  const [onlyUnfilled, setOnlyUnfilled] = useState(false);
+  const [search, setSearch] = useState('');
+  const [wentTo, setWentTo] = useState('');
+  const [showsPast, setShowsPast] = useState(false);
+
+  const shifts = definitions.data ?? [];
+  const columns = useMemo(
+    () => columnsOf(definitions.data ?? [], slots.data ?? [], requirements.data ?? []),
+    [definitions.data, slots.data, requirements.data],
+  );
+  const open = board.openCount;
+  const broken = [...issues.values()].filter(
+    row => !row.wasOverridden && row.violations.some(isBroken),
+  ).length;
+  const ownGaps = board.uncovered.data?.filter(({ unitId }) => unitId === unit.id).length ?? 0;
+
+  const isKnown = Boolean(definitions.data && requirements.data && periods.data && (!period || slots.data));
+  const next = rosterNextStep({
+    configured: shifts.length > 0 && (requirements.data?.length ?? 0) > 0,
+    hasPeriod: period !== undefined,
+    periodStatus: period?.status,
+    slotCount: slots.data?.length,
+    openCount: open,
+    canGenerate: abilities.canGenerate,
+    canPublish: abilities.canPublish,
+    canCreatePeriod: abilities.canCreatePeriod,
+  });
+  const act: Readonly<Record<StepKey, () => void>> = {
+    setup: () => board.setView('setup'),
+    newPeriod: () => setNewPeriod(true),
+    generate: () => void steps.generate.run(),
+    publish: () => void steps.publish.run(),
+    showGaps: () => {
+      board.setView('roster');
+      setOnlyUnfilled(true);
+    },
+  };
+
+  const status = period?.status ?? '';
+  const isDraft = ['draft', 'review'].includes(status);
+  const mayChange = abilities.canChangeStatus && board.isChangeable;
+  const more = [
+    abilities.canCreatePeriod && {
+      key: 'newPeriod',
+      label: 'New period',
+      hint: 'The next weeks of this unit.',
+      onClick: () => setNewPeriod(true),
+    },
+    abilities.canGenerate &&
+      isDraft && {
+        key: 'generate',
+        label: slots.data?.length ? 'Generate again' : 'Generate shifts',
+        hint: 'Adds what the staffing needs ask for; who is on a shift stays.',
+        onClick: act.generate,
+      },
+    abilities.canAddSlot &&
+      board.isChangeable && {
+        key: 'extra',
+        label: 'Extra shift',
+        hint: 'One more than the unit usually needs.',
+        onClick: () => setExtra({}),
+      },
+    mayChange &&
+      status === 'draft' && {
+        key: 'review',
+        label: 'Ready for review',
+        hint: 'An administrator can look at it and publish it.',
+        onClick: steps.toReview,
+      },
+    mayChange &&
+      status !== 'draft' && {
+        key: 'draft',
+        label: 'Back to draft',
+        hint:
+          status === 'published'
+            ? 'Coming shifts leave the ward’s cover until it is published again.'
+            : 'To be worked on again.',
+        onClick: steps.toDraft,
+      },
+    mayChange && {
+      key: 'close',
+      label: 'Close period',
+      hint: 'Once its weeks are over. Nothing can be changed then.',
+      onClick: steps.toClosed,
+    },
+    period && {
+      key: 'cancelled',
+      label: showCancelled ? 'Hide cancelled' : 'Show cancelled',
+      hint: 'Shifts that were no longer needed.',
+      onClick: () => setShowCancelled(!showCancelled),
+    },
+  ].filter(entry => typeof entry === 'object');
+
+  const goTo = (day: string) => {
+    setWentTo(day);
+    setOnlyUnfilled(false);
+    if (day < weekOf(today).start) setShowsPast(true);
+    board.setView('roster');
+    // The row may have to be drawn first.
+    requestAnimationFrame(() => document.getElementById(rowId(day))?.scrollIntoView({ block: 'center' }));
+  };
+  const { openSlot } = board;
+  const firstNeeds = useMemo(
+    () =>
+      new Map(
+        (requirements.data ?? []).toReversed().map(need => [need.shiftDefinitionId, need.roleRequired]),
+      ),
+    [requirements.data],
+  );
+  const add = useCallback(
+    (date: string, shiftDefinitionId: string) =>
+      setExtra({ date, shiftDefinitionId, role: firstNeeds.get(shiftDefinitionId) }),
+    [firstNeeds],
+  );
+
+  if (!unit.id)
+    return board.unitList.error && !board.unitList.data ? (
+      <LoadFailed
+        error={board.unitList.error}
+        what={`The ${unit.type}s could not be loaded.`}
+        onRetry={board.unitList.reload}
+        busy={board.unitList.refreshing}
+      />
+    ) : (
+      <section className="rb-board">
+        <Choice board={board} more={[]} />
+        {board.unitList.data && <Text p="md">This facility has no {unit.type} yet.</Text>}
+      </section>
+    );
+
+  // A running roster opens with this week; one that is over, or to come, with its first.
+  const isRunning = period && period.startDate < weekOf(today).start && period.endDate >= today;
+  const seesPast = showsPast || !isRunning;
+  const reload = [slots, board.violations, board.uncovered];
+  const day = wentTo || (period && today >= period.startDate && today <= period.endDate ? today : '');
+  return (
+    <section className="rb-board" aria-label={`Roster of ${unit.name}`}>
+      <Choice board={board} more={more} />
+      {steps.notice && <NoticeBar of={steps.notice} onClose={() => steps.say(undefined)} />}
+      {periods.error && !periods.data ? (
+        <LoadFailed
+          error={periods.error}
+          what="The rosters of this unit could not be loaded."
+          onRetry={periods.reload}
+          busy={periods.refreshing}
+        />
+      ) : (
+        isKnown && (
+          <div className="rb-next" data-status={status || undefined}>
+            <p>
+              {isDraft && (
+                <b>
+                  {status === 'review'
+                    ? 'Ready for review, nobody has been told.'
+                    : 'Draft, nobody has been told.'}{' '}
+                </b>
+              )}
+              {next.text}
+            </p>
+            {next.secondary && (
+              <Button variant="default" loading={steps.busy} onClick={act[next.secondary.key]}>
+                {next.secondary.label}
+              </Button>
+            )}
+            {next.primary && (
+              <Button loading={steps.busy} onClick={act[next.primary.key]}>
+                {next.primary.label}
+              </Button>
+            )}
+          </div>
+        )
+      )}
+      {period && slots.data && slots.data.length > 0 && (
+        <FourWeeks
+          period={period}
+          columns={columns}
+          slots={slots.data}
+          issues={issues}
+          day={day || period.startDate}
+          onDay={goTo}
+        />
+      )}
+      <div className="rb-tools">
+        <ViewTabs
+          label="View"
+          value={view}
+          onChange={board.setView}
+          options={[
+            { value: 'roster', label: 'Roster' },
+            {
+              value: 'attention',
+              label: 'Needs attention',
+              count: board.uncovered.data && ownGaps + broken,
+              color: 'critical',
+            },
+            { value: 'onCall', label: 'On call' },
+            { value: 'setup', label: 'Setup' },
+          ]}
+        />
+        {view === 'roster' && (
+          <>
+            <p className="rb-legend">
+              <span data-state="gap">−1</span> unfilled <span data-state="open">!</span> breaks a rule
+            </p>
+            <Checkbox
+              label="Only dates with unfilled shifts"
+              checked={onlyUnfilled}
+              onChange={event => setOnlyUnfilled(event.currentTarget.checked)}
+            />
+            <TextInput
+              aria-label="Find somebody on this roster"
+              placeholder="Find somebody"
+              leftSection={<IconSearch size={16} />}
+              w={170}
+              value={search}
+              onChange={event => setSearch(event.currentTarget.value)}
+            />
+          </>
+        )}
+      </div>
+      {view === 'roster' && period && (
+        <Loaded from={slots} failed="The shifts of this roster could not be loaded." isEmpty={() => false}>
+          {all =>
+            onlyUnfilled && open === 0 ? (
+              <Text p="md">Every shift is filled.</Text>
+            ) : (
+              <>
+                {!seesPast && (
+                  <div className="rb-earlier">
+                    <Button size="compact-xs" variant="subtle" onClick={() => setShowsPast(true)}>
+                      Show the weeks before
+                    </Button>
+                  </div>
+                )}
+                <RosterGrid
+                  period={period}
+                  showsPast={seesPast}
+                  columns={columns}
+                  slots={all}
+                  issues={issues}
+                  search={search.trim()}
+                  onlyUnfilled={onlyUnfilled}
+                  showCancelled={showCancelled}
+                  canAdd={abilities.canAddSlot && board.isChangeable}
+                  onOpen={openSlot}
+                  onAdd={add}
+                />
+              </>
+            )
+          }
+        </Loaded>
+      )}
+      {view === 'attention' && (
+        <div className="rb-view">
+          <UncoveredShiftsList
+            rows={board.uncovered}
+            unitId={unit.id}
+            unitNames={board.unitNames}
+            canRunCheck={abilities.canRunNoShowCheck}
+            onOpen={board.openRosterSlot}
+          />
+          {abilities.canReadViolations && period && (
+            <RuleViolationsList
+              rows={board.violations}
+              periodStatus={status}
+              onOpen={slotId => {
+                board.setView('roster');
+                openSlot(slotId);
+              }}
+            />
+          )}
+        </div>
+      )}
+      {view === 'onCall' && (
+        <div className="rb-view">
+          <OnCallLadderPanel
+            unitId={unit.id}
+            unitType={unit.type}
+            canManage={abilities.canManageOnCall}
+            unitNames={board.unitNames}
+          />
+        </div>
+      )}
+      {view === 'setup' && <RosteringSetupPanel board={board} />}
+
+      {board.slot && period && (
+        <RosterSlotDialog
+          key={board.slot._id}
+          slot={board.slot}
+          issue={issues.get(board.slot._id)}
+          unitName={unit.name}
+          isLive={board.isLive}
+          editable={abilities.canAssign && board.isChangeable && board.slot.status !== 'cancelled'}
+          canCancel={abilities.canCancelSlot && board.isChangeable && board.slot.status !== 'cancelled'}
+          reload={reload}
+          onClose={board.close}
+        />
+      )}
+      {board.isSlotGone && (
+        <Dialog title="This shift is no longer on the roster" size={420} onClose={board.close}>
+          <Text size="sm" mb="md">
+            Somebody has changed the roster meanwhile.
+          </Text>
+        </Dialog>
+      )}
+      {extra && period && (
+        <ExtraShiftDialog
+          period={period}
+          shiftDefs={shifts}
+          initial={extra}
+          reload={reload}
+          onClose={() => setExtra(undefined)}
+        />
+      )}
+      {isNewPeriod && (
+        <NewRosterPeriodDialog
+          unitName={unit.name}
+          unitType={unit.type}
+          lastEnd={lastEnd(periods.data ?? [])}
+          onClose={() => setNewPeriod(false)}
+          onCreate={async dates => {
+            try {
+              const made = await rosterService.createPeriod({
+                ...dates,
+                unitId: unit.id,
+                unitType: unit.type,
+              });
+              if (made._id) board.choosePeriod(made._id);
+              steps.say({ kind: 'info', text: 'Period created. Next, generate its shifts.' });
+            } catch (error) {
+              // Perhaps a colleague has made the very one.
+              if (isTaken(error)) void periods.reload();
+              throw error;
+            }
+            await periods.reload();
+          }}
+        />
+      )}
+      {steps.dialog}
+    </section>
+  );
+}
