@@ -26,7 +26,7 @@ const MORE: [role: string, title: string, department: string, count: number][] =
   ['receptionist', 'Front desk', 'Emergency', 2],
   ['catering staff', 'Cook', 'Outpatients', 1],
   ['maintenance technician', 'Electrician', 'Outpatients', 1],
-  ['support staff', 'Cleaner', 'Surgery', 3],
+  ['support staff', 'Cleaner', 'Surgery', 1],
   // Enough for wards that are rostered day and night.
   ['nurse', 'Theatre nurse', 'Surgery', 6],
   ['nurse', 'Nurse', 'Intensive Care', 5],

@@ -47,7 +47,7 @@ export async function runStep(step: FollowUp): Promise<FollowedUp> {
     await step.run();
     return { ...step, problem: undefined };
   } catch (error) {
-    return { ...step, problem: step.failed(apiErrorMessage(error)) };
+    return { ...step, problem: step.failed(apiErrorMessage(error).replace(/\.$/, '')) };
   }
 }
 

@@ -59,7 +59,9 @@ function Today({ of }: { of: ListedPerson }) {
   if (!isHere) return text || '—';
   return (
     <CellLines>
-      <PresenceTag status={of.row?.status ?? ''} isByHours={of.isByHours} />
+      <span>
+        <PresenceTag status={of.row?.status ?? ''} isByHours={of.isByHours} />
+      </span>
       <small>{text}</small>
     </CellLines>
   );

@@ -3,7 +3,7 @@ import { IconPlus } from '@tabler/icons-react';
 import { useEffect, useMemo, useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import type { Fields } from '#core/kit/answers';
-import { isRecord, listOf } from '#core/kit/answers';
+import { expectList, isRecord } from '#core/kit/answers';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
@@ -25,6 +25,7 @@ import { StaffPanel } from '../profile/StaffPanel';
 import { LeaveRequestsPanel } from '../roster/LeaveRequestsPanel';
 import { SwapApprovalPanel } from '../roster/SwapApprovalPanel';
 import { isAtWork, presenceOf } from '../services/onShift';
+import { rosterService } from '../services/rosterService';
 import { accountOf, type StaffMember, staffMemberOf } from '../services/staffMember';
 import { staffService } from '../services/staffService';
 import { useRosterAbilities } from '../shared/rosterAbilities';
@@ -84,10 +85,17 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
     load: signal => departmentWorkspaceService.listFacilityStaffRequests(signal),
     every: 120_000,
   });
-  const leave = useLoaded({
+  /** Leave and swaps that wait for an answer. */
+  const absences = useLoaded({
     when: roster.canAssign,
-    load: async signal => listOf(await staffService.getLeaveRequests({ status: 'pending' }, signal)).length,
-    changes: ['staff', 'leave-requests'],
+    load: async signal => {
+      const [leave, swaps] = await Promise.all([
+        staffService.getLeaveRequests({ status: 'pending' }, signal),
+        rosterService.getSwapsPendingApproval(signal),
+      ]);
+      return expectList(leave).length + swaps.length;
+    },
+    changes: ['staff', 'leave-requests', 'rosters'],
   });
 
   const startAdding = (prefill?: { role: string; department: string }) => {
@@ -143,7 +151,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
 
   const waiting = requests.data ? requestFigures(requests.data).pending : undefined;
   const pending =
-    waiting === undefined && leave.data === undefined ? undefined : (waiting ?? 0) + (leave.data ?? 0);
+    waiting === undefined && absences.data === undefined ? undefined : (waiting ?? 0) + (absences.data ?? 0);
   const onShift = staff.presence.data?.rows.filter(isAtWork).length;
   const close = () => setForm(undefined);
 
@@ -165,6 +173,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
           onBack={close}
           onAdded={person => {
             setAdded(person);
+            setView('staff');
             close();
           }}
         />
@@ -261,7 +270,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
                 <LeaveRequestsPanel
                   canApprove={roster.canAssign}
                   canRecord={roster.canAssign}
-                  onChanged={() => void leave.reload()}
+                  onChanged={() => void absences.reload()}
                 />
                 {roster.canAssign && <SwapApprovalPanel />}
               </div>
