@@ -15,8 +15,8 @@ export function receivePatient(call: Call, arrival: Arrival): void {
   const { patientId, departmentId, doctorId, doctorName, sourceType } = arrival;
   const startedAt = new Date().toISOString();
   const stays = call.table<Encounter>('encounters');
+  const department = call.table<{ name: string }>('departments').get(departmentId);
   if (!stays.by('patientId', patientId).some(each => each.status === 'active')) {
-    const department = call.table<{ name: string }>('departments').get(departmentId)?.name;
     const visit: Partial<Encounter> = {
       patientId,
       type: 'OPD',
@@ -25,13 +25,13 @@ export function receivePatient(call: Call, arrival: Arrival): void {
       doctorId,
       doctorName,
       departmentId,
-      department,
+      department: department?.name,
       facilityId: call.facilityId,
       openedBy: sourceType,
     };
     stays.add(visit);
   }
-  if (departmentId)
+  if (departmentId && department)
     enrolOnce(call, {
       ...{ patientId, departmentId, sourceType: 'walk_in' },
       sourceRecordType: sourceType === 'appointment' ? 'appointment' : 'care_assignment',

@@ -6,4 +6,7 @@ export const screens: DepartmentScreens = {
   overview: screen(() =>
     import('./dashboard/overview/DepartmentOverviewScreen').then(module => module.DepartmentOverviewScreen),
   ),
+  patients: screen(() =>
+    import('./dashboard/patients/DepartmentPatientsScreen').then(module => module.DepartmentPatientsScreen),
+  ),
 };

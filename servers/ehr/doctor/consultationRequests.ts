@@ -73,6 +73,11 @@ function respond(call: Call<'id'>): Row {
   return request;
 }
 
+const withName = (row: Row, call: Call): Fields => ({
+  ...row,
+  patientName: row.patientName ?? call.table<Patient>('patients').get(row.patientId)?.fullName,
+});
+
 /** One department asks another for its opinion; the lists of one patient stand with what was ordered for them. */
 export default routes(ehr => {
   ehr.get('/consultation-requests/stats', call => {
@@ -81,15 +86,14 @@ export default routes(ehr => {
     return { total: rows.length, pending: count('pending'), accepted: count('accepted') };
   });
   ehr.get('/consultation-requests/department/:departmentId', call =>
-    requests(call).by('departmentId', call.params.departmentId),
+    requests(call)
+      .by('departmentId', call.params.departmentId)
+      .map(row => withName(row, call)),
   );
   ehr.post('/consultation-requests', call => requests(call).add(create(call)));
   ehr.resource('/consultation-requests', {
     only: ['list', 'read'],
-    show: (row, call) => ({
-      ...row,
-      patientName: row.patientName ?? call.table<Patient>('patients').get(row.patientId)?.fullName,
-    }),
+    show: withName,
   });
   ehr.patch('/consultation-requests/:id/respond', respond);
   for (const [name, { from, to }] of Object.entries(STEPS))

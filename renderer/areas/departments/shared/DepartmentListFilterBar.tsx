@@ -1,5 +1,6 @@
 import { Button, Indicator, Popover, Select, Stack } from '@mantine/core';
 import { IconFilter } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ENROLMENT_SOURCES, ENROLMENT_STATUSES, RISK_LEVELS } from '../vocabulary';
 import { DEPARTMENT_LIST_FILTERS, type DepartmentListFilters } from './listFilters';
@@ -76,7 +77,7 @@ function Choice({ of, name, named }: ChoiceProps) {
 }
 
 /** Searches and filters a department's patients; what few people need stands behind "More filters". */
-export function DepartmentListFilterBar({ of }: { of: PatientList }) {
+export function DepartmentListFilterBar({ of, children }: { of: PatientList; children?: ReactNode }) {
   const behind = BEHIND.filter(name => of.filters[name] !== DEPARTMENT_LIST_FILTERS[name]).length;
   return (
     <Toolbar
@@ -109,12 +110,13 @@ export function DepartmentListFilterBar({ of }: { of: PatientList }) {
       <SearchBox
         value={of.search}
         onChange={of.setSearch}
-        placeholder="Search name, MRN, national ID or department number"
+        placeholder="Name, MRN, national ID or department no."
         width={320}
       />
       {IN_SIGHT.map(name => (
         <Choice key={name} of={of} name={name} />
       ))}
+      {children}
     </Toolbar>
   );
 }

@@ -16,27 +16,35 @@ interface PatientListOptions {
   officerId?: string;
   /** False while somebody sees no patients here. */
   when?: boolean;
+  /** What a link wants to see; the department's own filters stay as they were. */
+  asked?: Partial<DepartmentListFilters>;
+  /** What the server is asked for besides. */
+  also?: Readonly<Record<string, string | undefined>>;
 }
 
 /** A department's patients: searched, filtered and paged by the server. */
-export function usePatientList({ departmentId, officerId, when = true }: PatientListOptions) {
+export function usePatientList(options: PatientListOptions) {
+  const { departmentId, officerId, when = true, asked: wanted, also } = options;
+  const isPassing = Boolean(officerId || wanted);
   const view = useTableView({ size: 25 });
-  const first = () => (officerId ? DEPARTMENT_LIST_FILTERS : readDepartmentListFilters(departmentId));
+  const first = () =>
+    isPassing ? { ...DEPARTMENT_LIST_FILTERS, ...wanted } : readDepartmentListFilters(departmentId);
   const [kept, setKept] = useState(() => ({ departmentId, filters: first() }));
   const { filters } = kept.departmentId === departmentId ? kept : { filters: first() };
   const { search: asked, ...paging } = view.query;
   const query = toEnrolmentQuery(filters, asked, officerId);
   const loaded = useLoaded({
     choice: [departmentId, officerId],
-    view: [...view.view, filters],
+    view: [...view.view, filters, also],
     when,
-    load: signal => departmentWorkspaceService.listEnrolments(departmentId, { ...query, ...paging }, signal),
+    load: signal =>
+      departmentWorkspaceService.listEnrolments(departmentId, { ...query, ...also, ...paging }, signal),
     changes: ['enrolments'],
   });
   const setFilters = (changes: Partial<DepartmentListFilters>) => {
     const next = { ...filters, ...changes };
     setKept({ departmentId, filters: next });
-    if (!officerId) storeDepartmentListFilters(departmentId, next);
+    if (!isPassing) storeDepartmentListFilters(departmentId, next);
     view.toFirstPage();
   };
   const isFiltered = JSON.stringify(filters) !== JSON.stringify(DEPARTMENT_LIST_FILTERS);

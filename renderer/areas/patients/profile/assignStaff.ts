@@ -2,20 +2,13 @@ import { encountersService } from '#areas/frontdesk/services/encountersService';
 import { getFacilityId } from '#core/session/sessionStore';
 import { careTeamService } from '../services/careTeamService';
 import type { StaffDecision } from '../shared/care-team/AssignStaffModal';
+import { assignmentSteps } from '../shared/care-team/assignmentSteps';
 import { isTransfer, transferPatient } from '../shared/care-team/careAssignments';
 import { type EncounterContext, resolveEncounterId } from './encounterId';
 
-const NO_PATIENT = 'Patient ID is missing. Please refresh the page and try again.';
+export { assignmentSteps } from '../shared/care-team/assignmentSteps';
 
-/** Runs each step of an assignment once: a second try repeats only what failed. */
-export function assignmentSteps() {
-  const done = new Set<string>();
-  return async (step: string, run: () => Promise<unknown>): Promise<void> => {
-    if (done.has(step)) return;
-    await run();
-    done.add(step);
-  };
-}
+const NO_PATIENT = 'Patient ID is missing. Please refresh the page and try again.';
 
 /** Makes the assignment that somebody decided on in the dialog. */
 export async function confirmAssignStaff(

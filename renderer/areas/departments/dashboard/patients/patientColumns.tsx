@@ -1,0 +1,119 @@
+import { UnstyledButton } from '@mantine/core';
+import { counted } from '#core/display/counts';
+import { formatDay } from '#core/kit/dates';
+import { inWords } from '#core/kit/words';
+import { Tag } from '#ui/badges/Tag';
+import { vocabulary } from '#ui/badges/vocabulary';
+import { PatientCell } from '#ui/people/PatientCell';
+import { patientName } from '#ui/people/patientFacts';
+import { CellLines } from '#ui/table/CellLines';
+import type { Column } from '#ui/table/tableRules';
+import type { Enrolment } from '../../services/enrolment';
+import { daysLate } from '../../shared/workspaceRules';
+import { RISK_LEVELS } from '../../vocabulary';
+
+const ENCOUNTER_TYPES = vocabulary({ IPD: ['IPD', 'blue'], OPD: ['OPD', 'green'], ED: ['ED', 'red'] });
+
+/** How somebody is today: their condition counts before how far the visit has come. */
+export function statusOf({ condition, encounterStatus }: Enrolment): string {
+  if (condition === 'critical' || condition === 'warning') return condition;
+  if (encounterStatus && encounterStatus !== 'none') return encounterStatus;
+  return condition;
+}
+
+const STATUS_COLORS: Readonly<Record<string, string>> = {
+  critical: 'critical',
+  warning: 'warning',
+  in_progress: 'info',
+  active: 'info',
+};
+
+const titled = (code: string) =>
+  inWords(code).replace(/(?<!\p{L})\p{L}/gu, letter => letter.toLocaleUpperCase());
+
+/** `assign` is offered in sight to those whom nobody looks after. */
+export const patientColumns = (assign?: (enrolment: Enrolment) => void): Column<Enrolment>[] => [
+  { id: 'patient', title: 'Patient', value: patientName, cell: row => <PatientCell patient={{ ...row }} /> },
+  {
+    id: 'type',
+    title: 'Type',
+    value: row => row.encounterType,
+    sortable: false,
+    cell: row => (
+      <CellLines>
+        <span>{row.encounterType ? <ENCOUNTER_TYPES.Badge of={row.encounterType} /> : '--'}</span>
+        <small>{row.ward || '--'}</small>
+      </CellLines>
+    ),
+  },
+  {
+    id: 'diagnosis',
+    title: 'Diagnosis',
+    value: row => row.diagnosis,
+    whole: true,
+    sortable: false,
+    cell: row => <CellLines>{row.diagnosis || '--'}</CellLines>,
+  },
+  {
+    id: 'doctor',
+    title: 'Doctor',
+    value: row => row.doctorName,
+    sortable: false,
+    cell: row =>
+      row.doctorName ? (
+        <CellLines>
+          {row.doctorName}
+          {row.isSeenElsewhere && <small className="dpa-nobody">Not assigned here</small>}
+        </CellLines>
+      ) : (
+        <CellLines>
+          <i className="dpa-nobody">{row.isSeenElsewhere ? 'Not assigned here' : 'Not Assigned'}</i>
+          {assign && (
+            <UnstyledButton
+              className="dpa-assign"
+              aria-label={`Assign Staff to ${patientName(row)}`}
+              onClick={() => assign(row)}
+            >
+              Assign Staff
+            </UnstyledButton>
+          )}
+        </CellLines>
+      ),
+  },
+  {
+    id: 'lastVisitAt',
+    title: 'Last visit',
+    value: row => row.lastVisitAt,
+    cell: row => (row.lastVisitAt ? formatDay(row.lastVisitAt) : '--'),
+  },
+  {
+    id: 'nextDueAt',
+    title: 'Next follow-up',
+    value: row => row.nextDueAt,
+    cell: row => {
+      const late = daysLate(row.nextDueAt);
+      return (
+        <CellLines>
+          {row.nextDueAt ? formatDay(row.nextDueAt) : 'None'}
+          {late > 0 && <small className="dpa-late">{counted(late, 'day')} late</small>}
+        </CellLines>
+      );
+    },
+  },
+  {
+    id: 'riskLevel',
+    title: 'Status, risk',
+    value: statusOf,
+    cell: row => {
+      const status = statusOf(row);
+      return (
+        <CellLines>
+          <span>{status ? <Tag color={STATUS_COLORS[status] ?? 'gray'}>{titled(status)}</Tag> : '--'}</span>
+          <small data-risk={row.riskLevel}>
+            {row.riskLevel ? `${RISK_LEVELS.label(row.riskLevel)} risk` : 'Risk not set'}
+          </small>
+        </CellLines>
+      );
+    },
+  },
+];
