@@ -10,7 +10,8 @@ const ADMIN = { roles: ['lab admin'] };
 const own = (call: Call) =>
   accountsOf(call.world)
     .by('server', 'lis')
-    .filter(each => each.laboratoryId === call.user.laboratoryId);
+    // The hospital's people name the laboratory that works for them.
+    .filter(each => each.laboratoryId === (call.user.laboratoryId ?? call.query.laboratoryId));
 
 function shown(call: Call, account: AccountRow): Fields {
   const { _id, firstName, lastName, username, email, phoneNumber, roles, isActive, avatar } = account;

@@ -1,11 +1,15 @@
-import { initialOptions, type ViewTable, view, visits } from '#ui/shell/viewTable';
+import { given, initialOptions, type ViewTable, view, visits } from '#ui/shell/viewTable';
+import type { AllStaffOptions } from './directory/AllStaffDirectory';
 import type { StaffOptions } from './management/StaffManagementPage';
 import { rosterView } from './rosterViews';
 import { staffScreens } from './screens';
+import type { ShiftDirectoryOptions } from './shift-directory/ShiftDirectoryPage';
 
 declare module '#ui/shell/views' {
   interface Views {
     staff: StaffOptions;
+    allStaff: AllStaffOptions;
+    'shift-directory': ShiftDirectoryOptions;
   }
 }
 
@@ -14,6 +18,14 @@ export const views: ViewTable = {
     props: initialOptions('staff'),
     fresh: visits('staff'),
     afresh: () => true,
+  }),
+  allStaff: view(staffScreens.allStaff, {
+    props: initialOptions('allStaff'),
+    fresh: context => given(context, 'allStaff')?.department ?? 'all',
+  }),
+  'shift-directory': view(staffScreens.shiftDirectory, {
+    props: initialOptions('shift-directory'),
+    keep: (options, former) => options ?? former,
   }),
   ...rosterView(true),
   myShifts: view(staffScreens.myShiftsOfDesk),

@@ -1,6 +1,10 @@
 import { screen } from '#ui/shell/screen';
 
 export const staffScreens = {
+  allStaff: screen(() => import('./directory/AllStaffDirectory').then(m => m.AllStaffDirectory)),
+  shiftDirectory: screen(() =>
+    import('./shift-directory/ShiftDirectoryPage').then(m => m.ShiftDirectoryPage),
+  ),
   management: screen(() => import('./management/StaffManagementPage').then(m => m.StaffManagementPage)),
   myShifts: screen(() => import('./shifts/MyShiftsScreen').then(m => m.MyShiftsScreen)),
   myShiftsOfDesk: screen(() => import('./shifts/MyShiftsAdminPage').then(m => m.MyShiftsAdminPage)),

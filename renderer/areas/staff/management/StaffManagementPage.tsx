@@ -6,29 +6,21 @@ import type { Fields } from '#core/kit/answers';
 import { expectList, isRecord } from '#core/kit/answers';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
-import { lazyDialog } from '#ui/dialogs/lazyDialog';
-import { mayLeave } from '#ui/dialogs/unsaved';
-import { Toast } from '#ui/feedback/Toast';
 import { PageHeader } from '#ui/page/PageHeader';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { AddExistingStaffDialog } from '../editor/AddExistingStaffDialog';
-import { AddStaffForm } from '../editor/AddStaffForm';
-import { StaffForm } from '../editor/StaffForm';
-import type { AddedStaff } from '../editor/saveStaff';
-import { TemporaryPasswordDialog } from '../editor/TemporaryPasswordDialog';
-import { useStaffPlaces } from '../editor/useStaffPlaces';
-import { DeleteStaffDialog } from '../profile/DeleteStaffDialog';
 import { StaffPanel } from '../profile/StaffPanel';
 import { LeaveRequestsPanel } from '../roster/LeaveRequestsPanel';
 import { SwapApprovalPanel } from '../roster/SwapApprovalPanel';
 import { isAtWork, presenceOf } from '../services/onShift';
 import { rosterService } from '../services/rosterService';
-import { accountOf, type StaffMember, staffMemberOf } from '../services/staffMember';
+import { type StaffMember, staffMemberOf } from '../services/staffMember';
 import { staffService } from '../services/staffService';
 import { useRosterAbilities } from '../shared/rosterAbilities';
+import { useStaffSteps } from '../steps/useStaffSteps';
 import { DepartmentStaffRequestsPanel } from './DepartmentStaffRequestsPanel';
 import { LicenseExpiryAlert } from './LicenseExpiryAlert';
 import { OnShiftView } from './OnShiftView';
@@ -38,10 +30,6 @@ import { licenceEntries } from './staffGroups';
 import { useStaff } from './useStaff';
 import { useStaffRights } from './useStaffRights';
 import './staff-management.css';
-
-const NewTaskDialog = lazyDialog(() =>
-  import('#areas/tasks/shared/NewTaskDialog').then(m => m.NewTaskDialog),
-);
 
 /** What other screens ask for when they lead here. */
 export interface StaffOptions {
@@ -59,9 +47,6 @@ interface StaffManagementPageProps extends ScreenProps {
 }
 
 type View = 'staff' | 'shift' | 'requests';
-type Form =
-  { kind: 'add'; prefill?: { role: string; department: string } } | { kind: 'edit'; person: StaffMember };
-
 const given = (options: StaffOptions | null | undefined): StaffMember | undefined =>
   isRecord(options?.staff) ? staffMemberOf(options.staff as Fields) : undefined;
 
@@ -72,12 +57,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
   const roster = useRosterAbilities();
   const [view, setView] = useKept<View>('staff.view', 'staff');
   const [text, setText] = useState('');
-  const [form, setForm] = useState<Form>();
-  const [task, setTask] = useState<StaffMember>();
-  const [removing, setRemoving] = useState<StaffMember>();
-  const [added, setAdded] = useState<AddedStaff>();
   const [isLinking, setLinking] = useState(false);
-  const places = useStaffPlaces();
   const staff = useStaff(text);
   const panel = useSidePanel<StaffMember>();
   const requests = useLoaded({
@@ -98,48 +78,30 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
     changes: ['staff', 'leave-requests', 'rosters'],
   });
 
-  const startAdding = (prefill?: { role: string; department: string }) => {
-    if (rights.canAdd) return setForm({ kind: 'add', prefill });
-    Toast.error(
-      rights.isOnlyDesk
-        ? 'Receptionists are not allowed to add new staff.'
-        : 'You are not allowed to add new staff.',
-    );
-  };
-  const open = (person: StaffMember) => {
-    if (/doctor/i.test(person.role)) onNavigate('doctorProfile', { staff: person, returnTo: 'staff' });
-    else panel.show(person);
-  };
+  const steps = useStaffSteps({
+    rights,
+    onNavigate,
+    returnTo: 'staff',
+    onOpen: panel.show,
+    onChanged: () => void staff.people.reload(),
+    onGone: ({ _id }) => {
+      if (panel.open?._id === _id) panel.close();
+    },
+    onAdded: () => setView('staff'),
+  });
+  const { actions } = steps;
   // What another screen asked for is done once: whoever closes it wants to see the list.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the options are read when the page opens
   useEffect(() => {
     const person = given(initialOptions);
     const { view: asked, departmentFilter, role = '', department = '' } = initialOptions ?? {};
     if (departmentFilter) onNavigate('allStaff', { department: departmentFilter });
-    if (asked === 'add') startAdding({ role, department });
+    if (asked === 'add') steps.addAs({ role, department });
     if (!person) return;
-    if (asked === 'edit' && rights.canChange) setForm({ kind: 'edit', person });
-    if (asked === 'delete' && rights.canChange && !rights.isSelf(person)) setRemoving(person);
-    if (asked === 'details') open(person);
+    if (asked === 'edit') actions.edit?.(person);
+    if (asked === 'delete' && !rights.isSelf(person)) actions.remove?.(person);
+    if (asked === 'details') actions.open(person);
   }, []);
-
-  const message = (person: StaffMember) =>
-    onNavigate('messages', {
-      openDirectWith: {
-        userId: accountOf(person),
-        displayName: person.name,
-        avatarUrl: person.profilePicture,
-      },
-    });
-  const edit = async (person: StaffMember) => {
-    if (await mayLeave()) setForm({ kind: 'edit', person });
-  };
-  const actions = {
-    open,
-    message,
-    assignTask: setTask,
-    ...(rights.canChange && { edit: (person: StaffMember) => void edit(person), remove: setRemoving }),
-  };
 
   const everybody = staff.isPart ? staff.everybody.data : staff.people.data?.rows;
   const [licensed, setLicensed] = useState(everybody);
@@ -153,42 +115,16 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
   const pending =
     waiting === undefined && absences.data === undefined ? undefined : (waiting ?? 0) + (absences.data ?? 0);
   const onShift = staff.presence.data?.rows.filter(isAtWork).length;
-  const close = () => setForm(undefined);
 
   return (
     <AdminDashboardShell
       user={user}
       activePage="staff"
-      breadcrumbItems={[
-        'Staff Management',
-        ...(form ? [form.kind === 'add' ? 'Add staff' : form.person.name] : []),
-      ]}
+      breadcrumbItems={['Staff Management', ...(steps.formTitle ? [steps.formTitle] : [])]}
       onNavigate={onNavigate}
       onLogout={onLogout}
     >
-      {form?.kind === 'add' && (
-        <AddStaffForm
-          prefill={form.prefill}
-          places={places}
-          onBack={close}
-          onAdded={person => {
-            setAdded(person);
-            setView('staff');
-            close();
-          }}
-        />
-      )}
-      {form?.kind === 'edit' && (
-        <StaffForm
-          staff={form.person}
-          onBack={close}
-          onSaved={() => {
-            close();
-            void staff.people.reload();
-          }}
-        />
-      )}
-      {!form && (
+      {steps.form ?? (
         <>
           <PageHeader title="Staff Management">
             <ViewTabs<View>
@@ -209,7 +145,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
                 <Button variant="default" onClick={() => setLinking(true)}>
                   Add existing staff
                 </Button>
-                <Button leftSection={<IconPlus size={16} />} onClick={() => startAdding()}>
+                <Button leftSection={<IconPlus size={16} />} onClick={steps.add}>
                   Add staff
                 </Button>
               </>
@@ -225,8 +161,8 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
                   isByHours={staff.presence.data?.isByHours}
                   canChange={rights.canChange}
                   onClose={panel.close}
-                  onMessage={message}
-                  onAssignTask={setTask}
+                  onMessage={actions.message}
+                  onAssignTask={actions.assignTask}
                   onEdit={actions.edit}
                 />
               )
@@ -234,7 +170,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
           >
             {view === 'staff' && (
               <>
-                <LicenseExpiryAlert entries={licences} onOpen={open} />
+                <LicenseExpiryAlert entries={licences} onOpen={actions.open} />
                 <StaffList
                   staff={staff}
                   text={text}
@@ -278,32 +214,11 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
           </WithSidePanel>
         </>
       )}
-      {task && <NewTaskDialog key={task._id} staff={task} onClose={() => setTask(undefined)} />}
-      {removing && (
-        <DeleteStaffDialog
-          key={removing._id}
-          person={removing}
-          onClose={() => setRemoving(undefined)}
-          onDeleted={person => {
-            setRemoving(undefined);
-            if (panel.open?._id === person._id) panel.close();
-            void staff.people.reload();
-          }}
-        />
-      )}
+      {steps.dialogs}
       {isLinking && (
         <AddExistingStaffDialog
           onClose={() => setLinking(false)}
           onAdded={() => void staff.people.reload()}
-        />
-      )}
-      {added && (
-        <TemporaryPasswordDialog
-          person={added}
-          onClose={() => {
-            setAdded(undefined);
-            void staff.people.reload();
-          }}
         />
       )}
     </AdminDashboardShell>

@@ -1,0 +1,158 @@
+import { Button } from '@mantine/core';
+import { useMemo, useState } from 'react';
+import { holdsTyped } from '#core/kit/searchText';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
+import type { ScreenProps } from '#ui/shell/screen';
+import { ShortPager } from '#ui/table/ShortPager';
+import { usePageOf } from '#ui/table/usePageOf';
+import { usePresence } from '../management/useStaff';
+import { useStaffRights } from '../management/useStaffRights';
+import { StaffPanel } from '../profile/StaffPanel';
+import { isAtWork, type OnShiftRow, presenceOf } from '../services/onShift';
+import type { StaffMember } from '../services/staffMember';
+import { isSamePerson, staffService } from '../services/staffService';
+import { OnShiftCard } from '../shared/OnShiftCard';
+import { useStaffSteps } from '../steps/useStaffSteps';
+import '../management/staff-management.css';
+
+/** Whom the page that leads here knows already. */
+export interface ShiftDirectoryOptions {
+  onShiftData?: readonly OnShiftRow[];
+  allStaff?: readonly StaffMember[];
+}
+
+interface ShiftDirectoryPageProps extends ScreenProps {
+  initialOptions?: ShiftDirectoryOptions | null;
+}
+
+const CARDS = 24;
+
+/** Everybody who is at work now. It follows the roster: whoever has gone home gets no task any more. */
+export function ShiftDirectoryPage(props: ShiftDirectoryPageProps) {
+  const { user, onNavigate, onLogout, initialOptions } = props;
+  const known = initialOptions?.allStaff;
+  const rights = useStaffRights(user);
+  const [search, setSearch] = useState('');
+  const presence = usePresence(known);
+  const panel = useSidePanel<StaffMember>();
+  const here = useMemo(() => {
+    const rows = presence.data?.rows ?? initialOptions?.onShiftData ?? [];
+    return rows
+      .filter(isAtWork)
+      .filter(({ name, role, department }) => holdsTyped([name, role, department].join(' '), search));
+  }, [presence.data, initialOptions, search]);
+  const { shown, ...pages } = usePageOf(here, CARDS);
+  const ids = shown.map(({ staffId }) => staffId).filter(Boolean);
+  const members = useLoaded({
+    view: [ids.join()],
+    when: ids.length > 0,
+    load: signal => staffService.getByIds(ids, signal),
+    changes: ['staff'],
+  });
+  const memberOf = (row: OnShiftRow) =>
+    [...(members.data ?? []), ...(known ?? [])].find(person => isSamePerson(person, row));
+  const steps = useStaffSteps({
+    rights,
+    onNavigate,
+    returnTo: 'shift-directory',
+    onOpen: panel.show,
+    onChanged: () => {
+      void members.reload();
+      void presence.reload();
+    },
+    onGone: panel.close,
+  });
+  const { actions } = steps;
+  const isByHours = presence.data?.isByHours;
+
+  return (
+    <AdminDashboardShell
+      user={user}
+      activePage="staff"
+      breadcrumbItems={['Staff Management', 'Shift Directory']}
+      onNavigate={onNavigate}
+      onLogout={onLogout}
+    >
+      {steps.form ?? (
+        <>
+          <PageHeader
+            title="Shift Directory"
+            detail={
+              isByHours
+                ? 'Without the server this is reckoned by usual hours: somebody on leave looks present.'
+                : 'View all staff currently on shift across the facility.'
+            }
+          >
+            <Button variant="default" onClick={() => onNavigate('staff')}>
+              ← Back to Staff Management
+            </Button>
+          </PageHeader>
+          <WithSidePanel
+            panel={
+              panel.open && (
+                <StaffPanel
+                  key={panel.open._id}
+                  person={panel.open}
+                  row={presenceOf(presence.data, panel.open)}
+                  isByHours={isByHours}
+                  canChange={rights.canChange}
+                  onClose={panel.close}
+                  onMessage={actions.message}
+                  onAssignTask={actions.assignTask}
+                  onEdit={actions.edit}
+                />
+              )
+            }
+          >
+            <PageCard flush>
+              <Toolbar>
+                <SearchBox value={search} onChange={setSearch} placeholder="Name, role or department" />
+              </Toolbar>
+              <Loaded from={presence} failed="Who is at work could not be loaded.">
+                {() =>
+                  here.length === 0 ? (
+                    <EmptyState
+                      type="search"
+                      title={search ? 'Nobody on shift matches' : 'No Staff On Shift'}
+                      description={search ? undefined : 'There are currently no staff members on shift.'}
+                    />
+                  ) : (
+                    <div className="smg-directory">
+                      <div className="smg-cards">
+                        {shown.map((row, place) => {
+                          const member = memberOf(row);
+                          return (
+                            <OnShiftCard
+                              key={row.staffId || row.userId || place}
+                              row={row}
+                              member={member}
+                              isByHours={isByHours}
+                              onMessage={member && (() => actions.message(member))}
+                              onProfile={actions.open}
+                              onAssignTask={actions.assignTask}
+                              onEdit={actions.edit}
+                              onDelete={rights.isSelf(row) ? undefined : actions.remove}
+                            />
+                          );
+                        })}
+                      </div>
+                      <ShortPager {...pages} label="Staff on shift" />
+                    </div>
+                  )
+                }
+              </Loaded>
+            </PageCard>
+          </WithSidePanel>
+        </>
+      )}
+      {steps.dialogs}
+    </AdminDashboardShell>
+  );
+}
