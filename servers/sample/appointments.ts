@@ -37,6 +37,13 @@ function statusAt(day: number, slot: number, chance: number): string {
   return slot < 7 ? 'checked_in' : chance < 0.6 ? 'scheduled' : 'confirmed';
 }
 
+/** Whoever waits has come by now, whenever they were booked. */
+function arrivalOf(status: string, startTime: string, n: number): string | undefined {
+  if (status !== 'checked_in') return ['in_progress', 'completed'].includes(status) ? startTime : undefined;
+  const latest = new Date(Date.now() - (6 + ((n * 29) % 70)) * 60_000).toISOString();
+  return startTime < latest ? startTime : latest;
+}
+
 export function appointments(sample: Sample): Appointment[] {
   const dice = sample.dice('appointments');
   const patients = sample
@@ -82,7 +89,7 @@ export function appointments(sample: Sample): Appointment[] {
         bookingType: isWalkIn ? 'queue' : 'timed',
         mode: dice.chance(0.06) ? 'teleconsult' : 'in_person',
         status,
-        checkedInAt: ['checked_in', 'in_progress', 'completed'].includes(status) ? startTime : undefined,
+        checkedInAt: arrivalOf(status, startTime, n),
         startedAt: ['in_progress', 'completed'].includes(status)
           ? new Date(Date.parse(startTime) + (4 + ((n * 7) % 26)) * 60_000).toISOString()
           : undefined,

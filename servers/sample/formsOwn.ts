@@ -359,6 +359,13 @@ const FORMS: [ClinicalFormDefinition[], FormPlacement[], Partial<OwnForm>?][] = 
     [
       { touchpoint: 'patient.chart', requirement: 'optional', frequency: 'unlimited', ...ward },
       { touchpoint: 'ipd.nursing', requirement: 'optional', frequency: 'unlimited', ...ward },
+      {
+        touchpoint: 'department.workspace',
+        workspaceTab: 'treatment',
+        requirement: 'required',
+        frequency: 'once_per_encounter',
+        departmentIds: [departmentNamed('Surgery')._id],
+      },
     ],
   ],
   [

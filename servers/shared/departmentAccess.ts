@@ -33,7 +33,9 @@ const everyTab = (level: TabAccess) => Object.fromEntries(RECORD_TABS.map(tab =>
 const rowsOf = (call: Call, departmentId: string) =>
   call.table<Member>('ehr:department-members').by('departmentId', departmentId);
 
-/** Whoever works in a department is a member by their work. */
+/** Who treats patients is a member where they work, as long as nobody has decided otherwise; the kitchen is not. */
+const treats = ({ role }: StaffMember): boolean => ['doctor', 'nurse'].includes(presetOf(role));
+
 const byWork = ({ userId, role, departmentId, facilityId }: StaffMember): Member => ({
   departmentId,
   userId,
@@ -50,7 +52,7 @@ export function membersOf(call: Call, departmentId: string): Member[] {
   const others = call
     .table<StaffMember>('ehr:staff')
     .by('departmentId', departmentId)
-    .filter(person => person.userId && !known.has(person.userId));
+    .filter(person => person.userId && treats(person) && !known.has(person.userId));
   return [...decided.filter(({ status }) => status !== 'removed'), ...others.map(byWork)];
 }
 
@@ -58,7 +60,7 @@ function memberIn(call: Call, departmentId: string, userId: string): Member | un
   const row = rowsOf(call, departmentId).find(each => each.userId === userId);
   if (row) return row.status === 'removed' ? undefined : row;
   const person = call.table<StaffMember>('ehr:staff').first('userId', userId);
-  return person?.departmentId === departmentId ? byWork(person) : undefined;
+  return person?.departmentId === departmentId && treats(person) ? byWork(person) : undefined;
 }
 
 /** What a member sees and changes; an administrator of the department everything. */

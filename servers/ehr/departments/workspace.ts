@@ -24,6 +24,7 @@ import {
 import { isLapsed } from '#servers/shared/departmentRequests';
 import { enrolmentsOf } from '#servers/shared/enrolments';
 import { notify } from '#servers/shared/notifications';
+import { formsTable } from '#servers/shared/ownForms';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { riskLevelOf } from '#servers/shared/riskFactors';
 
@@ -63,9 +64,10 @@ function access(call: Call) {
   const { headOfDepartmentId } = department;
   if (call.query.supportFacilityId)
     noteActivity(call, department._id, { action: 'view', resource: 'Department' });
+  const { access: rights, ...entry } = entryOf(call, department);
   return {
-    ...entryOf(call, department),
-    ...accessIn(call, department),
+    ...entry,
+    ...rights,
     headOfDepartment: headOfDepartmentId ? { name: personOf(call, headOfDepartmentId).name } : undefined,
     facilityName: call.table<{ name: string }>('facilities').get(department.facilityId)?.name,
   };
@@ -174,6 +176,51 @@ function overview(call: Call) {
   };
 }
 
+const MOST_LOOKED_AT = 500;
+
+/** Whose required forms of this department are missing. */
+function missingForms(call: Call) {
+  const { department } = needTab(call, 'any');
+  const to = new Date();
+  const from = new Date(to.getTime() - 30 * DAY).toISOString();
+  const required = formsTable(call)
+    .by('facilityId', department.facilityId)
+    .filter(form => form.status === 'active')
+    .filter(form =>
+      form.placements.some(
+        place =>
+          place.touchpoint === 'department.workspace' &&
+          place.requirement === 'required' &&
+          (!place.departmentIds?.length || place.departmentIds.includes(department._id)),
+      ),
+    );
+  const enforced = call.table('department-settings').get(department._id)?.enforceRequiredForms === true;
+  const all =
+    required.length === 0 ? [] : activeIn(call, department._id).filter(each => each.enrolledAt >= from);
+  const seen = all.slice(0, MOST_LOOKED_AT);
+  const entries = call.table<{ patientId: string; formCode: string; current: boolean }>(
+    'custom-form-entries',
+  );
+  const patients = seen.flatMap(row => {
+    const filled = entries.by('patientId', row.patientId).filter(({ current }) => current);
+    const missing = required.filter(form => !filled.some(({ formCode }) => formCode === form.formCode));
+    if (missing.length === 0) return [];
+    const { displayName, mrn } = shownEnrolment(call, row);
+    return {
+      ...{ enrolmentId: row._id, patientId: row.patientId, deptRegNo: row.deptRegNo },
+      ...{ patientName: displayName, mrn },
+      missing: missing.map(({ formCode, name }) => ({ formCode, name })),
+    };
+  });
+  return {
+    enrolments: seen.length,
+    withMissing: patients.length,
+    ...{ from, to: to.toISOString(), enforced },
+    capped: all.length > seen.length,
+    patients,
+  };
+}
+
 /** A department as its people see it. */
 export default routes(ehr => {
   ehr.sample('department-activity', departmentActivity);
@@ -182,4 +229,5 @@ export default routes(ehr => {
   ehr.post(at.requestAccess, askToJoin);
   ehr.get(at.summary, summary);
   ehr.get(at.overview, overview);
+  ehr.get(at.missingForms, missingForms);
 });

@@ -1,13 +1,14 @@
-import { Select } from '@mantine/core';
+import { Button, Select } from '@mantine/core';
 import { useEffect, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { asText, type Fields } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
 import { FactList } from '#ui/page/FactList';
-import { InlineForm } from '#ui/record/InlineForm';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import type { RiskDefinition, RiskSheet } from '../services/workspace/enrolments';
 import { formatPhoneForDisplay } from '../shared/phoneDisplay';
@@ -97,14 +98,13 @@ function RiskForm({ departmentId, enrolment, canEdit, onChanged, sheet, onTyped,
   });
   if (!canEdit) return <div className="de-box">{rows}</div>;
   return (
-    <div className="de-box">
-      <InlineForm
-        draft={draft}
-        submit={count === 0 ? 'No changes' : `Save ${count} ${count === 1 ? 'change' : 'changes'}`}
-      >
-        {rows}
-      </InlineForm>
-    </div>
+    <form className="de-box" onSubmit={draft.submit} noValidate>
+      <ActionError of={draft} />
+      {rows}
+      <Button type="submit" mt="sm" loading={draft.busy} disabled={count === 0}>
+        {count === 0 ? 'No changes' : `Save ${counted(count, 'change')}`}
+      </Button>
+    </form>
   );
 }
 

@@ -244,6 +244,7 @@ function Members({ members, change, departmentId, departmentName, userId }: Memb
       {
         id: 'preset',
         title: 'Preset',
+        width: 120,
         value: person => DEPARTMENT_MEMBER_ROLES[person.preset]?.label ?? 'Custom',
         cell: person => (
           <Select

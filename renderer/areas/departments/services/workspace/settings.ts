@@ -25,6 +25,13 @@ const formSwitch = recordReader('form', {
 });
 export type FormSwitch = RecordBy<typeof formSwitch>;
 
+/** A department that has set nothing yet has an empty record, which is an answer too. */
+function settingsOf(answer: unknown): DepartmentSettings {
+  const given = isRecord(answer) && 'data' in answer ? answer.data : answer;
+  const isEmpty = given === null || (isRecord(given) && Object.keys(given).length === 0);
+  return isEmpty ? {} : expectRecord<DepartmentSettings>(answer, 'settings');
+}
+
 interface Days {
   from: string;
   to: string;
@@ -32,10 +39,7 @@ interface Days {
 
 export const settingsCalls = {
   getSettings: async (departmentId: string, signal?: AbortSignal): Promise<DepartmentSettings> =>
-    expectRecord<DepartmentSettings>(
-      await readDepartment('settings', [departmentId], undefined, signal),
-      'settings',
-    ),
+    settingsOf(await readDepartment('settings', [departmentId], undefined, signal)),
   saveSettings: async (departmentId: string, changed: DepartmentSettings): Promise<DepartmentSettings> =>
     writtenRecord<DepartmentSettings>(
       await writeDepartment('patch', 'settings', [departmentId], changed),
