@@ -1,3 +1,4 @@
+import { type CHECKLIST_ORDER, SAFETY_CHECKLIST_ITEMS } from '#areas/theatre/services/checklists';
 import { type Dice, type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { harbour } from './facilities';
@@ -254,7 +255,12 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
       ];
       const lacks = dice.chance(0.15) ? dice.pick(open) : {};
       rows.push(
-        booking(plan, { status: isLast ? 'scheduled' : 'confirmed', ...lacks, ...soFarIn(plan, now) }),
+        booking(plan, {
+          status: isLast ? 'scheduled' : 'confirmed',
+          // Patients are prepared shortly before their turn.
+          ...(plan.start > now + 120 * MINUTE && { nursePreOpReady: false, nursePreOpByName: undefined }),
+          ...{ ...lacks, ...soFarIn(plan, now) },
+        }),
       );
     }
   }
@@ -285,6 +291,7 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
   for (let index = 0; index < 6; index += 1)
     rows.push(asked(index + 3, { status: 'requested', ...(index % 2 === 0 && { theatreId: undefined }) }));
   rows.push(
+    asked(8, { status: 'scheduled', approvedByName: 'Helen Sios' }),
     asked(4, { status: 'under_review', reviewNote: 'Asking the anaesthetist for that day' }),
     asked(5, {
       ...{ status: 'cancelled', cancellationSource: 'facility' },
@@ -388,4 +395,105 @@ export function preferenceCards(sample: Sample): object[] {
       };
     },
   );
+}
+
+/** What was written down of the operations of the last days and of those that run. */
+const written = (sample: Sample) =>
+  sample
+    .rows<SampleBooking>('ehr/theatre-bookings')
+    .filter(
+      each =>
+        ['in_progress', 'completed'].includes(each.status) &&
+        Boolean(each.actualStartTime) &&
+        String(each.actualStartTime) > sample.time(-3),
+    );
+
+const minutesAfter = (moment: string | undefined, minutes: number) =>
+  at(Date.parse(String(moment)) + minutes * MINUTE);
+
+const partOf = (booking: SampleBooking, kind: string, fields: object) => {
+  const _id = sampleId(kind, booking._id);
+  const { _id: bookingId, patientId, facilityId } = booking;
+  return { _id, id: _id, bookingId, patientId, facilityId, ...fields };
+};
+
+export function theatreChecklists(sample: Sample): object[] {
+  return written(sample).flatMap(booking => {
+    const { actualStartTime, incisionTime } = booking;
+    const closureTime = booking.closureTime as string | undefined;
+    const phases: [phase: (typeof CHECKLIST_ORDER)[number], at: string | undefined][] = [
+      ['sign_in', minutesAfter(actualStartTime, -3)],
+      ['time_out', incisionTime && minutesAfter(incisionTime, -2)],
+      ['sign_out', closureTime],
+    ];
+    return phases.flatMap(([phase, completedAt]) =>
+      completedAt
+        ? partOf(booking, `checklist ${phase}`, {
+            ...{ phase, completedAt, completedByName: booking.nursingStaff[0]?.name },
+            items: SAFETY_CHECKLIST_ITEMS[phase].map(item => ({ ...item, checked: true })),
+          })
+        : [],
+    );
+  });
+}
+
+export function theatreCounts(sample: Sample): object[] {
+  const types: [countType: string, count: number][] = [
+    ['swab', 30],
+    ['needle', 12],
+    ['instrument', 46],
+  ];
+  return written(sample).flatMap(booking =>
+    (['time_out', 'sign_out'] as const).flatMap(phase => {
+      const moment =
+        phase === 'time_out' ? booking.incisionTime : (booking.closureTime as string | undefined);
+      if (!moment) return [];
+      return types.map(([countType, count], index) =>
+        partOf(booking, `count ${phase} ${countType}`, {
+          ...{ phase, countType, initialCount: count, addedCount: 0, finalCount: count, isCorrect: true },
+          ...{ recordedAt: minutesAfter(moment, -4 + index), recordedByName: booking.nursingStaff[0]?.name },
+          createdAt: minutesAfter(moment, -4 + index),
+        }),
+      );
+    }),
+  );
+}
+
+const AGENTS: [drug: string, dose: string, route: string, after: number][] = [
+  ['fentanyl', '100 micrograms', 'IV', 0],
+  ['propofol', '120 mg', 'IV', 1],
+  ['suxamethonium', '100 mg', 'IV', 2],
+  ['isoflurane', '1.2 %', 'inhaled', 5],
+  ['vecuronium', '6 mg', 'IV', 12],
+  ['fentanyl', '50 micrograms', 'IV', 40],
+];
+
+export function theatreAnaesthesia(sample: Sample): object[] {
+  return written(sample).map(booking => {
+    const begun = Date.parse(String(booking.actualStartTime));
+    const now = Math.min(Date.now(), Date.parse(String(booking.actualEndTime ?? at(Date.now()))));
+    const clock = (time: number) =>
+      new Date(time).toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
+    return partOf(booking, 'anaesthesia', {
+      ...{ technique: 'general', asaGrade: 'II', notes: '' },
+      preOpAssessment: 'Mallampati 2, no loose teeth. Nothing eaten since midnight.',
+      agents: AGENTS.filter(([, , , after]) => begun + after * MINUTE < now).map(
+        ([drug, dose, route, after]) => ({ drug, dose, route, time: clock(begun + after * MINUTE) }),
+      ),
+    });
+  });
+}
+
+export function theatreNotes(sample: Sample): object[] {
+  return written(sample)
+    .filter(({ status }) => status === 'completed')
+    .map(booking => {
+      const { procedureNameSnapshot, surgeonNameSnapshot, actualEndTime } = booking;
+      const [, side = 'na'] = /\b(left|right)\b/.exec(procedureNameSnapshot) ?? [];
+      return partOf(booking, 'operative note', {
+        ...{ procedurePlanned: procedureNameSnapshot, procedurePerformed: procedureNameSnapshot },
+        ...{ laterality: side, estimatedBloodLoss: 80, findings: 'As expected, no complication.' },
+        ...{ createdByName: surgeonNameSnapshot, createdAt: minutesAfter(actualEndTime, 5) },
+      });
+    });
 }

@@ -55,18 +55,16 @@ export function blockersOf(call: Call, booking: BookingRow): Record<string, bool
   return Object.fromEntries(Object.entries(open).filter(([, isOpen]) => isOpen));
 }
 
-const ROLES = ['surgeon', 'assistant', 'anaesthetist', 'nurse'];
-
 /** A booking as screens get it: the patient is called as they are called now. */
 export function shownBooking(call: Call, booking: BookingRow): Fields {
   const patient = call.table<Patient>('ehr:patients').get(booking.patientId);
   const theatre = booking.theatreId ? theatresOf(call).get(booking.theatreId) : undefined;
   const { _id, id, mrn, veltoId, fullName, dateOfBirth, gender } = patient ?? ({} as Partial<Patient>);
+  // The surgeon has a field of their own.
   const people = [
-    { role: ROLES[0], name: booking.surgeonNameSnapshot, isLead: true },
-    ...((booking.assistingSurgeons ?? []) as Fields[]).map(({ name }) => ({ role: ROLES[1], name })),
-    { role: ROLES[2], name: booking.anesthetistNameSnapshot },
-    ...booking.nursingStaff.map(({ name }) => ({ role: ROLES[3], name })),
+    ...((booking.assistingSurgeons ?? []) as Fields[]).map(({ name }) => ({ role: 'assistant', name })),
+    { role: 'anaesthetist', name: booking.anesthetistNameSnapshot },
+    ...booking.nursingStaff.map(({ name }) => ({ role: 'nurse', name })),
   ];
   return {
     ...booking,

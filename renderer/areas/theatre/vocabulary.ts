@@ -219,6 +219,7 @@ export const BOOKING_TEAM_ROLES = vocabulary({
   anaesthetic: ['Anaesthetic nurse'],
   recovery: ['Recovery / PACU'],
   coordinator: ['Coordinator'],
+  nurse: ['Nurse'],
 });
 
 /** Whom a request for a theatre may ask for by number. */

@@ -40,7 +40,8 @@ export function stripSpan(times: readonly number[]): { from: number; to: number;
   const to = Math.max((Number.isFinite(last) ? last : 60) + 3 * MARGIN, from + 60);
   const step = STEPS.find(each => (to - from) / each <= 6) ?? 480;
   const marks = [];
-  for (let at = Math.ceil(from / step) * step; at < to; at += step) marks.push(at);
+  // A mark at the very edge would stand in the column beside it.
+  for (let at = Math.ceil(from / step) * step; at < to - (to - from) / 20; at += step) marks.push(at);
   return { from, to, marks };
 }
 

@@ -6,6 +6,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Reading } from '#servers/sample/care';
 import type { Patient } from '#servers/sample/patients';
 import type { PricedService } from '#servers/sample/prices';
+import { theatreAnaesthesia, theatreChecklists, theatreCounts, theatreNotes } from '#servers/sample/theatre';
 import { postCharge } from '#servers/shared/billing/charges';
 import { currencyOf } from '#servers/shared/billing/invoices';
 import { cents, money } from '#servers/shared/billing/money';
@@ -201,6 +202,11 @@ function finalize(call: Call<'charge'>): Row {
 }
 
 export default routes(ehr => {
+  ehr.sample('theatre-checklists', theatreChecklists);
+  ehr.sample('theatre-counts', theatreCounts);
+  ehr.sample('theatre-anaesthesia', theatreAnaesthesia);
+  ehr.sample('theatre-notes', theatreNotes);
+
   ehr.get(at.checklist, call => listed(checklist(call, bookingHere(call, call.params.id)._id)), feature);
   ehr.post(at.checklist, completePhase, feature);
 

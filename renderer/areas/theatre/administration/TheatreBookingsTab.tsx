@@ -170,12 +170,14 @@ export function TheatreBookingsTab() {
         />
         <DateInput
           aria-label="From"
+          w={150}
           max=""
           value={from}
           onChange={event => register.set({ from: event.target.value })}
         />
         <DateInput
           aria-label="To"
+          w={150}
           min={from}
           max=""
           value={to}

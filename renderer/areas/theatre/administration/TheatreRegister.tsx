@@ -153,10 +153,10 @@ export function TheatreRegister(props: TheatreRegisterProps) {
               rows={shown}
               columns={columns}
               onOpen={canManage ? onEdit : undefined}
+              openLabel="Edit"
               actions={theatre =>
                 canManage
                   ? [
-                      { label: 'Edit', onClick: () => onEdit(theatre) },
                       {
                         label: 'Delete',
                         danger: true,

@@ -11,7 +11,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { EmptyState } from '#ui/feedback/EmptyState';
-import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -185,7 +185,7 @@ export function TheatreRequestsTab() {
   const steps = mayDecide && isOpen ? [review, approve, reject] : [];
   return (
     <>
-      <Toolbar>
+      <Group gap="sm" mb="md">
         <ViewTabs
           label="Requests"
           options={THEATRE_REQUEST_FILTERS.map(({ id, label }) => ({
@@ -198,7 +198,7 @@ export function TheatreRequestsTab() {
           onChange={setTab}
         />
         <SearchBox value={search} onChange={setSearch} placeholder="Search patient or surgeon…" />
-      </Toolbar>
+      </Group>
       <Loaded
         from={requests}
         failed="The theatre requests could not be loaded."

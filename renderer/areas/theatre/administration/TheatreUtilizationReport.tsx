@@ -33,6 +33,10 @@ function sharedReport() {
 }
 const load = sharedReport();
 
+/** Minutes matter only in a short time. */
+const hoursText = (minutes: number) =>
+  minutes >= 600 ? `${Math.round(minutes / 60).toLocaleString('en')} h` : spanText(minutes);
+
 const percentText = (value: number) => `${Math.round(value)}%`;
 
 const columns: Column<TheatreUse & { _id: string }>[] = [
@@ -76,12 +80,12 @@ export function TheatreUtilizationReport() {
             label: 'Utilization',
             value: data => timeUsed(data).percent,
             shown: percentText,
-            detail: data => `${spanText(timeUsed(data).booked)} of ${spanText(timeUsed(data).available)}`,
+            detail: data => `${hoursText(timeUsed(data).booked)} of ${hoursText(timeUsed(data).available)}`,
           },
           {
             label: 'Booked time',
             value: data => timeUsed(data).booked,
-            shown: spanText,
+            shown: hoursText,
             detail: () => 'in theatre this period',
           },
           {

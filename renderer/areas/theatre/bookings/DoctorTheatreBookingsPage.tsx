@@ -146,6 +146,12 @@ export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
     () => (row: TheatreBooking) => scope === 'team' && !isInvolved(row, userId),
     [scope, userId],
   );
+  /** What is over stands below what is to come, and colleagues' operations below one's own. */
+  const sinks = useMemo(
+    () => (row: TheatreBooking) =>
+      isOthers(row) || (view === 'upcoming' && ['completed', 'cancelled', 'aborted'].includes(row.status)),
+    [isOthers, view],
+  );
   const verb = mode === 'book' ? 'Book' : 'Request';
   const total = register.loaded.data?.total;
   return (
@@ -169,7 +175,7 @@ export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
             ? 'No bookings found for your cases. Try "Team Cases" to see the full facility list.'
             : 'No theatre bookings found for the selected filters.'
         }
-        done={isOthers}
+        done={sinks}
         steps={steps}
         onOpen={row => {
           if (isOthers(row)) Toast.info("Another surgeon's case — view only");
@@ -195,12 +201,14 @@ export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
         />
         <DateInput
           aria-label="From"
+          w={150}
           max=""
           value={from}
           onChange={event => register.set({ from: event.target.value })}
         />
         <DateInput
           aria-label="To"
+          w={150}
           min={from}
           max=""
           value={to}

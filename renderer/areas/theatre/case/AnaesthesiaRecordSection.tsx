@@ -1,4 +1,4 @@
-import { Button, Textarea, TextInput } from '@mantine/core';
+import { Button, Group, Textarea, TextInput } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { twoDigits } from '#core/kit/words';
@@ -153,31 +153,37 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
               value={line.time}
               onChange={event => enter({ time: event.target.value })}
             />
-            <Button variant="subtle" onClick={() => enter({ time: timeNow() })}>
-              Now
-            </Button>
-            <Button
-              variant="subtle"
-              leftSection={<IconPlus size={14} />}
-              disabled={!line.drug.trim()}
-              onClick={keepLine}
-            >
-              {open === undefined ? 'Add Agent' : 'Keep Agent'}
-            </Button>
-            {open !== undefined && (
-              <Button
-                variant="subtle"
-                color="red"
-                onClick={() => {
-                  draft.change({ line: NO_AGENT });
-                  setOpen(undefined);
-                }}
-              >
-                Remove
-              </Button>
-            )}
           </fieldset>
-          <p className="tbd-none">Press a dose in the strip to change or remove it.</p>
+          <Group justify="space-between" gap="xs">
+            <p className="tbd-none">Press a dose in the strip to change or remove it.</p>
+            <Group gap={4}>
+              <Button size="xs" variant="subtle" onClick={() => enter({ time: timeNow() })}>
+                Time: now
+              </Button>
+              {open !== undefined && (
+                <Button
+                  size="xs"
+                  variant="subtle"
+                  color="red"
+                  onClick={() => {
+                    draft.change({ line: NO_AGENT });
+                    setOpen(undefined);
+                  }}
+                >
+                  Remove
+                </Button>
+              )}
+              <Button
+                size="xs"
+                variant="default"
+                leftSection={<IconPlus size={14} />}
+                disabled={!line.drug.trim()}
+                onClick={keepLine}
+              >
+                {open === undefined ? 'Add Agent' : 'Keep Agent'}
+              </Button>
+            </Group>
+          </Group>
         </div>
       </div>
     </InlineForm>

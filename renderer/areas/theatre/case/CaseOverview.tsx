@@ -90,7 +90,11 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
             ['Duration', booking.durationMinutes !== undefined && `${booking.durationMinutes} min`],
             ['Theatre', booking.theatreName || 'To be assigned'],
             ['Urgency', BOOKING_URGENCIES.label(booking.urgency)],
-            ['Major case', booking.isMajorCase && 'Yes, with a bed kept for afterwards'],
+            [
+              'Major case',
+              booking.isMajorCase &&
+                (booking.plannedPostOpBedId ? 'Yes, a bed is kept' : 'Yes, no bed is kept'),
+            ],
             ['Surgeon', booking.surgeonNameSnapshot || 'No surgeon'],
             ['Anaesthetist', booking.anesthetistNameSnapshot || 'Not assigned'],
             ['Assisting', names(booking.assistingSurgeons)],

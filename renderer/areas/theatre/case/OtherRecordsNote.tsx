@@ -37,7 +37,9 @@ export function OtherRecordsNote({ booking, children, medicines = false }: Other
       {open === 'test' && <LabOrderModal patient={{ ...patient }} onClose={close} />}
       {open === 'medicine' && (
         <Dialog title="Prescribe a medicine" size={1260} onClose={close}>
-          <PrescriptionComposer patient={{ ...patient }} onClose={close} />
+          <div className="tbd-prescribe">
+            <PrescriptionComposer patient={{ ...patient }} onClose={close} />
+          </div>
         </Dialog>
       )}
     </Alert>

@@ -128,7 +128,7 @@ function ObservationForm({
           onChange={value => draft.change({ consciousnessLevel: value })}
         />
       </div>
-      <Group align="flex-start" my="md">
+      <div className="tbd-vitals">
         <MeasureFields
           fields={fields}
           texts={vitals}
@@ -136,7 +136,7 @@ function ObservationForm({
           disabled={draft.busy}
           onChange={(key, text) => draft.change({ vitals: { ...vitals, [key]: text } })}
         />
-      </Group>
+      </div>
       {problem && (
         <p className="tbd-warn" data-problem tabIndex={-1}>
           {problem}
