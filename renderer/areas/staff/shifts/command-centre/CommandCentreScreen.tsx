@@ -8,9 +8,13 @@ export function CommandCentreScreen() {
   const lead = useLoaded({
     load: signal =>
       rosterService.getMyLeadWards(signal).then(
-        ({ wards }) => wards,
-        () => [],
+        ({ wards }) => ({ wards, isKnown: true }),
+        () => ({ wards: [], isKnown: false }),
       ),
   });
-  return <Loaded from={lead}>{wards => <HeadNurseCommandCentre leadWards={wards} />}</Loaded>;
+  return (
+    <Loaded from={lead}>
+      {({ wards, isKnown }) => <HeadNurseCommandCentre leadWards={wards} knowsWards={isKnown} />}
+    </Loaded>
+  );
 }

@@ -1,6 +1,6 @@
 import { Button, Text } from '@mantine/core';
 import { IconRefresh } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useReducer, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { addDays } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -44,8 +44,14 @@ type Horizon = (typeof HORIZONS)[number]['value'];
 const TIER_COLOURS: Readonly<Record<string, string>> = { critical: 'critical', urgent: 'warning' };
 const changes = [ROSTERS];
 
+interface CommandCentreProps {
+  leadWards?: readonly LeadWard[];
+  /** False where nobody could tell which wards are hers. */
+  knowsWards?: boolean;
+}
+
 /** One page for a head nurse: what is uncovered, who is here, and what waits for her. */
-export function HeadNurseCommandCentre({ leadWards = [] }: { leadWards?: readonly LeadWard[] }) {
+export function HeadNurseCommandCentre({ leadWards = [], knowsWards = true }: CommandCentreProps) {
   const [horizon, setHorizon] = useKept<Horizon>('command centre days', '7');
   const [filling, setFilling] = useState<UncoveredShift>();
   const day = useToday();
@@ -102,6 +108,7 @@ export function HeadNurseCommandCentre({ leadWards = [] }: { leadWards?: readonl
   });
 
   const all = [gaps, coverage, attendance, swaps, exceptions, competencies, uplifts, ratios, hours];
+  const [refreshes, count] = useReducer((times: number) => times + 1, 0);
   const reload = async () => {
     await Promise.all(all.map(part => part.reload()));
   };
@@ -122,7 +129,10 @@ export function HeadNurseCommandCentre({ leadWards = [] }: { leadWards?: readonl
           variant="default"
           leftSection={<IconRefresh size={16} />}
           disabled={isBusy}
-          onClick={() => void reload()}
+          onClick={() => {
+            count();
+            void reload();
+          }}
         >
           {isBusy ? 'Refreshing…' : 'Refresh'}
         </Button>
@@ -132,8 +142,9 @@ export function HeadNurseCommandCentre({ leadWards = [] }: { leadWards?: readonl
       ) : null}
       {wardIds.length === 0 && (
         <Text size="sm" c="gray.7" mb="md">
-          You are not named charge nurse for any ward, so this shows the whole facility. Ask an administrator
-          to name you charge nurse to narrow it.
+          {knowsWards
+            ? 'You are not named charge nurse for any ward, so this shows the whole facility. Ask an administrator to name you charge nurse to narrow it.'
+            : 'Which wards you lead could not be loaded, so this shows the whole facility.'}
         </Text>
       )}
       <div className="cc-page">
@@ -195,7 +206,7 @@ export function HeadNurseCommandCentre({ leadWards = [] }: { leadWards?: readonl
         </div>
         <div>
           <WhoIsHere attendance={attendance}>
-            <OnCallNow />
+            <OnCallNow refreshes={refreshes} />
           </WhoIsHere>
           <WardSafety ratios={ratios} hours={hours} />
         </div>

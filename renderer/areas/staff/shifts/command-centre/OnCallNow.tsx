@@ -1,8 +1,9 @@
 import { Text } from '@mantine/core';
 import { Loaded } from '#ui/data/Loaded';
+import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
-import { ROSTERS, rosterService } from '../../services/rosterService';
+import { ROSTERS, rosterService, staffingLiveUpdates } from '../../services/rosterService';
 import { dateLabel } from '../../shared/my-shifts/shiftRules';
 import { onCallTier } from '../../vocabulary';
 import { onCallDays } from './commandCentreRules';
@@ -10,12 +11,13 @@ import { onCallDays } from './commandCentreRules';
 const MOST = 5;
 
 /** Whom to ring now. After midnight that is still last evening's list, and its date says so. */
-export function OnCallNow() {
+export function OnCallNow({ refreshes }: { refreshes: number }) {
   const days = onCallDays(useMinute());
   return days.map((date, at) => (
     <OnCallOfDay
       key={date}
       date={date}
+      refreshes={refreshes}
       title={
         days.length === 1 ? 'On call today' : at === 0 ? 'On call now, since' : 'On call from this evening,'
       }
@@ -23,15 +25,17 @@ export function OnCallNow() {
   ));
 }
 
-function OnCallOfDay({ date, title }: { date: string; title: string }) {
+function OnCallOfDay({ date, title, refreshes }: { date: string; title: string; refreshes: number }) {
   const ladder = useLoaded({
     choice: [date],
+    view: [refreshes],
     load: async signal =>
       (await rosterService.getOnCallLadder({ date }, signal))
         .filter(({ status }) => status !== 'stood_down')
         .toSorted((a, b) => a.tier - b.tier),
     changes: [ROSTERS],
   });
+  useLive(staffingLiveUpdates, { refresh: ladder.reload });
   const heading = `${title} ${dateLabel(date)}`;
   return (
     <section aria-label={heading}>

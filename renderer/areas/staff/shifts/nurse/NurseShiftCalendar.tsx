@@ -6,11 +6,12 @@ import { addDays, today } from '#core/kit/dates';
 import { weekOf } from '#core/kit/periods';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
+import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Schedule, ScheduleBar } from '#ui/schedule/Schedule';
 import { daysOfView, type ScheduleView } from '#ui/schedule/scheduleRules';
-import { ROSTERS, type RosterShift, rosterService } from '../../services/rosterService';
+import { ROSTERS, type RosterShift, rosterService, staffingLiveUpdates } from '../../services/rosterService';
 import { dayOf, shiftColour, shiftName } from '../../shared/my-shifts/shiftRules';
 import type { MyShifts } from '../../shared/my-shifts/useMyShifts';
 import { AppointmentDialog } from './AppointmentDialog';
@@ -56,6 +57,7 @@ export function NurseShiftCalendar({ nurseId, mine, onShift, onOpenPatient }: Nu
     load: signal => rosterService.getMyRoster({ from, to }, signal),
     changes: [ROSTERS],
   });
+  useLive(staffingLiveUpdates, { refresh: roster.reload });
   const appointments = useLoaded({
     choice: [nurseId, from, to],
     when: nurseId !== '',

@@ -5,6 +5,7 @@ import { keptItem } from '#core/cache/keptItem';
 import { asText, idOf } from '#core/kit/answers';
 import { formatTime, isToday } from '#core/kit/dates';
 import { ActionErrors } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -111,12 +112,15 @@ function WardRoster({ mine }: { mine: MyShifts }) {
   const wards = wardsOf(mine.upcoming, lead.data?.wards ?? []);
   const ward = wards.find(({ id }) => id === chosen) ?? wards[0];
   if (!ward) {
-    const isKnown = mine.roster.data && (lead.data || lead.error);
     return (
       <PageCard>
-        {isKnown
-          ? 'You are not rostered on a ward in the next four weeks, so there is no ward roster to show.'
-          : 'Looking for your ward…'}
+        <Loaded from={mine.roster} failed="Which ward you work on could not be loaded.">
+          {() =>
+            lead.loading
+              ? 'Looking for your ward…'
+              : 'You are not rostered on a ward in the next four weeks, so there is no ward roster to show.'
+          }
+        </Loaded>
       </PageCard>
     );
   }

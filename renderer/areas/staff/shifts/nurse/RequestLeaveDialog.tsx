@@ -1,9 +1,12 @@
 import { Alert, Group, Select, Text, Textarea } from '@mantine/core';
+import { useEffect, useRef } from 'react';
 import { counted } from '#core/display/counts';
 import { today } from '#core/kit/dates';
+import { READING_TIME } from '#ui/data/tellDone';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { Toast } from '#ui/feedback/Toast';
 import { DateInput } from '#ui/inputs/DateInput';
 import { type LeaveCheckResult, type LeaveType, rosterService } from '../../services/rosterService';
 import { staffService } from '../../services/staffService';
@@ -13,6 +16,7 @@ import {
   earliestStart,
   type LeaveForm,
   leaveReason,
+  savedOffline,
   shortRange,
   sickOutcome,
   withStart,
@@ -46,13 +50,21 @@ async function send(form: LeaveForm, types: RequestLeaveDialogProps['types']): P
 
 /** A nurse asks for leave, or says that she is ill. */
 export function RequestLeaveDialog({ types, onDone, onClose }: RequestLeaveDialogProps) {
+  const refused = useRef(false);
   const draft = useDraft<LeaveForm, string>({
     first: { code: types[0]?.code ?? 'annual', startDate: today(), endDate: today(), reason: '' },
-    check: form => checkLeaveForm(form, today()),
+    check: form => ({
+      ...(refused.current && { startDate: 'This cannot be requested: see below.' }),
+      ...checkLeaveForm(form, today()),
+    }),
     save: form => send(form, types),
-    done: said => said,
+    done: false,
     reload: { reload: onDone },
-    onDone: onClose,
+    onDone: (said, waits) => {
+      if (waits) Toast.warning(savedOffline(draft.values.code), READING_TIME);
+      else Toast.success(said);
+      onClose();
+    },
   });
   const { values } = draft;
   const { code, startDate, endDate } = values;
@@ -63,6 +75,9 @@ export function RequestLeaveDialog({ types, onDone, onClose }: RequestLeaveDialo
     when: isPossible,
     load: signal => rosterService.checkLeave({ code, startDate, endDate }, signal),
   });
+  useEffect(() => {
+    refused.current = check.data?.ok === false;
+  }, [check.data]);
   return (
     <FormDialog title="Request leave" size={480} draft={draft} submit="Submit request" onClose={onClose}>
       <Select

@@ -64,7 +64,7 @@ export function SickDialog({ mine, onDone, onClose }: SickDialogProps) {
         </Text>
       )}
       <Text size="sm" mb="md">
-        {sickQuestion(shifts.length)}
+        {sickQuestion(mine.roster.data && shifts.length)}
       </Text>
       {mustChoose ? (
         <Checkbox.Group

@@ -33,8 +33,7 @@ test('what is asked for stands in the reason, but for annual leave', () => {
   expect(reasons).toEqual(['', 'Study leave', 'Study leave: resuscitation', 'jury: court']);
 });
 
-test('nobody reads that the ward was told while the report waits on the device', () => {
+test('the ward was told only of shifts that were freed', () => {
   expect(sickOutcome(form(), 1)).toMatch(/1 shift was freed and the charge nurse has been told/);
   expect(sickOutcome(form(), 0)).not.toMatch(/told/);
-  expect(sickOutcome(form(), undefined)).toMatch(/Nobody has been told yet/);
 });

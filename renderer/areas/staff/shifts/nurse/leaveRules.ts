@@ -69,9 +69,14 @@ export function leaveReason({ code, reason }: LeaveForm, types: readonly Pick<Le
 export const shortRange = ({ startDate, endDate }: Pick<LeaveForm, 'startDate' | 'endDate'>): string =>
   startDate === endDate ? formatDay(startDate) : `${formatDay(startDate)} – ${formatDay(endDate)}`;
 
+/** Somebody who is ill tonight must not rely on what only this device knows. */
+export const savedOffline = (code: string): string =>
+  code === 'sick'
+    ? 'Sick leave saved offline. It will be sent when you are back online. Nobody has been told yet: call the charge nurse.'
+    : 'Leave request saved offline. It will be sent when you are back online.';
+
 /** What a report of sick leave has come to. */
-export function sickOutcome(form: LeaveForm, freed: number | undefined): string {
-  if (freed === undefined) return 'Sick leave saved. Nobody has been told yet: call the charge nurse.';
+export function sickOutcome(form: LeaveForm, freed = 0): string {
   const recorded = `Sick leave recorded (${shortRange(form)}).`;
   if (freed === 0) return recorded;
   return `${recorded} ${freed} ${freed === 1 ? 'shift was' : 'shifts were'} freed and the charge nurse has been told.`;

@@ -33,8 +33,11 @@ export function sickReport(
   };
 }
 
-/** What follows, said before. */
-export const sickQuestion = (count: number): string =>
-  count > 0
+/** What follows, said before; without a count nobody knows her shifts. */
+export function sickQuestion(count: number | undefined): string {
+  if (count === undefined)
+    return 'Your shifts could not be loaded. Whatever you are rostered on today is freed, and the charge nurse is alerted.';
+  return count > 0
     ? `This frees ${count} shift(s) you are rostered on today and alerts the charge nurse.`
     : 'You are not rostered today, so nothing needs covering — this still records the absence.';
+}
