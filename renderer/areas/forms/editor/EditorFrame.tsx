@@ -287,7 +287,7 @@ export function EditorFrame(props: EditorFrameProps) {
               blocks={meta.standardBlocks}
             />
           </div>
-          <div className="fe-pane fe-settings" inert={readOnly} key={visit}>
+          <section className="fe-pane fe-settings" aria-label="Settings" inert={readOnly} key={visit}>
             <SettingsPanel
               {...{ selection, draft, meta, issues, keptValuesOf, previewValues, blockRequiredBy }}
               form={{ ...state, formCode: form?.formCode }}
@@ -302,7 +302,7 @@ export function EditorFrame(props: EditorFrameProps) {
               onRemoveBlock={removeBlock}
               onUpgradeBlock={block => apply(now => upgradeBlock(now, block))}
             />
-          </div>
+          </section>
           <div className="fe-pane">
             {beside}
             <LiveDraftPreview

@@ -20,6 +20,7 @@ import {
   type FormPlacement,
   type FormRequirement,
 } from '../../services/formPlaces';
+import { AllDepartments } from './AllDepartments';
 import { AudienceEditor } from './AudienceEditor';
 import { ChecklistDropdown } from './ChecklistDropdown';
 import { FollowUpRulesEditor } from './FollowUpRulesEditor';
@@ -32,11 +33,6 @@ const memberRole = (code: string) => DEPARTMENT_MEMBER_ROLES[code]?.label ?? cod
 
 const choices = (words: Readonly<Record<string, string>>) =>
   Object.entries(words).map(([value, label]) => ({ value, label }));
-
-/** Nobody chose "all": it is what is left when the last one is taken away, so it stands out. */
-export const AllDepartments = ({ lower = false }) => (
-  <b className="fe-all">{lower ? 'all departments' : 'All departments'}</b>
-);
 
 interface PlacementRowProps {
   draft: FormDraft;

@@ -8,7 +8,7 @@ import { describeAudience } from '../../services/draftPlaces';
 import { type FormBuilderMeta, pointLabel } from '../../services/formBuilding';
 import { FORM_REQUIREMENTS, type FormDraft, type FormPlacement } from '../../services/formPlaces';
 import { workspaceTabSuffix } from '../../vocabulary';
-import { AllDepartments } from './PlacementRow';
+import { AllDepartments } from './AllDepartments';
 
 const FREQUENCY = {
   unlimited: '',

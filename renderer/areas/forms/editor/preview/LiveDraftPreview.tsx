@@ -115,7 +115,7 @@ export const LiveDraftPreview = memo(function LiveDraftPreview(props: LiveDraftP
     check.clearError();
   };
   const differences = result ? differencesOf(result, worked.current, definition.fields) : [];
-  const isWide = !compact && !isNarrow;
+  const isWide = compact || !isNarrow;
 
   const paper = (
     <div className="fe-paper" data-narrow={!isWide || undefined}>
@@ -134,7 +134,7 @@ export const LiveDraftPreview = memo(function LiveDraftPreview(props: LiveDraftP
           hideSensitive={!PREVIEW_VIEW_AS.find(({ value }) => value === role)!.seesSensitive}
           submitLabel="Check my answers"
           done={false}
-          onSubmit={async () => setSaid(DONE)}
+          onSubmit={compact ? undefined : async () => setSaid(DONE)}
           onValuesChange={(answers, { computed, bands }) => {
             worked.current = { answers, computed, bands };
             setResult(undefined);

@@ -21,7 +21,7 @@ import {
 import type { FormDraft } from '../../services/formPlaces';
 import { useCustomFormsApi } from '../../shared/customFormsApi';
 import { workspaceTabSuffix } from '../../vocabulary';
-import { AllDepartments } from '../places/PlacementRow';
+import { AllDepartments } from '../places/AllDepartments';
 import { LiveDraftPreview } from '../preview/LiveDraftPreview';
 import { FormChangeList } from './FormChangeList';
 import { newlyAwaited } from './reviewRules';

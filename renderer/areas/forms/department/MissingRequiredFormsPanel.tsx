@@ -1,0 +1,82 @@
+import { UnstyledButton } from '@mantine/core';
+import { ENROLMENT_STATUSES } from '#areas/departments/vocabulary';
+import { describePolicyError } from '#core/access/policyServices';
+import { statusOf } from '#core/http/ApiError';
+import { formatDay } from '#core/kit/dates';
+import { LoadFailed } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { CellLines } from '#ui/table/CellLines';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { departmentFormsService, type EnrolmentWithMissingForms } from '../services/departmentForms';
+import { missingText } from './departmentFormWords';
+
+interface MissingRequiredFormsPanelProps {
+  departmentId: string;
+  onOpenEnrolment?: (enrolment: EnrolmentWithMissingForms) => void;
+}
+
+const columnsFor = (
+  onOpen: MissingRequiredFormsPanelProps['onOpenEnrolment'],
+): Column<EnrolmentWithMissingForms>[] => [
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: ({ patientName }) => patientName,
+    cell: row => (
+      <CellLines>
+        {onOpen ? (
+          <UnstyledButton className="fm-link" onClick={() => onOpen(row)}>
+            {row.patientName}
+          </UnstyledButton>
+        ) : (
+          <b>{row.patientName}</b>
+        )}
+        <small>{row.hospitalNumber}</small>
+      </CellLines>
+    ),
+  },
+  { id: 'status', title: 'Status', value: ({ status }) => ENROLMENT_STATUSES.label(status) },
+  {
+    id: 'enrolled',
+    title: 'Enrolled',
+    value: ({ enrolledAt }) => enrolledAt,
+    cell: ({ enrolledAt }) => formatDay(enrolledAt),
+  },
+  { id: 'missing', title: 'Missing', whole: true, value: ({ missing }) => missing.join(', ') },
+];
+
+const plain = columnsFor(undefined);
+
+/** Whose required forms of the department nobody has filled in yet. */
+export function MissingRequiredFormsPanel({ departmentId, onOpenEnrolment }: MissingRequiredFormsPanelProps) {
+  const summary = useLoaded({
+    choice: [departmentId],
+    load: signal => departmentFormsService.missingForms(departmentId, signal),
+    changes: ['custom-form-entries', 'enrolments'],
+  });
+  const { data, error } = summary;
+  if (!data)
+    return error && !summary.loading && statusOf(error) !== 403 ? (
+      <LoadFailed
+        what="The missing forms could not be looked up."
+        error={new Error(describePolicyError(error))}
+        onRetry={summary.reload}
+      />
+    ) : null;
+  return (
+    <PageCard title="Missing forms" flush>
+      <p className="fd-text">{missingText(data)}</p>
+      {data.patients.length > 0 && (
+        <DataTable
+          label="Enrolments with missing forms"
+          rows={data.patients}
+          rowKey={({ enrolmentId }) => enrolmentId}
+          columns={onOpenEnrolment ? columnsFor(onOpenEnrolment) : plain}
+          pageSize={10}
+        />
+      )}
+    </PageCard>
+  );
+}
