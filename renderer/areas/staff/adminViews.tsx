@@ -1,5 +1,6 @@
 import { given, initialOptions, type ViewTable, view, visits } from '#ui/shell/viewTable';
 import type { AllStaffOptions } from './directory/AllStaffDirectory';
+import type { DoctorProfileOptions } from './doctor/DoctorProfilePage';
 import type { StaffOptions } from './management/StaffManagementPage';
 import { rosterView } from './rosterViews';
 import { staffScreens } from './screens';
@@ -9,6 +10,7 @@ declare module '#ui/shell/views' {
   interface Views {
     staff: StaffOptions;
     allStaff: AllStaffOptions;
+    doctorProfile: DoctorProfileOptions;
     'shift-directory': ShiftDirectoryOptions;
   }
 }
@@ -22,6 +24,10 @@ export const views: ViewTable = {
   allStaff: view(staffScreens.allStaff, {
     props: initialOptions('allStaff'),
     fresh: context => given(context, 'allStaff')?.department ?? 'all',
+  }),
+  doctorProfile: view(staffScreens.doctorProfile, {
+    props: initialOptions('doctorProfile'),
+    keep: (options, former) => options ?? former,
   }),
   'shift-directory': view(staffScreens.shiftDirectory, {
     props: initialOptions('shift-directory'),

@@ -5,6 +5,7 @@ export const staffScreens = {
   shiftDirectory: screen(() =>
     import('./shift-directory/ShiftDirectoryPage').then(m => m.ShiftDirectoryPage),
   ),
+  doctorProfile: screen(() => import('./doctor/DoctorProfilePage').then(m => m.DoctorProfilePage)),
   management: screen(() => import('./management/StaffManagementPage').then(m => m.StaffManagementPage)),
   myShifts: screen(() => import('./shifts/MyShiftsScreen').then(m => m.MyShiftsScreen)),
   myShiftsOfDesk: screen(() => import('./shifts/MyShiftsAdminPage').then(m => m.MyShiftsAdminPage)),

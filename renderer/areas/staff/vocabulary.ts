@@ -168,6 +168,11 @@ export const STAFF_SPECIALIZATIONS = specialisations({
   vascular_surgery: 'Vascular Surgery',
 });
 
+/** In words, also where the record holds words already. */
+export const specializationLabel = (value: string): string =>
+  STAFF_SPECIALIZATIONS.find(each => each.value === value)?.label ??
+  (/[ A-Z]/.test(value) ? value : titleCaseCode(value));
+
 /** How far a nurse has come in her profession. */
 export const NURSING_LEVELS = vocabulary({
   student: ['Student nurse'],

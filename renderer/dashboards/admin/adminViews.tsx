@@ -6,7 +6,6 @@ import {
   type AreaViews,
   backPage,
   given,
-  initialOptions,
   joinViews,
   type ViewTable,
   view,
@@ -18,23 +17,6 @@ import {
  * in its `adminViews.tsx`, with the same habits; the row here can then go.
  */
 const waiting: ViewTable = {
-  staff: view(notBuilt('staff', 'Staff Management'), {
-    props: initialOptions('staff'),
-    fresh: visits('staff'),
-    afresh: () => true,
-  }),
-  allStaff: view(notBuilt('staff', 'All Staff'), {
-    props: initialOptions('allStaff'),
-    fresh: context => given(context, 'allStaff')?.department ?? 'all',
-  }),
-  doctorProfile: view(notBuilt('staff', 'Doctor Profile'), {
-    props: initialOptions('doctorProfile'),
-    keep: (options, former) => options ?? former,
-  }),
-  'shift-directory': view(notBuilt('staff', 'Shift Directory'), {
-    props: initialOptions('shift-directory'),
-    keep: (options, former) => options ?? former,
-  }),
   rosterBoard: view(notBuilt('staff', 'Roster Board'), {
     props: context => ({ options: given(context, 'rosterBoard') }),
     fresh: context => {

@@ -20,7 +20,6 @@ export interface Views {
 /** Views that are called by their name alone, or whose area has not said yet what may be asked of them. */
 type PlainView =
   | 'access-control'
-  | 'allStaff'
   | 'approvals'
   | 'audit'
   | 'billing'
@@ -30,7 +29,6 @@ type PlainView =
   | 'deceased'
   | 'departmentWorkspace'
   | 'departments'
-  | 'doctorProfile'
   | 'drugMaster'
   | 'externalDiagnostics'
   | 'facility-requests'
@@ -51,8 +49,6 @@ type PlainView =
   | 'registry'
   | 'reports'
   | 'researchDashboard'
-  | 'shift-directory'
-  | 'staff'
   | 'theatreBookings'
   | 'theatreUtilization'
   | 'tracking'

@@ -57,20 +57,26 @@ export default routes(ehr => {
   ehr.get('/doctors/:id/availability', call => ({
     slots: call.table('availability').by('doctorId', doctorAt(call).userId),
   }));
-  ehr.put('/doctors/:id/availability', call =>
-    call.table<StaffMember>('staff').update(doctorAt(call)._id, { isAvailable: call.body.isAvailable }),
-  );
+  ehr.put('/doctors/:id/availability', call => {
+    const { isAvailable, availability } = call.body;
+    if (isAvailable === undefined && availability === undefined) refuse(400, 'Nothing to change');
+    return call.table('staff').update(doctorAt(call)._id, {
+      ...(isAvailable !== undefined && { isAvailable }),
+      ...(availability !== undefined && { availability }),
+    });
+  });
   ehr.get('/doctors/:id/availability/slots', call =>
     call.table('availability').by('doctorId', doctorAt(call).userId),
   );
   ehr.post('/doctors/:id/availability/slots', call => {
-    const { date, startTime, endTime } = call.body;
-    checkRequired(call.body, ['date', 'startTime', 'endTime', 'department']);
-    if (String(endTime) <= String(startTime)) refuse(422, 'The slot has to end after it begins');
+    const { date, dayOfWeek, startTime, endTime } = call.body;
+    const isWeekly = dayOfWeek !== undefined;
+    checkRequired(call.body, [isWeekly ? 'dayOfWeek' : 'date', 'startTime', 'endTime', 'department']);
+    if (!isWeekly && String(endTime) <= String(startTime)) refuse(422, 'The slot has to end after it begins');
     const own = call.table('availability').by('doctorId', doctorAt(call).userId);
     const isTaken = own.some(
       each =>
-        each.date === date &&
+        (isWeekly ? each.dayOfWeek === dayOfWeek : each.date === date) &&
         String(each.startTime) < String(endTime) &&
         String(each.endTime) > String(startTime),
     );

@@ -104,6 +104,9 @@ export const doctorsService = {
       { date, startTime, endTime, department },
       { ...slots, operation: 'create' },
     ),
+  /** A time at which they can be booked each week. */
+  addWeeklySlot: (id: string, slot: object): Promise<unknown> =>
+    apiClient.post(path`/doctors/${id}/availability/slots`, slot, { ...slots, operation: 'create' }),
   updateAvailabilitySlot: (id: string, slotId: string, body: object): Promise<unknown> =>
     apiClient.patch(path`/doctors/${id}/availability/slots/${slotId}`, body, { ...slots, itemId: slotId }),
 

@@ -6,7 +6,7 @@ import { StoredAvatar } from '#ui/people/StoredAvatar';
 import type { StaffMember } from '../services/staffMember';
 import { resolveDayShift, todayDayKey } from '../services/weeklyHours';
 import type { WeeklyOverviewEntry } from '../services/weeklyOverview';
-import { shiftCode, titleCaseCode } from '../vocabulary';
+import { shiftCode, specializationLabel } from '../vocabulary';
 import { normalizeStaffRole, roleColor } from './directoryRules';
 
 export interface DirectoryActions {
@@ -42,9 +42,7 @@ export function DirectoryCard({ person, week, actions, isOpen }: DirectoryCardPr
         <span>
           <b>{name || 'Unknown'}</b>
           <small>
-            {[employeeId, titleCaseCode(department), titleCaseCode(specialization)]
-              .filter(Boolean)
-              .join(' • ')}
+            {[employeeId, department, specializationLabel(specialization)].filter(Boolean).join(' • ')}
           </small>
         </span>
         <Tag color={roleColor(label)}>{label}</Tag>

@@ -1,7 +1,9 @@
 import { facilitySettingsService } from '#areas/facility/services/facilitySettingsService';
 import { labStaffService } from '#areas/laboratory/services/labStaffService';
+import { getAuthToken } from '#core/http/apiClient';
 import type { Page } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
+import { setLisTokenProvider } from '#core/lab/lisClient';
 import { getFacilityId } from '#core/session/sessionStore';
 import { type StaffMember, staffMemberOf } from '../services/staffMember';
 import { staffService } from '../services/staffService';
@@ -41,6 +43,8 @@ export async function loadDirectoryPage(
 export async function loadLaboratoryAccounts(signal?: AbortSignal): Promise<StaffMember[]> {
   const laboratory = await facilitySettingsService.getDefaultLaboratory(getFacilityId() ?? '', signal);
   if (!laboratory) return [];
+  // The laboratory takes the hospital's session.
+  setLisTokenProvider(getAuthToken);
   const people = await labStaffService.listByLaboratory(laboratory.id, { status: 'active' });
   return people
     .filter(({ isActive }) => isActive !== false)
