@@ -382,7 +382,10 @@ export function candidates(sample: Sample): object[] {
     const plan = PLAN[key];
     if (!plan) return [];
     const { definition, version } = trial.criteriaVersions[0]!;
-    const fitting = countCohort(call, definition, trial._id).matches.filter(({ _id }) => !taken.has(_id));
+    const fitting = countCohort(call, definition, trial._id)
+      .matches.filter(({ _id }) => !taken.has(_id))
+      // The others are left for the alerts that doctors see.
+      .filter((_, index) => index % 4 !== 1);
     const stages = plan.flatMap((count, at) => Array<Stage>(count).fill(STAGE_KEYS[at]!));
     const questions = definition.inclusion.filter(({ type }) => type === 'manual');
     return stages.flatMap((stage, index) => {

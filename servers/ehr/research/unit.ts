@@ -1,4 +1,4 @@
-import { RESEARCH_AUDIT_EVENTS } from '#areas/research/services/researchRules';
+import { RESEARCH_AUDIT_EVENTS, type ResearchRight } from '#areas/research/services/researchRules';
 import { accountsOf, isMember, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
@@ -62,9 +62,10 @@ function home(call: Call): Fields {
     if (referredBy && history[0] && history[0].at >= since)
       referrals.set(referredBy, (referrals.get(referredBy) ?? 0) + 1);
   const lapsing = new Date(Date.now() + 30 * DAY).toISOString().slice(0, 10);
-  const waits: [key: string, words: [one: string, many: string], count: number][] = [
+  const waits: [key: string, right: ResearchRight, words: [one: string, many: string], count: number][] = [
     [
       'refused_identity',
+      'readAudit',
       ['repeated refusal of an identity', 'repeated refusals of identities'],
       may(call, 'readAudit')
         ? eventsOf(call).filter(each => each.flagged && Date.parse(each.at) > Date.now() - 7 * DAY).length
@@ -72,25 +73,34 @@ function home(call: Call): Fields {
     ],
     [
       'criteria_to_approve',
+      'readStudies',
       ['trial waits for the approval of its criteria', 'trials wait for the approval of their criteria'],
       open.filter(trial => newestCriteria(trial)?.status === 'draft').length,
     ],
     [
       'exports_to_approve',
+      'readExports',
       ['dataset waits for approval', 'datasets wait for approval'],
       call
         .table<StoredExport>('research-exports')
         .by('facilityId', call.facilityId)
         .filter(({ status }) => status === 'pending_approval').length,
     ],
-    ['screening', ['candidate is in screening', 'candidates are in screening'], count('screening')],
+    [
+      'screening',
+      'readCandidates',
+      ['candidate is in screening', 'candidates are in screening'],
+      count('screening'),
+    ],
     [
       'consent',
+      'readConsent',
       ['contacted candidate waits for consent', 'contacted candidates wait for consent'],
       count('contacted'),
     ],
     [
       'reconsent',
+      'readConsent',
       [
         'participant has to sign the current consent form',
         'participants have to sign the current consent form',
@@ -101,6 +111,7 @@ function home(call: Call): Fields {
     ],
     [
       'ethics',
+      'readStudies',
       [
         'ethics approval expires within 30 days or has expired',
         'ethics approvals expire within 30 days or have expired',
@@ -127,8 +138,8 @@ function home(call: Call): Fields {
       return { clinicianName: name, clinic: account?.title, count: number };
     }),
     needsAttention: waits
-      .filter(([, , number]) => number > 0)
-      .map(([key, [one, many], number]) => ({ key, label: number === 1 ? one : many, count: number })),
+      .filter(([, right, , number]) => number > 0 && may(call, right))
+      .map(([key, , [one, many], number]) => ({ key, label: number === 1 ? one : many, count: number })),
     networkTrials: open.filter(each => each.status === 'recruiting' && each.includeInNetwork).length,
     threshold: settingsOf(call).smallCountThreshold,
   };
@@ -211,7 +222,7 @@ export default routes(ehr => {
     });
   });
   on('studyAudit', call => {
-    needResearch(call, 'readStudies');
+    needResearch(call, 'readAudit');
     const trial = needTrial(call, call.params.study);
     const rows = eventsAsked(call, { ...call.query, studyId: trial._id });
     return paged(rows, call.query, { show: each => eventShown(call, each), limit: 200 });

@@ -1,8 +1,9 @@
 import { Alert, Button, Text, Textarea, UnstyledButton } from '@mantine/core';
 import { IconAlertCircle, IconCircleCheck, IconCircleDashed } from '@tabler/icons-react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
+import { PatientView } from '#areas/patients/shared/patientParts';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
-import { idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
 import { ActionError } from '#ui/data/ActionError';
 import { PageCard } from '#ui/page/PageCard';
@@ -114,6 +115,14 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
         <Alert color="critical" mb="md">
           This patient has died: no visit can be recorded.
         </Alert>
+      )}
+      {!isDead && (
+        <PatientView
+          view="trialAlerts"
+          patientId={idOf(patient)}
+          department={asText(patient.department)}
+          encounterType="outpatient"
+        />
       )}
       {!isDead && (
         <PatientFormsBar

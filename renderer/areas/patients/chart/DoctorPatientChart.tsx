@@ -2,6 +2,7 @@ import { Button, Tabs } from '@mantine/core';
 import { IconMessageQuestion, IconPlus } from '@tabler/icons-react';
 import { type ComponentType, type ReactNode, useMemo, useState } from 'react';
 import { useUnsaved } from '#ui/dialogs/unsaved';
+import { PatientView } from '../shared/patientParts';
 import { isPatientDeceased } from '../shared/patientState';
 import { visitLink } from '../shared/presentVisit';
 import type { VitalCard } from '../shared/trends/vitalChart';
@@ -130,6 +131,14 @@ function Chart(props: DoctorPatientChartProps) {
         )}
       </ChartHeader>
       <NotOpenedHere of={[chart.allergies, chart.medicines, chart.results]} />
+      {!readOnly && !isDead && patientId && (
+        <PatientView
+          view="trialAlerts"
+          patientId={patientId}
+          department={chart.visit?.ward}
+          encounterType={chart.visit?.type}
+        />
+      )}
       <Tabs
         ref={body}
         className="pd-body"

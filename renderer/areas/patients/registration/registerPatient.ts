@@ -53,7 +53,7 @@ interface Extras {
 export async function registerPatient(body: NewPatient, { photo, contact }: Extras): Promise<AddedPatient> {
   const record = await findMade(await patientService.create(body), body);
   const id = record._id;
-  if (id && !isLocalRecord(record)) saveContactPreference(id, contact);
+  if (id) saveContactPreference(id, contact);
   let avatar: string | undefined;
   if (id && photo) {
     avatar = await savePhoto(id, photo).catch(error => {

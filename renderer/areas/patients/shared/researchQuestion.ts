@@ -1,4 +1,6 @@
 import type { ComponentType } from 'react';
+import { apiErrorMessage } from '#core/kit/errors';
+import { Toast } from '#ui/feedback/Toast';
 
 /** Whether a patient may be asked about studies, and how. */
 export interface ContactPreference {
@@ -13,7 +15,15 @@ export const NOT_ASKED: ContactPreference = { status: 'not_asked', channel: '', 
 export interface ResearchQuestion {
   /** Shows nothing where the facility does not ask. */
   Question: ComponentType<{ value: ContactPreference; onChange: (value: ContactPreference) => void }>;
-  setContactPreference: (patientId: string, preference: object) => Promise<unknown>;
+  setContactPreference: (
+    patientId: string,
+    preference: {
+      status: string;
+      channel?: string;
+      language?: string;
+      source: 'chart' | 'registration';
+    },
+  ) => Promise<unknown>;
 }
 
 let question: ResearchQuestion | undefined;
@@ -25,7 +35,7 @@ export function setResearchQuestion(next: ResearchQuestion | undefined): void {
 
 export const getResearchQuestion = (): ResearchQuestion | undefined => question;
 
-/** Saves the answer for a patient whom the server has; registration never waits for it. */
+/** Saves the answer; registration never waits for it, and one of a patient who is not sent yet waits behind them. */
 export function saveContactPreference(
   patientId: string,
   { status, channel, language }: ContactPreference,
@@ -39,5 +49,10 @@ export function saveContactPreference(
       ...(isYes && language.trim() && { language: language.trim() }),
       source: 'registration',
     })
-    .catch(() => {});
+    .catch(error => {
+      const reason = apiErrorMessage(error, '');
+      Toast.warning(
+        `The answer about research contact was not saved. Enter it in the patient's chart. ${reason}`.trim(),
+      );
+    });
 }

@@ -22,7 +22,7 @@ interface Right {
 
 /** The one table of rights: a server answers `can` from it and refuses by it, and the settings show it. */
 export const RESEARCH_RIGHTS = {
-  readStudies: { label: 'See trials and their figures', roles: [...UNIT, 'administrator'] },
+  readStudies: { label: 'See trials and their figures', roles: [...UNIT, 'clinician', 'administrator'] },
   createStudies: {
     label: 'Register trials',
     roles: ['principal_investigator', 'research_coordinator', 'administrator'],

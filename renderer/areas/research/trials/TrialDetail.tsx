@@ -41,7 +41,7 @@ export const TRIAL_TABS = {
   candidates: { label: 'Candidates', right: 'readCandidates', Content: TrialCandidatesTab },
   log: { label: 'Screening log', right: 'readCandidates', Content: TrialScreeningLogTab },
   consent: { label: 'Consent', right: 'readConsent', Content: TrialConsentTab },
-  audit: { label: 'Audit', Content: TrialAuditTab },
+  audit: { label: 'Audit', right: 'readAudit', Content: TrialAuditTab },
 } satisfies Record<string, Tab>;
 export type TrialTab = keyof typeof TRIAL_TABS;
 

@@ -12,6 +12,7 @@ import { ResearchAuditList } from '../audit/ResearchAuditList';
 import { countText, EnrolmentBar, StoredDocument } from '../pieces';
 import type { readRuns } from '../services/researchRecords';
 import { RESEARCH_CHANGES, researchService } from '../services/researchService';
+import { useResearch } from '../shared/researchProfile';
 import { RESEARCH_STAGES, studyRoleLabel } from '../vocabulary';
 import type { TrialTabProps } from './TrialDetail';
 
@@ -36,8 +37,10 @@ export function TrialOverviewTab({ study, show }: TrialTabProps) {
     changes: RESEARCH_CHANGES,
     load: signal => researchService.runs(study._id, signal),
   });
+  const { can } = useResearch();
   const audit = useLoaded({
     choice: [study._id],
+    when: can('readAudit'),
     changes: RESEARCH_CHANGES,
     load: signal => researchService.studyAudit(study._id, { limit: 8 }, signal),
   });
@@ -119,18 +122,20 @@ export function TrialOverviewTab({ study, show }: TrialTabProps) {
               ))
             )}
           </PageCard>
-          <PageCard
-            title="Recent activity"
-            tools={
-              <Anchor component="button" size="sm" onClick={() => show('audit')}>
-                Full audit
-              </Anchor>
-            }
-          >
-            <Loaded from={audit} failed="The recent activity could not be loaded.">
-              {items => <ResearchAuditList items={items} compact />}
-            </Loaded>
-          </PageCard>
+          {can('readAudit') && (
+            <PageCard
+              title="Recent activity"
+              tools={
+                <Anchor component="button" size="sm" onClick={() => show('audit')}>
+                  Full audit
+                </Anchor>
+              }
+            >
+              <Loaded from={audit} failed="The recent activity could not be loaded.">
+                {items => <ResearchAuditList items={items} compact />}
+              </Loaded>
+            </PageCard>
+          )}
         </div>
       </div>
     </>

@@ -1,0 +1,40 @@
+import type { PatientParts } from '#areas/patients/services/patientParts';
+import { getUserRoleGroups, type RoleGroup } from '#core/access/accessControl';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { lazyDialog } from '#ui/dialogs/lazyDialog';
+import { isResearchActive } from './activeResearch';
+import type { TrialAlertProps } from './clinical/ClinicalTrialAlertBanner';
+
+declare module '#areas/patients/services/patientParts' {
+  interface PatientViews {
+    /** Under the patient's bar: trials that they might fit. */
+    trialAlerts: TrialAlertProps;
+  }
+}
+
+const Panel = lazyDialog(() =>
+  import('./clinical/PatientResearchPanel').then(module => module.PatientResearchPanel),
+);
+const Alerts = lazyDialog(() =>
+  import('./clinical/ClinicalTrialAlertBanner').then(module => module.ClinicalTrialAlertBanner),
+);
+
+const isOneOf = (...wanted: RoleGroup[]) => {
+  const groups = getUserRoleGroups(getCurrentUser());
+  return wanted.some(group => groups.has(group));
+};
+
+export const parts: PatientParts = {
+  sections: [
+    {
+      id: 'research',
+      label: 'Research',
+      group: 'care',
+      offered: () => isResearchActive() && isOneOf('doctor', 'nurse'),
+      draw: ({ patientId }) => <Panel patientId={patientId} />,
+    },
+  ],
+  views: {
+    trialAlerts: props => (isOneOf('doctor') ? <Alerts {...props} /> : null),
+  },
+};

@@ -1,0 +1,28 @@
+import { isFeatureVisible } from '#core/access/features';
+import { getCurrentUser, getFacilityId } from '#core/session/sessionStore';
+import { researchService } from './researchService';
+
+/** Whether this facility takes part in studies, and whether new patients are asked about them. */
+export interface ResearchContext {
+  active: boolean;
+  askAtRegistration: boolean;
+}
+
+export const NO_RESEARCH: ResearchContext = { active: false, askAtRegistration: false };
+
+let known: { facility: string; context: Promise<ResearchContext> } | undefined;
+
+/** Asked once a facility, for all screens of the page together; a failure is asked again by the next one. */
+export async function researchContext(): Promise<ResearchContext> {
+  const facility = getFacilityId() ?? '';
+  if (!facility || !getCurrentUser() || !isFeatureVisible('research', true)) return NO_RESEARCH;
+  if (known?.facility !== facility) {
+    const context = researchService.context();
+    const mine = { facility, context };
+    known = mine;
+    context.catch(() => {
+      if (known === mine) known = undefined;
+    });
+  }
+  return known.context.catch(() => NO_RESEARCH);
+}
