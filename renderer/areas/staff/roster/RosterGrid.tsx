@@ -1,4 +1,3 @@
-import { UnstyledButton } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { Fragment, memo, useMemo } from 'react';
 import { nameInitials } from '#core/display/names';
@@ -37,7 +36,8 @@ export function RosterChip({ slot, issue, found, onClick }: ChipProps) {
   if (state !== 'filled') {
     const word = state === 'freed' ? 'Freed' : 'Unfilled';
     return (
-      <UnstyledButton
+      <button
+        type="button"
         className="rb-open"
         data-faded={faded}
         title={`${word} ${role} shift. Click to fill it.${says && `\n${says}`}`}
@@ -45,12 +45,13 @@ export function RosterChip({ slot, issue, found, onClick }: ChipProps) {
       >
         <IconPlus size={13} aria-hidden /> {word}
         {extra && <small>{extra}</small>}
-      </UnstyledButton>
+      </button>
     );
   }
   const name = slot.assignedStaffName || 'Assigned';
   return (
-    <UnstyledButton
+    <button
+      type="button"
       className="rb-chip"
       data-issue={says ? (issue?.wasOverridden ? 'accepted' : 'open') : undefined}
       data-faded={faded}
@@ -65,7 +66,7 @@ export function RosterChip({ slot, issue, found, onClick }: ChipProps) {
           !
         </b>
       )}
-    </UnstyledButton>
+    </button>
   );
 }
 
@@ -107,9 +108,14 @@ const Cell = memo(
             </Fragment>
           ))}
           {addLabel && (
-            <UnstyledButton className="rb-add" aria-label={addLabel} onClick={() => onAdd(day, definitionId)}>
+            <button
+              type="button"
+              className="rb-add"
+              aria-label={addLabel}
+              onClick={() => onAdd(day, definitionId)}
+            >
               + Add
-            </UnstyledButton>
+            </button>
           )}
         </div>
       </td>
