@@ -27,12 +27,14 @@ export function FillShiftDialog({ gap, reload, onClose }: FillShiftDialogProps) 
     load: signal => rosterService.getCandidates(slotId, signal),
   });
   const assign = useAction(
-    (person: SlotCandidate) =>
-      withReasons(() =>
+    async (person: SlotCandidate) => {
+      await withReasons(() =>
         // Nobody had it when this was opened: whoever got it meanwhile keeps it.
         rosterService.assignSlot(slotId, { nurseId: person.nurseId }, { assignedStaffName: '' }),
-      ),
-    { reload: { reload }, done: 'Assigned. They have been told.', onDone: onClose },
+      );
+      return `${nameOf(person)} has the shift and has been told.`;
+    },
+    { reload: { reload }, done: said => said, onDone: onClose },
   );
   const offer = useAction(() => withReasons(() => rosterService.offerShift(slotId, {})), {
     reload: { reload },
@@ -76,20 +78,29 @@ export function FillShiftDialog({ gap, reload, onClose }: FillShiftDialogProps) 
                   pool put themselves forward.
                 </Text>
               ) : (
-                <Rows label="Who can work it" rows={free} pageSize={8}>
-                  {person => (
-                    <Row key={person.nurseId} title={nameOf(person)} detail={person.roles.join(', ')}>
-                      <Button
-                        size="xs"
-                        disabled={isBusy}
-                        aria-label={`Assign ${nameOf(person)}`}
-                        onClick={() => void assign.run(person)}
+                <>
+                  <Text size="sm">Whoever you assign is told at once.</Text>
+                  <Rows label="Who can work it" rows={free} pageSize={8}>
+                    {person => (
+                      <Row
+                        key={person.nurseId}
+                        title={nameOf(person)}
+                        detail={[person.roles.join(', '), ...person.violations.map(({ message }) => message)]
+                          .filter(Boolean)
+                          .join(' · ')}
                       >
-                        {running === person ? 'Assigning…' : 'Assign'}
-                      </Button>
-                    </Row>
-                  )}
-                </Rows>
+                        <Button
+                          size="xs"
+                          disabled={isBusy}
+                          aria-label={`Assign ${nameOf(person)}`}
+                          onClick={() => void assign.run(person)}
+                        >
+                          {running === person ? 'Assigning…' : 'Assign'}
+                        </Button>
+                      </Row>
+                    )}
+                  </Rows>
+                </>
               )}
               {others.length > 0 && (
                 <details className="cc-others">
