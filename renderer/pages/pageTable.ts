@@ -34,8 +34,7 @@ const radiology: PageRow = {
   reaches: ['ehr', 'socket', 'pacs', 'viewers'],
   framedBy: 'nobody',
 };
-const department: PageRow = {
-  title: 'Velto EHR - Department Dashboard',
+const staffPage: Omit<PageRow, 'title'> = {
   reaches: ['ehr', 'socket', 'lis'],
   framedBy: 'nobody',
 };
@@ -75,10 +74,10 @@ export const pageTable = {
   },
   'radiology-auth': { ...radiology, title: 'Velto EHR - Radiology Login' },
   radiology,
-  department,
-  catering: { ...department, title: 'Velto EHR - Catering Dashboard' },
-  maintenance: { ...department, title: 'Velto EHR - Maintenance Dashboard' },
-  research: { ...department, title: 'Velto EHR - Research Dashboard' },
+  department: { ...staffPage, title: 'Velto EHR - Department Dashboard', map: true },
+  catering: { ...staffPage, title: 'Velto EHR - Catering Dashboard' },
+  maintenance: { ...staffPage, title: 'Velto EHR - Maintenance Dashboard' },
+  research: { ...staffPage, title: 'Velto EHR - Research Dashboard' },
   surveillance: {
     title: 'Velto EHR - Surveillance Dashboard',
     reaches: ['ehr', 'surveillance', 'lis'],

@@ -9,4 +9,27 @@ export const screens: DepartmentScreens = {
   patients: screen(() =>
     import('./dashboard/patients/DepartmentPatientsScreen').then(module => module.DepartmentPatientsScreen),
   ),
+  specialty: screen(() =>
+    import('./dashboard/patients/DepartmentClinicScreen').then(module => module.DepartmentClinicScreen),
+  ),
+  queue: screen(() =>
+    import('./dashboard/queue/DepartmentQueueScreen').then(module => module.DepartmentQueueScreen),
+  ),
+  beds: screen(() =>
+    import('./dashboard/queue/DepartmentBedsScreen').then(module => module.DepartmentBedsScreen),
+  ),
+  referrals: screen(() =>
+    import('./dashboard/referrals/DepartmentReferralsScreen').then(
+      module => module.DepartmentReferralsScreen,
+    ),
+  ),
+  staff: screen(() =>
+    import('./dashboard/staff/DepartmentStaffScreen').then(module => module.DepartmentStaffScreen),
+  ),
+  audit: screen(() =>
+    import('./dashboard/logs/DepartmentAuditTrailScreen').then(module => module.DepartmentAuditTrailScreen),
+  ),
+  settings: screen(() =>
+    import('./dashboard/logs/DepartmentSettingsScreen').then(module => module.DepartmentSettingsScreen),
+  ),
 };

@@ -1,5 +1,6 @@
 import { patientScreens } from '#areas/patients/screens';
-import { backPage, given, type ViewTable, view } from '#ui/shell/viewTable';
+import { staffScreens } from '#areas/staff/screens';
+import { backPage, given, initialOptions, type ViewTable, view, visits } from '#ui/shell/viewTable';
 import { commonViews } from '../commonViews';
 import { DepartmentPlaceView } from './DepartmentPlaceView';
 import { MyDepartmentsView } from './MyDepartmentsView';
@@ -16,6 +17,8 @@ export const departmentViews: ViewTable = {
     fresh: context => JSON.stringify(given(context, 'departmentScreen')),
     keep: (options, former) => options ?? former,
   }),
+  // Of the staff's own screens only the editor of one person is opened from here.
+  staff: view(staffScreens.management, { props: initialOptions('staff'), fresh: visits('staff') }),
   patientDetails: view(patientScreens.patientDetails, {
     props: context => ({ patient: given(context, 'patientDetails') ?? {}, backPage: backPage(context) }),
     fresh: context => given(context, 'patientDetails')?._id,

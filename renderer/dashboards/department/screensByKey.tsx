@@ -13,7 +13,6 @@ const notBuilt = (title: string): ComponentType<DepartmentScreenProps> => {
 
 /** The screens of a department that no area has brought yet; an area takes a row over in its `departmentViews.tsx`. */
 const waiting: DepartmentScreens = {
-  specialty: notBuilt('The register of this clinic'),
   reports: notBuilt('Reports'),
 };
 

@@ -15,7 +15,11 @@ export function useWaitingForHead(department: MyDepartment | undefined): Waiting
   const referrals = useLoaded({
     choice: [id],
     when: department !== undefined && mayDecideReferrals({ ...department.access, state: department.state }),
-    load: signal => departmentWorkspaceService.incomingReferrals(id, 'open', undefined, signal),
+    load: async signal => {
+      const rows = await departmentWorkspaceService.incomingReferrals(id, 'open', undefined, signal);
+      // As many as the screen shows that the number stands beside.
+      return rows.filter(({ type }) => type === 'internal');
+    },
     changes: ['referrals', 'enrolments'],
   });
   const requests = useLoaded({

@@ -1,4 +1,5 @@
 import { presetOf } from '#areas/departments/services/memberRoles';
+import { isAdmin } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -8,6 +9,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { type Department, departments, wards } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
+import { accessIn } from '#servers/shared/departmentAccess';
 import {
   type DepartmentMemberRow,
   departmentsHere,
@@ -124,15 +126,33 @@ function assign(call: Call<'id'>) {
   });
 }
 
-/** Whoever leaves a department loses what they could see there. */
+/** Whoever leaves a department loses what they could see there; the hospital's administrators find it noted. */
 function unassign(call: Call<'id' | 'userId'>) {
-  const { _id: departmentId } = departmentHere(call);
+  const department = departmentHere(call);
+  const { _id: departmentId, facilityId } = department;
+  if (!isAdmin(call.user) && !accessIn(call, department).canManageMembers)
+    refuse(403, `Only those who run ${department.name} may do that`, { code: 'DEPARTMENT_ACCESS' });
   const person = colleague(call, call.params.userId);
   const members = call.table<DepartmentMemberRow>('department-members');
   for (const member of members.by('departmentId', departmentId))
     if (member.userId === person.userId) members.remove(member._id);
   if (person.departmentId === departmentId)
     call.table('staff').update(person._id, { departmentId: '', department: '' });
+  const by = { departmentId, facilityId };
+  call.table('department-staff-requests').add({
+    ...by,
+    type: 'removal',
+    status: 'completed',
+    targetUserId: person.userId,
+    role: person.role,
+    requestedBy: call.user._id,
+  });
+  call.table('department-member-history').add({
+    ...by,
+    userId: person.userId,
+    action: 'member_removed',
+    changedBy: call.user._id,
+  });
   return { removed: true };
 }
 
@@ -205,7 +225,7 @@ export default routes(ehr => {
     paged(staffOfDepartment(call, departmentHere(call)._id), call.query),
   );
   ehr.post('/departments/:id/staff', assign, administrators);
-  ehr.delete('/departments/:id/staff/:userId', unassign, administrators);
+  ehr.delete('/departments/:id/staff/:userId', unassign);
 
   ehr.get('/departments/:id/deletion-assessment', assessment, administrators);
   ehr.post('/departments/:id/deactivate', deactivate, administrators);

@@ -103,5 +103,5 @@ test('a platform administrator reads another facility’s department, which its 
   }
   await as('doctor');
   const [latest] = await workspace.accessLog(medicine, '', '');
-  expect(latest).toMatchObject({ username: 'Ruth Abel', action: 'view' });
+  expect(latest).toMatchObject({ who: 'Ruth Abel', action: 'view' });
 });

@@ -1,5 +1,6 @@
 import { desktopBridge } from '#core/bridge/bridge';
 import { keptItem } from '#core/cache/keptItem';
+import { listen } from '#core/events/windowEvents';
 import { isRecord } from '#core/kit/answers';
 import { clearScopedSession, copySessionToScope, getCurrentUser } from '#core/session/sessionStore';
 
@@ -70,3 +71,10 @@ export function returnFromDepartmentDashboard(): boolean {
   void bridge.dashboard.switch(role === 'admin' ? 'admin-auth' : role);
   return true;
 }
+
+// Whoever signs out here leaves the dashboard that they came from, too: the next person must not find it open.
+listen('velto:logout', () => {
+  const role = readDepartmentDashboardReturn();
+  if (role) clearScopedSession(role);
+  clearDepartmentDashboardReturn();
+});

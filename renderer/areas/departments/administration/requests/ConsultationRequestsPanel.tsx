@@ -21,7 +21,8 @@ import { requestAge } from './requestAge';
 
 interface ConsultationRequestsPanelProps {
   departments?: readonly { _id?: string; id?: string; name?: string }[];
-  onReview: (request: ConsultationRequest) => void;
+  /** Without it requests can only be looked at. */
+  onReview?: (request: ConsultationRequest) => void;
   onViewDetail: (request: ConsultationRequest) => void;
   /** Shows the requests to this department alone. */
   departmentId?: string;
@@ -129,7 +130,7 @@ export function ConsultationRequestsPanel(props: ConsultationRequestsPanelProps)
             critical={isUrgent}
             first={isUrgent}
             next={row =>
-              canAnswer(row)
+              onReview && canAnswer(row)
                 ? { label: 'Review & Respond', onClick: () => onReview(row) }
                 : { label: 'View Details', onClick: () => onViewDetail(row) }
             }

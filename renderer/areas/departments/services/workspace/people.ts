@@ -1,5 +1,5 @@
-import { expectList, expectRecord, type Fields, isRecord, type Page } from '#core/kit/answers';
-import { code, flag, type RecordBy, recordReader, text } from '#core/kit/records';
+import { expectRecord, type Fields, isRecord, type Page } from '#core/kit/answers';
+import { code, flag, person, type RecordBy, recordReader, text } from '#core/kit/records';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { readDepartment, writeDepartment } from '../departmentCalls';
 
@@ -94,6 +94,35 @@ const change = recordReader('change', {
   reason: text('reason'),
 });
 
+export type MembershipChange = RecordBy<typeof change>;
+
+const event = recordReader(
+  'event',
+  {
+    createdAt: text('at', 'createdAt'),
+    /** "create", "view", "breakglass_view" … */
+    action: code('action'),
+    module: text('module'),
+    resource: text('resource', 'resourceType'),
+    /** The part of the record that was open. */
+    tab: code('tab'),
+    userId: text('userId', 'user.id', 'user._id'),
+    who: person('user', 'username', 'email'),
+    role: text('user.role'),
+    patientId: text('patientId', 'patient.id', 'patient._id'),
+    patientName: person('patient', 'patientName'),
+    patientNumber: text('patient.mrn', 'patient.veltoId'),
+    flagged: flag('flagged'),
+    flagReason: text('flagReason'),
+    ipAddress: text('ipAddress'),
+    clinician: text('metadata.assignedDoctorName'),
+    clinicianId: text('metadata.assignedDoctorId'),
+  },
+  'entries',
+);
+/** Something that somebody did with the department's records. */
+export type DepartmentEvent = RecordBy<typeof event>;
+
 /** One change at a time: a colleague may be changing another part. */
 export type MemberChange =
   | { tabAccess: Readonly<Record<string, string | boolean>> }
@@ -146,7 +175,7 @@ export const peopleCalls = {
     staffRequest.list(await readDepartment('staffRequests', [departmentId], undefined, signal)),
   createStaffRequest: (
     departmentId: string,
-    body: { targetUserId: string; role?: string; reason?: string },
+    body: { targetUserId?: string; role?: string; reason?: string },
   ) => writeDepartment('post', 'staffRequests', [departmentId], body),
   listFacilityStaffRequests: async (signal?: AbortSignal): Promise<StaffRequest[]> =>
     staffRequest.list(await readDepartment('facilityStaffRequests', [], undefined, signal)),
@@ -164,8 +193,12 @@ export const peopleCalls = {
     from: string,
     to: string,
     signal?: AbortSignal,
-  ): Promise<Fields[]> =>
-    expectList(await readDepartment('accessLog', [departmentId], { from, to }, signal), 'entries'),
-  staffActivityLog: async (departmentId: string, query: ReadQuery, signal?: AbortSignal): Promise<Fields[]> =>
-    expectList(await readDepartment('staffActivity', [departmentId], query, signal), 'entries'),
+  ): Promise<DepartmentEvent[]> =>
+    event.list(await readDepartment('accessLog', [departmentId], { from, to }, signal)),
+  staffActivityLog: async (
+    departmentId: string,
+    query: ReadQuery,
+    signal?: AbortSignal,
+  ): Promise<Page<DepartmentEvent>> =>
+    event.page(await readDepartment('staffActivity', [departmentId], query, signal)),
 };

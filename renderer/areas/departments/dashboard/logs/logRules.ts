@@ -1,0 +1,61 @@
+import { staffDisplayName } from '#ui/inputs/staffDirectory';
+import type { DepartmentEvent, DepartmentMember } from '../../services/workspace/people';
+import { SPECIALTY_MODULE_LABELS } from '../../vocabulary';
+
+/** "refer_out" → "Refer out". */
+export function readable(code: string): string {
+  const words = code.replaceAll('_', ' ').trim();
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}
+
+/** The first that an action holds decides, so that a new action of the server finds its colour too. */
+const TONES: readonly [RegExp, string][] = [
+  [/breakglass|flag|override/, 'warning'],
+  [/delete|remove|void|reject|revoke|cancel|discontinue/, 'critical'],
+  [/create|add|register|approve|grant|dispense|admit/, 'good'],
+  [/view|read|login|logout|export|access|print/, 'neutral'],
+  [/update|edit|change|assign|transfer|administer|discharge|submit/, 'info'],
+];
+
+export const accessActionTone = (action: string): string =>
+  TONES.find(([words]) => words.test(action.toLowerCase()))?.[1] ?? 'gray';
+
+/** What became of somebody's membership. */
+export function membershipTone(action: string): string {
+  if (/removed|suspended|expired|rejected/.test(action)) return 'critical';
+  return /added|appointed|approved|reactivated|seeded/.test(action) ? 'good' : 'info';
+}
+
+const MODULES: Readonly<Record<string, string>> = { department: 'Department workspace' };
+export const moduleName = (module: string): string =>
+  MODULES[module] ??
+  (SPECIALTY_MODULE_LABELS.has(module) ? SPECIALTY_MODULE_LABELS.label(module) : readable(module));
+
+export const isCareTeam = ({ resource }: DepartmentEvent): boolean => resource === 'Care Team';
+const isOwn = ({ action }: DepartmentEvent) => action === 'login' || action === 'logout';
+
+export function actionOf(event: DepartmentEvent): { text: string; color: string } {
+  const { action } = event;
+  if (!isCareTeam(event)) return { text: readable(action) || '—', color: accessActionTone(action) };
+  return action === 'delete'
+    ? { text: 'Unassigned', color: 'critical' }
+    : { text: 'Assigned', color: 'info' };
+}
+
+/** Whom an event concerned: in files the patient, on the screen first whoever was assigned. */
+export const concerned = (event: DepartmentEvent): string =>
+  (isOwn(event) ? event.who : event.patientName || readable(event.resource)) || '—';
+
+export const clinicianOf = (event: DepartmentEvent, people: MemberNames): string =>
+  event.clinician || people.get(event.clinicianId)?.name || 'Clinician';
+
+/** The people of a department as its logs call them, by their accounts. */
+export type MemberNames = ReadonlyMap<string, { name: string; role: string }>;
+
+export const memberNames = (members: readonly DepartmentMember[]): MemberNames =>
+  new Map(
+    members.map(member => {
+      const role = member.memberRole === 'department_admin' ? 'Department Admin' : readable(member.role);
+      return [member.userId || member._id, { name: staffDisplayName(member), role }];
+    }),
+  );

@@ -1,0 +1,195 @@
+import { Button } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import {
+  CLOSED_APPOINTMENT_STATUSES,
+  getAppointmentActions,
+  isLeftByDeath,
+} from '#areas/frontdesk/shared/appointmentRules';
+import {
+  AppointmentStatus,
+  hourText,
+  type Operation,
+  STEPS,
+  useAppointmentActions,
+} from '#areas/frontdesk/shared/appointmentSteps';
+import { ScheduleAppointmentModal } from '#areas/frontdesk/shared/ScheduleAppointmentModal';
+import { patientOf } from '#areas/patients/services/patient';
+import { today } from '#core/kit/dates';
+import { inWords } from '#core/kit/words';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Toast } from '#ui/feedback/Toast';
+import type { FoundPatient } from '#ui/inputs/PatientSearch';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { SearchBox } from '#ui/page/Toolbar';
+import { PatientCell } from '#ui/people/PatientCell';
+import { DataTable } from '#ui/table/DataTable';
+import { searchRows } from '#ui/table/registerRules';
+import type { Column } from '#ui/table/tableRules';
+import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
+import { QueueFigures, useDepartmentQueue } from '../../shared/DepartmentQueueBoard';
+import type { DepartmentScreenProps } from '../../shared/departmentScreens';
+import { takesNewPatients } from '../../vocabulary';
+import { BookingPatientPicker } from './BookingPatientPicker';
+
+const columns: Column<Appointment>[] = [
+  { id: 'time', title: 'Time', value: row => row.scheduledDate, cell: hourText, width: 90 },
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: row => row.patientName,
+    cell: row => (
+      <PatientCell
+        patient={{ ...row.patient, name: row.patientName, mrn: row.mrn, dateOfBirth: row.dateOfBirth }}
+      />
+    ),
+  },
+  { id: 'clinician', title: 'Clinician', value: row => row.doctorName || 'Unassigned' },
+  {
+    id: 'type',
+    title: 'Type',
+    value: row => [inWords(row.type) || '--', row.isWalkIn && 'Walk-in'].filter(Boolean).join(' · '),
+  },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => row.status,
+    cell: row => <AppointmentStatus of={row} />,
+  },
+];
+
+const isOver = (row: Appointment) => CLOSED_APPOINTMENT_STATUSES.includes(row.status);
+const textOf = (row: Appointment) => `${row.patientName} ${row.mrn} ${row.doctorName}`;
+const nothing = () => {};
+const DONE: Partial<Record<Operation, string>> = {
+  checkIn: 'Checked in',
+  start: 'Started',
+  complete: 'Completed',
+  noShow: 'Marked no-show',
+};
+/** The words of the buttons here. */
+const LABELS: Partial<Record<Operation, string>> = { checkIn: 'Check in' };
+
+/** The appointments of one day, each with its next step; above them how the day goes. */
+export function DepartmentQueueScreen({ department, screens, onOpenScreen }: DepartmentScreenProps) {
+  const { _id: departmentId, name, state } = department;
+  const [day, setDay] = useState('');
+  const [search, setSearch] = useState('');
+  const [booking, setBooking] = useState<'choosing' | FoundPatient>();
+  const queue = useDepartmentQueue(departmentId, day);
+  const date = day || queue.data?.today || today();
+  const list = useLoaded({
+    choice: [departmentId, date],
+    load: signal =>
+      appointmentsService.getShownList(
+        { departmentId, startDate: date, endDate: date, limit: 300 },
+        row => row.departmentId === departmentId && row.scheduledDate.startsWith(date),
+        signal,
+      ),
+    changes: ['appointments'],
+  });
+  const reload = async () => {
+    await Promise.all([list.reload(), queue.reload()]);
+  };
+  const steps = useAppointmentActions({ list: { applyOptimisticPatch: nothing, remove: nothing }, reload });
+  const rows = useMemo(
+    () =>
+      searchRows(
+        (list.data?.rows ?? []).toSorted((a, b) => a.scheduledDate.localeCompare(b.scheduledDate)),
+        search,
+        textOf,
+      ),
+    [list.data, search],
+  );
+
+  const run = async (operation: Operation, row: Appointment) => {
+    if ((await steps.run(operation, row)) && DONE[operation])
+      Toast.success(`${row.patientName}: ${DONE[operation]}`);
+  };
+  const nextOf = (row: Appointment) => {
+    const may = getAppointmentActions(row, { canCheckIn: true });
+    const step = STEPS.find(({ right }) => may[right]);
+    return (
+      step && {
+        label: LABELS[step.operation] ?? step.label,
+        onClick: () => void run(step.operation, row),
+        disabled: steps.isRunning(step.operation, row),
+      }
+    );
+  };
+  const actionsOf = (row: Appointment) => {
+    const may = getAppointmentActions(row, { canCheckIn: true });
+    return [
+      may.noShow && !isLeftByDeath(row) && { label: 'No-show', onClick: () => void run('noShow', row) },
+      may.cancel && { label: 'Cancel', danger: true, onClick: () => void run('cancel', row) },
+    ];
+  };
+  /** Searching finds others too whose names or numbers hold the same: only this very patient is opened. */
+  const openEnrolment = async ({ mrn, patientId }: Appointment) => {
+    if (!mrn && !patientId) return;
+    const query = { q: mrn, status: 'all', limit: 20 };
+    const found = await departmentWorkspaceService.listEnrolments(departmentId, query).catch(() => undefined);
+    if (!found) return Toast.error('The patient could not be looked up.');
+    const own = found.rows.find(each => (patientId ? each.patientId === patientId : each.mrn === mrn));
+    if (own) onOpenScreen('patients', { enrolmentId: own._id, status: 'all' });
+    else Toast.info('This patient is not enrolled in this department.');
+  };
+  const canOpen = screens.some(({ key }) => key === 'patients');
+  return (
+    <>
+      <PageHeader title="Appointments & Queue">
+        {takesNewPatients(state) && (
+          <Button leftSection={<IconPlus size={16} />} onClick={() => setBooking('choosing')}>
+            Book appointment
+          </Button>
+        )}
+      </PageHeader>
+      <ActionError of={steps} />
+      <PageCard flush>
+        <QueueFigures of={queue} onDay={setDay} />
+        <div style={{ padding: '0 16px 12px' }}>
+          <SearchBox value={search} onChange={setSearch} placeholder="Patient, MRN or clinician" />
+        </div>
+        <Loaded from={list} failed="The appointments could not be loaded.">
+          {() => (
+            <DataTable<Appointment>
+              label="Appointments"
+              rows={rows}
+              columns={columns}
+              people
+              done={isOver}
+              onOpen={canOpen ? row => void openEnrolment(row) : undefined}
+              openLabel=""
+              next={nextOf}
+              actions={actionsOf}
+              pageSize={25}
+              filtered={search.trim() !== ''}
+              onClearFilters={() => setSearch('')}
+              empty={`No appointments in ${name} on this day`}
+            />
+          )}
+        </Loaded>
+      </PageCard>
+      {booking === 'choosing' && (
+        <BookingPatientPicker onPick={setBooking} onCancel={() => setBooking(undefined)} />
+      )}
+      {booking && booking !== 'choosing' && (
+        <ScheduleAppointmentModal
+          isOpen
+          patient={patientOf({ ...booking })}
+          lockedDepartment={departmentId}
+          departmentId={departmentId}
+          onBooked={() => {
+            setBooking(undefined);
+            void reload();
+          }}
+          onClose={() => setBooking(undefined)}
+        />
+      )}
+    </>
+  );
+}

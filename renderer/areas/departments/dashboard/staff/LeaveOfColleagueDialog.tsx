@@ -1,0 +1,55 @@
+import { Select, SimpleGrid, Textarea } from '@mantine/core';
+import { staffService } from '#areas/staff/services/staffService';
+import { LEAVE_TYPE_OPTIONS } from '#areas/staff/vocabulary';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import type { Colleague } from './staffRules';
+
+interface LeaveOfColleagueDialogProps {
+  colleague: Colleague;
+  onClose: () => void;
+}
+
+/** Records leave that a colleague has asked for. */
+export function LeaveOfColleagueDialog({ colleague, onClose }: LeaveOfColleagueDialogProps) {
+  const draft = useDraft({
+    first: { startDate: '', endDate: '', type: LEAVE_TYPE_OPTIONS[0].label as string, reason: '' },
+    check: ({ startDate, endDate }) => ({
+      ...(!startDate && { startDate: 'Choose the start and end dates.' }),
+      ...(!endDate && { endDate: 'Choose the start and end dates.' }),
+      ...(endDate && startDate > endDate && { endDate: 'End date cannot be before the start date.' }),
+    }),
+    // Leave belongs to the staff record, not to the account.
+    save: ({ startDate, endDate, type, reason }) =>
+      staffService.createLeaveForStaff(colleague._id, {
+        startDate,
+        endDate,
+        leaveType: LEAVE_TYPE_OPTIONS.find(({ label }) => label === type)?.code ?? 'other',
+        reason: reason.trim() || type,
+      }),
+    done: `Leave recorded for ${colleague.name}`,
+    onDone: onClose,
+  });
+  return (
+    <FormDialog
+      title={`Record leave — ${colleague.name}`}
+      draft={draft}
+      submit="Record leave"
+      onClose={onClose}
+    >
+      <SimpleGrid cols={{ base: 1, xs: 2 }} mb="md">
+        <DateInput label="From" withAsterisk max="" {...draft.field('startDate')} />
+        <DateInput label="To" withAsterisk max="" min={draft.values.startDate} {...draft.field('endDate')} />
+      </SimpleGrid>
+      <Select
+        label="Type"
+        data={LEAVE_TYPE_OPTIONS.map(({ label }) => label)}
+        allowDeselect={false}
+        mb="md"
+        {...draft.field('type')}
+      />
+      <Textarea label="Reason (optional)" rows={2} mb="md" {...draft.field('reason')} />
+    </FormDialog>
+  );
+}

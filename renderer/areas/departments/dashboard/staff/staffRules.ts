@@ -1,0 +1,26 @@
+import type { OnShiftRow } from '#areas/staff/services/onShift';
+import type { StaffMember } from '#areas/staff/services/staffMember';
+import { formatTime } from '#core/kit/dates';
+import type { DepartmentMember } from '../../services/workspace/people';
+
+/** Somebody of the department: as the directory knows them, whether they work now, and what they may see here. */
+export interface Colleague extends StaffMember {
+  now?: OnShiftRow;
+  member?: DepartmentMember;
+}
+
+export const isAdmin = ({ member }: Colleague): boolean => member?.memberRole === 'department_admin';
+
+/** "07:00–15:00", "07:00–??:??", or that they are not here. */
+export function shiftText({ now, startTime, endTime }: Colleague): string {
+  const from = now?.startTime || startTime;
+  if (!from) return 'Not on shift';
+  return `${formatTime(from, '??:??')}–${formatTime(now?.endTime || endTime, '??:??')}`;
+}
+
+/** What the workspace is to them, for those who have no patients of their own to count. */
+export function accessText(colleague: Colleague): string {
+  if (/doctor|physician|nurse/i.test(colleague.role)) return 'Works in this department';
+  if (isAdmin(colleague)) return 'Department admin';
+  return colleague.member ? 'Dashboard access granted' : 'No dashboard access';
+}
