@@ -47,7 +47,9 @@ test('what may wait without a copy stands in the queue alone', async () => {
   const address = `/patients/${patient!._id}`;
   const copies = () => {
     page.localCache.flushPendingWrites();
-    return Array.from({ length: localStorage.length }, (_, at) => localStorage.getItem(localStorage.key(at)!));
+    return Array.from({ length: localStorage.length }, (_, at) =>
+      localStorage.getItem(localStorage.key(at)!),
+    );
   };
 
   await page.apiClient.patch(address, { wish: SECRET }, { leavesNoCopy: true });
