@@ -30,9 +30,16 @@ interface CaseOverviewProps {
 
 const names = (people: readonly { name: string }[]) => people.map(({ name }) => name).join(', ');
 
-function Consent({ booking, canManage }: { booking: TheatreBooking; canManage: boolean }) {
+interface ConsentProps {
+  booking: TheatreBooking;
+  canManage: boolean;
+  reload: OpenCase['booking'];
+}
+
+function Consent({ booking, canManage, reload }: ConsentProps) {
   const set = useAction((given: boolean) => operatingTheatresService.setConsent(booking._id, given), {
     done: 'Consent saved.',
+    reload,
   });
   const isOpen = canManage && ['scheduled', 'confirmed'].includes(booking.status);
   if (!isOpen) return booking.consentObtained ? 'Obtained' : 'Not recorded';
@@ -40,7 +47,7 @@ function Consent({ booking, canManage }: { booking: TheatreBooking; canManage: b
     <>
       <Checkbox
         label="Written consent obtained"
-        checked={booking.consentObtained}
+        checked={set.running?.[0] ?? booking.consentObtained}
         disabled={set.busy}
         onChange={event => void set.run(event.currentTarget.checked)}
       />
@@ -99,7 +106,10 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
             ['Anaesthetist', booking.anesthetistNameSnapshot || 'Not assigned'],
             ['Assisting', names(booking.assistingSurgeons)],
             ['Nursing', names(booking.nursingStaff)],
-            ['Consent', <Consent key="consent" booking={booking} canManage={canManage} />],
+            [
+              'Consent',
+              <Consent key="consent" booking={booking} canManage={canManage} reload={state.booking} />,
+            ],
             [
               'Nurse pre-op checks',
               booking.nursePreOpReady
