@@ -45,7 +45,7 @@ type Open = { dialog: 'swap' | 'callOff'; shift: RosterShift } | { dialog: 'unav
 export function MyShiftsPage({ user, onShowDay, onClockedOut }: MyShiftsPageProps) {
   const mine = useMyShifts(user);
   const { now, next, upcoming, asked, reload } = mine;
-  const clock = useClock({ reload, onClockedOut });
+  const clock = useClock({ shifts: mine.roster.data ?? [], reload, onClockedOut });
   const withdraw = useAction((swap: ShiftSwap) => withReasons(() => rosterService.withdrawSwap(swap._id)), {
     reload: mine,
     done: 'Swap request withdrawn. You keep the shift.',

@@ -31,13 +31,21 @@ export async function withReasons<Answer>(work: () => Promise<Answer>): Promise<
   }
 }
 
-/** Who is at work must not pass for absent because the line is down: a manager writes the time down. */
-export async function toldInPerson<Answer>(what: string, work: () => Promise<Answer>): Promise<Answer> {
+/**
+ * Who is at work must not pass for absent because the line is down: a manager writes the time down. Where only the answer
+ * was lost, `isDone` finds out.
+ */
+export async function toldInPerson(
+  what: string,
+  work: () => Promise<unknown>,
+  isDone: () => Promise<boolean>,
+): Promise<void> {
   try {
-    return await withReasons(work);
+    await withReasons(work);
   } catch (error) {
     if (!isOfflineError(error)) throw error;
-    const text = `There is no connection, so ${what} was not recorded. Tell whoever is in charge of the shift: they can record the time for you.`;
+    if (await isDone().catch(() => false)) return;
+    const text = `There is no connection: ${what} may not have been recorded. Tell whoever is in charge of the shift, who can record the time for you.`;
     throw worded(text, error);
   }
 }

@@ -20,7 +20,15 @@ export const HANDED_OVER_IN_PERSON: HandoverQuestion = {
   label: 'How was the shift handed over?',
 };
 
+type Way = 'in' | 'out';
+const TIMES = { in: 'clockInAt', out: 'clockOutAt' } as const;
+
+const isRecorded = async (way: Way, { _id }: RosterShift) =>
+  Boolean((await rosterService.getAttendanceForSlot(_id))?.[TIMES[way]]);
+
 interface ClockOptions {
+  /** The own shifts, as the roster has them by now. */
+  shifts: readonly RosterShift[];
   reload: () => Promise<void>;
   question?: HandoverQuestion;
   onClockedOut?: () => void;
@@ -39,16 +47,20 @@ export interface Clock {
 }
 
 /** Clocking in and out, with the question that a missing handover brings. */
-export function useClock({ reload, question = HANDED_OVER_IN_PERSON, onClockedOut }: ClockOptions): Clock {
+export function useClock(options: ClockOptions): Clock {
+  const { shifts, reload, question = HANDED_OVER_IN_PERSON, onClockedOut } = options;
   const [unhanded, setUnhanded] = useState<RosterShift>();
+  const [last, setLast] = useState<{ way: Way; id: string }>();
   const action = useAction(
-    async (way: 'in' | 'out', shift: RosterShift) => {
+    async (way: Way, shift: RosterShift) => {
+      setLast({ way, id: shift._id });
+      const isDone = () => isRecorded(way, shift);
       if (way === 'in') {
-        await toldInPerson('your clock-in', () => rosterService.clockIn(shift._id));
+        await toldInPerson('your clock-in', () => rosterService.clockIn(shift._id), isDone);
         return 'Clocked in.';
       }
       try {
-        await toldInPerson('your clock-out', () => rosterService.clockOut(shift._id));
+        await toldInPerson('your clock-out', () => rosterService.clockOut(shift._id), isDone);
       } catch (error) {
         if (!needsHandover(error)) throw error;
         setUnhanded(shift);
@@ -59,12 +71,15 @@ export function useClock({ reload, question = HANDED_OVER_IN_PERSON, onClockedOu
     },
     { reload: { reload }, done: said => said },
   );
+  // What failed without an answer may have arrived: the roster shows it once the line is back.
+  const hasArrived =
+    last !== undefined && Boolean(shifts.find(({ _id }) => _id === last.id)?.attendance?.[TIMES[last.way]]);
   return {
     clockIn: shift => void action.run('in', shift),
     clockOut: shift => void action.run('out', shift),
     busy: action.busy,
     runningId: action.running?.[1]._id ?? '',
-    error: action.error,
+    error: hasArrived ? '' : action.error,
     clearError: action.clearError,
     dialog: unhanded && (
       <ReasonDialog

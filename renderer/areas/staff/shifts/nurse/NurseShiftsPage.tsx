@@ -51,7 +51,7 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
   const [sickAt, setSickAt] = useState(() => calledInSick(nurseId).read());
   const mine = useMyShifts(user);
   const { reload } = mine;
-  const clock = useClock({ reload, question: HANDOVER_FIRST });
+  const clock = useClock({ shifts: mine.roster.data ?? [], reload, question: HANDOVER_FIRST });
 
   const rememberSick = () => {
     const at = new Date().toISOString();
