@@ -67,7 +67,10 @@ test('a head nurse plans four weeks and fills gaps; an administrator publishes t
 
   await goTo('admin', 'admin');
   await button(page, 'Staff Management').click();
-  await page.getByLabel('View', { exact: true }).getByText(/^On shift/).click();
+  await page
+    .getByLabel('View', { exact: true })
+    .getByText(/^On shift/)
+    .click();
   await button(page, 'Roster Board').click();
   await chooseWard();
   await button(page, 'Publish anyway').click();

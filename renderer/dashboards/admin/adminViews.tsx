@@ -17,14 +17,6 @@ import {
  * in its `adminViews.tsx`, with the same habits; the row here can then go.
  */
 const waiting: ViewTable = {
-  rosterBoard: view(notBuilt('staff', 'Roster Board'), {
-    props: context => ({ options: given(context, 'rosterBoard') }),
-    fresh: context => {
-      const roster = given(context, 'rosterBoard');
-      return `${roster?.unitId ?? ''} ${roster?.periodId ?? ''}`;
-    },
-    keep: options => (options?.unitId ? options : null),
-  }),
   'access-control': view(notBuilt('staff', 'Access Control')),
   reports: view(notBuilt('reports', 'Reports & Analytics')),
   registry: view(notBuilt('registry', 'Birth/Child Management'), { offered: isBirthManagementEnabled }),

@@ -41,6 +41,7 @@ export function NewRosterPeriodDialog(props: NewRosterPeriodDialogProps) {
         ...(cutoff && { requestCutoffAt: endOfDay(cutoff)?.toISOString() }),
       }),
     done: false,
+    failed: 'Could not create the period.',
     onDone: onClose,
   });
   return (

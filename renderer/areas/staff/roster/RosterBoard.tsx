@@ -1,5 +1,5 @@
-import { Button, Checkbox, Select, Text, TextInput, UnstyledButton } from '@mantine/core';
-import { IconSearch } from '@tabler/icons-react';
+import { ActionIcon, Button, Checkbox, Menu, Select, Text, TextInput, UnstyledButton } from '@mantine/core';
+import { IconHistory, IconSearch } from '@tabler/icons-react';
 import { useCallback, useMemo, useState } from 'react';
 import { weekOf } from '#core/kit/periods';
 import { LiveSign } from '#ui/data/LiveSign';
@@ -19,7 +19,15 @@ import { RosteringSetupPanel } from './RosteringSetupPanel';
 import { type MoreEntry, RosterMoreMenu } from './RosterMoreMenu';
 import { RosterSlotDialog } from './RosterSlotDialog';
 import { RuleViolationsList } from './RuleViolationsList';
-import { columnsOf, isTaken, lastEnd, periodLabel, rosterNextStep, type StepKey } from './rosterRules';
+import {
+  columnsOf,
+  isTaken,
+  lastEnd,
+  periodLabel,
+  rosterNextStep,
+  type StepKey,
+  shortPeriodLabel,
+} from './rosterRules';
 import { UncoveredShiftsList } from './UncoveredShiftsList';
 import { type RosterBoardStore, UNIT_TYPES } from './useRosterBoard';
 import { useRosterSteps } from './useRosterSteps';
@@ -44,7 +52,7 @@ function Choice({ board, more }: { board: RosterBoardStore; more: readonly MoreE
       <Select
         aria-label={TYPE_LABELS[unit.type]}
         placeholder={`Choose a ${unit.type}`}
-        w={190}
+        w={170}
         allowDeselect={false}
         searchable
         data={units[unit.type].map(({ id, name }) => ({ value: id, label: name }))}
@@ -57,24 +65,30 @@ function Choice({ board, more }: { board: RosterBoardStore; more: readonly MoreE
             key={each._id}
             role="tab"
             aria-selected={each._id === period?._id}
+            title={periodLabel(each)}
             onClick={() => board.choosePeriod(each)}
           >
-            {periodLabel(each)} <ROSTER_STATUSES.Badge of={each.status} />
+            {shortPeriodLabel(each)} <ROSTER_STATUSES.Badge of={each.status} />
           </UnstyledButton>
         ))}
       </div>
-      <LiveSign of={board.live} />
       {former.length > 0 && (
-        <RosterMoreMenu
-          label="Earlier"
-          entries={former.map(each => ({
-            key: each._id,
-            label: periodLabel(each),
-            hint: 'Closed',
-            onClick: () => board.choosePeriod(each),
-          }))}
-        />
+        <Menu position="bottom-end">
+          <Menu.Target>
+            <ActionIcon variant="default" size={36} aria-label="Earlier periods" title="Earlier periods">
+              <IconHistory size={18} />
+            </ActionIcon>
+          </Menu.Target>
+          <Menu.Dropdown>
+            {former.map(each => (
+              <Menu.Item key={each._id} onClick={() => board.choosePeriod(each)}>
+                {periodLabel(each)}
+              </Menu.Item>
+            ))}
+          </Menu.Dropdown>
+        </Menu>
       )}
+      <LiveSign of={board.live} />
       <RosterMoreMenu entries={more} />
     </header>
   );

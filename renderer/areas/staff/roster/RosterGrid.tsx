@@ -1,5 +1,5 @@
 import { IconPlus } from '@tabler/icons-react';
-import { Fragment, memo, useMemo } from 'react';
+import { memo, useMemo } from 'react';
 import { nameInitials } from '#core/display/names';
 import { formatDay, parseDay, weekdayName } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
@@ -94,19 +94,25 @@ const Cell = memo(
     return (
       <td>
         <div>
-          {slots.map((slot, at) => (
-            <Fragment key={slot._id}>
-              {namesRoles && slot.roleRequired !== slots[at - 1]?.roleRequired && (
-                <small className="rb-role">{slot.roleRequired}</small>
-              )}
+          {slots.map((slot, at) => {
+            const chip = (
               <RosterChip
+                key={slot._id}
                 slot={slot}
                 issue={issues[at]}
                 found={search ? holdsTyped(slot.assignedStaffName, search) : undefined}
                 onClick={() => onOpen(slot._id)}
               />
-            </Fragment>
-          ))}
+            );
+            if (!namesRoles || slot.roleRequired === slots[at - 1]?.roleRequired) return chip;
+            return (
+              // A role never ends a line without anybody behind it.
+              <span key={slot._id}>
+                <small className="rb-role">{slot.roleRequired}</small>
+                {chip}
+              </span>
+            );
+          })}
           {addLabel && (
             <button
               type="button"

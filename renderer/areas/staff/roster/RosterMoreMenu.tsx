@@ -8,13 +8,8 @@ export interface MoreEntry {
   onClick: () => void;
 }
 
-interface RosterMoreMenuProps {
-  label?: string;
-  entries: readonly MoreEntry[];
-}
-
 /** What is done to a roster now and then. */
-export function RosterMoreMenu({ label = 'More', entries }: RosterMoreMenuProps) {
+export function RosterMoreMenu({ entries }: { entries: readonly MoreEntry[] }) {
   return (
     <Menu position="bottom-end" width={300} withinPortal>
       <Menu.Target>
@@ -23,7 +18,7 @@ export function RosterMoreMenu({ label = 'More', entries }: RosterMoreMenuProps)
           rightSection={<IconChevronDown size={14} />}
           disabled={entries.length === 0}
         >
-          {label}
+          More
         </Button>
       </Menu.Target>
       <Menu.Dropdown>

@@ -50,6 +50,10 @@ export function periodLabel({
   return `${shortDay(startDate)}${year} – ${shortDay(endDate)} ${end.getFullYear()}`;
 }
 
+/** The same without years, for those around today. */
+export const shortPeriodLabel = (period: RosterPeriod): string =>
+  period.name || `${shortDay(period.startDate)} – ${shortDay(period.endDate)}`;
+
 /** The period that a unit opens with: the one asked for, else that of today, else the newest. */
 export function firstPeriod(
   periods: readonly RosterPeriod[],

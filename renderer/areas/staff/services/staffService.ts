@@ -105,7 +105,12 @@ export const staffService = {
     }),
   createLeaveForStaff: (id: string, body: object): Promise<unknown> =>
     changeLeave(
-      apiClient.post(path`/staff/${id}/leave`, body, { collection: 'leave-requests', operation: 'create' }),
+      apiClient.post(path`/staff/${id}/leave`, body, {
+        collection: 'leave-requests',
+        operation: 'create',
+        // It takes somebody off their shifts: others have to hear of it at once.
+        noOffline: true,
+      }),
     ),
   getLeaveForStaff: (id: string, signal?: AbortSignal) =>
     one(path`/staff/${id}/leave`, undefined, { _noMerge: true, signal }),
