@@ -2,7 +2,7 @@ import { asText } from '#core/kit/answers';
 import { parseDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 
-export * from './roster/rosterWords';
+export * from './vocabularyOfRosters';
 
 const choices = <const Words extends readonly string[]>(words: Words) =>
   words.map(word => ({ value: word as Words[number], label: word as string }));

@@ -2,7 +2,7 @@ import { UnstyledButton } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import type { AssignmentExplanation } from '../services/rosterService';
-import { isBroken, OPEN_REASONS, SCORE_COMPONENT_HINTS, SCORE_COMPONENT_LABELS } from '../vocabulary';
+import { isBroken, OPEN_REASON_LABELS, SCORE_COMPONENT_HINTS, SCORE_COMPONENT_LABELS } from '../vocabulary';
 import { countOf } from './rosterRules';
 import './explanation.css';
 
@@ -155,7 +155,7 @@ function sourceOf(
       body: <p>{detail || 'Moved here from another unit for this shift.'}</p>,
     };
   if (!reason || !detail) return undefined;
-  const tag = OPEN_REASONS.has(reason) ? OPEN_REASONS.label(reason) : 'Unfilled';
+  const tag = OPEN_REASON_LABELS.has(reason) ? OPEN_REASON_LABELS.label(reason) : 'Unfilled';
   return { tag, color: 'critical', summary: 'Why', body: <p>{detail}</p> };
 }
 

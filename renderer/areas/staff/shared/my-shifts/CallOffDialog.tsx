@@ -1,8 +1,8 @@
 import { Radio, Stack, Text, Textarea } from '@mantine/core';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { CALL_OFF_REASONS } from '../../roster/rosterWords';
 import { type RosterShift, rosterService } from '../../services/rosterService';
+import { CALL_OFF_REASONS } from '../../vocabularyOfRosters';
 import { callOffOutcome } from './absenceRules';
 import { withReasons } from './rosterRefusals';
 import { dayOf, describeShift, shiftTimes } from './shiftRules';

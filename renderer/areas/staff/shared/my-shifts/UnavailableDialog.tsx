@@ -3,8 +3,8 @@ import { addDays, today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
-import { UNAVAILABILITY_REASONS } from '../../roster/rosterWords';
 import { rosterService } from '../../services/rosterService';
+import { UNAVAILABILITY_REASONS } from '../../vocabularyOfRosters';
 import { absenceOutcome, checkAbsence } from './absenceRules';
 import { withReasons } from './rosterRefusals';
 

@@ -1,6 +1,6 @@
 import { formatTime } from '#core/kit/dates';
-import { LEAVE_REASONS, WORKED_STATES } from '../../roster/rosterWords';
 import type { AttendanceRow } from '../../services/rosterRecords';
+import { LEAVE_REASONS, WORKED_STATES } from '../../vocabularyOfRosters';
 import { formatMinutes, rosteredHours } from './shiftRules';
 
 /** Below so many minutes nobody calls it late. */

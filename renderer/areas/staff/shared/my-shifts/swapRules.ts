@@ -1,5 +1,5 @@
-import { isWaitingSwap } from '../../roster/rosterWords';
 import type { ShiftSwap } from '../../services/rosterRecords';
+import { isWaitingSwap } from '../../vocabularyOfRosters';
 
 interface OwnShift {
   assignedNurseId: string;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { toCsv } from '#ui/files/csv';
-import { mayCorrectTimes } from '../../roster/rosterWords';
 import { attendanceRowOf } from '../../services/rosterRecords';
+import { mayCorrectTimes } from '../../vocabularyOfRosters';
 import {
   ATTENDANCE_COLUMNS,
   actionFor,

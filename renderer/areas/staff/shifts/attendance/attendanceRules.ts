@@ -1,14 +1,14 @@
 import { formatTime } from '#core/kit/dates';
 import type { Column } from '#ui/table/tableRules';
+import type { AttendanceRow } from '../../services/rosterRecords';
+import { isLate, workedShare } from '../../shared/my-shifts/historyRules';
+import { dateLabel, formatMinutes, shiftPlace, shiftTimes } from '../../shared/my-shifts/shiftRules';
 import {
   ATTENDANCE_STATES,
   attendanceActionFor,
   LEAVE_REASONS,
   WORKED_STATES,
-} from '../../roster/rosterWords';
-import type { AttendanceRow } from '../../services/rosterRecords';
-import { isLate, workedShare } from '../../shared/my-shifts/historyRules';
-import { dateLabel, formatMinutes, shiftPlace, shiftTimes } from '../../shared/my-shifts/shiftRules';
+} from '../../vocabularyOfRosters';
 
 /** Below so many minutes a list says nothing of an early end. */
 const EARLY = 15;
