@@ -83,6 +83,8 @@ const STEPS: Record<string, Step> = {
   accept: (call, row, { notes }) => {
     if (row.referredToDepartmentId) {
       needOpenDepartment(call, row.referredToDepartmentId);
+      // The department opens their record before they come.
+      register(call, row.patientId);
       enrolOnce(call, enrolmentBy(row));
     }
     return { status: 'accepted', acceptedAt: now(), acceptedBy: call.user._id, acceptNotes: notes };

@@ -1,4 +1,4 @@
-import { Alert, Button, Checkbox, Group, Select, Stack, Text } from '@mantine/core';
+import { Alert, Button, Checkbox, Select, Stack, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -239,7 +239,15 @@ function Members({ members, change, departmentId, departmentName, userId }: Memb
         id: 'name',
         title: 'Member',
         value: staffDisplayName,
-        cell: person => <PersonCell name={staffDisplayName(person)} detail={person.roles || '—'} />,
+        cell: person => (
+          <PersonCell
+            name={staffDisplayName(person)}
+            detail={[person.roles, person.expiresAt && `until ${formatDay(person.expiresAt)}`]
+              .filter(Boolean)
+              .join(' · ')}
+            mark={person.status === 'suspended' && <Tag color="yellow">Suspended</Tag>}
+          />
+        ),
       },
       {
         id: 'preset',
@@ -297,17 +305,6 @@ function Members({ members, change, departmentId, departmentName, userId }: Memb
               send(person, { tabAccess: { export: allowed } }, `: export ${allowed ? '' : 'not '}allowed.`);
             }}
           />
-        ),
-      },
-      {
-        id: 'status',
-        title: 'Status',
-        value: ({ status }) => status,
-        cell: ({ status, expiresAt }) => (
-          <Group gap={4}>
-            {status === 'suspended' ? <Tag color="yellow">Suspended</Tag> : <Tag color="green">Active</Tag>}
-            {expiresAt && <small>until {formatDay(expiresAt)}</small>}
-          </Group>
         ),
       },
     ];

@@ -55,7 +55,6 @@ export function EnrolmentPanel(props: EnrolmentPanelProps) {
           <>
             {found.patientId && (
               <PatientFormsBar
-                className="de-forms"
                 title="Department forms"
                 touchpoint="department.workspace"
                 workspaceTab={tab}

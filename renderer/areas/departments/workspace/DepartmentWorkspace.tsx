@@ -1,4 +1,4 @@
-import { Alert, Button, Stack, Tabs } from '@mantine/core';
+import { Alert, Button, Stack, Tabs, Text } from '@mantine/core';
 import { IconArrowLeft, IconPlus } from '@tabler/icons-react';
 import { Suspense, useState } from 'react';
 import { SPECIALTY_REGISTERS } from '#areas/specialty/shared/specialtyTables';
@@ -282,7 +282,19 @@ function Figures({ departmentId, list, support }: FiguresProps) {
   ];
   if (missing !== undefined)
     tiles.push({ label: 'Missing forms', value: missing, color: missing > 0 ? 'warning' : undefined });
-  return <StatTiles flat tiles={tiles} />;
+  return (
+    <>
+      <StatTiles flat tiles={tiles} />
+      {Boolean(summary.error) && !data && (
+        <Text size="sm" mb="md" role="status">
+          The figures could not be loaded.{' '}
+          <Button size="compact-xs" variant="subtle" onClick={() => void summary.reload()}>
+            Try again
+          </Button>
+        </Text>
+      )}
+    </>
+  );
 }
 
 interface EnrolButtonProps extends WorkspaceProps {

@@ -86,7 +86,8 @@ const isRecent = ({ sentAt }: DepartmentReferral) => {
 
 const isPressing = (row: DepartmentReferral) => row.priority !== 'routine' && isDecidable(row);
 
-const fromText = ({ type, fromDepartmentName, fromFacilityName }: DepartmentReferral) =>
+/** Who has sent the patient: a department here, else another facility. */
+export const senderOf = ({ type, fromDepartmentName, fromFacilityName }: DepartmentReferral) =>
   type === 'internal' ? fromDepartmentName || 'This facility' : fromFacilityName || 'Another facility';
 
 /** The form that came with a referral, as somebody filled it in. */
@@ -131,10 +132,10 @@ export function IncomingReferralsCard(props: IncomingReferralsCardProps) {
     {
       id: 'from',
       title: 'From',
-      value: fromText,
+      value: senderOf,
       cell: row => (
         <CellLines>
-          {fromText(row)}
+          {senderOf(row)}
           {row.type !== 'internal' && row.fromDepartmentName && <small>{row.fromDepartmentName}</small>}
         </CellLines>
       ),
