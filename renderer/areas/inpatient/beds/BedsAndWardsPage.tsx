@@ -167,10 +167,11 @@ interface WardsViewProps {
 function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) {
   const { ward } = state;
   const addWard = () => open({ name: 'addWard' });
+  const place = state.scope ? 'department' : 'facility';
   const empty = (
     <EmptyState
       type="departments"
-      title={rights.mayAdd ? 'No wards yet' : 'This facility has no wards'}
+      title={rights.mayAdd ? 'No wards yet' : `This ${place} has no wards`}
       description={rights.mayAdd ? 'Beds stand in wards: begin with the first ward.' : undefined}
       action={rights.mayAdd ? { label: 'Add ward', onClick: addWard } : undefined}
     />

@@ -78,6 +78,16 @@ function endOf(ward: unknown, bed: unknown, wards: readonly Ward[]): TransferEnd
   return { wardId, ward: name || '—', bed: number };
 }
 
+/** Whether a move leads into one of these wards or out of it; one that names no ward could concern any. */
+export function concernsWards(transfer: InpatientTransfer, wards: readonly Ward[]): boolean {
+  const { from, to } = viewTransfer(transfer, wards);
+  const named = [from, to].filter(({ ward }) => ward !== '—');
+  return (
+    named.length === 0 ||
+    wards.some(({ id, name }) => named.some(end => (end.wardId ? end.wardId === id : end.ward === name)))
+  );
+}
+
 /** A transfer as its card shows it. */
 export interface TransferView {
   from: TransferEnd;

@@ -8,6 +8,7 @@ import { inpatientAdmissionsService } from '../services/inpatientAdmissionsServi
 import { hasBed, isActiveStay } from '../services/stay';
 import { holdOf } from '../shared/bedFacts';
 import { cleaningOrder } from './cleaningRules';
+import { concernsWards } from './transferRules';
 import { wardGroups } from './wardRules';
 
 /** Only the wards of this department. */
@@ -78,6 +79,13 @@ export function useBedsPage(scope: DepartmentScope | undefined, askedWardId: str
       ),
     [admitted.data, departmentId, ofWards],
   );
+  const moves = useMemo(
+    () =>
+      departmentId
+        ? wards.data && transfers.data?.filter(transfer => concernsWards(transfer, wards.data ?? []))
+        : transfers.data,
+    [transfers.data, departmentId, wards.data],
+  );
   const byBed = useMemo(
     () => new Map(allocations.data?.map(allocation => [allocation.bedId, allocation])),
     [allocations.data],
@@ -91,7 +99,7 @@ export function useBedsPage(scope: DepartmentScope | undefined, askedWardId: str
     ward: wards.data?.find(({ id }) => id === wardId),
     wardId,
     beds,
-    transfers,
+    transfers: { ...transfers, data: moves },
     unplaced: { ...admitted, data: unplaced },
     cleaning: { ...cleaning, data: waiting },
     live,

@@ -57,14 +57,14 @@ const columnsFor = (people: MemberNames): Column<DepartmentEvent>[] => [
     value: row => actionOf(row).text,
     width: 170,
     cell: row => (
-      <CellLines>
+      <div>
         <Tag color={actionOf(row).color}>{actionOf(row).text}</Tag>
         {row.flagged && (
-          <Text size="xs" c="red.7" component="small">
+          <Text size="xs" c="red.7">
             ⚑ {row.flagReason || 'Flagged'}
           </Text>
         )}
-      </CellLines>
+      </div>
     ),
   },
   {
@@ -148,7 +148,7 @@ export function DepartmentAuditTrailScreen({ department }: DepartmentScreenProps
         columns={columns}
         critical={row => row.flagged}
         onOpen={open}
-        next={row => ({ label: 'View', onClick: () => open(row) })}
+        openLabel="View"
         exportAs="department-audit"
         exportColumns={FILE_COLUMNS}
         failed="The audit trail could not be loaded."

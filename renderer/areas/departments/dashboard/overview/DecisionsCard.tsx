@@ -18,7 +18,7 @@ import { departmentWorkspaceService } from '../../services/departmentWorkspaceSe
 import { requesterName } from '../../shared/AccessRequestRow';
 import type { DepartmentScreenProps } from '../../shared/departmentScreens';
 import { mayDecideReferrals } from '../../shared/workspaceRules';
-import { REFERRAL_PRIORITY_LABELS } from '../../workspace/IncomingReferralsCard';
+import { REFERRAL_PRIORITY_LABELS, senderOf } from '../../workspace/IncomingReferralsCard';
 
 interface Decision {
   id: string;
@@ -65,12 +65,7 @@ export function DecisionsCard({ department, onOpenScreen }: DecisionsCardProps) 
     ...(referrals.data ?? []).map(row => ({
       id: row._id,
       title: `Referral of ${row.patientName || 'a patient'}`,
-      detail: [
-        `from ${row.fromDepartmentName || row.fromFacilityName || 'outside'}`,
-        formatDateTime(row.sentAt),
-      ]
-        .filter(Boolean)
-        .join(', '),
+      detail: [`from ${senderOf(row)}`, formatDateTime(row.sentAt)].filter(Boolean).join(', '),
       urgency: row.priority,
       review: () => onOpenScreen('referrals', { referralId: row._id }),
     })),

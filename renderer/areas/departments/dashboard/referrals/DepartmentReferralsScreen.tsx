@@ -1,4 +1,4 @@
-import { Button, Select } from '@mantine/core';
+import { Alert, Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { ConsultationRequest } from '#areas/doctor/services/consultationRequestsService';
@@ -90,7 +90,8 @@ const COLUMNS = { incoming: columnsOf('incoming'), sent: columnsOf('sent') };
 const isEmergency = (row: DepartmentReferral) => isWaiting(row) && row.priority === 'emergency';
 
 /** Patients whom other departments send here, whom this one sends, and opinions that it is asked for. */
-export function DepartmentReferralsScreen({ department, user, asked }: DepartmentScreenProps) {
+export function DepartmentReferralsScreen(props: DepartmentScreenProps) {
+  const { department, user, asked, onOpenScreen } = props;
   const { _id: departmentId, name, access, state } = department;
   const mayAct =
     (access.canManageMembers || mayDecideReferrals({ ...access, state })) && takesNewPatients(state);
@@ -113,7 +114,8 @@ export function DepartmentReferralsScreen({ department, user, asked }: Departmen
         undefined,
         signal,
       );
-      return rows.filter(({ type }) => type === 'internal');
+      const internal = rows.filter(({ type }) => type === 'internal');
+      return { internal, others: rows.some(row => row.type !== 'internal' && isWaiting(row)) };
     },
     changes: ['referrals', 'enrolments'],
   });
@@ -133,7 +135,7 @@ export function DepartmentReferralsScreen({ department, user, asked }: Departmen
     setFilters({ ...next, period: periodOf(next) });
     setPage(1);
   };
-  const waiting = incoming.data?.filter(isWaiting).length;
+  const waiting = incoming.data?.internal.filter(isWaiting).length;
   const figure = (state: LoadedState<unknown>, value: number | undefined) =>
     value ?? (state.error && !state.data ? null : undefined);
   const reload = () => Promise.all([incoming.reload(), sent.reload()]);
@@ -163,10 +165,18 @@ export function DepartmentReferralsScreen({ department, user, asked }: Departmen
             value: figure(incoming, waiting),
             color: waiting ? 'warning' : undefined,
           },
-          { label: 'Incoming (shown)', value: figure(incoming, incoming.data?.length) },
+          { label: 'Incoming (shown)', value: figure(incoming, incoming.data?.internal.length) },
           ...(tab === 'sent' ? [{ label: 'Sent (internal)', value: figure(sent, sent.data?.total) }] : []),
         ]}
       />
+      {incoming.data?.others && (
+        <Alert color="yellow" mb="md">
+          Patients referred by other facilities wait for this department, too.{' '}
+          <Button variant="subtle" size="compact-sm" onClick={() => onOpenScreen('overview')}>
+            See the overview
+          </Button>
+        </Alert>
+      )}
       <div style={{ marginBottom: 16 }}>
         <ViewTabs<Tab>
           label="Referrals"
@@ -213,10 +223,10 @@ export function DepartmentReferralsScreen({ department, user, asked }: Departmen
           </Toolbar>
           {tab === 'incoming' ? (
             <Loaded from={incoming} failed="The referrals could not be loaded.">
-              {rows => (
+              {({ internal }) => (
                 <DataTable<DepartmentReferral>
                   label="Incoming referrals"
-                  rows={incomingRows(rows, filters)}
+                  rows={incomingRows(internal, filters)}
                   {...table('incoming')}
                   pageSize={SIZE}
                   empty="No internal referrals to this department."
