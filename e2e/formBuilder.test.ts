@@ -58,7 +58,7 @@ async function sendForApproval(page: Page, note = '') {
 async function approve(page: Page, said: string) {
   await button(page, /^Form Builder/).click();
   await page.getByText(/^Pending approval/).click();
-  await button(page, 'Review').click();
+  await button(page.getByRole('row'), /^Review/).click();
   await button(page, 'Approve and publish').click();
   await page.getByText(said).waitFor();
 }
@@ -119,13 +119,11 @@ test('a pain assessment is built, approved, filled in on the ward, and renamed w
   await sendForApproval(page, 'Clearer wording');
   await button(superAdmin.page, 'Back to forms').click();
   await approve(superAdmin.page, 'Approved. “Pain assessment” is live as version 2.');
-  expect(await form()).toMatchObject({
-    currentVersion: 2,
-    versions: [
-      { fields: [{ code: 'pain_at_rest', label: 'Pain at rest' }] },
-      { fields: [{ code: 'pain_at_rest' }] },
-    ],
-  });
+  const { versions } = (await form()) as { versions: { fields: Fields[] }[] };
+  expect(versions.map(({ fields: [question] }) => [question!.code, question!.label])).toEqual([
+    ['pain_at_rest', 'Pain at rest'],
+    ['pain_at_rest', 'Pain lying still'],
+  ]);
 
   await nurse.getByRole('tab', { name: 'Overview' }).click();
   await nurse.getByRole('tab', { name: 'Forms' }).click();

@@ -42,6 +42,7 @@ function shown(call: Call<'id'>) {
     lint: { issues: approval.status === 'pending' ? lintDraft(call, draft, form) : [] },
     draft,
     liveFields: live?.fields ?? [],
+    livePlacements: live?.placements ?? [],
   };
 }
 

@@ -39,9 +39,9 @@ const pain = (label: string) => ({
 });
 
 const somebodyHere = async (world: TestWorld) =>
-  (await world.records<{ _id: string; type: string; status: string; patientId: string }>('ehr', 'encounters')).find(
-    ({ type, status }) => type === 'IPD' && status === 'active',
-  )!;
+  (
+    await world.records<{ _id: string; type: string; status: string; patientId: string }>('ehr', 'encounters')
+  ).find(({ type, status }) => type === 'IPD' && status === 'active')!;
 
 test('a form goes live only as it was reviewed, and what waited on a device for its first version is still taken', async () => {
   const { world, as } = await hospital();
@@ -83,9 +83,6 @@ test('a form goes live only as it was reviewed, and what waited on a device for 
 test('a form with faults is not published, and a department builds for itself alone', async () => {
   const { world, as } = await hospital();
   const outpatients = departmentNamed('Outpatients')._id;
-  await world.put('ehr', 'departments', [
-    { _id: outpatients, headOfDepartmentId: (await world.signIn('department')).user._id },
-  ]);
   const own = `/custom-forms/departments/${outpatients}/builder`;
   const made = await as('department', 'POST', own, { name: 'Feet', draft: { ...pain('Pain'), fields: [] } });
   expect(made.status).toBe(201);

@@ -25,6 +25,7 @@ import type { Department } from '#servers/sample/places';
 import { accessIn } from '#servers/shared/departmentAccess';
 import { whyNotFor } from '#servers/shared/formAudience';
 import { formFacts, nameOf, prefillOf, printedForm } from '#servers/shared/forms';
+import { featuresOf } from '#servers/shared/levels';
 import {
   type Approval,
   approvalsTable,
@@ -92,6 +93,7 @@ const needsApproval = (call: Call, department: Department | undefined) =>
 
 function meta(call: Call, department: Department | undefined) {
   const active = ownedBy(call, undefined).filter(({ status }) => status === 'active');
+  const level = featuresOf(call).get(call.facilityId);
   const roles = ['Doctor', 'Medical Officer', 'Nurse', 'Head Nurse', 'Midwife', 'Receptionist'];
   return {
     ...(department && {
@@ -116,7 +118,7 @@ function meta(call: Call, department: Department | undefined) {
       isSuperAdmin: isSuperAdmin(call),
       roles: call.user.roles.map(role => roleName(role).replace(/\b\w/g, letter => letter.toUpperCase())),
     },
-    facility: { levelLabel: 'Level 5, provincial hospital', canonicalTier: 5 },
+    facility: level ? { levelLabel: level.levelLabel, canonicalTier: level.serviceLevel } : { legacy: true },
     activeForms: active.length,
     maxFieldsPerForm: LIMITS.maxFieldsPerForm,
   };

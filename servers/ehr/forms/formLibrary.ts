@@ -7,6 +7,7 @@ import { type Call, routes } from '#servers/kit/routes';
 import { type FormTemplate, formTemplates, standardBlocks, touchpoints } from '#servers/sample/formsNational';
 import type { OwnForm } from '#servers/sample/formsOwn';
 import type { Department } from '#servers/sample/places';
+import { featuresOf } from '#servers/shared/levels';
 import { createForm, definitionOf, draftOf, formsTable, openedForm, savedBy } from '#servers/shared/ownForms';
 
 const rules = { feature: 'forms.custom', roles: ['admin'] };
@@ -82,9 +83,10 @@ export default routes(ehr => {
     at.library,
     call => {
       const codes = new Set(departments(call).map(({ code }) => code));
+      const level = featuresOf(call).get(call.facilityId);
       const isHere = ({ departmentCodes }: FormTemplate) => departmentCodes.some(code => codes.has(code));
       return {
-        level: { label: 'provincial hospital', tier: 5 },
+        level: level ? { label: level.levelLabel.toLowerCase(), tier: level.serviceLevel } : { legacy: true },
         templates: formTemplates
           .filter(template => call.query.all === 'true' || isHere(template))
           .map(template => ({

@@ -8,6 +8,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
+import { DischargeWarning, PlaceList } from '../editor/publish/Consequences';
 import { FormChangeList } from '../editor/publish/FormChangeList';
 import { counted } from '../services/builderWords';
 import { customFormsService } from '../services/customFormsService';
@@ -16,7 +17,6 @@ import { isError } from '../services/draftCheck';
 import { type FormApprovalReview, type FormBuilderMeta, pointLabel } from '../services/formBuilding';
 import type { ClinicalFormDefinition } from '../services/formDefinition';
 import { CustomFormRenderer } from '../shared/CustomFormRenderer';
-import { workspaceTabSuffix } from '../vocabulary';
 import { flagText, versionText } from './approvalWords';
 import './approval.css';
 
@@ -74,7 +74,7 @@ const withLocks = (definition: ClinicalFormDefinition): ClinicalFormDefinition =
 });
 
 function Review({ approvalId, meta, onOpenForm, review, reload }: ReviewProps) {
-  const { approval, form, diff, lint, draft, liveFields } = review;
+  const { approval, form, diff, lint, draft, liveFields, livePlacements } = review;
   const [comment, setComment] = useState('');
   const isPending = approval.status === 'pending';
   const isForAdmins = approval.routedTo === 'facility_admin';
@@ -141,6 +141,7 @@ function Review({ approvalId, meta, onOpenForm, review, reload }: ReviewProps) {
             again.
           </p>
         )}
+        {isPending && <DischargeWarning formId={form._id} live={livePlacements} draft={draft} meta={meta} />}
         {faults.length > 0 && (
           <div className="fa-warn" role="alert">
             This draft no longer passes its checks (a module or department may have been switched off):
@@ -162,15 +163,7 @@ function Review({ approvalId, meta, onOpenForm, review, reload }: ReviewProps) {
           </p>
         )}
         <h2>{isPending ? 'Where it would appear' : 'Where it was placed'}</h2>
-        <ul>
-          {draft.placements.map((place, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: two places may be alike
-            <li key={index}>
-              {label(place.touchpoint)}
-              {workspaceTabSuffix(place)} — {place.requirement ?? 'optional'}
-            </li>
-          ))}
-        </ul>
+        <PlaceList draft={draft} meta={meta} />
         <ActionErrors of={[decide, withdraw]} />
         {isPending && mayDecide && (
           <>

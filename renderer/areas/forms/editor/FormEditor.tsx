@@ -316,8 +316,8 @@ function ImportedEditor({ imported: { result, pages }, meta, onBack, onCreated }
             onSelect={() => change(({ visit }) => ({ selection: null, visit: visit + 1 }))}
           />
           <p>
-            Read from {counted(result.pages, 'page')} by {wordFor(IMPORT_ENGINE_WORDS, result.engine)}. Check
-            each question.
+            Read {result.engine === 'text' ? 'from' : 'by'} {wordFor(IMPORT_ENGINE_WORDS, result.engine)} (
+            {counted(result.pages, 'page')}). Check each question.
           </p>
           <small>Not saved yet</small>
           <Button loading={create.busy} onClick={() => void create.run()}>

@@ -228,6 +228,7 @@ export function approvalReviewOf(answer: unknown) {
     lint: { issues: listOf<LintIssue>(inside(review.lint).issues) },
     draft: normalizeDraft(review.draft),
     liveFields: listOf<FormField>(review.liveFields),
+    livePlacements: listOf<FormPlacement>(review.livePlacements),
   };
 }
 export type FormApprovalReview = ReturnType<typeof approvalReviewOf>;

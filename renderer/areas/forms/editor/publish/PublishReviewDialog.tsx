@@ -8,10 +8,9 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { counted } from '../../services/builderWords';
-import { customFormsErrorText, customFormsService } from '../../services/customFormsService';
+import { customFormsErrorText } from '../../services/customFormsService';
 import { changedScales } from '../../services/draftChanges';
 import { isError, type LintIssue } from '../../services/draftCheck';
-import { describeAudience } from '../../services/draftPlaces';
 import {
   type BuiltForm,
   type FormBuilderMeta,
@@ -20,11 +19,9 @@ import {
 } from '../../services/formBuilding';
 import type { FormDraft } from '../../services/formPlaces';
 import { useCustomFormsApi } from '../../shared/customFormsApi';
-import { workspaceTabSuffix } from '../../vocabulary';
-import { AllDepartments } from '../places/AllDepartments';
 import { LiveDraftPreview } from '../preview/LiveDraftPreview';
+import { DischargeWarning, PlaceList } from './Consequences';
 import { FormChangeList } from './FormChangeList';
-import { newlyAwaited } from './reviewRules';
 import './publish-review.css';
 
 interface PublishReviewDialogProps {
@@ -35,67 +32,6 @@ interface PublishReviewDialogProps {
   meta: FormBuilderMeta;
   onClose: () => void;
   onDone: (published: Published) => void;
-}
-
-/** Where missing forms block a discharge, a new required one stops every discharge at that moment. */
-function DischargeWarning({ form, draft, meta }: Pick<PublishReviewDialogProps, 'form' | 'draft' | 'meta'>) {
-  const awaited = newlyAwaited(draft, form.currentVersion ? form.livePlacements : [], meta);
-  const settings = useLoaded({
-    choice: [form._id],
-    when: awaited !== undefined,
-    load: () => customFormsService.settings(),
-  });
-  if (!awaited) return null;
-  const { places, fillers } = awaited;
-  const who = `${fillers || 'Its usual staff'} can fill it.`;
-  if (!settings.data)
-    return settings.error ? (
-      <LoadFailed
-        what={`It is now required at ${places}. Whether a discharge waits for it could not be looked up.`}
-        error={settings.error}
-        onRetry={settings.reload}
-      />
-    ) : null;
-  if (!settings.data.enforceRequiredForms)
-    return (
-      <p className="pr-note">
-        It is now required at {places}: whoever discharges a patient without it is warned. {who}
-      </p>
-    );
-  return (
-    <p className="pr-warn" role="alert">
-      <IconAlertTriangle size={20} aria-hidden />
-      <span>
-        <b>Discharges will wait for this form.</b> It is now required at {places}, and a missing required form
-        blocks discharge in this hospital. {who}
-      </span>
-    </p>
-  );
-}
-
-function PlaceList({ draft, meta }: Pick<PublishReviewDialogProps, 'draft' | 'meta'>) {
-  return (
-    <ul>
-      {draft.placements.map((place, index) => {
-        const { touchpoint, requirement = 'optional', departmentIds = [], audience } = place;
-        const isScoped = meta.touchpoints.find(({ code }) => code === touchpoint)?.departmentScoped;
-        return (
-          // biome-ignore lint/suspicious/noArrayIndexKey: two places may be alike
-          <li key={index}>
-            {pointLabel(meta, touchpoint)}
-            {workspaceTabSuffix(place)} — {requirement}
-            {departmentIds.length > 0 && `, ${counted(departmentIds.length, 'department')}`}
-            {isScoped && departmentIds.length === 0 && (
-              <>
-                , <AllDepartments lower />
-              </>
-            )}
-            {audience && ` · ${describeAudience(audience)}`}
-          </li>
-        );
-      })}
-    </ul>
-  );
 }
 
 /** The faults that a refusal names. */
@@ -153,7 +89,11 @@ export function PublishReviewDialog(props: PublishReviewDialogProps) {
     >
       <div className="pr-review">
         <div>
-          <DischargeWarning {...{ form, draft, meta }} />
+          <DischargeWarning
+            formId={formId}
+            live={form.currentVersion ? form.livePlacements : []}
+            {...{ draft, meta }}
+          />
           {publishNeedsApproval && (
             <p className="pr-note">
               {reviewer} will review this exact draft. If you edit it before they decide, the request is

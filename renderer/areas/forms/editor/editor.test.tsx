@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { Fields } from '#core/kit/answers';
+import { mayLeave } from '#ui/dialogs/unsaved';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { customFormsService } from '../services/customFormsService';
+import { FormEditor } from './FormEditor';
+
+/** A draft with one question, open in the editor of an administrator. */
+async function openDraft(isSent = false) {
+  const { world } = await startWork('admin');
+  const meta = await customFormsService.meta();
+  const { _id: formId } = await customFormsService.create({
+    name: 'Pain',
+    draft: {
+      sections: [{ key: 's', title: 'Now' }],
+      fields: [{ code: 'pain', label: 'Pain', type: 'text', section: 's', order: 1 }],
+      placements: [{ touchpoint: 'ipd.nursing' }],
+    },
+  });
+  if (isSent) await customFormsService.publish(formId, { draftRevision: 1 });
+  const screen = await render(
+    <VeltoProvider>
+      <FormEditor formId={formId} meta={meta} onBack={() => {}} />
+    </VeltoProvider>,
+  );
+  await screen.getByRole('button', { name: /^Pain Short text/ }).click();
+  const stored = async () =>
+    (await world.records<Fields>('ehr', 'custom-forms')).find(({ _id }) => _id === formId);
+  const labels = async () => {
+    const draft = (await stored())?.draft as { fields: { label: string }[] };
+    return draft.fields.map(({ label }) => label);
+  };
+  return { world, formId, stored, labels };
+}
+
+const question = page.getByRole('textbox', { name: 'Question', exact: true });
+
+test('a draft saves itself before it is left, and nobody is asked', async () => {
+  const { labels } = await openDraft();
+  await question.fill('Pain at rest');
+  expect(await mayLeave()).toBe(true);
+  expect(await labels()).toEqual(['Pain at rest']);
+});
+
+test('what a colleague saved meanwhile is never overwritten unseen', async () => {
+  const { formId, labels } = await openDraft();
+  const theirs = await customFormsService.get(formId);
+  const [field] = theirs.draft.fields;
+  await customFormsService.saveDraft(formId, {
+    ...theirs,
+    draft: { ...theirs.draft, fields: [{ ...field!, label: 'Theirs' }] },
+  });
+  await question.fill('Mine');
+  await expect.element(page.getByText(/saved this draft at/)).toBeVisible();
+  await expect.element(question).toHaveValue('Mine');
+  expect(await labels()).toEqual(['Theirs']);
+  await page.getByRole('button', { name: 'Keep mine, replace theirs' }).click();
+  await expect.poll(labels).toEqual(['Mine']);
+});
+
+test('a save whose answer was lost is no conflict', async () => {
+  const { world, labels } = await openDraft();
+  await world.fail({ server: 'ehr', mode: 'cut', path: '/draft', times: 1 });
+  await question.fill('Once');
+  await expect.poll(labels).toEqual(['Once']);
+  await expect.element(page.getByText(/^Not saved:/)).toBeVisible();
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect.element(page.getByText(/^Draft saved/)).toBeVisible();
+  await question.fill('Twice');
+  await expect.poll(labels).toEqual(['Twice']);
+});
+
+test('a draft that waits for approval is looked at until somebody wants to change it', async () => {
+  await openDraft(true);
+  await expect.element(page.getByText(/^This draft waits for approval/)).toBeVisible();
+  const isHeld = () => question.element().closest('[inert]') !== null;
+  expect(isHeld()).toBe(true);
+  await page.getByRole('button', { name: 'Edit anyway' }).click();
+  await expect.poll(isHeld).toBe(false);
+});
