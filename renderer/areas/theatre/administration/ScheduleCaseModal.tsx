@@ -1,64 +1,17 @@
 import { Alert, Checkbox, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
-import { resolveStaffUserId } from '#areas/staff/services/staffService';
-import { getUserDisplayName } from '#core/display/names';
-import { today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
-import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
-import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
+import { StaffSearch } from '#ui/inputs/StaffSearch';
 import { TimeInput } from '#ui/inputs/TimeInput';
-import { NO_PLACE, PostOpBed } from '../case/PostOpBed';
+import { PostOpBed } from '../case/PostOpBed';
 import { operatingTheatresService } from '../services/operatingTheatresService';
-import { type PlannedCase, plannedBody, startOf } from '../shared/bookingForm';
 import { ChosenPatient } from '../shared/ChosenPatient';
 import { useActiveTheatres } from '../shared/useActiveTheatres';
 import { BOOKING_URGENCIES } from '../vocabulary';
-
-interface ScheduledCase extends PlannedCase {
-  surgeon: FoundStaff | null;
-  urgency: string;
-  isMajorCase: boolean;
-  place: typeof NO_PLACE;
-  consentObtained: boolean;
-  preOpNote: string;
-  notes: string;
-}
-
-const emptyCase = (): ScheduledCase => ({
-  ...{ theatreId: '', patient: null, surgeon: null, procedure: '', date: today(), time: '' },
-  ...{ duration: 60, urgency: 'routine', isMajorCase: false, place: NO_PLACE },
-  ...{ consentObtained: false, preOpNote: '', notes: '' },
-});
-
-export const checkCase = (form: ScheduledCase): Problems<ScheduledCase> => ({
-  ...(!form.theatreId && { theatreId: 'Select a theatre' }),
-  ...(!form.patient && { patient: 'Select a patient' }),
-  ...(!form.procedure.trim() && { procedure: 'Enter a procedure name' }),
-  ...(form.isMajorCase &&
-    !form.place.bedId && {
-      place: 'Major cases require a reserved post-op bed ("no bed, no surgery").',
-    }),
-  ...(!startOf(form) && { time: 'Invalid date/time' }),
-});
-
-export function caseBody(form: ScheduledCase) {
-  const { surgeon, isMajorCase, place, preOpNote, notes, urgency, consentObtained } = form;
-  return {
-    ...plannedBody(form),
-    durationMinutes: Math.trunc(Number(form.duration)) || 60,
-    ...{ urgency, isMajorCase, consentObtained },
-    ...(surgeon && {
-      surgeonId: resolveStaffUserId(surgeon),
-      surgeonNameSnapshot: getUserDisplayName(surgeon),
-    }),
-    ...(notes.trim() && { notes: notes.trim() }),
-    // A bed that was chosen before the box was taken back is kept for nobody.
-    ...(isMajorCase && place.bedId && { plannedPostOpBedId: place.bedId }),
-    ...(preOpNote.trim() && { requirements: { preOpNote: preOpNote.trim() } }),
-  };
-}
+import { caseBody, checkCase, emptyCase } from './scheduleRules';
 
 /** Books an operation into a theatre, with a bed for afterwards where one is needed. */
 export function ScheduleCaseModal({ onClose }: { onClose: () => void }) {

@@ -1,47 +1,12 @@
 import { Select, SimpleGrid, TextInput } from '@mantine/core';
 import { getCurrency } from '#core/session/sessionStore';
 import { FormDialog } from '#ui/dialogs/FormDialog';
-import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreRecord } from '../services/theatreRecords';
 import { THEATRE_CATEGORIES, THEATRE_STATUSES } from '../vocabulary';
-
-interface TheatreForm {
-  name: string;
-  category: string;
-  dailyAvailableMinutes: number | '';
-  bufferMinutes: number | '';
-  hourlyRate: number | '';
-  status: string;
-}
-
-const formOf = (theatre?: TheatreRecord): TheatreForm => ({
-  name: theatre?.name ?? '',
-  category: theatre?.category ?? 'general',
-  dailyAvailableMinutes: theatre?.dailyAvailableMinutes ?? 480,
-  bufferMinutes: theatre?.bufferMinutes ?? 30,
-  hourlyRate: theatre?.hourlyRate ?? '',
-  status: theatre?.status ?? 'active',
-});
-
-export const checkTheatre = (form: TheatreForm): Problems<TheatreForm> => ({
-  ...(!form.name.trim() && { name: 'Please enter a theatre name' }),
-  ...(!(Number(form.dailyAvailableMinutes) > 0) && {
-    dailyAvailableMinutes: 'Daily available minutes must be a positive number',
-  }),
-  ...((form.bufferMinutes === '' || form.bufferMinutes < 0) && {
-    bufferMinutes: 'Maintenance buffer must be zero or a positive number of minutes',
-  }),
-  ...(Number(form.hourlyRate) < 0 && { hourlyRate: 'Hourly rate must be zero or a positive number' }),
-});
-
-/** A rate that somebody has emptied is sent as 0; one that was never there is left out. */
-export function theatreBody(form: TheatreForm, currency: string, known?: TheatreRecord) {
-  const { hourlyRate, status, ...fields } = form;
-  const rate = hourlyRate !== '' ? { hourlyRate, currency } : known?.hourlyRate ? { hourlyRate: 0 } : {};
-  return { ...fields, name: form.name.trim(), ...rate, status };
-}
+import { checkTheatre, formOf, theatreBody } from './theatreFormRules';
 
 interface TheatreFormModalProps {
   editTheatre?: TheatreRecord;

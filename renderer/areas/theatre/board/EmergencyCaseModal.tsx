@@ -1,8 +1,6 @@
 import { Alert, Button, Select, SimpleGrid, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import { formatClock } from '#core/display/dates';
 import { idOf } from '#core/kit/answers';
-import { formatDay, isToday } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -17,6 +15,7 @@ import type { EmergencySlotResult } from '../services/theatreRecords';
 import { ChosenPatient } from '../shared/ChosenPatient';
 import { loadSurgeons } from '../shared/surgeons';
 import { BOOKING_URGENCIES } from '../vocabulary';
+import { slotText } from './boardRules';
 
 const EMPTY = {
   patient: null as FoundPatient | null,
@@ -31,15 +30,6 @@ export const checkEmergency = ({ patient, procedure }: Emergency): Problems<Emer
   ...(!patient && { patient: 'Select a patient.' }),
   ...(!procedure.trim() && { procedure: 'Enter the procedure.' }),
 });
-
-/** "Now — theatre free", or when its turn comes. */
-export function slotText({ immediate, slottedAt }: EmergencySlotResult): string {
-  if (immediate) return 'Now — theatre free';
-  if (Number.isNaN(Date.parse(slottedAt))) return 'Queued';
-  return [!isToday(slottedAt) && formatDay(slottedAt, 'short'), formatClock(slottedAt)]
-    .filter(Boolean)
-    .join(', ');
-}
 
 const ARRIVAL = 'Assign on arrival';
 

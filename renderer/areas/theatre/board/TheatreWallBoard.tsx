@@ -12,34 +12,10 @@ import type { TheatreBoardEntry } from '../services/theatreRecords';
 import { expectedEnd } from '../shared/caseRules';
 import { EmergencyMark } from '../shared/Operation';
 import { BOARD_STATUSES } from '../vocabulary';
-import { elapsedText, initialsOf, wallPage } from './boardRules';
+import { elapsedText, initialsOf, staleText, wallClock, wallPage } from './boardRules';
 import './wall.css';
 
 const TURN_MS = 15_000;
-const STALE_MS = 60_000;
-
-const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
-
-/** "Wed, Mar 5, 02:30:15 PM" */
-export function wallClock(now: Date): string {
-  const [time, half] = formatClock(now).split(' ');
-  const seconds = String(now.getSeconds()).padStart(2, '0');
-  return `${WEEKDAYS[now.getDay()]}, ${MONTHS[now.getMonth()]} ${now.getDate()}, ${time}:${seconds} ${half}`;
-}
-
-/** How old the picture is, in words; empty while it is fresh. Opened without a line, it may be of yesterday. */
-export function staleText(loadedAt: number, isCopy: boolean, now: number): string {
-  if (!loadedAt) return isCopy ? 'Data may be stale — nobody knows when it was last updated' : '';
-  const age = now - loadedAt;
-  if (age <= STALE_MS && !isCopy) return '';
-  const seconds = Math.max(0, Math.round(age / 1000));
-  if (seconds < 600) return `Data may be stale — last updated ${seconds} seconds ago`;
-  const minutes = Math.round(seconds / 60);
-  const span = minutes < 120 ? `${minutes} minutes` : `${Math.round(minutes / 60)} hours`;
-  return `Data may be stale — last updated ${span} ago`;
-}
-
 function Running({ theatre, now }: { theatre: TheatreBoardEntry; now: number }) {
   const booking = theatre.currentBooking!;
   const { incisionTime, actualStartTime } = booking;

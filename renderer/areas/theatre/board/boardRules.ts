@@ -1,5 +1,7 @@
+import { formatClock } from '#core/display/dates';
+import { formatDay, isToday } from '#core/kit/dates';
 import type { TheatreBooking } from '../services/theatreBooking';
-import type { TheatreBoardEntry } from '../services/theatreRecords';
+import type { EmergencySlotResult, TheatreBoardEntry } from '../services/theatreRecords';
 import { BOARD_SECTIONS, type BoardSection, sectionOf } from '../vocabulary';
 
 /** The theatres under their headings, in the fixed order; a heading without any is left out. */
@@ -54,4 +56,37 @@ export function wallPage(theatres: readonly TheatreBoardEntry[], page: number) {
   const pages = Math.max(1, Math.ceil(ordered.length / WALL_PAGE));
   const at = page < pages ? page : 0;
   return { pages, page: at, sections: bySection(ordered.slice(at * WALL_PAGE, (at + 1) * WALL_PAGE)) };
+}
+
+/** "Now — theatre free", or when its turn comes. */
+export function slotText({ immediate, slottedAt }: EmergencySlotResult): string {
+  if (immediate) return 'Now — theatre free';
+  if (Number.isNaN(Date.parse(slottedAt))) return 'Queued';
+  return [!isToday(slottedAt) && formatDay(slottedAt, 'short'), formatClock(slottedAt)]
+    .filter(Boolean)
+    .join(', ');
+}
+
+const STALE_MS = 60_000;
+
+const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
+const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
+
+/** "Wed, Mar 5, 02:30:15 PM" */
+export function wallClock(now: Date): string {
+  const [time, half] = formatClock(now).split(' ');
+  const seconds = String(now.getSeconds()).padStart(2, '0');
+  return `${WEEKDAYS[now.getDay()]}, ${MONTHS[now.getMonth()]} ${now.getDate()}, ${time}:${seconds} ${half}`;
+}
+
+/** How old the picture is, in words; empty while it is fresh. Opened without a line, it may be of yesterday. */
+export function staleText(loadedAt: number, isCopy: boolean, now: number): string {
+  if (!loadedAt) return isCopy ? 'Data may be stale — nobody knows when it was last updated' : '';
+  const age = now - loadedAt;
+  if (age <= STALE_MS && !isCopy) return '';
+  const seconds = Math.max(0, Math.round(age / 1000));
+  if (seconds < 600) return `Data may be stale — last updated ${seconds} seconds ago`;
+  const minutes = Math.round(seconds / 60);
+  const span = minutes < 120 ? `${minutes} minutes` : `${Math.round(minutes / 60)} hours`;
+  return `Data may be stale — last updated ${span} ago`;
 }

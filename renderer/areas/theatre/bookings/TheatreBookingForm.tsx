@@ -1,23 +1,20 @@
 import { Alert, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
-import { getUserDisplayName, type NamedPerson } from '#core/display/names';
-import { idOf } from '#core/kit/answers';
-import { getFacilityId } from '#core/session/sessionStore';
 import { FormDialog } from '#ui/dialogs/FormDialog';
-import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { operatingTheatresService } from '../services/operatingTheatresService';
-import { type PlannedCase, plannedBody, startOf } from '../shared/bookingForm';
 import { ChosenPatient } from '../shared/ChosenPatient';
 import { useActiveTheatres } from '../shared/useActiveTheatres';
 import { POST_OP_BED_PREFERENCES } from '../vocabulary';
+import { bookingBody, checkBooking, emptyBooking, type Surgeon } from './bookingFormRules';
 
 export interface TheatreBookingFormProps {
   /** The signed-in doctor, who is the surgeon. */
-  user: NamedPerson & { id?: unknown; _id?: unknown };
+  user: Surgeon;
   /** Books a theatre at once, or asks the coordinator for one. */
   mode: 'book' | 'request';
   /** Whom it is for, where the form is opened from their record. */
@@ -27,52 +24,6 @@ export interface TheatreBookingFormProps {
   onClose: () => void;
   /** With the identifier of the new booking or request, where the server told it. */
   onSuccess?: (bookingId: string) => void;
-}
-
-interface BookingForm extends PlannedCase {
-  notes: string;
-  preOpNote: string;
-  postOpDestination: string;
-  equipment: string;
-  team: string;
-  bloodUnits: number | '';
-}
-
-const emptyBooking = (patient?: FoundPatient, procedure = ''): BookingForm => ({
-  ...{ theatreId: '', patient: patient ?? null, procedure, date: '', time: '', duration: 60 },
-  ...{ notes: '', preOpNote: '', postOpDestination: '', equipment: '', team: '', bloodUnits: '' },
-});
-
-export const checkBooking = (form: BookingForm): Problems<BookingForm> => ({
-  ...(!form.patient && { patient: 'Please select a patient' }),
-  ...(!form.procedure.trim() && { procedure: 'Please enter the procedure name' }),
-  ...(!form.theatreId && { theatreId: 'Please select a theatre' }),
-  ...(!startOf(form) && { date: 'Please select a date and time for the booking' }),
-  ...(!(Number(form.duration) > 0) && { duration: 'Duration must be a positive number of minutes' }),
-});
-
-export function bookingBody(form: BookingForm, user: TheatreBookingFormProps['user']) {
-  const texts = Object.entries({
-    preOpNote: form.preOpNote.trim(),
-    postOpDestination: form.postOpDestination,
-    equipment: form.equipment.trim(),
-    team: form.team.trim(),
-  }).filter(([, value]) => value);
-  const requirements = {
-    ...Object.fromEntries(texts),
-    ...(Number(form.bloodUnits) > 0 && { bloodUnits: Number(form.bloodUnits) }),
-  };
-  const facilityId = getFacilityId();
-  const surgeonNameSnapshot = getUserDisplayName(user);
-  return {
-    ...plannedBody(form),
-    surgeonId: idOf(user),
-    ...(surgeonNameSnapshot && { surgeonNameSnapshot }),
-    durationMinutes: Number(form.duration),
-    ...(form.notes.trim() && { notes: form.notes.trim() }),
-    ...(facilityId && { facilityId }),
-    ...(Object.keys(requirements).length > 0 && { requirements }),
-  };
 }
 
 /** Books a theatre, or asks for one; the signed-in doctor operates. */

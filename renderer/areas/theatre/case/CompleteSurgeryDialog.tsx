@@ -1,41 +1,14 @@
 import { Alert, Radio, Stack } from '@mantine/core';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { FormDialog } from '#ui/dialogs/FormDialog';
-import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { useDraft } from '#ui/dialogs/useDraft';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { type CaseFacts, openThings } from '../shared/caseRules';
 import { SURGICAL_OUTCOMES } from '../vocabulary';
+import { checkCompletion, completionBody, NO_COMPLETION } from './completionRules';
 import { OpenThings } from './OpenThings';
-import { destinationOf, NO_PLACE, PostOpBed } from './PostOpBed';
-
-const EMPTY = { outcome: null as string | null, where: '', place: NO_PLACE };
-type Completion = typeof EMPTY;
-
-const hasDied = ({ outcome }: Completion) => outcome === 'death_on_table';
-
-export function checkCompletion(form: Completion): Problems<Completion> {
-  if (!form.outcome) return { outcome: 'Please choose the outcome.' };
-  if (hasDied(form)) return {};
-  if (!form.where) return { where: 'Please say where the patient goes.' };
-  return form.where === 'move' && !form.place.bedId
-    ? { place: 'Pick a post-op bed, or choose "return to the same bed".' }
-    : {};
-}
-
-/** What is sent: a bed, or that there is none to be given. */
-export function completionBody(form: Completion) {
-  const outcome = form.outcome ?? '';
-  if (form.where !== 'move' || hasDied(form))
-    return { status: 'completed', outcome, keepSameBed: true, postOpDestination: 'same_bed' };
-  const { bedId, wardType } = form.place;
-  return {
-    status: 'completed',
-    outcome,
-    postOpBedId: bedId,
-    postOpDestination: destinationOf(wardType),
-  };
-}
+import { PostOpBed } from './PostOpBed';
 
 interface CompleteSurgeryDialogProps extends CaseFacts {
   onDone: (booking: TheatreBooking) => void;
@@ -46,7 +19,7 @@ interface CompleteSurgeryDialogProps extends CaseFacts {
 export function CompleteSurgeryDialog({ onDone, onClose, ...facts }: CompleteSurgeryDialogProps) {
   const { booking } = facts;
   const draft = useDraft({
-    first: EMPTY,
+    first: NO_COMPLETION,
     check: checkCompletion,
     save: async form => {
       const body = completionBody(form);

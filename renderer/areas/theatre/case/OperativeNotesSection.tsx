@@ -1,6 +1,6 @@
 import { Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useLoaded } from '#ui/data/useLoaded';
-import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
 import { FactList } from '#ui/page/FactList';
 import { EntryLog } from '#ui/record/EntryLog';
@@ -9,43 +9,12 @@ import { operatingTheatresService, PARTS } from '../services/operatingTheatresSe
 import type { TheatreBooking } from '../services/theatreBooking';
 import { lateralityOf } from '../shared/caseRules';
 import { LATERALITY_OPTIONS } from '../vocabulary';
-import { hasContent, partsOf } from './operativeNotes';
-
-const EMPTY = {
-  procedurePlanned: '',
-  procedurePerformed: '',
-  laterality: 'na',
-  estimatedBloodLoss: '' as number | '',
-  findings: '',
-  complications: '',
-  specimens: '',
-  drainDetails: '',
-};
-type Note = typeof EMPTY;
-
-export const checkNote = ({ procedurePerformed, findings }: Note): Problems<Note> =>
-  procedurePerformed.trim() || findings.trim()
-    ? {}
-    : { procedurePerformed: 'Enter the procedure performed or the findings' };
-
-export function noteBody(form: Note) {
-  const { procedurePlanned, procedurePerformed, laterality, estimatedBloodLoss, findings, drainDetails } =
-    form;
-  const [complications, specimensTaken] = [partsOf(form.complications), partsOf(form.specimens)];
-  return {
-    ...{ procedurePerformed, findings, laterality },
-    ...(procedurePlanned && { procedurePlanned }),
-    ...(drainDetails && { drainDetails }),
-    ...(estimatedBloodLoss !== '' && { estimatedBloodLoss }),
-    ...(complications.length > 0 && { complications }),
-    ...(specimensTaken.length > 0 && { specimensTaken }),
-  };
-}
+import { checkNote, hasContent, NO_NOTE, noteBody } from './operativeNotes';
 
 function NoteForm({ booking, onClose }: { booking: TheatreBooking; onClose: () => void }) {
   const planned = lateralityOf(booking.procedureNameSnapshot);
   const draft = useDraft({
-    first: EMPTY,
+    first: NO_NOTE,
     check: checkNote,
     save: form => operatingTheatresService.createOperativeNote(booking._id, noteBody(form)),
     done: 'Operative note added',

@@ -3,21 +3,7 @@ import { bedManagementService, type Ward } from '#areas/inpatient/services/bedMa
 import { loadAvailableBeds } from '#areas/inpatient/shared/loadAvailableBeds';
 import { BedPicker } from '#ui/clinical/BedPicker';
 import { useLoaded } from '#ui/data/useLoaded';
-
-export interface PostOpPlace {
-  wardId: string;
-  /** "icu", "high_dependency", "general" … */
-  wardType: string;
-  bedId: string;
-}
-export const NO_PLACE: PostOpPlace = { wardId: '', wardType: '', bedId: '' };
-
-/** How a booking calls the kind of ward that somebody goes to. */
-export function destinationOf(wardType: string): 'icu' | 'hdu' | 'ward' {
-  const type = wardType.toLowerCase();
-  if (type === 'icu') return 'icu';
-  return ['hdu', 'high_dependency'].includes(type) ? 'hdu' : 'ward';
-}
+import type { PostOpPlace } from '../shared/postOpPlace';
 
 interface PostOpBedProps {
   value: PostOpPlace;

@@ -2,30 +2,14 @@ import { SimpleGrid, Text } from '@mantine/core';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { FormDialog } from '#ui/dialogs/FormDialog';
-import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { startText } from '../shared/caseRules';
-
-interface NewTime {
-  date: string;
-  time: string;
-  duration: number | '';
-}
-
-const momentOf = ({ date, time }: NewTime) => parseMoment(date && time ? `${date}T${time}` : '');
-
-/** A minute is forgiven: the form may have been open that long. */
-export function checkNewTime(form: NewTime, now = Date.now()): Problems<NewTime> {
-  const start = momentOf(form);
-  if (!start) return { time: 'Invalid date/time' };
-  if (start.getTime() < now - 60_000)
-    return { time: "Pick a date and time from now on — a booking can't be moved into the past." };
-  return Number(form.duration) >= 1 ? {} : { duration: 'Duration must be at least 1 minute' };
-}
+import { checkNewTime, momentOf, type NewTime } from './rescheduleRules';
 
 /** What a booking had, unless that lies in the past: then nothing is proposed. */
 function firstTime(booking: TheatreBooking): NewTime {

@@ -10,13 +10,14 @@ import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useUnsaved } from '#ui/dialogs/unsaved';
-import { CHECKLIST_ORDER, type ChecklistPhase, SAFETY_CHECKLIST_ITEMS } from '../services/checklists';
+import { CHECKLIST_ORDER, type ChecklistPhase } from '../services/checklists';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { ChecklistItem, ChecklistPhaseRecord } from '../services/theatreRecords';
 import { openCounts } from '../shared/caseRules';
 import { useBookingPatient } from '../shared/useBookingPatient';
 import { CHECKLIST_PHASES } from '../vocabulary';
+import { itemsOf, mayStart, recordOf, withKnown } from './checklistRules';
 import { SurgicalCountsSection } from './SurgicalCountsSection';
 import type { OpenCase } from './useCase';
 
@@ -25,33 +26,6 @@ interface SafetyChecklistProps {
   state: OpenCase;
   canManage: boolean;
   onChanged: () => void;
-}
-
-const LOCKED = ['cancelled', 'postponed', 'aborted'];
-
-const recordOf = (records: readonly ChecklistPhaseRecord[], phase: string) =>
-  records.find(each => each.phase === phase && each.completedAt);
-
-/** What is to be verified: the server's own list, or the built-in one where it sends none. */
-export function itemsOf(records: readonly ChecklistPhaseRecord[], phase: ChecklistPhase): ChecklistItem[] {
-  const own = records.find(each => each.phase === phase && !each.completedAt)?.items ?? [];
-  return (own.length > 0 ? own : SAFETY_CHECKLIST_ITEMS[phase]).map(({ key, label }) => ({
-    key,
-    label,
-    checked: false,
-  }));
-}
-
-/** A phase opens once the one before it is completed. */
-export function mayStart(
-  records: readonly ChecklistPhaseRecord[],
-  phase: ChecklistPhase,
-  status: string,
-): boolean {
-  const before = CHECKLIST_ORDER[CHECKLIST_ORDER.indexOf(phase) - 1];
-  return (
-    !LOCKED.includes(status) && !recordOf(records, phase) && (!before || Boolean(recordOf(records, before)))
-  );
 }
 
 interface PhaseCardProps {
@@ -126,12 +100,6 @@ interface OpenPhaseProps {
   onClose: () => void;
   onDone: () => void;
 }
-
-/** The record of the list says what was known when somebody checked for allergies. */
-const withKnown = (items: readonly ChecklistItem[], allergies: string) =>
-  items.map(item =>
-    item.key === 'known_allergy' ? { ...item, label: `${item.label} (checked: ${allergies})` } : item,
-  );
 
 function OpenPhase({ phase, booking, first, facts, allergies, onClose, onDone }: OpenPhaseProps) {
   const [items, setItems] = useState(first);

@@ -6,7 +6,7 @@ import { Tag } from '#ui/badges/Tag';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
-import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
@@ -15,51 +15,7 @@ import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { SurgicalCount } from '../services/theatreRecords';
 import { gapText, latestCounts } from '../shared/caseRules';
 import { COUNT_PHASES, COUNT_TYPES } from '../vocabulary';
-
-const EMPTY = {
-  phase: null as string | null,
-  countType: null as string | null,
-  initialCount: '' as number | '',
-  addedCount: 0 as number | '',
-  finalCount: '' as number | '',
-  discrepancy: '',
-};
-type Count = typeof EMPTY;
-
-export function checkCount({ phase, countType, initialCount, finalCount }: Count): Problems<Count> {
-  return {
-    ...(!phase && { phase: 'Please choose.' }),
-    ...(!countType && { countType: 'Please choose.' }),
-    ...(initialCount === '' && { initialCount: 'How many at the start?' }),
-    ...(finalCount === '' && { finalCount: 'How many now?' }),
-  };
-}
-
-/** What is sent: whether the numbers fit is worked out here, and kept with them. */
-export function countBody({ discrepancy, ...form }: Count, recordedAt = new Date().toISOString()) {
-  const [initialCount, addedCount, finalCount] = [form.initialCount, form.addedCount, form.finalCount].map(
-    Number,
-  );
-  const isCorrect = finalCount === initialCount! + addedCount!;
-  const { phase, countType } = form;
-  return {
-    ...{ phase, countType, initialCount, addedCount, finalCount, isCorrect },
-    ...(!isCorrect && { discrepancy: discrepancy.trim() }),
-    recordedAt,
-  };
-}
-
-/** What the team counted last of this type, and whether what was typed now is the same. */
-export function lastCountText(counts: readonly SurgicalCount[], { countType, initialCount }: Count) {
-  const last = latestCounts(counts).find(each => each.countType === countType);
-  if (last?.finalCount === undefined) return undefined;
-  const { finalCount, recordedAt, phase } = last;
-  const text = `Last count: ${finalCount} (${COUNT_PHASES.label(phase)}, ${formatClock(recordedAt)})`;
-  const missing = initialCount === '' ? 0 : finalCount - initialCount;
-  const differs =
-    missing === 0 ? '' : missing > 0 ? `${missing} fewer than then` : `${-missing} more than then`;
-  return { text, differs };
-}
+import { checkCount, countBody, lastCountText, NO_COUNT } from './countRules';
 
 function CountForm({
   counts,
@@ -71,7 +27,7 @@ function CountForm({
   onClose: () => void;
 }) {
   const draft = useDraft({
-    first: EMPTY,
+    first: NO_COUNT,
     check: checkCount,
     save: form => operatingTheatresService.recordCount(bookingId, countBody(form)),
     done: 'Count recorded',

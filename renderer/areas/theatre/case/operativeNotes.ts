@@ -1,3 +1,4 @@
+import type { Problems } from '#ui/dialogs/useDraft';
 import type { OperativeNote } from '../services/theatreRecords';
 
 /** Notes without a word in them are shown nowhere. */
@@ -15,3 +16,34 @@ export const partsOf = (text: string): string[] =>
     .split(',')
     .map(part => part.trim())
     .filter(Boolean);
+
+export const NO_NOTE = {
+  procedurePlanned: '',
+  procedurePerformed: '',
+  laterality: 'na',
+  estimatedBloodLoss: '' as number | '',
+  findings: '',
+  complications: '',
+  specimens: '',
+  drainDetails: '',
+};
+type Note = typeof NO_NOTE;
+
+export const checkNote = ({ procedurePerformed, findings }: Note): Problems<Note> =>
+  procedurePerformed.trim() || findings.trim()
+    ? {}
+    : { procedurePerformed: 'Enter the procedure performed or the findings' };
+
+export function noteBody(form: Note) {
+  const { procedurePlanned, procedurePerformed, laterality, estimatedBloodLoss, findings, drainDetails } =
+    form;
+  const [complications, specimensTaken] = [partsOf(form.complications), partsOf(form.specimens)];
+  return {
+    ...{ procedurePerformed, findings, laterality },
+    ...(procedurePlanned && { procedurePlanned }),
+    ...(drainDetails && { drainDetails }),
+    ...(estimatedBloodLoss !== '' && { estimatedBloodLoss }),
+    ...(complications.length > 0 && { complications }),
+    ...(specimensTaken.length > 0 && { specimensTaken }),
+  };
+}

@@ -117,18 +117,6 @@ export function openThings(
   ];
 }
 
-/** Operations after which a child may have to be registered. */
-const OBSTETRIC_PROCEDURE_WORDS = [
-  'caesarean',
-  'c-section',
-  'c section',
-  'cesarean',
-  'delivery',
-  'obstetric',
-];
-export const isObstetric = (procedure: string): boolean =>
-  OBSTETRIC_PROCEDURE_WORDS.some(word => procedure.toLowerCase().includes(word));
-
 /** "Theatre 2 · Dr Alice Namaliu · since 08:52 AM" */
 export function whereAndWhen(booking: TheatreBooking): string {
   const { theatreName, surgeonNameSnapshot, status, actualStartTime, scheduledStart } = booking;

@@ -1,0 +1,35 @@
+import { CHECKLIST_ORDER, type ChecklistPhase, SAFETY_CHECKLIST_ITEMS } from '../services/checklists';
+import type { ChecklistItem, ChecklistPhaseRecord } from '../services/theatreRecords';
+
+const LOCKED = ['cancelled', 'postponed', 'aborted'];
+
+export const recordOf = (records: readonly ChecklistPhaseRecord[], phase: string) =>
+  records.find(each => each.phase === phase && each.completedAt);
+
+/** What is to be verified: the server's own list, or the built-in one where it sends none. */
+export function itemsOf(records: readonly ChecklistPhaseRecord[], phase: ChecklistPhase): ChecklistItem[] {
+  const own = records.find(each => each.phase === phase && !each.completedAt)?.items ?? [];
+  return (own.length > 0 ? own : SAFETY_CHECKLIST_ITEMS[phase]).map(({ key, label }) => ({
+    key,
+    label,
+    checked: false,
+  }));
+}
+
+/** A phase opens once the one before it is completed. */
+export function mayStart(
+  records: readonly ChecklistPhaseRecord[],
+  phase: ChecklistPhase,
+  status: string,
+): boolean {
+  const before = CHECKLIST_ORDER[CHECKLIST_ORDER.indexOf(phase) - 1];
+  return (
+    !LOCKED.includes(status) && !recordOf(records, phase) && (!before || Boolean(recordOf(records, before)))
+  );
+}
+
+/** The record of the list says what was known when somebody checked for allergies. */
+export const withKnown = (items: readonly ChecklistItem[], allergies: string) =>
+  items.map(item =>
+    item.key === 'known_allergy' ? { ...item, label: `${item.label} (checked: ${allergies})` } : item,
+  );

@@ -1,0 +1,19 @@
+import { parseMoment } from '#core/kit/dates';
+import type { Problems } from '#ui/dialogs/useDraft';
+
+export interface NewTime {
+  date: string;
+  time: string;
+  duration: number | '';
+}
+
+export const momentOf = ({ date, time }: NewTime) => parseMoment(date && time ? `${date}T${time}` : '');
+
+/** A minute is forgiven: the form may have been open that long. */
+export function checkNewTime(form: NewTime, now = Date.now()): Problems<NewTime> {
+  const start = momentOf(form);
+  if (!start) return { time: 'Invalid date/time' };
+  if (start.getTime() < now - 60_000)
+    return { time: "Pick a date and time from now on — a booking can't be moved into the past." };
+  return Number(form.duration) >= 1 ? {} : { duration: 'Duration must be at least 1 minute' };
+}
