@@ -92,11 +92,12 @@ export const UNCOVERED_REASONS = vocabulary({
   VACATED_BY_UNAVAILABILITY: ['Freed by an absence'],
   NO_SHOW: ['Nobody turned up'],
   POST_CALLOUT_REST: ['Freed after a callout'],
+  VACATED_BY_MANAGER: ['Taken off by a manager'],
   UNKNOWN: ['Reason not recorded'],
 });
 /** Somebody had it, and lost it. */
 export const isFreed = ({ reason }: { reason: string }): boolean =>
-  ['VACATED_BY_UNAVAILABILITY', 'NO_SHOW', 'POST_CALLOUT_REST'].includes(reason);
+  ['VACATED_BY_UNAVAILABILITY', 'NO_SHOW', 'POST_CALLOUT_REST', 'VACATED_BY_MANAGER'].includes(reason);
 
 /** What can speak against somebody's turn. */
 export const RULE_CODES = vocabulary({

@@ -36,6 +36,9 @@ function needChangeable(call: Call<'id'>, action: string): PlaceRow {
     refuse(409, 'This roster is closed', { code: 'ROSTER_STATE' });
   if (place.status === 'cancelled')
     refuse(409, 'This shift was cancelled meanwhile', { code: 'SHIFT_CANCELLED' });
+  // Who really worked it is told by its attendance.
+  if (isLive(call, place) && Date.parse(place.shiftEnd) < Date.now())
+    refuse(409, 'This shift is over', { code: 'SHIFT_OVER' });
   return place;
 }
 

@@ -1,6 +1,7 @@
 import { ActionIcon, Button, Checkbox, Menu, Select, Text, TextInput, UnstyledButton } from '@mantine/core';
 import { IconHistory, IconSearch } from '@tabler/icons-react';
 import { useCallback, useMemo, useState } from 'react';
+import { serverNow } from '#core/http/serverTime';
 import { weekOf } from '#core/kit/periods';
 import { LiveSign } from '#ui/data/LiveSign';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -235,6 +236,10 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
   // A running roster opens with this week; one that is over, or to come, with its first.
   const isRunning = period && period.startDate < weekOf(today).start && period.endDate >= today;
   const seesPast = showsPast || !isRunning;
+  const { slot } = board;
+  // What has been worked is history: its attendance tells who really was there.
+  const isOver = slot && board.isLive && Date.parse(slot.shiftEnd) < serverNow().getTime();
+  const isSlotChangeable = slot && board.isChangeable && slot.status !== 'cancelled' && !isOver;
   const reload = [slots, board.violations, board.uncovered];
   const day = wentTo || (period && today >= period.startDate && today <= period.endDate ? today : '');
   return (
@@ -387,15 +392,15 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
       )}
       {view === 'setup' && <RosteringSetupPanel board={board} />}
 
-      {board.slot && period && (
+      {slot && period && (
         <RosterSlotDialog
-          key={board.slot._id}
-          slot={board.slot}
-          issue={issues.get(board.slot._id)}
+          key={slot._id}
+          slot={slot}
+          issue={issues.get(slot._id)}
           unitName={unit.name}
           isLive={board.isLive}
-          editable={abilities.canAssign && board.isChangeable && board.slot.status !== 'cancelled'}
-          canCancel={abilities.canCancelSlot && board.isChangeable && board.slot.status !== 'cancelled'}
+          editable={abilities.canAssign && isSlotChangeable === true}
+          canCancel={abilities.canCancelSlot && isSlotChangeable === true}
           reload={reload}
           onClose={board.close}
         />
