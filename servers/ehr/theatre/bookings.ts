@@ -440,6 +440,8 @@ export default routes(ehr => {
     roles: ['nurse', 'registered nurse', 'head nurse', 'doctor'],
   });
   ehr.patch(at.timestamps, stamp, feature);
+  // Read again before a team that waited on a device is sent, so that a colleague's additions stay.
+  ehr.get(at.staff, call => shownBooking(call, bookingHere(call, call.params.id)), feature);
   ehr.patch(
     at.staff,
     call => {

@@ -412,6 +412,7 @@ export default routes(ehr => {
     feature,
   );
   ehr.post(at.charges, generateCharge, feature);
+  ehr.get(at.charge, call => inHere(call, 'theatre-charges', call.params.charge), feature);
   ehr.patch(
     at.charge,
     call => {

@@ -135,6 +135,21 @@ test('without a connection an operation begins and is written down; a theatre is
   expect(await theatres.getAnaesthesiaByBooking(_id)).toMatchObject({ technique: 'regional' });
 });
 
+test('a team that waits here is joined with whom a colleague has added meanwhile', async () => {
+  const { _id } = await book();
+  const [ana, ben] = [
+    { id: 'a', name: 'Ana' },
+    { id: 'b', name: 'Ben' },
+  ];
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  await theatres.updateBookingStaff(_id, { nursingStaff: [ana] }, { nursingStaff: [] });
+  await world.heal();
+  const booking = (await world.records('ehr', 'theatre-bookings')).find(each => each._id === _id)!;
+  await world.put('ehr', 'theatre-bookings', [{ ...booking, nursingStaff: [ben] }]);
+  await apiClient.syncPending({ force: true });
+  expect((await theatres.getBookingById(_id)).nursingStaff).toEqual([ben, ana]);
+});
+
 test('whoever may only ask for a theatre is refused one, and a request is decided on once', async () => {
   await as('nurse');
   expect(await codeOfFailure(book())).toBe('NO_RIGHT');

@@ -1,0 +1,163 @@
+import { expect, test } from 'vitest';
+import { theatreBookingOf } from '../services/theatreBooking';
+import { operativeNoteOf, recoveryObservationOf, type SurgicalCount } from '../services/theatreRecords';
+import {
+  expectedEnd,
+  gapText,
+  lateness,
+  lateralityOf,
+  latestCounts,
+  openThings,
+  sideIn,
+  spanText,
+} from '../shared/caseRules';
+import { agentsOf, clockOfMinutes, doseProblem, formOf, stripOf } from './anaesthesiaRules';
+import { chargeTotal, lineTotal } from './chargeRules';
+import { itemsOf, mayStart } from './checklistRules';
+import { checkCompletion, completionBody, NO_COMPLETION } from './completionRules';
+import { checkCount, countBody, lastCountText, NO_COUNT } from './countRules';
+import { hasContent, NO_NOTE, noteBody } from './operativeNotes';
+import { NO_OBSERVATION, observationBody, observationProblem, vitalsText } from './recoveryRules';
+import { checkNewTime } from './rescheduleRules';
+
+const at = (time: string) => `2026-03-05T${time}:00`;
+const msOf = (time: string) => Date.parse(at(time));
+const count = (countType: string, initial: number, final: number, time: string) =>
+  ({
+    ...{ phase: 'closure', countType, initialCount: initial, addedCount: 0, finalCount: final },
+    ...{ isCorrect: initial === final, recordedAt: at(time) },
+  }) as unknown as SurgicalCount;
+
+test('the side of an operation is found in its name', () => {
+  expect(sideIn('Repair of left hernia')).toEqual({ before: 'Repair of ', side: 'left', after: ' hernia' });
+  expect(sideIn('Alright appendectomy').side).toBe('');
+  expect(['Hip, RIGHT', 'Both knees', 'Appendectomy'].map(lateralityOf)).toEqual(['right', 'bilateral', '']);
+});
+
+test('a case is late from five minutes on, and over once its planned time is', () => {
+  const booking = theatreBookingOf({ scheduledStart: at('09:00'), durationMinutes: 60, status: 'scheduled' });
+  expect(lateness(booking, msOf('09:04'))).toBeUndefined();
+  expect(lateness(booking, msOf('10:30'))).toBe('1 h 30 min late');
+  const running = {
+    ...booking,
+    status: 'in_progress',
+    actualStartTime: at('09:30'),
+    incisionTime: at('09:45'),
+  };
+  expect(expectedEnd(running)).toBe(msOf('10:45'));
+  expect(lateness(running, msOf('10:44'))).toBeUndefined();
+  expect(lateness(running, msOf('10:57'))).toBe('12 min over');
+  expect(lateness({ ...running, status: 'completed' }, msOf('23:00'))).toBeUndefined();
+  expect([0, 59, 60, 61].map(spanText)).toEqual(['0 min', '59 min', '1 h', '1 h 1 min']);
+});
+
+test('a count that does not fit stays open until the same is counted again', () => {
+  const counts = [count('swab', 30, 29, '10:00'), count('needle', 4, 4, '10:00')];
+  const booking = theatreBookingOf({ status: 'in_progress' });
+  const open = () => openThings({ booking, counts, checklist: [] }, 'completed');
+  expect(latestCounts(counts).map(gapText)).toEqual(['1 missing', '']);
+  expect(open()[0]).toMatch(/^Swab.*: 1 missing at 10:00 AM$/);
+  counts.push(count('swab', 30, 30, '10:05'));
+  expect(open().join()).not.toContain('missing');
+  expect(openThings({ booking }, 'completed')[0]).toBe('The surgical counts could not be loaded');
+  expect(openThings({ booking, checklist: [], counts: [] }, 'completed')[0]).toMatch(/^No swab, needle/);
+});
+
+test('a count says what fits, what was counted last, and is never half empty', () => {
+  const form = {
+    ...NO_COUNT,
+    phase: 'closure',
+    countType: 'swab',
+    initialCount: 30,
+    finalCount: 29,
+  } as const;
+  expect(Object.keys(checkCount(NO_COUNT))).toEqual(['phase', 'countType', 'initialCount', 'finalCount']);
+  expect(checkCount(form)).toEqual({});
+  expect(countBody({ ...form, discrepancy: ' under the drape ' }, at('10:00'))).toMatchObject({
+    ...{ isCorrect: false, discrepancy: 'under the drape', recordedAt: at('10:00') },
+  });
+  expect(countBody({ ...form, addedCount: 5, finalCount: 35 })).not.toHaveProperty('discrepancy');
+  const last = [count('swab', 30, 32, '09:10')];
+  expect(lastCountText(last, form)).toMatchObject({ differs: '2 fewer than then' });
+  expect(lastCountText(last, { ...form, initialCount: 32 })?.differs).toBe('');
+  expect(lastCountText([], form)).toBeUndefined();
+});
+
+test('the phases of the checklist follow each other, with the list of the server where it has one', () => {
+  const done = { phase: 'sign_in', completedAt: at('09:00'), items: [] } as never;
+  const own = {
+    phase: 'time_out',
+    completedAt: '',
+    items: [{ key: 'a', label: 'A', checked: true }],
+  } as never;
+  expect(mayStart([], 'sign_in', 'scheduled')).toBe(true);
+  expect(mayStart([], 'time_out', 'in_progress')).toBe(false);
+  expect(mayStart([done], 'time_out', 'in_progress')).toBe(true);
+  expect(mayStart([done], 'sign_in', 'in_progress')).toBe(false);
+  expect(mayStart([done], 'time_out', 'cancelled')).toBe(false);
+  expect(itemsOf([own], 'time_out')).toEqual([{ key: 'a', label: 'A', checked: false }]);
+  expect(itemsOf([], 'time_out').length).toBeGreaterThan(3);
+});
+
+test('an operation ends with a place for the patient, or with their death', () => {
+  const place = { wardId: 'w', wardType: 'high_dependency', bedId: 'b' };
+  const moved = { outcome: 'successful', where: 'move', place };
+  expect(checkCompletion(NO_COMPLETION)).toHaveProperty('outcome');
+  expect(checkCompletion({ ...moved, where: '' })).toHaveProperty('where');
+  expect(checkCompletion({ ...moved, place: NO_COMPLETION.place })).toHaveProperty('place');
+  expect(checkCompletion({ ...NO_COMPLETION, outcome: 'death_on_table' })).toEqual({});
+  expect(completionBody(moved)).toMatchObject({ postOpBedId: 'b', postOpDestination: 'hdu' });
+  expect(completionBody({ ...moved, outcome: 'death_on_table' })).not.toHaveProperty('postOpBedId');
+});
+
+test('an operation is not moved into the past', () => {
+  const form = { date: '2026-03-05', time: '09:00', duration: 60 } as const;
+  expect(checkNewTime(form, msOf('09:00') + 59_000)).toEqual({});
+  expect(checkNewTime(form, msOf('09:02'))).toHaveProperty('time');
+  expect(checkNewTime({ ...form, date: '' }, 0)).toHaveProperty('time');
+  expect(checkNewTime({ ...form, duration: '' }, 0)).toHaveProperty('duration');
+});
+
+test('a dose has a unit, and what is given after midnight stands after the start', () => {
+  expect(['2.5', ' 2,5 ', '2.5 mg', 'a little', ''].map(doseProblem)).toEqual([
+    ...['2.5 what? Add the unit', '2,5 what? Add the unit', undefined, undefined, undefined],
+  ]);
+  const line = { drug: 'Propofol', dose: '50 mg', route: 'IV', time: '00:20' };
+  const form = { ...formOf(null), agents: [{ ...line, drug: 'propofol ', time: '23:10' }], line };
+  const booking = theatreBookingOf({ actualStartTime: at('23:00') });
+  const { rows } = stripOf(agentsOf(form), booking);
+  expect(rows).toHaveLength(1);
+  expect(rows[0]!.doses.map(dose => dose.at)).toEqual([23 * 60 + 10, 24 * 60 + 20]);
+  expect(clockOfMinutes(24 * 60 + 20)).toBe('12:20 AM');
+});
+
+test('an observation holds what somebody looked at, and no impossible value', () => {
+  const seen = { ...NO_OBSERVATION, painScore: 0, vitals: { spO2: '98', temperature: '36,8' } };
+  expect(observationProblem(NO_OBSERVATION)).toBe('Please enter what was observed.');
+  expect(observationProblem(seen)).toBeUndefined();
+  expect(observationProblem({ ...seen, vitals: { spO2: '980' } })).toBe('Please check the marked values.');
+  const body = observationBody(seen, at('11:00'));
+  expect(body).not.toHaveProperty('aldreteScore');
+  expect(body).toMatchObject({
+    painScore: 0,
+    vitalSigns: { spO2: '98', temperature: '36.8', heartRate: '' },
+  });
+  expect(vitalsText(recoveryObservationOf(body))).toBe('SpO2 98%, 36.8C');
+});
+
+test('a charge adds up in cents', () => {
+  const line = { quantity: 3, unitCost: 0.125 };
+  expect(lineTotal(line)).toBe(0.38);
+  expect(chargeTotal([line, { quantity: 1, unitCost: 0.1 }], 0.2)).toBe(0.68);
+  expect(chargeTotal([], 450)).toBe(450);
+});
+
+test('a note without a word is none, and sends only what it holds', () => {
+  expect(hasContent(operativeNoteOf({ laterality: 'left', estimatedBloodLoss: 0 }))).toBe(false);
+  expect(hasContent(operativeNoteOf({ specimens: 'Appendix' }))).toBe(true);
+  const note = { ...NO_NOTE, findings: 'Clean', complications: 'bleeding, , tear', estimatedBloodLoss: 0 };
+  expect(noteBody(note)).toEqual({
+    ...{ procedurePerformed: '', findings: 'Clean', laterality: 'na', estimatedBloodLoss: 0 },
+    complications: ['bleeding', 'tear'],
+  });
+});
