@@ -223,6 +223,7 @@ interface MembersProps extends DepartmentAccessManagerProps {
 }
 
 const keyOf = ({ userId }: DepartmentMember) => userId;
+const isSuspended = ({ status }: DepartmentMember) => status === 'suspended';
 
 /** What each member may do; each change is sent by itself, so that two admins don't undo each other. */
 function Members({ members, change, departmentId, departmentName, userId }: MembersProps) {
@@ -238,14 +239,18 @@ function Members({ members, change, departmentId, departmentName, userId }: Memb
       {
         id: 'name',
         title: 'Member',
+        width: 190,
         value: staffDisplayName,
         cell: person => (
           <PersonCell
             name={staffDisplayName(person)}
-            detail={[person.roles, person.expiresAt && `until ${formatDay(person.expiresAt)}`]
+            detail={[
+              person.status === 'suspended' && 'Suspended',
+              person.roles,
+              person.expiresAt && `until ${formatDay(person.expiresAt)}`,
+            ]
               .filter(Boolean)
               .join(' · ')}
-            mark={person.status === 'suspended' && <Tag color="yellow">Suspended</Tag>}
           />
         ),
       },
@@ -336,6 +341,7 @@ function Members({ members, change, departmentId, departmentName, userId }: Memb
       columns={columns}
       rowKey={keyOf}
       people
+      done={isSuspended}
       pageSize={10}
       empty="No members yet. Ask the hospital admin for someone — they appear here once approved."
       actions={person => [
