@@ -1,3 +1,5 @@
+import { CLINIC_ROUTES } from './clinicRoutes';
+
 /**
  * Where the health-record server keeps what happens inside a department, read by the pages and by the local server.
  * ":id" is the department; what follows are the records that a call is about.
@@ -57,6 +59,8 @@ export const DEPARTMENT_ROUTES = {
   formReports: '/department-workspace/:id/form-reports',
   formExport: '/department-workspace/:id/forms/:form/export',
   fhirExport: '/department-workspace/:id/fhir-export',
+
+  ...CLINIC_ROUTES,
 } as const;
 
 export type DepartmentRoute = keyof typeof DEPARTMENT_ROUTES;

@@ -46,3 +46,17 @@ test('an accepted referral names the enrolment that it has made, wherever the se
   const enrolled = await workspace.enrol('d1', { patientId: 'p1', sourceType: 'walk_in' });
   expect(enrolled).toMatchObject({ _id: 'e8', patientId: 'p1', status: '' });
 });
+
+test('a clinic’s calls name the records that they are about, and send the rest', async () => {
+  await answer({ id: 'x1' });
+  await workspace.saveChronicCareReview('d1', 'e/1', { weightKg: 70 });
+  await workspace.updateCycle('d1', 'e1', 'p1', 'c1', { status: 'omitted' });
+  await workspace.submitStiMonthly('d1', { year: 2026, month: 11, note: '' });
+  expect(
+    (await asked()).map(({ method, path }) => `${method} ${path.split('/department-workspace')[1]}`),
+  ).toEqual([
+    'POST /d1/enrolments/e%2F1/ncd/reviews',
+    'PATCH /d1/enrolments/e1/oncology/plans/p1/cycles/c1',
+    'POST /d1/returns/sti',
+  ]);
+});

@@ -1,4 +1,5 @@
 import { accessCalls } from './workspace/access';
+import { clinicCalls } from './workspace/clinics';
 import { enrolmentCalls } from './workspace/enrolments';
 import { peopleCalls } from './workspace/people';
 import { queueCalls } from './workspace/queue';
@@ -7,8 +8,7 @@ import { settingsCalls } from './workspace/settings';
 export { getSupportFacility, setSupportFacility } from './departmentCalls';
 
 /**
- * What happens inside one department. It needs the server's answer, and nothing of it stays on a device; a clinic's own
- * calls stand in a file of their own beside the others.
+ * What happens inside one department. It needs the server's answer, and nothing of it stays on a device.
  */
 export const departmentWorkspaceService = {
   ...accessCalls,
@@ -16,4 +16,5 @@ export const departmentWorkspaceService = {
   ...queueCalls,
   ...peopleCalls,
   ...settingsCalls,
+  ...clinicCalls,
 };
