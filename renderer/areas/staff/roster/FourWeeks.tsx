@@ -35,7 +35,7 @@ export function FourWeeks({ period, columns, slots, issues, day: chosen, onDay }
                 data-shown={weekOf(day).start === shownWeek || undefined}
               >
                 <UnstyledButton aria-label={`Go to ${formatDay(day)}`} onClick={() => onDay(day)}>
-                  <small>{weekdayName(parseDay(day)!)[0]}</small>
+                  <small aria-hidden>{weekdayName(parseDay(day)!)[0]}</small>
                   {Number(day.slice(8))}
                 </UnstyledButton>
               </th>

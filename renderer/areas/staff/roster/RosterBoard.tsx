@@ -3,7 +3,7 @@ import { IconHistory, IconSearch } from '@tabler/icons-react';
 import { useCallback, useMemo, useState } from 'react';
 import { serverNow } from '#core/http/serverTime';
 import { weekOf } from '#core/kit/periods';
-import { LiveSign } from '#ui/data/LiveSign';
+import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useToday } from '#ui/data/useToday';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -89,7 +89,12 @@ function Choice({ board, more }: { board: RosterBoardStore; more: readonly MoreE
           </Menu.Dropdown>
         </Menu>
       )}
-      <LiveSign of={board.live} />
+      {/* "Live" is a roster that people see: of the connection only its loss is told. */}
+      {['error', 'disconnected'].includes(board.live.status) && (
+        <Tag dot color="warning" title="No live connection to the server">
+          Changes show late
+        </Tag>
+      )}
       <RosterMoreMenu entries={more} />
     </header>
   );
