@@ -6,8 +6,9 @@ import {
   MONTHS,
   parseDay,
   parseMoment,
-  weekdayName,
+  toIsoDay,
 } from '#core/kit/dates';
+import { shortDay, weekdayAndDay } from '../../roster/rosterRules';
 
 /** As much of a shift as these rules read; both the roster and its attendance fit. */
 export interface TimedShift {
@@ -52,10 +53,8 @@ export const shiftColour = ({ shiftDefinition }: NamedShift): string =>
 
 /** "Sat 9 Jan" */
 export function dateLabel(value: DateValue): string {
-  const date = parseDay(typeof value === 'string' ? value.slice(0, 10) : value);
-  return date
-    ? `${weekdayName(date).slice(0, 3)} ${date.getDate()} ${MONTHS[date.getMonth()]!.slice(0, 3)}`
-    : '';
+  const date = parseDay(value);
+  return date ? weekdayAndDay(toIsoDay(date)) : '';
 }
 
 /** The day to which a shift belongs: that on which it begins, also for a night. */
@@ -186,9 +185,7 @@ function weekLabel(day: string, now: Date): string {
   const monday = mondayOf(day);
   const index = Math.round(((monday?.getTime() ?? 0) - (mondayOf(now)?.getTime() ?? 0)) / WEEK);
   if (index <= 0) return 'This week';
-  return index === 1
-    ? 'Next week'
-    : `Week of ${monday?.getDate()} ${MONTHS[monday?.getMonth() ?? 0]!.slice(0, 3)}`;
+  return index === 1 ? 'Next week' : `Week of ${monday ? shortDay(toIsoDay(monday)) : ''}`;
 }
 
 const totalHours = (shifts: readonly TimedShift[]) =>

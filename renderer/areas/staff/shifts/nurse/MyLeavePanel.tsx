@@ -10,8 +10,8 @@ import { Row, Rows } from '#ui/page/Rows';
 import { leaveRequestOf } from '../../services/leaveRequest';
 import { type LeaveBalance, rosterService } from '../../services/rosterService';
 import { staffService } from '../../services/staffService';
+import { LEAVE_REQUEST_STATUS_LABELS } from '../../vocabulary';
 import { shortRange, USUAL_LEAVE } from './leaveRules';
-import { LEAVE_STATUSES } from './leaveStatuses';
 import { RequestLeaveDialog } from './RequestLeaveDialog';
 import './nurse-shifts.css';
 
@@ -61,7 +61,7 @@ export function MyLeavePanel({ user, onChanged }: MyLeavePanelProps) {
                     title={shortRange(row)}
                     detail={[row.reason || 'Annual leave', row.reviewNotes].filter(Boolean).join(' · ')}
                   >
-                    <LEAVE_STATUSES.Badge of={row.status} />
+                    <LEAVE_REQUEST_STATUS_LABELS.Badge of={row.status} />
                   </Row>
                 )}
               </Rows>
