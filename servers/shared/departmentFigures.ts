@@ -5,6 +5,7 @@ import type { Appointment } from '../sample/appointments';
 import type { Department, Ward } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import { presentStays } from './census';
+import { resumeFormsOf, suspendFormsOf } from './formWindDowns';
 
 /** Somebody who works in a department besides their own. */
 export interface DepartmentMemberRow {
@@ -114,6 +115,8 @@ export function switchDepartment(call: Call, department: Department & Row, state
     changedByLabel: `${firstName} ${lastName}`,
     reason,
   });
+  if (state === 'disabled') suspendFormsOf(call, department, 'disabled');
+  else if (state === 'enabled') resumeFormsOf(call, department);
   return call.table<Department>('departments').update(department._id, {
     state,
     stateReason: reason,

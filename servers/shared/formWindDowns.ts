@@ -25,7 +25,16 @@ export const windDowns = (call: Call) => call.table<WindDown>('ehr:custom-form-w
  * Suspends what forms do in a department that is closed, until somebody has decided what becomes of them. Call it with
  * each deletion and each switching off.
  */
-export function suspendFormsOf(call: Call, { _id, name }: Department, why: WindDown['why']): void {
+export function suspendFormsOf(
+  call: Call,
+  { _id, name }: Pick<Department, '_id' | 'name'>,
+  why: WindDown['why'],
+): void {
+  const waiting = windDowns(call).by('departmentId', _id).find(isOpen);
+  if (waiting) {
+    windDowns(call).update(waiting._id, { why });
+    return;
+  }
   const placed = formsTable(call)
     .by('facilityId', call.facilityId)
     .filter(

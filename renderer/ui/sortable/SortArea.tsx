@@ -53,6 +53,8 @@ interface SortAreaProps {
 const HOW =
   'Press Space to pick it up, the arrow keys to move it, Space again to put it down, Escape to leave it.';
 
+// Made once: new ones would draw every thing of every list again. A click still presses what stands there.
+const pointer = { activationConstraint: { distance: 5 } };
 const keyboard = {
   coordinateGetter: sortableKeyboardCoordinates,
   keyboardCodes: { start: ['Space', 'Enter'], cancel: ['Escape'], end: ['Space', 'Enter'] },
@@ -69,11 +71,7 @@ const itemOf = ({ id, data }: { id: string | number; data: { current?: Record<st
  */
 export function SortArea({ nameOf, takes, onDrop, children }: SortAreaProps) {
   const [carried, setCarried] = useState<SortItem>();
-  const sensors = useSensors(
-    // A click still presses what stands there.
-    useSensor(PointerSensor, { activationConstraint: { distance: 5 } }),
-    useSensor(KeyboardSensor, keyboard),
-  );
+  const sensors = useSensors(useSensor(PointerSensor, pointer), useSensor(KeyboardSensor, keyboard));
 
   const underPointer: CollisionDetection = useCallback(
     args => {

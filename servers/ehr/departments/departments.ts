@@ -19,6 +19,7 @@ import {
   switchDepartment,
   withFigures,
 } from '#servers/shared/departmentFigures';
+import { suspendFormsOf } from '#servers/shared/formWindDowns';
 import { needRight } from '#servers/shared/rights';
 
 const administrators = { roles: ['admin'] };
@@ -242,6 +243,7 @@ export default routes(ehr => {
       if (String(call.body.confirmName).trim() !== name.trim()) refuse(400, 'The name is another one');
       const { canHardDelete, dataBlockers } = assessment(call);
       if (!canHardDelete) refuse(422, `${name} has records: ${dataBlockers.join(', ')}`);
+      suspendFormsOf(call, { _id, name }, 'deleted');
       return { deleted: call.table('departments').remove(_id) };
     },
     administrators,

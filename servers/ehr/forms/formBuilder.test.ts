@@ -105,3 +105,34 @@ test('a form with faults is not published, and a department builds for itself al
   expect((await as('nurse', 'GET', `${builder}/meta`)).status).toBe(403);
   await world.close();
 });
+
+test('a department that is closed suspends its forms until somebody has decided about them', async () => {
+  const { world, as } = await hospital();
+  const [radiology, dental] = [departmentNamed('Radiology')._id, departmentNamed('Dental')._id];
+  const made = await as('superadmin', 'POST', builder, {
+    name: 'Contrast',
+    draft: { ...pain('Reaction'), placements: [{ touchpoint: 'opd.triage', departmentIds: [radiology] }] },
+  });
+  const formId = String(made.data.id);
+  await as('superadmin', 'POST', `${builder}/${formId}/publish`, { draftRevision: 1 });
+  const placement = async () =>
+    (await world.records<{ _id: string; placements: Fields[] }>('ehr', 'custom-forms')).find(
+      ({ _id }) => _id === formId,
+    )!.placements[0]!;
+
+  await as('superadmin', 'POST', `/departments/me/${radiology}/disable`, { reason: 'Moved to the new wing' });
+  expect(await placement()).toMatchObject({ suspendedReason: 'Radiology is switched off' });
+  const open = await as('admin', 'GET', '/custom-forms/wind-downs?status=open');
+  const [windDown] = open.data as unknown as { _id: string }[];
+  const decide = () =>
+    as('admin', 'PUT', `/custom-forms/wind-downs/${windDown!._id}/forms/${formId}`, {
+      action: 'move',
+      toDepartmentId: dental,
+    });
+  expect((await decide()).status).toBe(200);
+  const moved = await placement();
+  expect(moved.departmentIds).toEqual([dental]);
+  expect(moved.suspendedReason).toBeUndefined();
+  expect((await decide()).code).toBe('ALREADY_DECIDED');
+  await world.close();
+});

@@ -10,7 +10,7 @@ import {
   useState,
 } from 'react';
 import { usePrompt } from '#ui/dialogs/usePrompt';
-import { SortArea, type SortItem } from '#ui/sortable/SortArea';
+import type { SortItem } from '#ui/sortable/SortArea';
 import { counted, fieldTypeName } from '../services/builderWords';
 import { diffDraftFields } from '../services/draftChanges';
 import { groupLintIssues, type LintIssue, readingAheadIssues } from '../services/draftCheck';
@@ -37,8 +37,8 @@ import {
 } from '../services/formDraft';
 import type { FormDraft } from '../services/formPlaces';
 import { fieldsOfSection } from '../services/formRules';
-import { FieldPalette } from './outline/FieldPalette';
-import { FormOutline, type OutlineHandlers } from './outline/FormOutline';
+import type { OutlineHandlers } from './outline/FormOutline';
+import { Workbench } from './outline/Workbench';
 import { PlacementEditor } from './places/PlacementEditor';
 import { PlacesBar } from './places/PlacesBar';
 import { LiveDraftPreview } from './preview/LiveDraftPreview';
@@ -91,6 +91,12 @@ export function EditorFrame(props: EditorFrameProps) {
   const [previewValues, setPreviewValues] = useState<FormAnswers>();
   // Keys are answered at once; outline and preview follow when there is time.
   const seen = useDeferredValue(draft);
+  const picked = useDeferredValue(selection);
+  const name = useDeferredValue(state.name);
+  const shownForm = useMemo(
+    () => ({ formCode: form?.formCode, currentVersion: form?.currentVersion, name }),
+    [form?.formCode, form?.currentVersion, name],
+  );
   const published = form?.publishedFields ?? NONE;
   const live = form?.liveFields ?? NONE;
 
@@ -220,10 +226,10 @@ export function EditorFrame(props: EditorFrameProps) {
   const changeField = (code: string, patch: Partial<FormField>) =>
     apply((now, chosen) => {
       const changed = updateField(now, code, patch, { ...retired, lockedCodes: codes });
-      const isChosen = chosen?.kind === 'field' && chosen.key === code;
+      const isRenamed = changed.code !== code && chosen?.kind === 'field' && chosen.key === code;
       return {
         draft: changed.draft,
-        selection: isChosen ? { kind: 'field', key: changed.code } : chosen,
+        selection: isRenamed ? { kind: 'field', key: changed.code } : chosen,
       };
     });
   const dropSection = async (key: string) => {
@@ -265,67 +271,55 @@ export function EditorFrame(props: EditorFrameProps) {
     <div className="fe-editor" data-read-only={readOnly || undefined}>
       <header>{head}</header>
       {notice}
-      <SortArea nameOf={nameOf} takes={takes} onDrop={drop}>
-        <div className="fe-desk">
-          <div className="fe-pane" inert={readOnly}>
-            <FieldPalette
-              fieldTypes={meta.fieldTypes}
-              onAdd={addHere}
-              draft={seen}
+      <div className="fe-desk">
+        <Workbench
+          {...{ nameOf, takes, readOnly, meta, issues, handlers }}
+          onDrop={drop}
+          onAdd={addHere}
+          onAddBlock={addBlock}
+          draft={seen}
+          selection={picked}
+          lockedCodes={codes}
+          changes={marked}
+        />
+        <section className="fe-pane fe-settings" aria-label="Settings" inert={readOnly} key={visit}>
+          <SettingsPanel
+            {...{ selection, draft, meta, issues, keptValuesOf, previewValues, blockRequiredBy }}
+            form={{ ...state, formCode: form?.formCode }}
+            lockedCodes={codes}
+            retiredCodes={codes}
+            onChangeField={changeField}
+            onChangeSection={(key: string, patch: Partial<FormSection>) =>
+              apply(now => updateSection(now, key, patch))
+            }
+            onRemoveSection={key => void dropSection(key)}
+            onChangeForm={patch => apply(() => patch)}
+            onRemoveBlock={removeBlock}
+            onUpgradeBlock={block => apply(now => upgradeBlock(now, block))}
+          />
+        </section>
+        <div className="fe-pane">
+          {beside}
+          <LiveDraftPreview
+            formId={form?._id}
+            draft={seen}
+            form={shownForm}
+            meta={meta}
+            onValuesChange={followPreview}
+          />
+        </div>
+        {isPlacing && (
+          <div className="fe-places-panel" inert={readOnly}>
+            <PlacementEditor
+              draft={draft}
               meta={meta}
+              issues={issues}
+              onChange={next => apply(() => next)}
               onAddBlock={addBlock}
             />
           </div>
-          <div className="fe-pane">
-            <FormOutline
-              draft={seen}
-              selection={selection}
-              issues={issues}
-              lockedCodes={codes}
-              changes={marked}
-              handlers={handlers}
-              blocks={meta.standardBlocks}
-            />
-          </div>
-          <section className="fe-pane fe-settings" aria-label="Settings" inert={readOnly} key={visit}>
-            <SettingsPanel
-              {...{ selection, draft, meta, issues, keptValuesOf, previewValues, blockRequiredBy }}
-              form={{ ...state, formCode: form?.formCode }}
-              lockedCodes={codes}
-              retiredCodes={codes}
-              onChangeField={changeField}
-              onChangeSection={(key: string, patch: Partial<FormSection>) =>
-                apply(now => updateSection(now, key, patch))
-              }
-              onRemoveSection={key => void dropSection(key)}
-              onChangeForm={patch => apply(() => patch)}
-              onRemoveBlock={removeBlock}
-              onUpgradeBlock={block => apply(now => upgradeBlock(now, block))}
-            />
-          </section>
-          <div className="fe-pane">
-            {beside}
-            <LiveDraftPreview
-              formId={form?._id}
-              draft={seen}
-              form={{ formCode: form?.formCode, currentVersion: form?.currentVersion, name: state.name }}
-              meta={meta}
-              onValuesChange={followPreview}
-            />
-          </div>
-          {isPlacing && (
-            <div className="fe-places-panel" inert={readOnly}>
-              <PlacementEditor
-                draft={draft}
-                meta={meta}
-                issues={issues}
-                onChange={next => apply(() => next)}
-                onAddBlock={addBlock}
-              />
-            </div>
-          )}
-        </div>
-      </SortArea>
+        )}
+      </div>
       <PlacesBar draft={seen} meta={meta} issues={issues} open={isPlacing} onOpen={setPlacing} />
     </div>
   );

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useLayoutEffect } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import type { Measure } from '#tools/lib/measures';
@@ -7,7 +7,7 @@ import type { FormBuilderMeta } from '../services/formBuilding';
 import type { FormField } from '../services/formDefinition';
 import type { FormDraft } from '../services/formPlaces';
 import { EditorFrame } from './EditorFrame';
-import type { Editing } from './useFormEditing';
+import { useEditing } from './useFormEditing';
 
 const FIELDS = 300;
 const TYPES = ['text', 'number', 'radio', 'textarea', 'calculated'];
@@ -47,23 +47,9 @@ const meta: FormBuilderMeta = {
 const NONE: never[] = [];
 
 function Editor() {
-  const [state, setState] = useState<Editing>({
-    name: 'Long',
-    description: '',
-    category: 'general',
-    draft,
-    selection: { kind: 'field', key: 'question_0' },
-    visit: 0,
-  });
-  return (
-    <EditorFrame
-      state={state}
-      change={next => setState(now => ({ ...now, ...next(now) }))}
-      meta={meta}
-      found={NONE}
-      head={null}
-    />
-  );
+  const { state, change } = useEditing({ name: 'Long', description: '', category: 'general', draft });
+  useLayoutEffect(() => change(() => ({ selection: { kind: 'field', key: 'question_0' } })), [change]);
+  return <EditorFrame state={state} change={change} meta={meta} found={NONE} head={null} />;
 }
 
 let place: HTMLElement;
