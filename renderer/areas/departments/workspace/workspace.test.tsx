@@ -1,0 +1,87 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { departmentWorkspaceService, getSupportFacility } from '../services/departmentWorkspaceService';
+import { DepartmentSupportView } from '../shared/DepartmentSupportView';
+import { DepartmentWorkspace } from './DepartmentWorkspace';
+
+let world: TestWorld;
+let user: StoredSessionUser;
+const begin = async (role: string) => {
+  ({ world, user } = await startWork(role));
+};
+beforeEach(() => begin('doctor'));
+afterEach(() => world.close());
+
+interface Department {
+  _id: string;
+  name: string;
+  facilityId: string;
+}
+const departmentNamed = async (name: string) =>
+  (await world.records<Department>('ehr', 'departments')).find(each => each.name === name)!;
+const show = (content: React.ReactNode) => render(<VeltoProvider>{content}</VeltoProvider>);
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' });
+
+test('two who record risk factors undo nothing of each other', async () => {
+  const { _id } = await departmentNamed('Internal Medicine');
+  await show(<DepartmentWorkspace departmentId={_id} user={user} initialTab="risk" />);
+  await button(/^View/).first().click();
+  await page.getByLabelText('HbA1c').fill('9.4');
+  const { rows } = await departmentWorkspaceService.listEnrolments(_id, { limit: 1 });
+  await departmentWorkspaceService.setRiskFactors(_id, rows[0]!._id, { alcohol: 'dependent' });
+  await button('Save 1 change').click();
+  await expect.element(page.getByText('Saved. Risk level: High.')).toBeVisible();
+  const { current } = await departmentWorkspaceService.getRiskFactors(_id, rows[0]!._id);
+  const recorded = Object.fromEntries(current.map(({ factorCode, value }) => [factorCode, value]));
+  expect(recorded).toMatchObject({ hba1c: 9.4, alcohol: 'dependent' });
+  expect(await seriousFindings()).toEqual([]);
+});
+
+test('a look into another hospital offers no change, and ends with its window, also after a failure', async () => {
+  const { _id, facilityId } = await departmentNamed('Internal Medicine');
+  await world.close();
+  await begin('platform');
+  const view = (
+    <DepartmentSupportView
+      departmentId={_id}
+      facilityId={facilityId}
+      facilityName="Harbour"
+      user={user}
+      onClose={() => {}}
+    />
+  );
+  const shown = await show(view);
+  await expect.element(page.getByText('read-only. Each opening', { exact: false })).toBeVisible();
+  await button(/^View/).first().click();
+  await expect.element(page.getByText('Department number')).toBeVisible();
+  expect([button('Enrol a patient'), button('Close enrolment…')].flatMap(each => each.elements())).toEqual(
+    [],
+  );
+  expect(getSupportFacility()).toBe(facilityId);
+  await shown.unmount();
+  expect(getSupportFacility()).toBe('');
+
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/department-workspace' });
+  const failed = await show(view);
+  await expect.element(page.getByText('The department could not be opened.')).toBeVisible();
+  await failed.unmount();
+  expect(getSupportFacility()).toBe('');
+});
+
+test('who is treated in a confidential clinic stands nowhere on the device', async () => {
+  const { _id } = await departmentNamed('Sexual Health Clinic');
+  await show(<DepartmentWorkspace departmentId={_id} user={user} />);
+  await button(/^View/).first().click();
+  await expect.element(page.getByText('Department number')).toBeVisible();
+  await expect
+    .poll(async () => (await world.requests('ehr')).some(each => each.path.includes('custom-forms')))
+    .toBe(true);
+  const kept = Object.keys(localStorage).filter(key => `${key} ${localStorage.getItem(key)}`.includes(_id));
+  expect(kept).toEqual([]);
+});
