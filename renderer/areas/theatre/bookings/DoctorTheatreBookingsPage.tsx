@@ -30,15 +30,28 @@ import { rowSteps } from './rowSteps';
 const theatreText = ({ theatreName, theatreId }: TheatreBooking) =>
   theatreName || (theatreId ? 'Unknown Theatre' : 'To be assigned');
 
+/** Who operates, and below who helps. */
 function Team({ of }: { of: TheatreBooking }) {
   const lines = teamLines(of);
-  if (lines.length === 0) return 'Not assigned';
   return (
     <CellLines>
+      {of.surgeonNameSnapshot || 'No surgeon'}
       {lines.slice(0, 3).map(line => (
         <small key={line}>{line}</small>
       ))}
+      {lines.length === 0 && <small>Team not assigned</small>}
       {lines.length > 3 && <small title={lines.join('\n')}>+{lines.length - 3} more</small>}
+    </CellLines>
+  );
+}
+
+function Start({ of }: { of: TheatreBooking }) {
+  const [day, time] = startText(of.scheduledStart).split(' · ');
+  return (
+    <CellLines>
+      {day}
+      {time && <span>{time}</span>}
+      <small>{theatreText(of)}</small>
     </CellLines>
   );
 }
@@ -47,13 +60,15 @@ function Status({ of }: { of: TheatreBooking }) {
   return (
     <CellLines>
       <span>
-        <BOOKING_STATES.Badge of={of.status} />{' '}
-        {of.blockers.map(key => (
-          <Tag key={key} color="warning" title={`Blocked: ${BOOKING_BLOCKERS.label(key)}`}>
+        <BOOKING_STATES.Badge of={of.status} />
+      </span>
+      {of.blockers.map(key => (
+        <span key={key}>
+          <Tag color="warning" title={`Blocked: ${BOOKING_BLOCKERS.label(key)}`}>
             {BOOKING_BLOCKERS.label(key)}
           </Tag>
-        ))}
-      </span>
+        </span>
+      ))}
       {of.status === 'requested' && <small>Awaiting approval</small>}
       {of.status === 'under_review' && of.reviewNote && <small>Reviewer: {of.reviewNote}</small>}
       {of.status === 'cancelled' && of.cancelledReason && <small>Declined: {of.cancelledReason}</small>}
@@ -80,10 +95,18 @@ const columns: Column<TheatreBooking>[] = [
     cell: row => <OperationName of={row.procedureNameSnapshot || '--'} />,
     whole: true,
   },
-  { id: 'theatre', title: 'Theatre', value: theatreText },
-  { id: 'start', title: 'Date / Time', value: row => startText(row.scheduledStart) },
-  { id: 'surgeon', title: 'Surgeon', value: row => row.surgeonNameSnapshot || '--' },
-  { id: 'team', title: 'Team', value: row => teamLines(row).join(', '), cell: row => <Team of={row} /> },
+  {
+    id: 'start',
+    title: 'Date / Time, theatre',
+    value: row => `${startText(row.scheduledStart)}, ${theatreText(row)}`,
+    cell: row => <Start of={row} />,
+  },
+  {
+    id: 'surgeon',
+    title: 'Surgeon, team',
+    value: row => [row.surgeonNameSnapshot, ...teamLines(row)].join(', '),
+    cell: row => <Team of={row} />,
+  },
   {
     id: 'status',
     title: 'Status',
