@@ -178,6 +178,7 @@ function SavedEditor({ formId, meta, onBack, newest, reload }: SavedEditorProps)
                   {counted(unpublished, 'change')} {unpublished === 1 ? 'is' : 'are'} not published yet.
                 </b>
               )}
+              {unpublished === 0 && form.hasUnpublishedChanges && <b>The draft is not published yet.</b>}
             </p>
             <SavingText saving={saving} onRetry={() => void save()} />
             <Button loading={review.busy} disabled={isWaiting} onClick={() => void review.run()}>

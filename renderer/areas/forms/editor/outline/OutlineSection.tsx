@@ -98,22 +98,24 @@ const OutlineFieldRow = memo(function OutlineFieldRow(props: OutlineFieldRowProp
       </UnstyledButton>
       <IssueBadge issues={issues} />
       {change && <Tag color={change === 'new' ? 'good' : 'info'}>{change === 'new' ? 'New' : 'Changed'}</Tag>}
-      <ActionIcon
-        size="sm"
-        title="Duplicate"
-        aria-label={`Duplicate ${label}`}
-        onClick={() => handlers.onDuplicateField(code)}
-      >
-        <IconCopy size={15} />
-      </ActionIcon>
-      <ActionIcon
-        size="sm"
-        title="Remove"
-        aria-label={`Remove ${label}`}
-        onClick={() => handlers.onRemoveField(code)}
-      >
-        <IconX size={15} />
-      </ActionIcon>
+      <span className="fe-row-tools">
+        <ActionIcon
+          size="sm"
+          title="Duplicate"
+          aria-label={`Duplicate ${label}`}
+          onClick={() => handlers.onDuplicateField(code)}
+        >
+          <IconCopy size={15} />
+        </ActionIcon>
+        <ActionIcon
+          size="sm"
+          title="Remove"
+          aria-label={`Remove ${label}`}
+          onClick={() => handlers.onRemoveField(code)}
+        >
+          <IconX size={15} />
+        </ActionIcon>
+      </span>
     </li>
   );
 });
