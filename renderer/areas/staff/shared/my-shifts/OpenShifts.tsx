@@ -29,10 +29,12 @@ async function accept(offer: OpenShiftOffer): Promise<string> {
 interface OpenShiftsProps {
   offers: LoadedState<OpenShiftOffer[]>;
   reload: () => Promise<void>;
+  /** The offer that was chosen elsewhere. */
+  focused?: string;
 }
 
 /** Shifts that somebody has yet to work, and that this person could. */
-export function OpenShifts({ offers, reload }: OpenShiftsProps) {
+export function OpenShifts({ offers, reload, focused }: OpenShiftsProps) {
   const prompt = usePrompt();
   const take = useAction(accept, { reload: { reload }, done: said => said });
   const ask = async (offer: OpenShiftOffer) => {
@@ -64,6 +66,7 @@ export function OpenShifts({ offers, reload }: OpenShiftsProps) {
             {rows.map(offer => (
               <ShiftLine
                 key={offer.offerId}
+                marked={offer.offerId === focused}
                 day={offer.shiftDate}
                 shift={[offer.shiftLabel || 'Shift', shiftTimes(offer)].filter(Boolean).join(' ')}
                 under={[

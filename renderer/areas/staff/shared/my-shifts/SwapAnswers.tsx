@@ -20,7 +20,7 @@ export const swapShift = ({ requesterSlot, shiftDate }: ShiftSwap) => ({
 });
 
 /** Colleagues who ask this person to take a shift. */
-export function SwapAnswers({ mine }: { mine: MyShifts }) {
+export function SwapAnswers({ mine, focused }: { mine: MyShifts; focused?: string }) {
   const { toAnswer, swaps } = mine;
   const answer = useAction(
     (swap: ShiftSwap, agree: boolean) => withReasons(() => rosterService.answerSwap(swap._id, { agree })),
@@ -49,6 +49,7 @@ export function SwapAnswers({ mine }: { mine: MyShifts }) {
             <ShiftLine
               key={swap._id}
               {...swapShift(swap)}
+              marked={swap._id === focused}
               under={
                 <>
                   {name} asks you to take it{swap.reason && `: “${swap.reason}”`}. If you agree, a manager

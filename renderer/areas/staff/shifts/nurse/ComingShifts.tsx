@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { IconArrowsExchange } from '@tabler/icons-react';
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { formatTime, toIsoDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -46,12 +46,8 @@ export function ComingShifts({ mine, clock, focused }: ComingShiftsProps) {
   const { upcoming, next, now, asked, roster, reload, ownIds } = mine;
   const [isWhole, setWhole] = useState(false);
   const [swapping, setSwapping] = useState<RosterShift>();
-  const list = useRef<HTMLDivElement>(null);
   const place = upcoming.findIndex(({ _id }) => _id === focused);
   const shown = isWhole || place >= FIRST ? upcoming : upcoming.slice(0, FIRST);
-  useEffect(() => {
-    if (place >= 0) list.current?.querySelector('[data-marked]')?.scrollIntoView({ block: 'nearest' });
-  }, [place]);
   const withdraw = useAction((swap: ShiftSwap) => withReasons(() => rosterService.withdrawSwap(swap._id)), {
     reload: mine,
     done: 'Swap request withdrawn. You keep the shift.',
@@ -121,7 +117,7 @@ export function ComingShifts({ mine, clock, focused }: ComingShiftsProps) {
       count={roster.data && !roster.onlyOwn ? upcoming.length : undefined}
       flush
     >
-      <div ref={list}>
+      <div>
         <ActionError of={withdraw} m="sm" />
         <Loaded
           from={roster}

@@ -17,13 +17,15 @@ import type { MyShifts } from '../../shared/my-shifts/useMyShifts';
 import { AppointmentDialog } from './AppointmentDialog';
 import { type CalendarEntry, calendarEntries, isByHour, shiftBands } from './calendarRules';
 import { FairShare } from './FairShare';
+import { ShiftFactsDialog } from './ShiftFactsDialog';
 import './nurse-shifts.css';
 
 interface NurseShiftCalendarProps {
   /** The account of the nurse, which appointments name. */
   nurseId: string;
   mine: MyShifts;
-  onShift: (shift: RosterShift) => void;
+  /** Shows a shift, an offer or a request among those beside the calendar. */
+  onFind: (id: string) => void;
   onOpenPatient: (appointment: Appointment) => void;
 }
 
@@ -39,7 +41,7 @@ async function loadAppointments(nurseId: string, from: string, to: string, signa
 }
 
 /** A nurse's shifts with what takes place in them, and what others offer her or ask of her. */
-export function NurseShiftCalendar({ nurseId, mine, onShift, onOpenPatient }: NurseShiftCalendarProps) {
+export function NurseShiftCalendar({ nurseId, mine, onFind, onOpenPatient }: NurseShiftCalendarProps) {
   const [view, setView] = useKept<ScheduleView>('my shifts view', 'month');
   const [left, leaveAt] = useKept('my shifts day', { day: today(), on: today() });
   // A page that stays open over midnight goes on with the new day.
@@ -48,6 +50,7 @@ export function NurseShiftCalendar({ nurseId, mine, onShift, onOpenPatient }: Nu
   const day = view === 'month' && chosen === today() ? weekOf(chosen).end : chosen;
   const setDay = (next: string) => leaveAt({ day: next, on: today() });
   const [opened, open] = useState<CalendarEntry & { kind: 'appointment' }>();
+  const [shown, showFacts] = useState<RosterShift>();
   const days = daysOfView(view, day);
   // A night that began on the evening before still goes on in the first one.
   const [from, to] = [addDays(days[0]!, -1), days.at(-1)!];
@@ -77,6 +80,10 @@ export function NurseShiftCalendar({ nurseId, mine, onShift, onOpenPatient }: Nu
   });
   const bands = useMemo(() => (isByHour(view) ? shiftBands(shifts) : undefined), [view, shifts]);
 
+  const openShift = (shift: RosterShift) => {
+    if (mine.upcoming.some(({ _id }) => _id === shift._id)) onFind(shift._id);
+    else showFacts(shift);
+  };
   const header = (each: string) =>
     isByHour(view) &&
     shifts
@@ -87,14 +94,15 @@ export function NurseShiftCalendar({ nurseId, mine, onShift, onOpenPatient }: Nu
           type="button"
           className="nr-shift"
           style={{ borderColor: shiftColour(shift) }}
-          onClick={() => onShift(shift)}
+          onClick={() => openShift(shift)}
         >
           {shiftName(shift)}
         </button>
       ));
   const openEntry = (entry: CalendarEntry) => {
     if (entry.kind === 'appointment') open(entry);
-    else if (entry.kind === 'shift') onShift(entry.shift);
+    else if (entry.kind === 'shift') openShift(entry.shift);
+    else onFind(entry.about);
   };
 
   return (
@@ -128,6 +136,7 @@ export function NurseShiftCalendar({ nurseId, mine, onShift, onOpenPatient }: Nu
         />
       </div>
       <FairShare />
+      {shown && <ShiftFactsDialog shift={shown} onClose={() => showFacts(undefined)} />}
       {opened && (
         <AppointmentDialog
           entry={opened}

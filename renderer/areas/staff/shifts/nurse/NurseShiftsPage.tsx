@@ -1,6 +1,6 @@
 import { Button, Select } from '@mantine/core';
 import { IconMoodSick } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { keptItem } from '#core/cache/keptItem';
 import { asText, idOf } from '#core/kit/answers';
 import { formatTime, isToday } from '#core/kit/dates';
@@ -46,6 +46,10 @@ const calledInSick = (nurseId: string) => keptItem(`velto_called_in_sick_${nurse
 export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
   const [part, setPart] = useKept<Part>('my shifts part', 'shifts');
   const [focused, setFocused] = useState<string>();
+  const lists = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (focused) lists.current?.querySelector('[data-marked]')?.scrollIntoView({ block: 'nearest' });
+  }, [focused]);
   const [isSick, setSick] = useState(false);
   const nurseId = idOf(user);
   const [sickAt, setSickAt] = useState(() => calledInSick(nurseId).read());
@@ -79,9 +83,9 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
       {mine.next && <NextShift shift={mine.next} now={mine.now} clock={clock} />}
       {part === 'shifts' && (
         <div className="mys-page">
-          <div className="mys-aside">
-            <SwapAnswers mine={mine} />
-            <OpenShifts offers={mine.offers} reload={reload} />
+          <div ref={lists} className="mys-aside">
+            <SwapAnswers mine={mine} focused={focused} />
+            <OpenShifts offers={mine.offers} reload={reload} focused={focused} />
             <ComingShifts mine={mine} clock={clock} focused={focused} />
             <SwapHistory mine={mine} />
           </div>
@@ -89,7 +93,7 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
             <NurseShiftCalendar
               nurseId={nurseId}
               mine={mine}
-              onShift={shift => setFocused(shift._id)}
+              onFind={setFocused}
               onOpenPatient={({ patientId, patientName }) =>
                 onNavigate('patientDetails', { _id: patientId, patientName })
               }

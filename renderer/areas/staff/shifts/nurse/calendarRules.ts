@@ -10,7 +10,8 @@ import { shiftColour, shiftName, shiftPlace } from '../../shared/my-shifts/shift
 export type CalendarEntry = ScheduleEntry &
   (
     | { kind: 'shift'; shift: RosterShift }
-    | { kind: 'offer' | 'asked' }
+    /** `about` is the offer or the request. */
+    | { kind: 'offer' | 'asked'; about: string }
     | { kind: 'appointment'; appointment: Appointment }
   );
 
@@ -82,7 +83,8 @@ const offerEntry = (offer: OpenShiftOffer): CalendarEntry[] => {
   const span = spanOf(offer);
   if (!span) return [];
   const id = `offer-${offer.offerId}`;
-  return [{ ...span, kind: 'offer', id, title: 'Offered', detail: offer.shiftLabel, faded: true }];
+  const { offerId: about, shiftLabel: detail } = offer;
+  return [{ ...span, kind: 'offer', about, id, title: 'Offered', detail, faded: true }];
 };
 
 const askedEntry = ({ _id, requesterSlot }: ShiftSwap): CalendarEntry[] => {
@@ -90,7 +92,9 @@ const askedEntry = ({ _id, requesterSlot }: ShiftSwap): CalendarEntry[] => {
   if (!span) return [];
   const detail = shiftName(requesterSlot);
   const color = shiftColour(requesterSlot);
-  return [{ ...span, kind: 'asked', id: `asked-${_id}`, title: 'Asked', detail, color, faded: true }];
+  return [
+    { ...span, kind: 'asked', about: _id, id: `asked-${_id}`, title: 'Asked', detail, color, faded: true },
+  ];
 };
 
 interface Shown {

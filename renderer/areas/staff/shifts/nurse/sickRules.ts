@@ -33,8 +33,10 @@ export function sickReport(
   };
 }
 
-/** What follows, said before; without a count nobody knows her shifts. */
+/** What follows, said before; without a count nobody knows her shifts, and of several she chooses. */
 export function sickQuestion(count: number | undefined): string {
+  if (count !== undefined && count > 1)
+    return 'The shifts that you choose are freed, and the charge nurse is alerted.';
   if (count === undefined)
     return 'Your shifts could not be loaded. Whatever you are rostered on today is freed, and the charge nurse is alerted.';
   return count > 0
