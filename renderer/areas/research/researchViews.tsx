@@ -1,6 +1,9 @@
 import { backPage, given, type ViewTable, view } from '#ui/shell/viewTable';
 import { researchScreens } from './screens';
 
+// Everybody begins on it, so it comes while they are still being signed in.
+import('./home/ResearchHome').catch(() => {});
+
 /** The views of the research dashboard. What is asked of one is another screen: nothing of the former choice stays. */
 export const views: ViewTable = {
   dashboard: view(researchScreens.home),

@@ -26,7 +26,8 @@ export function useWaiting() {
     },
     hasConsent: (candidateId: string): boolean =>
       of('research-consents').some(each => !isWithdrawal(each) && each.fields.candidateId === candidateId),
-    isWithdrawn: (consentId: string): boolean =>
-      of('research-consents').some(each => isWithdrawal(each) && each.id === consentId),
+    /** Their withdrawal is known here alone: the next call to them is stopped by nobody yet. */
+    isWithdrawn: (studyCode: string): boolean =>
+      of('research-consents').some(each => isWithdrawal(each) && each.fields.patientName === studyCode),
   };
 }

@@ -62,6 +62,7 @@ const PHARMACY_SCREENS = [
   'billing',
   'reports',
 ];
+const RESEARCH_SCREENS = ['researchDashboard'];
 const RADIOLOGY_SCREENS = ['imaging-requests', 'appointments', 'result-dispatch', 'tasks'];
 
 /** The screens that each role's dashboard offers. */
@@ -98,6 +99,10 @@ export const ROLE_SCREENS: Readonly<Record<string, readonly string[]>> = {
   radiographer: RADIOLOGY_SCREENS,
   'radiology technician': RADIOLOGY_SCREENS,
   radiology: RADIOLOGY_SCREENS,
+  'principal investigator': RESEARCH_SCREENS,
+  'research coordinator': RESEARCH_SCREENS,
+  'sub investigator': RESEARCH_SCREENS,
+  'data officer': RESEARCH_SCREENS,
 };
 
 export interface PermissionMatrixRow {

@@ -20,6 +20,7 @@ import type {
   StoredEvent,
   StoredTrial,
 } from '#servers/sample/research';
+import { permission, permissionsOf } from '../rights';
 
 export type Trial = StoredTrial & Row;
 export type Candidate = StoredCandidate & Row;
@@ -47,7 +48,11 @@ function rolesOf(call: Call): ResearchRole[] {
   ];
 }
 
-export const may = (call: Call, right: ResearchRight): boolean => mayInResearch(rolesOf(call), right);
+/** By role; the way into research can also be taken from one person in their access rights. */
+export const may = (call: Call, right: ResearchRight): boolean =>
+  mayInResearch(rolesOf(call), right) &&
+  (right !== 'readStudies' ||
+    permissionsOf(call, call.user).some(({ id }) => id === permission('research_study', 'read').id));
 
 export function needResearch(call: Call, right: ResearchRight): void {
   if (!may(call, right))

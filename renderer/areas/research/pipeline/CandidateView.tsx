@@ -65,7 +65,7 @@ function nextStep({ stage }: Candidate): StatusAction<Candidate> | undefined {
     tone: 'main',
     warn: FOLLOWS[to] ?? false,
     send: candidate => researchService.moveStage(candidate, to),
-    done: ({ studyCode }) => `${studyCode}: ${RESEARCH_STAGES.label(to)}`,
+    done: ({ studyCode }) => `${studyCode} moved to ${RESEARCH_STAGES.label(to)}`,
   });
 }
 
@@ -112,12 +112,15 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
   const steps = useStatusActions<Candidate>({ about: each => each.studyCode, reload: { reload } });
   const missing = openAnswers(candidate);
   const against = candidate.questions.filter(({ answer }) => answer === false).length;
-  const isForbidden = noContactReason(candidate);
+  const isLeaving = waiting.isWithdrawn(studyCode);
+  const isForbidden = isLeaving
+    ? 'Has withdrawn, which is saved on this computer only. Tell the study team by telephone: nobody else knows of it yet.'
+    : noContactReason(candidate);
   const next = nextStep(candidate);
   const leadsToContact = NEXT_STAGE[stage] === 'contacted';
   const waits = waiting.stageOf(_id) ?? (waiting.hasConsent(_id) ? 'consented' : undefined);
   const isBlocked = leadsToContact && (missing > 0 || Boolean(isForbidden));
-  const mayMove = can('moveCandidates') && !withdrawn && !waits;
+  const mayMove = can('moveCandidates') && !withdrawn && !isLeaving && !waits;
   const takesConsent = can('recordConsent') && !waits && !withdrawn && !isForbidden;
   return (
     <>

@@ -56,7 +56,7 @@ export function RecruitmentPipeline({ studyId, onNavigate }: RecruitmentPipeline
         ))}
         chips={
           <>
-            {withdrawn && <Tag color="critical">Withdrawn</Tag>}
+            {(withdrawn || waiting.isWithdrawn(studyCode)) && <Tag color="critical">Withdrawn</Tag>}
             {next && <Tag color="warning">{RESEARCH_STAGES.label(next)}: waits here</Tag>}
           </>
         }

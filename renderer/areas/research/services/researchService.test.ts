@@ -179,3 +179,51 @@ test('a dataset leaves only when the investigator has approved it, without names
   expect(lines).toHaveLength(days.length);
   for (const line of lines) expect(days).not.toContain(line.split(',').at(-1));
 });
+
+test('a result in another unit is neither above nor below the limit, and the count says that it was left out', async () => {
+  await workAs('research');
+  const lab = newCriterion('lab');
+  const definition: CohortDefinition = { inclusionLogic: 'all', inclusion: [lab], exclusion: [] };
+  const before = await research.preview(definition);
+  const people = (await world.records('ehr', 'patients')).filter(each => !each.isDeceased).slice(0, 24);
+  const result = { testName: 'HbA1c', resultedAt: new Date().toISOString(), status: 'completed' };
+  await world.put(
+    'ehr',
+    'lab-results',
+    people.map((each, index) => ({
+      ...result,
+      ...(index < 12 ? { value: 8.1, unit: '%' } : { value: 65, unit: 'mmol/mol' }),
+      patientId: each._id,
+      facilityId: each.facilityId,
+    })),
+  );
+  const after = await research.preview(definition);
+  expect(after.warnings.join()).toMatch(/another unit/);
+  expect([before.warnings, after.final?.count]).toEqual([
+    [],
+    expect.toSatisfy((count: number) => count <= 12),
+  ]);
+});
+
+test('who signed the former form has signed that one, and can sign the new one; who withdraws is left alone', async () => {
+  await workAs('coordinator');
+  const trial = await trialNamed('PNG-HT-04');
+  const { consentForms } = await research.getStudy(trial._id);
+  const [current, former] = [true, false].map(is => consentForms.find(({ isCurrent }) => isCurrent === is)!);
+  const { contacted } = await research.board(trial._id);
+  const [candidate] = contacted;
+  await research.recordConsent(candidate!, signed(former!._id));
+  expect(await research.getCandidate(candidate!._id)).toMatchObject({
+    stage: 'consented',
+    needsNewVersion: true,
+  });
+  await research.recordConsent(candidate!, signed(current!._id));
+  const found = (await research.studyConsents(trial._id)).items.filter(
+    each => each.candidateId === candidate!._id,
+  );
+  expect(found).toMatchObject([{ formVersion: current!.version, needsNewVersion: false, status: 'valid' }]);
+
+  await world.fail({ mode: 'cut' });
+  await research.withdrawConsent(found[0]!, 'Moves away');
+  expect((await db.syncQueue.toArray())[0]).toMatchObject({ about: { person: candidate!.studyCode } });
+});

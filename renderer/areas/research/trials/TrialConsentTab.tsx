@@ -73,7 +73,7 @@ export function TrialConsentTab({ study, reload, onNavigate }: TrialTabProps) {
   });
   const { data } = consents;
   const failed = consents.error ? null : undefined;
-  const unsent = data?.items.filter(({ _id }) => waiting.isWithdrawn(_id)) ?? [];
+  const unsent = data?.items.filter(({ studyCode }) => waiting.isWithdrawn(studyCode)) ?? [];
   const isLeaving = (consent: Consent) => unsent.includes(consent);
   const columns = useMemo<Column<Consent>[]>(
     () => [
