@@ -40,7 +40,7 @@ async function placeOnTheWard(page: Page) {
   const places = page.getByRole('region', { name: 'Where it appears' });
   await choose(page, places.getByRole('combobox', { name: 'New place' }), 'Nursing');
   await button(places, 'Add place').click();
-  await button(places, 'Departments for place 1').click();
+  await button(places, /^Departments for place 1/).click();
   await page.getByRole('checkbox', { name: 'Internal Medicine' }).check();
   await page.keyboard.press('Escape');
   await page.getByText('Nursing · Internal Medicine · optional').waitFor();

@@ -9,6 +9,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import { type OwnForm, ownFormEntries, ownForms } from '#servers/sample/formsOwn';
 import { departments } from '#servers/sample/places';
 import { whyNotFor } from '#servers/shared/formAudience';
+import { addFollowUps } from '#servers/shared/formFollowUps';
 import {
   checkAnswers,
   formFacts,
@@ -300,6 +301,8 @@ function record(call: Call<'code'>) {
     isSigned: false,
     facilityId: call.facilityId,
   });
+  const departmentId = entry.departmentId ?? stay?.departmentId;
+  if (placement) addFollowUps(call, placement, { ...entry, departmentId });
   return answer({ success: true, data: { ...entry, request: requestOf(call, form, entry) } }, 201);
 }
 

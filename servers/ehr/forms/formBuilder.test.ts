@@ -136,3 +136,25 @@ test('a department that is closed suspends its forms until somebody has decided 
   expect((await decide()).code).toBe('ALREADY_DECIDED');
   await world.close();
 });
+
+test('answers that meet a rule give the department a follow-up', async () => {
+  const { world, as } = await hospital();
+  const stay = await somebodyHere(world);
+  const rule = { key: 'look', when: "pain == 'severe'", title: 'Look again', type: 'call', dueInDays: 2 };
+  const made = await as('superadmin', 'POST', builder, {
+    name: 'Pain',
+    draft: { ...pain('Pain'), placements: [{ touchpoint: 'ipd.nursing', actions: [rule] }] },
+  });
+  await as('superadmin', 'POST', `${builder}/${String(made.data.id)}/publish`, { draftRevision: 1 });
+  for (const answer of ['none', 'severe'])
+    await as('nurse', 'POST', `/custom-forms/fill/${String(made.data.formCode)}/entries`, {
+      patientId: stay.patientId,
+      touchpoint: 'ipd.nursing',
+      data: { pain: answer },
+    });
+  const all = await world.records<Fields>('ehr', 'enrolment-follow-ups');
+  expect(all.filter(({ sourceFormCode }) => sourceFormCode === made.data.formCode)).toMatchObject([
+    { type: 'call', notes: 'Look again', status: 'due' },
+  ]);
+  await world.close();
+});

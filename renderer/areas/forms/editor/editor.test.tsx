@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Fields } from '#core/kit/answers';
 import { mayLeave } from '#ui/dialogs/unsaved';
+import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { customFormsService } from '../services/customFormsService';
@@ -37,6 +38,13 @@ async function openDraft(isSent = false) {
 }
 
 const question = page.getByRole('textbox', { name: 'Question', exact: true });
+
+test('the editor can be used with assistive technology', async () => {
+  await openDraft();
+  await page.getByRole('button', { name: 'Change places' }).click();
+  await page.getByText('Standard blocks').click();
+  expect(await seriousFindings()).toEqual([]);
+});
 
 test('a draft saves itself before it is left, and nobody is asked', async () => {
   const { labels } = await openDraft();

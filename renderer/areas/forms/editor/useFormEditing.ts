@@ -151,7 +151,7 @@ export function useFormEditing(api: FormBuilderApi, first: BuiltForm) {
   const takeTheirs = useCallback(
     (theirs: BuiltForm) => {
       accept(theirs, workOf(theirs));
-      change(() => ({ ...workOf(theirs), selection: null }));
+      change(({ visit }) => ({ ...workOf(theirs), visit: visit + 1 }));
       setSaving({ is: 'saved', at: theirs.draftSavedAt });
     },
     [accept, change],
@@ -167,10 +167,11 @@ export function useFormEditing(api: FormBuilderApi, first: BuiltForm) {
   /** Nothing typed here: the newer draft of a colleague is simply shown. */
   const follow = useCallback(
     (newer: BuiltForm) => {
-      const isOlder = newer.draftRevision <= known.current.revision;
-      if (running.current || refused.current || !isSame(latest.current, known.current.work)) return;
-      if (isOlder) setForm(newer);
-      else takeTheirs(newer);
+      // An answer that was on its way during a save tells of the draft before it.
+      const ahead = newer.draftRevision - known.current.revision;
+      if (ahead < 0 || running.current || refused.current) return;
+      if (ahead === 0) setForm(newer);
+      else if (isSame(latest.current, known.current.work)) takeTheirs(newer);
     },
     [latest, takeTheirs],
   );

@@ -1,4 +1,4 @@
-import { Checkbox, Popover, UnstyledButton } from '@mantine/core';
+import { Checkbox, Popover, UnstyledButton, VisuallyHidden } from '@mantine/core';
 import { IconChevronDown } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 
@@ -24,8 +24,11 @@ export function ChecklistDropdown({ label, options, chosen, onChange, empty }: C
   return (
     <Popover position="top-start" shadow="md" withinPortal>
       <Popover.Target>
-        <UnstyledButton className="fe-checklist" aria-label={label}>
-          <span>{names.length > 0 ? names.join(', ') : empty}</span>
+        <UnstyledButton className="fe-checklist">
+          <span>
+            <VisuallyHidden>{label}: </VisuallyHidden>
+            {names.length > 0 ? names.join(', ') : empty}
+          </span>
           <IconChevronDown size={14} aria-hidden />
         </UnstyledButton>
       </Popover.Target>
