@@ -149,9 +149,16 @@ export function contacts(sample: Sample): object[] {
 
 export function riskFactors(sample: Sample): (RecordedFactor & { _id: string })[] {
   const dice = sample.dice('risk factors');
-  return active(sample).flatMap(({ _id: enrolmentId, enrolledAt }) => {
+  const grown = new Set(
+    sample
+      .rows<Patient>('ehr/patients')
+      .filter(adult)
+      .map(({ _id }) => _id),
+  );
+  return active(sample).flatMap(({ _id: enrolmentId, enrolledAt, patientId }) => {
     const chance = dice.next();
-    if (chance > 0.7) return [];
+    // The factors are those of adults.
+    if (chance > 0.7 || !grown.has(patientId)) return [];
     const worst: [string, unknown] =
       chance < 0.015
         ? ['suicidal', true]

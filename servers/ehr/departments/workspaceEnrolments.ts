@@ -18,7 +18,13 @@ import {
   selectEnrolments,
   shownEnrolment,
 } from '#servers/shared/departmentPatients';
-import { type Enrolment, enrolmentsOf, enrolOnce, runningEnrolment } from '#servers/shared/enrolments';
+import {
+  type Enrolment,
+  enrolmentsOf,
+  enrolOnce,
+  patientOfEnrolment,
+  runningEnrolment,
+} from '#servers/shared/enrolments';
 import { notify } from '#servers/shared/notifications';
 import { needAlive } from '#servers/shared/patientNow';
 import { recordFactors, riskSheet } from '#servers/shared/riskFactors';
@@ -285,7 +291,12 @@ export default routes(ehr => {
     plans.change(call, call.params.plan, undefined, { status: call.body.status }),
   );
 
-  ehr.get(at.followUps, visits.list);
+  ehr.get(at.followUps, call => {
+    const { isDeceased } = patientOfEnrolment(call, enrolmentAsked(call));
+    return visits
+      .list(call)
+      .map(each => (isDeceased && each.status === 'due' ? { ...each, status: 'cancelled' } : each));
+  });
   ehr.post(at.followUps, call => {
     const { dueAt, type = 'visit', notes } = call.body;
     if (Number.isNaN(Date.parse(String(dueAt)))) refuse(400, 'Choose the day');

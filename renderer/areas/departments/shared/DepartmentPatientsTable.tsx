@@ -114,7 +114,7 @@ function NarrowList({ of, onSelect, openId }: DepartmentPatientsTableProps) {
         />
         <small>
           {counted(of.total, 'patient')}
-          {of.isNarrowed && ' match the filters'}
+          {of.isNarrowed && ' · filtered'}
         </small>
       </div>
       <Loaded

@@ -1,6 +1,6 @@
 import { Alert, Button, Stack, Tabs, Text } from '@mantine/core';
 import { IconArrowLeft, IconPlus } from '@tabler/icons-react';
-import { Suspense, useState } from 'react';
+import { Suspense, useEffect, useRef, useState } from 'react';
 import { SPECIALTY_REGISTERS } from '#areas/specialty/shared/specialtyTables';
 import { isOfflineError } from '#core/http/ApiError';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -128,6 +128,15 @@ function Workspace(props: WorkspaceProps) {
   const [own, setOwn] = useState(props.initialTab);
   const asked = props.tab ?? own;
   const tab = asked && tabs.includes(asked) ? asked : tabs[0];
+  // Whoever keeps the tab hears of it where somebody has no right to the one that was asked for.
+  const isRefused = props.tab !== undefined && tab !== undefined && tab !== props.tab;
+  const tell = useRef(onTab);
+  useEffect(() => {
+    tell.current = onTab;
+  });
+  useEffect(() => {
+    if (isRefused) tell.current?.(tab);
+  }, [isRefused, tab]);
   const list = usePatientList({ departmentId, when: records.length > 0 });
   const panel = useSidePanel<{ _id: string }>({ ...list, rows: list.rows });
   const go = async (next: WorkspaceTab) => {
