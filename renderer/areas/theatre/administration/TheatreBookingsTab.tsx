@@ -14,7 +14,7 @@ import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { BOOKINGS, operatingTheatresService, THEATRES } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { startText } from '../shared/caseRules';
-import { EmergencyMark } from '../shared/Operation';
+import { EmergencyMark, OperationName, StartCell } from '../shared/Operation';
 import { TheatreCaseRecord } from '../shared/theatreDialogs';
 import { BOOKING_STATES, THEATRE_CATEGORIES } from '../vocabulary';
 import { type BookingView, COUNTED_STATES, NOT_COUNTED, windowOf, withoutRequests } from './bookingWindows';
@@ -48,9 +48,20 @@ const columns: Column<TheatreBooking>[] = [
       </CellLines>
     ),
   },
-  { id: 'procedure', title: 'Procedure', value: row => row.procedureNameSnapshot || '--', whole: true },
+  {
+    id: 'procedure',
+    title: 'Procedure',
+    value: row => row.procedureNameSnapshot || '--',
+    cell: row => <OperationName of={row.procedureNameSnapshot || '--'} />,
+    whole: true,
+  },
   { id: 'surgeon', title: 'Surgeon', value: row => row.surgeonNameSnapshot || '--' },
-  { id: 'start', title: 'Date / Time', value: row => startText(row.scheduledStart) },
+  {
+    id: 'start',
+    title: 'Date / Time',
+    value: row => startText(row.scheduledStart),
+    cell: row => <StartCell at={row.scheduledStart} />,
+  },
   { id: 'duration', title: 'Duration', value: row => `${row.durationMinutes ?? '--'} min` },
   {
     id: 'status',

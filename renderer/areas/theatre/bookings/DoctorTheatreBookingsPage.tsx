@@ -20,7 +20,7 @@ import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { startText } from '../shared/caseRules';
-import { EmergencyMark, OperationName } from '../shared/Operation';
+import { EmergencyMark, OperationName, StartCell } from '../shared/Operation';
 import { TheatreBookingForm, TheatreCaseRecord } from '../shared/theatreDialogs';
 import { useStateMachine } from '../shared/useStateMachine';
 import { BOOKING_BLOCKERS, BOOKING_STATES } from '../vocabulary';
@@ -41,17 +41,6 @@ function Team({ of }: { of: TheatreBooking }) {
       ))}
       {lines.length === 0 && <small>Team not assigned</small>}
       {lines.length > 3 && <small title={lines.join('\n')}>+{lines.length - 3} more</small>}
-    </CellLines>
-  );
-}
-
-function Start({ of }: { of: TheatreBooking }) {
-  const [day, time] = startText(of.scheduledStart).split(' · ');
-  return (
-    <CellLines>
-      {day}
-      {time && <span>{time}</span>}
-      <small>{theatreText(of)}</small>
     </CellLines>
   );
 }
@@ -99,7 +88,11 @@ const columns: Column<TheatreBooking>[] = [
     id: 'start',
     title: 'Date / Time, theatre',
     value: row => `${startText(row.scheduledStart)}, ${theatreText(row)}`,
-    cell: row => <Start of={row} />,
+    cell: row => (
+      <StartCell at={row.scheduledStart}>
+        <small>{theatreText(row)}</small>
+      </StartCell>
+    ),
   },
   {
     id: 'surgeon',

@@ -1,4 +1,6 @@
-import { sideIn } from './caseRules';
+import type { ReactNode } from 'react';
+import { CellLines } from '#ui/table/CellLines';
+import { sideIn, startText } from './caseRules';
 import './operation.css';
 
 /** The name of an operation with its side standing out. */
@@ -19,3 +21,15 @@ export const EmergencyMark = () => (
     EMG
   </i>
 );
+
+/** The start in a list: day, time and what stands below. */
+export function StartCell({ at, children }: { at: string; children?: ReactNode }) {
+  const [day, time] = startText(at).split(' · ');
+  return (
+    <CellLines>
+      {day}
+      {time && <span>{time}</span>}
+      {children}
+    </CellLines>
+  );
+}
