@@ -169,7 +169,7 @@ export function ShiftAttendanceSection({ onNavigate }: { onNavigate: Navigate })
           isEmpty={() => shown.length === 0}
         >
           {() => (
-            <>
+            <div className="sa-list">
               {drawn.map(group => (
                 <Group
                   key={group.key}
@@ -186,7 +186,7 @@ export function ShiftAttendanceSection({ onNavigate }: { onNavigate: Navigate })
                   Show more of {groups.length} shifts
                 </Button>
               )}
-            </>
+            </div>
           )}
         </Loaded>
       </PageCard>

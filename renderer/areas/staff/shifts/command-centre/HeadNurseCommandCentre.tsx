@@ -1,6 +1,6 @@
 import { Button, Text } from '@mantine/core';
 import { IconRefresh } from '@tabler/icons-react';
-import { useReducer, useState } from 'react';
+import { type ReactNode, useReducer, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { addDays } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -48,10 +48,13 @@ interface CommandCentreProps {
   leadWards?: readonly LeadWard[];
   /** False where nobody could tell which wards are hers. */
   knowsWards?: boolean;
+  /** At the right of the title: the way to other parts. */
+  children?: ReactNode;
 }
 
 /** One page for a head nurse: what is uncovered, who is here, and what waits for her. */
-export function HeadNurseCommandCentre({ leadWards = [], knowsWards = true }: CommandCentreProps) {
+export function HeadNurseCommandCentre(props: CommandCentreProps) {
+  const { leadWards = [], knowsWards = true, children } = props;
   const [horizon, setHorizon] = useKept<Horizon>('command centre days', '7');
   const [filling, setFilling] = useState<UncoveredShift>();
   const day = useToday();
@@ -124,6 +127,7 @@ export function HeadNurseCommandCentre({ leadWards = [], knowsWards = true }: Co
         detail={`${leadWards.length === 1 ? `${leadWards[0]!.name} — who` : 'Who'} is on, what is uncovered, and what needs your decision.`}
       >
         <LiveSign of={live} />
+        {children}
         <ViewTabs label="How far ahead" value={horizon} onChange={setHorizon} options={HORIZONS} />
         <Button
           variant="default"
