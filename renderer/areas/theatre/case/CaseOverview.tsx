@@ -18,6 +18,7 @@ import {
   POST_OP_BED_PREFERENCES,
   SURGICAL_OUTCOMES,
 } from '../vocabulary';
+import { CasePatient } from './CasePatient';
 import { caseActions } from './caseActions';
 import type { OpenCase } from './useCase';
 
@@ -27,6 +28,8 @@ interface CaseOverviewProps {
   canManage: boolean;
   onChanged: () => void;
 }
+
+const isOver = (status: string) => ['completed', 'cancelled', 'aborted'].includes(status);
 
 const names = (people: readonly { name: string }[]) => people.map(({ name }) => name).join(', ');
 
@@ -138,6 +141,7 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
           ]}
         />
       </PageCard>
+      {booking.patientId && !isOver(booking.status) && <CasePatient patientId={booking.patientId} />}
       {booking.patientId && (
         <PatientFormsBar
           touchpoint="patient.chart"

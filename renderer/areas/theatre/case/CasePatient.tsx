@@ -1,0 +1,76 @@
+import { useMemo } from 'react';
+import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
+import { CriticalResultTags } from '#areas/patients/shared/results/CriticalResults';
+import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';
+import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
+import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
+import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
+import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
+import { formatWeight } from '#core/display/measures';
+import { formatDay } from '#core/kit/dates';
+import { MedicineLine } from '#ui/clinical/MedicineLine';
+import { Loaded } from '#ui/data/Loaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { FactList } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+
+/** A value that is not known yet, or can't be, is never said to be missing. */
+const told = <T,>({ data, error }: LoadedState<T>, text: (data: T) => string) =>
+  data === undefined ? (error ? 'Could not be loaded' : '…') : text(data);
+
+/** What an operating team asks about somebody before the first cut, as their record has it now. */
+export function CasePatient({ patientId }: { patientId: string }) {
+  const row = useMemo(() => ({ _id: patientId }), [patientId]);
+  const record = usePatientRecord(patientId);
+  const weight = useLatestWeight(patientId);
+  const visit = usePresentVisit(patientId, row);
+  const criticals = useCriticalResults(patientId);
+  const medicines = useLoaded({
+    choice: [patientId],
+    load: signal => medicationOrdersService.getByPatient(patientId, undefined, signal),
+    changes: ['medications'],
+  });
+  return (
+    <PageCard title="The patient now">
+      <CriticalResultTags from={criticals} />
+      <FactList
+        facts={[
+          ['Blood group', told(record, patient => patient?.bloodGroup || 'Not recorded')],
+          [
+            'Weight',
+            told(weight, newest =>
+              newest ? `${formatWeight(newest.kg)} (${formatDay(newest.at, 'short')})` : 'Not measured',
+            ),
+          ],
+          ['Ward, bed', [visit?.ward, visit?.bed].filter(Boolean).join(', ')],
+          ['Responsible doctor', visit?.doctor],
+          ['Chronic conditions', record.data?.chronicConditions, true],
+        ]}
+      />
+      <h3 className="tbd-sub">Current medicines</h3>
+      <Loaded from={medicines} failed="The medicines could not be loaded." empty="No medicines prescribed">
+        {orders => {
+          const current = new Map(
+            orders
+              .filter(order => isCurrentMedicine(order))
+              .map(order => {
+                const facts = medicineFactsOf(order);
+                return [medicineText(facts), facts];
+              }),
+          );
+          if (current.size === 0) return 'No current medicines';
+          return (
+            <ul className="tbd-medicines">
+              {[...current].map(([text, facts]) => (
+                <li key={text}>
+                  <MedicineLine of={facts} />
+                </li>
+              ))}
+            </ul>
+          );
+        }}
+      </Loaded>
+    </PageCard>
+  );
+}
