@@ -1,9 +1,10 @@
 import { Button } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { isOfflineError } from '#core/http/ApiError';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
+import { useKept } from '#ui/data/useKept';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -17,6 +18,11 @@ import {
 import type { EnrolledPatient } from '../shared/EnrolmentPanel';
 import { DepartmentWorkspace } from '../workspace/DepartmentWorkspace';
 import { DepartmentCards } from './DepartmentCards';
+
+interface Opened {
+  department: Department;
+  inWorkspace: boolean;
+}
 
 interface MyDepartmentProps {
   user: StoredSessionUser;
@@ -42,7 +48,8 @@ export const openPatientWith =
 export function MyDepartment(props: MyDepartmentProps) {
   const { user, dashboard, onOpenPatient, about, none, officerId, children } = props;
   const mine = useMyDepartments();
-  const [open, setOpen] = useState<{ department: Department; inWorkspace: boolean }>();
+  // Whoever comes back from a patient's record finds the department open.
+  const [open, setOpen] = useKept<Opened | undefined>('my department', undefined);
   const count = mine.data?.departments.length;
   const plural = count === 1 ? '' : 's';
   const back = async () => {

@@ -6,6 +6,7 @@ import { isOfflineError } from '#core/http/ApiError';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -120,12 +121,30 @@ function tabsOf({ access, allowedTabs, support, showQueueTab = true, showAccessT
   return { records, tabs };
 }
 
+type Panel = ReturnType<typeof useSidePanel<{ _id: string }>>;
+
+/** Whoever comes back from the whole record of a patient finds them open here. */
+function useKeptPatient(departmentId: string, { open, show }: Panel) {
+  const [kept, setKept] = useKept(`department ${departmentId} patient`, '');
+  const first = useRef<() => void>(() => kept && show({ _id: kept }));
+  useEffect(() => {
+    first.current();
+    first.current = () => {};
+  }, []);
+  const openId = open?._id ?? '';
+  useEffect(() => setKept(openId), [openId, setKept]);
+}
+
 const LABELS = { queue: 'Queue & calendar', people: 'People with access', access: 'Access' };
 
 function Workspace(props: WorkspaceProps) {
   const { departmentId, access, support = false, hideTabBar = false, onTab } = props;
   const { records, tabs } = tabsOf(props);
-  const [own, setOwn] = useState(props.initialTab);
+  const [own, setOwn] = useKept<WorkspaceTab | undefined>(
+    `department ${departmentId} tab`,
+    undefined,
+    props.initialTab,
+  );
   const asked = props.tab ?? own;
   const tab = asked && tabs.includes(asked) ? asked : tabs[0];
   // Whoever keeps the tab hears of it where somebody has no right to the one that was asked for.
@@ -139,6 +158,7 @@ function Workspace(props: WorkspaceProps) {
   }, [isRefused, tab]);
   const list = usePatientList({ departmentId, when: records.length > 0 });
   const panel = useSidePanel<{ _id: string }>({ ...list, rows: list.rows });
+  useKeptPatient(departmentId, panel);
   const go = async (next: WorkspaceTab) => {
     if (next === tab || !(await mayLeave())) return;
     setOwn(next);
@@ -352,7 +372,7 @@ function Access({ departmentId, access, user, accessView = 'both', onAccessChang
 interface RecordsProps extends WorkspaceProps {
   tab: RecordTab;
   list: PatientList;
-  panel: ReturnType<typeof useSidePanel<{ _id: string }>>;
+  panel: Panel;
 }
 
 /** The list of patients, and beside it the part of the open one's record that the tab stands for. */
