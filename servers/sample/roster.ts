@@ -377,37 +377,37 @@ export function swaps(sample: Sample): object[] {
     const id = each.assignedNurseId;
     if (id) turns.set(id, [...(turns.get(id) ?? []), turnOf(each)]);
   }
-  /** Whether somebody could take over a place without breaking a rule. */
-  const isFine = (place: Made, id: string) => {
+  /** What would speak against somebody's taking over a place: "", "hard" or "blocking". */
+  const against = (place: Made, id: string): string | undefined => {
     const person = people.get(id);
     const checked = { turns: turns.get(id) ?? [], away: [] };
-    return (
-      Boolean(person) && !violationsOf(turnOf(place), 'Nurse', { person: person!, ...checked }).some(isBroken)
-    );
+    if (!person) return undefined;
+    const found = violationsOf(turnOf(place), 'Nurse', { person, ...checked }).filter(isBroken);
+    return found.some(({ severity }) => severity === 'blocking') ? 'blocking' : (found[0]?.severity ?? '');
   };
   const others = coming.filter(each => !isOwn(each));
-  const pair = (mine: Made | undefined, fits: boolean, wanted = others) =>
+  const pair = (mine: Made | undefined, rule: '' | 'hard', wanted = others) =>
     mine && {
       mine,
       theirs: wanted.find(
-        ({ assignedNurseId: id }) => id && id !== mine.assignedNurseId && isFine(mine, id) === fits,
+        ({ assignedNurseId: id }) => id && id !== mine.assignedNurseId && against(mine, id) === rule,
       ),
     };
   const mine = coming.filter(isOwn);
   const rows = [
-    [pair(others[3], true), 'pending_approval', 'My sister gets married.'],
-    [pair(others[14], false), 'pending_approval', 'A course in town.'],
-    [pair(mine[1], true), 'pending_counterparty', 'My son has a school day.'],
+    [pair(others[3], ''), 'pending_approval', 'My sister gets married.'],
+    [pair(others[14], 'hard'), 'pending_approval', 'A course in town.'],
+    [pair(mine[1], ''), 'pending_counterparty', 'My son has a school day.'],
     [
       pair(
-        others.find(each => own && isFine(each, own._id)),
-        true,
+        others.find(each => own && against(each, own._id) === ''),
+        '',
         mine,
       ),
       'pending_counterparty',
       'I have to see the dentist.',
     ],
-    [pair(mine[2], true), 'approved', ''],
+    [pair(mine[2], ''), 'approved', ''],
   ] as const;
   return rows.flatMap(([found, status, reason], at) => {
     if (!found?.theirs) return [];

@@ -109,8 +109,9 @@ test('a swap against a rule needs a reason, and whoever takes the shift takes it
   const checks = await Promise.all(swaps.map(({ _id }) => rosterService.validateSwap(_id)));
   expect(checks.map(({ ok }) => ok).sort()).toEqual([false, true]);
   const broken = swaps[checks.findIndex(({ ok }) => !ok)]!;
-  const { _id: slotId, unitId, shiftDate, assignedNurseId } = broken.requesterSlot!;
-  const cover = { nurseId: assignedNurseId, wardId: unitId, shiftDate, shiftType: 'night', bedIds: ['b1'] };
+  const { _id: slotId, unitId, shiftDate, assignedNurseId, shiftDefinition } = broken.requesterSlot!;
+  const shiftType = shiftDefinition.label.toLowerCase();
+  const cover = { nurseId: assignedNurseId, wardId: unitId, shiftDate, shiftType, bedIds: ['b1'] };
   await world.put('ehr', 'nurse-ward-assignments', [{ _id: 'cover', ...cover }]);
   expect(await refusalOf(rosterService.decideSwap(broken._id, { approve: true }))).toMatchObject({
     code: 'ROSTER_RULE_VIOLATION',
@@ -124,10 +125,13 @@ test('a swap against a rule needs a reason, and whoever takes the shift takes it
 test('whoever is called in at night rests, and their next shift is offered to others', async () => {
   const [entry] = await rosterService.getOnCallLadder({ date: today() });
   const unitId = await wardOf('Medical Ward');
-  const [place] = (await world.records('ehr', 'roster-shifts')).filter(each => each.unitId === unitId);
+  const places = await world.records('ehr', 'roster-shifts');
+  const own = places.filter(each => each.assignedNurseId === entry!.staffId);
+  const place = places.find(each => each.unitId === unitId);
   const published = (await rosterService.getPeriods({ unitId })).find(each => each.status === 'published')!;
   const soon = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
   await world.put('ehr', 'roster-shifts', [
+    ...own.map(({ _id }) => ({ _id, status: 'cancelled' })),
     {
       ...place,
       ...{
