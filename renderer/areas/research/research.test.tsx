@@ -1,0 +1,128 @@
+import type { ReactNode } from 'react';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { PatientResearchPanel } from './clinical/PatientResearchPanel';
+import { CohortBuilder } from './cohort/CohortBuilder';
+import { RecordConsent } from './consent/RecordConsent';
+import { ResearchHome } from './home/ResearchHome';
+import { CandidateView } from './pipeline/CandidateView';
+import { RecruitmentPipeline } from './pipeline/RecruitmentPipeline';
+import { researchService } from './services/researchService';
+import { NOBODY, ResearchProfileContext } from './shared/researchProfile';
+import { TrialForm } from './trials/TrialForm';
+
+let world: TestWorld;
+let user: StoredSessionUser;
+const begin = async (role: string) => {
+  ({ world, user } = await startWork(role));
+};
+beforeEach(() => begin('coordinator'));
+afterEach(async () => {
+  await world.close();
+});
+
+const screen = () => ({ user, onNavigate: () => {}, onLogout: () => {} });
+const inResearch = async (content: ReactNode) => {
+  const me = await researchService.me().catch(() => NOBODY);
+  return (
+    <VeltoProvider>
+      <ResearchProfileContext value={me}>{content}</ResearchProfileContext>
+    </VeltoProvider>
+  );
+};
+const show = async (content: ReactNode) => render(await inResearch(content));
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' });
+
+const recruiting = async () => {
+  const [trial] = await researchService.listStudies({ status: 'recruiting' });
+  return { trial: trial!, stages: await researchService.board(trial!._id) };
+};
+
+test('a form that was replaced while it was being signed is recorded as the one that was signed', async () => {
+  const { trial, stages } = await recruiting();
+  const [candidate] = stages.contacted;
+  await show(<RecordConsent {...screen()} candidateId={candidate!._id} />);
+  await expect.element(page.getByText('3. Signature')).toBeVisible();
+  for (const box of page.getByRole('checkbox').all()) await box.click();
+  await page.getByText('Upload signed paper form').click();
+  const scan = new File(['signed'], 'scan.pdf', { type: 'application/pdf' });
+  const input = document.querySelector<HTMLInputElement>('input[type=file]')!;
+  const files = new DataTransfer();
+  files.items.add(scan);
+  input.files = files.files;
+  input.dispatchEvent(new Event('change', { bubbles: true }));
+  // Meanwhile a colleague adds the next version.
+  await researchService.addConsentForm(trial._id, {
+    version: '9',
+    languages: ['English'],
+    fileKey: 'research/9.pdf',
+    fileName: '9.pdf',
+  });
+  await button('Save consent and move to Consented').click();
+  await button('Version 1.1 was signed').click();
+  await expect
+    .poll(async () => (await researchService.studyConsents(trial._id)).items)
+    .toContainEqual(expect.objectContaining({ studyCode: candidate!.studyCode, formVersion: '1.1' }));
+});
+
+test('who said no is not called, and a name is gone once another candidate is open', async () => {
+  const { stages } = await recruiting();
+  const { screening } = stages;
+  const declined = screening.find(({ contact }) => contact?.status === 'no')!;
+  const agreed = screening.find(({ contact }) => contact?.status === 'yes')!;
+  const view = (id: string) => <CandidateView {...screen()} candidateId={id} backTo="pipeline" />;
+  const { rerender } = await show(view(agreed._id));
+  await page.getByRole('textbox', { name: 'Why do you need them?' }).fill('To call');
+  await button('Show identity').click();
+  await expect.element(page.getByText('Hide again')).toBeVisible();
+  const name = document.querySelector('.rs-name')!.textContent!;
+  await rerender(await inResearch(view(declined._id)));
+  await expect.element(page.getByText(/^Asked not to be contacted about research/)).toBeVisible();
+  expect(document.body.textContent).not.toContain(name);
+  await expect.element(button('Move to Contacted')).toBeDisabled();
+});
+
+test('what is chosen for one patient never stands under the next', async () => {
+  await begin('doctor');
+  const kept = await world.records<{ _id: string; status: string }>('ehr', 'research-contact-preferences');
+  const [yes, no] = ['yes', 'no'].map(status => kept.find(each => each.status === status)!._id);
+  const { rerender } = await show(<PatientResearchPanel patientId={yes!} />);
+  await button('Change preference').click();
+  await expect.element(page.getByRole('radio', { name: 'Yes' })).toBeChecked();
+  await rerender(await inResearch(<PatientResearchPanel patientId={no!} />));
+  await expect.element(page.getByText('Declined')).toBeVisible();
+  expect(page.getByRole('radio').elements()).toEqual([]);
+});
+
+test('a trial that could not be read is not written over', async () => {
+  const { trial } = await recruiting();
+  await world.fail({ mode: 'status', status: 500, path: `/research/studies/${trial._id}` });
+  await show(<TrialForm {...screen()} studyId={trial._id} />);
+  await expect.element(page.getByText('The trial could not be loaded.')).toBeVisible();
+  expect(button('Save changes').elements()).toEqual([]);
+});
+
+test('every screen can be read aloud', async () => {
+  const { trial, stages } = await recruiting();
+  const screens = [
+    [<ResearchHome key="1" {...screen()} />, 'Needs attention'],
+    [<RecruitmentPipeline key="2" {...screen()} studyId={trial._id} />, stages.screening[0]!.studyCode],
+    [<CohortBuilder key="3" {...screen()} studyId={trial._id} />, 'Exclude ANY'],
+    [
+      <CandidateView key="4" {...screen()} candidateId={stages.screening[0]!._id} backTo="pipeline" />,
+      'From the record',
+    ],
+  ] as const;
+  for (const [content, sign] of screens) {
+    const { unmount } = await show(content);
+    await expect.element(page.getByText(sign).first()).toBeVisible();
+    expect(await seriousFindings(), sign).toEqual([]);
+    await unmount();
+  }
+});
