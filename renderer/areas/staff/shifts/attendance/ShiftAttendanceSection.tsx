@@ -11,7 +11,6 @@ import { useKept } from '#ui/data/useKept';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
-import { saveCsv } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
@@ -32,9 +31,7 @@ import { useRosterAbilities } from '../../shared/rosterAbilities';
 import { AttendanceStatusCell } from './AttendanceStatusCell';
 import { type AskedTimes, AttendanceTimesDialog } from './AttendanceTimesDialog';
 import {
-  ATTENDANCE_COLUMNS,
   actionFor,
-  attendanceFileName,
   countGroup,
   firstGroups,
   groupByShift,
@@ -46,6 +43,7 @@ import {
   shareWorked,
   timeWarnings,
 } from './attendanceRules';
+import { exportAttendanceCsv } from './exportAttendanceCsv';
 import { ShiftAttendanceDrawer } from './ShiftAttendanceDrawer';
 import './shift-attendance.css';
 
@@ -85,22 +83,10 @@ export function ShiftAttendanceSection({ onNavigate }: { onNavigate: Navigate })
   const panel = useSidePanel<AttendanceRow>({ rows: shown, search: typed, loaded: rows }, keyOf);
   // Its times may have been corrected since it was opened.
   const open = panel.open && (rows.data?.find(row => keyOf(row) === keyOf(panel.open!)) ?? panel.open);
-  const save = useAction(
-    async () => {
-      const name = attendanceFileName(from, to);
-      return (await saveCsv(
-        name,
-        shown,
-        ATTENDANCE_COLUMNS.map((column, at) => ({ ...column, id: String(at) })),
-      ))
-        ? name
-        : '';
-    },
-    {
-      done: name => name && `Saved ${shown.length} shift${shown.length === 1 ? '' : 's'} to ${name}.`,
-      failed: 'The file could not be saved.',
-    },
-  );
+  const save = useAction(() => exportAttendanceCsv(shown, from, to), {
+    done: said => said,
+    failed: 'The file could not be saved.',
+  });
   const onBoard =
     canView && ready
       ? ({ unitId, unitType, rosterPeriodId: periodId, slotId }: AttendanceRow) =>

@@ -104,7 +104,14 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
       {part === 'ward' && <WardRoster mine={mine} />}
       {part === 'leave' && <MyLeavePanel user={user} onChanged={reload} />}
       {clock.dialog}
-      {isSick && <SickDialog mine={mine} onDone={rememberSick} onClose={() => setSick(false)} />}
+      {isSick && (
+        <SickDialog
+          mine={mine}
+          before={isToday(sickAt) ? formatTime(sickAt) : undefined}
+          onDone={rememberSick}
+          onClose={() => setSick(false)}
+        />
+      )}
     </>
   );
 }

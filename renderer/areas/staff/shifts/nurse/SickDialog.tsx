@@ -10,6 +10,8 @@ import { shiftsToCallOff, sickQuestion, sickReport } from './sickRules';
 
 interface SickDialogProps {
   mine: MyShifts;
+  /** When she did so before, today: "07:37". */
+  before?: string;
   onDone: () => void;
   onClose: () => void;
 }
@@ -17,7 +19,7 @@ interface SickDialogProps {
 const named = (shift: MyShifts['upcoming'][number]) => `${describeShift(shift)} ${shiftTimes(shift)}`;
 
 /** A nurse is ill: which of her shifts somebody else has to work. */
-export function SickDialog({ mine, onDone, onClose }: SickDialogProps) {
+export function SickDialog({ mine, before, onDone, onClose }: SickDialogProps) {
   const { now, upcoming } = mine;
   const shifts = shiftsToCallOff(upcoming, now);
   const working = upcoming.find(shift => factsOf(shift, now).canClockOut);
@@ -57,6 +59,11 @@ export function SickDialog({ mine, onDone, onClose }: SickDialogProps) {
       danger
       onClose={onClose}
     >
+      {before && (
+        <Text size="sm" fw={600} mb="md">
+          You called in sick at {before} already.
+        </Text>
+      )}
       {working && (
         <Text size="sm" mb="md">
           You are on shift now ({named(working)}). To go home, tell the charge nurse, hand over and clock out:
