@@ -5,7 +5,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { isLive } from '#servers/shared/roster/book';
 import type { Place } from '#servers/shared/roster/records';
-import { type Nurse, nurseNamed, ofNurse, shiftHours } from './nurseWardAssignments';
+import { type Assignment, type Nurse, nurseNamed, ofNurse, shiftHours } from './nurseWardAssignments';
 
 interface Leave {
   staffId: string;
@@ -47,6 +47,30 @@ function loadOf(call: Call, staff: Nurse, moment: Date): Fields {
   };
 }
 
+/** Whoever has beds in a shift is at work, also where no roster has them. */
+function covering(call: Call, moment: Date, known: ReadonlySet<unknown>): Fields[] {
+  const shift = getCurrentShift(moment);
+  const { start, end } = shiftHours(shift.shiftDate, shift.shiftType);
+  const here = call
+    .table<Assignment>('nurse-ward-assignments')
+    .by('shiftDate', shift.shiftDate)
+    .filter(each => each.shiftType === shift.shiftType && !each.endedAt && !each.isRostered)
+    .filter(each => each.facilityId === call.facilityId);
+  const people = new Map(
+    here.flatMap(each => {
+      const staff = nurseNamed(call, each.nurseId);
+      return staff && !known.has(staff._id) ? [[staff._id, staff] as const] : [];
+    }),
+  );
+  return [...people.values()].map(staff => ({
+    ...aboutPerson(staff),
+    status: 'on_shift',
+    startTime: clock(start.toISOString()),
+    endTime: clock(end.toISOString()),
+    ...loadOf(call, staff, moment),
+  }));
+}
+
 /** Who works at a moment, and whether somebody may take a shift. */
 export default routes(ehr => {
   ehr.get('/staff/availability', call => {
@@ -84,7 +108,11 @@ export default routes(ehr => {
       const staff = known.has(staffId) ? undefined : nurseNamed(call, staffId);
       return staff ? { ...aboutPerson(staff), status: 'on_leave', leaveUntil: endDate } : [];
     });
-    return [...rostered, ...others];
+    return [
+      ...rostered,
+      ...covering(call, moment, new Set([...known, ...away.map(each => each.staffId)])),
+      ...others,
+    ];
   });
 
   ehr.get(rosterRoutes.availabilityCheck, call => {

@@ -1,11 +1,12 @@
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import type { Appointment } from '#areas/frontdesk/services/appointment';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
-import { careTeamService } from '#areas/patients/services/careTeamService';
+import { encountersService } from '#areas/frontdesk/services/encountersService';
+import { readAllPages } from '#core/kit/allPages';
 import { type Fields, inside, isRecord, recordOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { editorResult, editorWeek } from '../hours/editorWeek';
-import { normalizeAssignedPatientRow } from '../services/assignedPatient';
+import { type AssignedPatientRow, normalizeAssignedPatientRow } from '../services/assignedPatient';
 import type { StaffMember } from '../services/staffMember';
 import { staffService } from '../services/staffService';
 import { normalizeAvailability, type WeeklyAvailability } from '../services/weeklyHours';
@@ -15,10 +16,14 @@ import { type WeeklySlot, weeklySlotOf, weekWithSlot } from './slotRules';
 export const loadAppointments = async (doctorId: string, signal?: AbortSignal): Promise<Appointment[]> =>
   (await appointmentsService.getAllList({ providerId: doctorId, limit: 100 }, signal)).rows;
 
-export const loadPatients = async (doctorId: string, signal?: AbortSignal) =>
-  (await careTeamService.getMyCareAssignedPatients(doctorId, { roles: ['doctor'] }, signal)).patients.map(
-    row => normalizeAssignedPatientRow(row as Fields),
+/** Whom a doctor treats here now or has treated lately, each with their stay or visit. */
+export const loadPatients = async (doctorId: string, signal?: AbortSignal): Promise<AssignedPatientRow[]> => {
+  const { rows } = await readAllPages<Fields>(
+    (page, limit) => encountersService.getDoctorFacilityPatients(doctorId, { page, limit }, signal),
+    { keys: ['patients'] },
   );
+  return rows.map(row => normalizeAssignedPatientRow({ careRole: 'doctor', ...inside(row.patient), ...row }));
+};
 
 /** The usual week by which the roster goes. Where no days are kept, it is that of the working days. */
 export async function loadAvailability(

@@ -52,7 +52,7 @@ export function TemporaryPasswordDialog({ person, onClose }: TemporaryPasswordDi
           ? `${open.map(({ problem }) => problem).join(' ')}`
           : `It is not shown again. Without it ${who} cannot sign in.`,
         danger: true,
-        confirmLabel: 'Close',
+        confirmLabel: isCopied ? 'Leave it open' : 'Yes, close',
         cancelLabel: 'Go back',
       }));
     if (isSure) onClose();

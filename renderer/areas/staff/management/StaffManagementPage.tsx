@@ -103,12 +103,12 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
     if (asked === 'details') actions.open(person);
   }, []);
 
-  const everybody = staff.isPart ? staff.everybody.data : staff.people.data?.rows;
+  const everybody = (staff.isPart && staff.everybody.data) || staff.people.data?.rows;
   const [licensed, setLicensed] = useState(everybody);
-  // A search shows a few people only, and says nothing about anybody else's licence.
-  useEffect(() => {
-    if (staff.search === '' && everybody) setLicensed(everybody);
-  }, [everybody, staff.search]);
+  // A search shows a few people only, and says nothing about anybody else's licence. Told in an effect, it would push the
+  // list down under the pointer.
+  if (staff.search === '' && !staff.people.former && everybody && everybody !== licensed)
+    setLicensed(everybody);
   const licences = useMemo(() => licenceEntries(licensed ?? []), [licensed]);
 
   const waiting = requests.data ? requestFigures(requests.data).pending : undefined;

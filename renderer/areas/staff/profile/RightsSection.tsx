@@ -31,15 +31,12 @@ export function RightsSection({ userId, onSet }: RightsSectionProps) {
     load: signal => nurseActionsService.get(userId, undefined, signal),
     changes: ['staff'],
   });
-  const isOpen = scope.data?.isDefault || actions.data?.isDefault;
   return (
     <section>
       <h3>What she sees and does</h3>
-      {isOpen && (
+      {scope.data?.isDefault && (
         <p className="spn-warning" role="status">
-          {scope.data?.isDefault
-            ? 'Nobody has set yet what patients she can see: only those assigned to her.'
-            : 'Nobody has set yet what she can do on a patient’s chart.'}
+          Nobody has set yet what patients she can see: only those assigned to her.
           {onSet && (
             <Button size="compact-xs" variant="default" onClick={onSet}>
               Set
@@ -69,11 +66,12 @@ export function RightsSection({ userId, onSet }: RightsSectionProps) {
         <dt>On their charts</dt>
         <dd>
           <Loaded from={actions} failed="What she can do could not be loaded." skeleton="…">
-            {({ actions: chosen }) => {
+            {({ actions: chosen, isDefault }) => {
               const held = normalizeNurseChartActions(chosen);
-              return NURSE_CHART_ACTIONS.filter(({ value }) => held.includes(value))
-                .map(({ title }) => title)
-                .join(', ');
+              const titles = NURSE_CHART_ACTIONS.filter(({ value }) => held.includes(value)).map(
+                ({ title }) => title,
+              );
+              return `${titles.join(', ')}${isDefault ? ' (as everybody begins)' : ''}`;
             }}
           </Loaded>
         </dd>

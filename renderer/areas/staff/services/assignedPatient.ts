@@ -35,6 +35,6 @@ export function normalizeAssignedPatientRow(row: Fields): AssignedPatientRow {
     age: born ? ageText(born) : statedAge(firstOf(row.age, row.ageDisplay)),
     avatar: first(row.profilePhoto, row.profilePicture, row.avatar),
     careRole: first(row.careRole, row.care_role),
-    date: first(row.assignedAt, row.date, row.encounterDate, row.lastVisitDate),
+    date: first(row.assignedAt, row.date, row.encounterDate, row.startedAt, row.lastVisitDate),
   };
 }

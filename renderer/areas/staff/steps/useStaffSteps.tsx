@@ -59,7 +59,7 @@ export function useStaffSteps(options: StaffStepsOptions) {
   };
   const actions = {
     open: (person: StaffMember) => {
-      if (/doctor/i.test(person.role)) onNavigate('doctorProfile', { staff: person, returnTo });
+      if (/doctor|physician/i.test(person.role)) onNavigate('doctorProfile', { staff: person, returnTo });
       else onOpen(person);
     },
     message: (person: StaffMember) =>
