@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
-import { type ReactNode, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { today } from '#core/kit/dates';
 import { weekOf } from '#core/kit/periods';
 import { holdsTyped } from '#core/kit/searchText';
@@ -14,7 +14,6 @@ import { useMinute } from '#ui/data/useMinute';
 import { PageCard } from '#ui/page/PageCard';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
-import { PersonCell } from '#ui/people/PersonCell';
 import { ScheduleBar } from '#ui/schedule/Schedule';
 import type { ScheduleView } from '#ui/schedule/scheduleRules';
 import type { Navigate } from '#ui/shell/views';
@@ -24,31 +23,25 @@ import {
   rosterService,
   staffingLiveUpdates,
 } from '../../services/rosterService';
-import { HoursBar } from '../../shared/my-shifts/HoursBar';
-import { clockedTimes } from '../../shared/my-shifts/historyRules';
-import { formatHours, shiftPlace } from '../../shared/my-shifts/shiftRules';
+import { shiftPlace } from '../../shared/my-shifts/shiftRules';
 import { useRosterAbilities } from '../../shared/rosterAbilities';
-import { AttendanceStatusCell } from './AttendanceStatusCell';
+import { AttendanceLine, type LineActs } from './AttendanceLine';
 import { type AskedTimes, AttendanceTimesDialog } from './AttendanceTimesDialog';
 import {
-  actionFor,
   countGroup,
   firstGroups,
   groupByShift,
   groupTimes,
-  hoursWorked,
   isAtWork,
   presentFirst,
   type ShiftGroup,
-  shareWorked,
-  timeWarnings,
 } from './attendanceRules';
 import { exportAttendanceCsv } from './exportAttendanceCsv';
 import { ShiftAttendanceDrawer } from './ShiftAttendanceDrawer';
 import './shift-attendance.css';
 
 /** So many at first, and with each further step. */
-const ROWS = 300;
+const ROWS = 120;
 const VIEWS: readonly ScheduleView[] = ['day', 'week'];
 const keyOf = ({ rowId, slotId }: AttendanceRow) => rowId || slotId;
 
@@ -94,23 +87,18 @@ export function ShiftAttendanceSection({ onNavigate }: { onNavigate: Navigate })
       : undefined;
   const ask = (kind: AskedTimes['kind'], row: AttendanceRow) => setDialog({ kind, row });
 
-  const actionOf = (row: AttendanceRow) => {
-    const { main, label } = actionFor(row);
-    if (main === 'board')
-      return (
-        onBoard && (
-          <Button size="xs" variant="default" onClick={() => onBoard(row)}>
-            {label}
-          </Button>
-        )
-      );
-    if (main === 'none' || !canCorrect) return null;
-    return (
-      <Button size="xs" variant="default" onClick={() => ask(main, row)}>
-        {label}
-      </Button>
-    );
-  };
+  const latest = useRef({ open: panel.show, ask, findCover: onBoard });
+  useEffect(() => {
+    latest.current = { open: panel.show, ask, findCover: onBoard };
+  });
+  const acts = useMemo<LineActs>(
+    () => ({
+      open: row => latest.current.open(row),
+      ask: (kind, row) => latest.current.ask(kind, row),
+      findCover: row => latest.current.findCover?.(row),
+    }),
+    [],
+  );
 
   return (
     <WithSidePanel
@@ -163,8 +151,9 @@ export function ShiftAttendanceSection({ onNavigate }: { onNavigate: Navigate })
                   now={now}
                   isWeek={isWeek}
                   openKey={open && keyOf(open)}
-                  onOpen={panel.show}
-                  actionOf={actionOf}
+                  canCorrect={canCorrect}
+                  canBoard={onBoard !== undefined}
+                  acts={acts}
                 />
               ))}
               {groups.length > drawn.length && (
@@ -196,11 +185,12 @@ interface GroupProps {
   now: Date;
   isWeek: boolean;
   openKey?: string;
-  onOpen: (row: AttendanceRow) => void;
-  actionOf: (row: AttendanceRow) => ReactNode;
+  canCorrect: boolean;
+  canBoard: boolean;
+  acts: LineActs;
 }
 
-function Group({ group, now, isWeek, openKey, onOpen, actionOf }: GroupProps) {
+function Group({ group, now, isWeek, openKey, ...may }: GroupProps) {
   const { first, rows } = group;
   const { text, share } = countGroup(group, now);
   return (
@@ -217,46 +207,15 @@ function Group({ group, now, isWeek, openKey, onOpen, actionOf }: GroupProps) {
       </header>
       <table className="sa-rows">
         <tbody>
-          {rows.map(row => {
-            const warnings = timeWarnings(row);
-            const worked = hoursWorked(row, now);
-            return (
-              <tr
-                key={keyOf(row)}
-                data-replaced={row.coveredBy !== '' || undefined}
-                aria-current={keyOf(row) === openKey || undefined}
-                onClick={event => {
-                  if (!(event.target as HTMLElement).closest('button')) onOpen(row);
-                }}
-              >
-                <td>
-                  <button type="button" className="sa-person" onClick={() => onOpen(row)}>
-                    <PersonCell
-                      name={row.staffName || 'Nobody assigned'}
-                      detail={[row.roleRequired, shiftPlace(row)].filter(Boolean).join(' · ')}
-                    />
-                  </button>
-                </td>
-                <td>
-                  {clockedTimes(row, 'now') || <span className="mys-quiet">—</span>}
-                  {warnings && <small className="sa-warning">{warnings}</small>}
-                </td>
-                <td>
-                  {worked === undefined ? (
-                    <span className="mys-quiet">{formatHours(row.plannedHours)} rostered</span>
-                  ) : (
-                    <HoursBar worked={worked} share={shareWorked(row, now)}>
-                      {isAtWork(row) ? ' so far' : ` / ${formatHours(row.plannedHours)}`}
-                    </HoursBar>
-                  )}
-                </td>
-                <td>
-                  <AttendanceStatusCell row={row} />
-                </td>
-                <td>{actionOf(row)}</td>
-              </tr>
-            );
-          })}
+          {rows.map(row => (
+            <AttendanceLine
+              key={keyOf(row)}
+              row={row}
+              now={isAtWork(row) ? now : undefined}
+              isOpen={keyOf(row) === openKey}
+              {...may}
+            />
+          ))}
         </tbody>
       </table>
     </section>
