@@ -238,7 +238,10 @@ export function shownForm(call: Call, form: OwnForm): Fields {
     currentVersion: form.currentVersion || undefined,
     placements: form.status === 'draft' ? draftOf(form).placements : form.placements,
     updatedAt: form.draftSavedAt ?? form.updatedAt,
-    pendingApproval: pending && { id: pending._id },
+    pendingApproval: pending && {
+      id: pending._id,
+      outdated: pending.draftRevision !== (form.draftRevision ?? 1),
+    },
     hasUnpublishedChanges: Boolean(live && form.draft && !compareDrafts(live, form.draft).identical),
     departmentName: departmentName(call, form.departmentId),
     reviewState: reviewState(form),

@@ -127,7 +127,8 @@ function SavedEditor({ formId, meta, onBack, newest, reload }: SavedEditorProps)
     };
   }, [api, formId, draftRevision]);
 
-  const isWaiting = form.pendingApprovalId !== '' && !isForced;
+  const isSent = form.pendingApprovalId !== '';
+  const isWaiting = isSent && !form.isApprovalOutdated && !isForced;
   const { status, removed } = useMemo(
     () => diffDraftFields(form.liveFields, state.draft),
     [form, state.draft],
@@ -198,6 +199,11 @@ function SavedEditor({ formId, meta, onBack, newest, reload }: SavedEditorProps)
                 <Button size="compact-sm" variant="default" onClick={() => setForced(true)}>
                   Edit anyway
                 </Button>
+              </div>
+            )}
+            {isSent && form.isApprovalOutdated && (
+              <div className="fe-notice" role="status">
+                This draft was edited after it was sent for approval, so nobody can approve it. Send it again.
               </div>
             )}
             {form.libraryUpdateVersion !== undefined && (

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { isOfflineError } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
 import { followServers } from '#core/offline/availability';
 import { useUnsaved } from '#ui/dialogs/unsaved';
@@ -113,7 +114,10 @@ export function useFormEditing(api: FormBuilderApi, first: BuiltForm) {
           return false;
         }
       }
-      setSaving({ is: 'failed', why: customFormsErrorText(error) });
+      const why = isOfflineError(error)
+        ? 'no connection. It is sent once the line is back.'
+        : customFormsErrorText(error);
+      setSaving({ is: 'failed', why });
       return false;
     }
   }, [accept, api, first._id, latest]);

@@ -93,6 +93,8 @@ const known = {
   updatedAt: text('updatedAt'),
   /** A request to publish it, which waits for a decision. */
   pendingApprovalId: reference('pendingApproval', 'pendingApprovalId'),
+  /** The draft was edited since: it has to be sent again. */
+  isApprovalOutdated: flag('pendingApproval.outdated'),
   hasUnpublishedChanges: flag('hasUnpublishedChanges'),
   /** The department that has built it for itself. */
   departmentName: text('departmentName'),

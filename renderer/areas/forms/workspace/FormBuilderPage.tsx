@@ -49,7 +49,7 @@ export function FormBuilderPage({ user, onNavigate, onLogout }: ScreenProps) {
 
 function Builder({ view, onView }: { view: BuilderView; onView: (view: BuilderView) => void }) {
   const [isImporting, setImporting] = useState(false);
-  const loaded = useLoaded({ load: () => customFormsService.meta() });
+  const loaded = useLoaded({ load: () => customFormsService.meta(), remember: 'form builder' });
   const { data: meta, error, reload } = loaded;
 
   if (!meta) {

@@ -2,6 +2,7 @@ import { Button, Text } from '@mantine/core';
 import { IconFileImport, IconPlus, IconSettings } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { holdsTyped } from '#core/kit/searchText';
+import { newestFirst } from '#core/kit/words';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -92,7 +93,11 @@ export function FormListView({ meta, onOpen, onReview, onMetaStale, onImport }: 
   const [asked, setAsked] = useState<{ step: Step; form: CustomFormSummary }>();
   const [owned, setOwned] = useState<CustomFormSummary>();
   const [said, setSaid] = useState('');
-  const forms = useLoaded({ load: () => customFormsService.list(), every: 45_000 });
+  const forms = useLoaded({
+    load: async () => newestFirst(await customFormsService.list(), ({ updatedAt }) => updatedAt),
+    every: 45_000,
+    remember: 'own forms',
+  });
   const columns = useMemo(() => formColumns(meta), [meta]);
   const handles = meta.you.roles.some(role => FORM_BUILDER_HANDLER_ROLES.includes(role));
   const shown = tab === 'requests' && !handles ? 'active' : tab;
@@ -129,7 +134,7 @@ export function FormListView({ meta, onOpen, onReview, onMetaStale, onImport }: 
     <>
       <PageHeader title="Form Builder">
         <Button variant="default" leftSection={<IconSettings size={16} />} onClick={() => setSettings(true)}>
-          Settings
+          Form settings
         </Button>
         <Button variant="default" leftSection={<IconFileImport size={16} />} onClick={onImport}>
           Import a paper form

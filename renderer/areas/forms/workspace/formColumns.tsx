@@ -8,7 +8,8 @@ import { FORM_STATUS_LABELS, workspaceTabSuffix } from '../vocabulary';
 export function FormStatusCell({ form }: { form: CustomFormSummary }) {
   const { status, pendingApprovalId, hasUnpublishedChanges, currentVersion, reviewState, reviewDueAt } = form;
   const notes = [
-    pendingApprovalId && 'Waiting for approval',
+    pendingApprovalId &&
+      (form.isApprovalOutdated ? 'Approval outdated: send it again' : 'Waiting for approval'),
     hasUnpublishedChanges && currentVersion && 'Unpublished changes',
     reviewState === 'overdue' && 'Review overdue',
     reviewState === 'due_soon' && `Review due ${formatDay(reviewDueAt, 'short')}`,

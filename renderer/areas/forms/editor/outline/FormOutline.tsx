@@ -73,6 +73,7 @@ export const FormOutline = memo(function FormOutline(props: FormOutlineProps) {
           );
         })}
       </SortList>
+      {draft.sections.length === 0 && <p className="fe-hint">Click a field on the left to begin.</p>}
       {changes.removed.length > 0 && (
         <p className="fe-hint">
           Removed since the live version (old entries keep them):{' '}

@@ -26,6 +26,10 @@ export function changeText(total: number, last: EarlierEntry | undefined): strin
   return `${Math.abs(change)} ${change < 0 ? 'lower' : 'higher'} than ${when(last.at)}`;
 }
 
+/** The newest total on the same scale: points may have changed with the form's version. */
+export const lastComparable = (entries: readonly EarlierEntry[], now: number): EarlierEntry | undefined =>
+  entries.find(({ isOld, total, version = now }) => !isOld && typeof total === 'number' && version === now);
+
 const toneOf = (bands: readonly ScoreBand[], band?: string | null) =>
   bands.find(({ label }) => label === band)?.tone ?? 'neutral';
 
@@ -37,11 +41,7 @@ export function EarlierList({ earlier, definition, now }: EarlierListProps) {
   const bands = score?.scoreBands ?? [];
   const total = score && now?.computed[score.code];
   const band = score && now?.bands[score.code];
-  // Points may have changed since: "4 lower" would then compare two scales.
-  const last = entries.find(
-    ({ isOld, total: before, version = definition.version }) =>
-      !isOld && typeof before === 'number' && version === definition.version,
-  );
+  const last = lastComparable(entries, definition.version);
   const change = typeof total === 'number' ? changeText(total, last) : '';
 
   const draw = (entry: EarlierEntry) => (
