@@ -1,7 +1,6 @@
 import { Autocomplete, Button, Group, Select, Text } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
-import { serverNow } from '#core/http/serverTime';
 import { idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { ActionErrors } from '#ui/data/ActionError';
@@ -9,6 +8,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLive } from '#ui/data/useLive';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { useMinute } from '#ui/data/useMinute';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -90,8 +90,10 @@ function AddOnCallDialog({ date, unit, roles, reload, onClose }: AddDialogProps)
 /** Who is rung in which order on one date. */
 export function OnCallLadderPanel(props: OnCallLadderPanelProps) {
   const { unitId, unitType = 'ward', canManage = true, unitNames = new Map<string, string>() } = props;
-  const present = onCallDay(serverNow());
-  const [date, setDate] = useState(present);
+  const present = onCallDay(useMinute());
+  // A page that stays open goes on to the next list by itself.
+  const [chosen, setDate] = useState<string>();
+  const date = chosen ?? present;
   const [isAdding, setAdding] = useState(false);
   const [notice, setNotice] = useState<Notice>();
   const prompt = usePrompt();

@@ -1,4 +1,4 @@
-import { addDays, today } from '#core/kit/dates';
+import { addDays, toIsoDay } from '#core/kit/dates';
 import type { OnCallEntry } from '../services/rosterService';
 import { ON_CALL_ROLE_SUGGESTIONS, onCallTier } from '../vocabulary';
 
@@ -9,8 +9,7 @@ const MORNING = 6;
  * Whose list holds now. After midnight the calendar already says the day of the coming evening, and whoever is on call
  * from then on was rung in the place of whoever is on call now.
  */
-export const onCallDay = (now: Date, day = today()): string =>
-  now.getHours() < MORNING ? addDays(day, -1) : day;
+export const onCallDay = (now: Date): string => addDays(toIsoDay(now), now.getHours() < MORNING ? -1 : 0);
 
 export const onCallName = ({ name, staffId }: OnCallEntry): string => name || staffId.slice(0, 8);
 

@@ -70,7 +70,7 @@ test('a week is that of its Monday, and people on a line are offset by weeks', (
 });
 
 test('until the first morning shift whoever was on call last evening is rung', () => {
-  const at = (time: string) => onCallDay(new Date(`2030-02-05T${time}`), '2030-02-05');
+  const at = (time: string) => onCallDay(new Date(`2030-02-05T${time}`));
   expect([at('02:10'), at('05:59'), at('06:00'), at('23:00')]).toEqual([
     '2030-02-04',
     '2030-02-04',

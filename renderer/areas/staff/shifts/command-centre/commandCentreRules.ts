@@ -112,7 +112,7 @@ export const violationLine = ({ severity, message, code }: RosterViolation): str
 /** The days whose lists of people on call are shown; until the morning last evening's comes first. */
 export function onCallDays(now: Date): string[] {
   const today = toIsoDay(now);
-  return [...new Set([onCallDay(now, today), today])];
+  return [...new Set([onCallDay(now), today])];
 }
 
 export const nextYear = (day: string): string => {
