@@ -1,11 +1,11 @@
 import { Button, Group, Stack, TextInput } from '@mantine/core';
 import type { Fields } from '#core/kit/answers';
 import { PasswordInput } from '#ui/inputs/PasswordInput';
+import { USERNAME_RULE_TEXT } from '../services/usernameRules';
 import { PlaceFields } from '../setup/PlaceFields';
 import { SetupStepper } from '../setup/SetupStepper';
 import { useStepForm } from '../setup/useStepForm';
 import { AuthFrame } from '../shared/AuthFrame';
-import { USERNAME_RULE_TEXT } from '../shared/usernameRules';
 import { asLabAdmin, emptyLabAdmin, type LabAdminValues, labAdminProblem } from './labSetupRules';
 import { LAB_IMAGES, LAB_SETUP_STEPS } from './labSteps';
 import '../setup/setup.css';

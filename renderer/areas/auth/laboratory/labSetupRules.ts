@@ -1,6 +1,7 @@
 import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { checkPasswordRules } from '#core/session/sessionStore';
+import { validateUsername } from '../services/usernameRules';
 import {
   firstProblem,
   internationalPhone,
@@ -10,7 +11,6 @@ import {
 } from '../setup/facilityRules';
 import { placeMissing } from '../setup/placeMissing';
 import { EMAIL_ADDRESS_SHAPE } from '../shared/emailShape';
-import { validateUsername } from '../shared/usernameRules';
 
 export const LAB_OPERATING_DAYS = [
   'monday',

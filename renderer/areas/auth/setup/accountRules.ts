@@ -1,5 +1,5 @@
 import { checkPasswordRules } from '#core/session/sessionStore';
-import { validateUsername } from '../shared/usernameRules';
+import { validateUsername } from '../services/usernameRules';
 import { firstProblem, isBlank, type Problem } from './facilityRules';
 
 /** The first administrator of a new facility, and its first preferences. */

@@ -1,6 +1,6 @@
 import { Button, MultiSelect, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import { USERNAME_RULE_TEXT } from '#areas/auth/shared/usernameRules';
+import { USERNAME_RULE_TEXT } from '#areas/auth/services/usernameRules';
 import { NurseChartActionsPicker } from '#areas/nursing/shared/NurseChartActionsPicker';
 import { NurseScopePicker } from '#areas/nursing/shared/NurseScopePicker';
 import { getFacilityId } from '#core/session/sessionStore';

@@ -1,4 +1,4 @@
-import { validateUsername } from '#areas/auth/shared/usernameRules';
+import { validateUsername } from '#areas/auth/services/usernameRules';
 import { USUAL_CHART_ACTIONS, validateNurseChartActions } from '#areas/nursing/services/nurseChartActions';
 import { type NurseScope, validateNurseScope } from '#areas/nursing/services/nurseScopeRules';
 import type { Problems } from '#ui/dialogs/useDraft';

@@ -4,7 +4,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
-import { type RosterAbilities, useRosterAbilities } from '../shared/rosterAbilities';
+import { type RosterAbilities, useRosterAbilities } from '../services/rosterAbilities';
 import { RosterBoard } from './RosterBoard';
 import { SwapApprovalPanel } from './SwapApprovalPanel';
 import { type RosterBoardOptions, useRosterBoard } from './useRosterBoard';

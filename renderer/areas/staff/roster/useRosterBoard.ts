@@ -6,6 +6,7 @@ import { idOf } from '#core/kit/answers';
 import { useKept } from '#ui/data/useKept';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
+import type { RosterAbilities } from '../services/rosterAbilities';
 import {
   ROSTERS,
   type RosterPeriod,
@@ -14,7 +15,6 @@ import {
   type UncoveredShift,
   type UnitType,
 } from '../services/rosterService';
-import type { RosterAbilities } from '../shared/rosterAbilities';
 import { firstPeriod, isOpenSlot } from './rosterRules';
 
 /** The unit and the period that the board is to open with. */

@@ -1,8 +1,7 @@
 import { Group } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { useEffect, useState } from 'react';
-import { MyShiftsPage } from '#areas/staff/shared/my-shifts/MyShiftsPage';
-import { useUnseenShifts } from '#areas/staff/shared/useUnseenShifts';
+import { useUnseenShifts } from '#areas/staff/services/useUnseenShifts';
 import { counted } from '#core/display/counts';
 import { asText, idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -12,6 +11,7 @@ import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { Section } from '#ui/shell/sections';
 import { patientIdOf } from '../services/clinicalTask';
 import { type ClinicalTask, clinicalTasksService, type TaskStats } from '../services/clinicalTasksService';
 import { TASK_ASSIGNEE_ACTION_ORDER } from '../services/taskActions';
@@ -87,7 +87,7 @@ export function MyTasksPanel(props: MyTasksPanelProps) {
           options={sections}
         />
       </PageHeader>
-      {showsShifts ? <MyShiftsPage user={props.user} /> : <OwnTasks {...props} />}
+      {showsShifts ? <Section of="myShifts" user={props.user} /> : <OwnTasks {...props} />}
     </>
   );
 }

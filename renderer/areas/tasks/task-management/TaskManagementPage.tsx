@@ -1,15 +1,14 @@
 import { Button } from '@mantine/core';
 import { IconPlus, IconSettings } from '@tabler/icons-react';
-import { type ReactNode, Suspense, useEffect, useState } from 'react';
-import { staffScreens } from '#areas/staff/screens';
-import { useRosterAbilities } from '#areas/staff/shared/rosterAbilities';
+import { type ReactNode, useEffect, useState } from 'react';
+import { useRosterAbilities } from '#areas/staff/services/rosterAbilities';
 import { idOf } from '#core/kit/answers';
-import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { PageHeader } from '#ui/page/PageHeader';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
+import { Section } from '#ui/shell/sections';
 import { taskStatusOf } from '../services/clinicalTask';
 import { type ClinicalTask, clinicalTasksService } from '../services/clinicalTasksService';
 import { TASK_MANAGER_ACTION_ORDER } from '../services/taskActions';
@@ -70,9 +69,7 @@ export function TaskManagementPage(props: ScreenProps & { options?: TaskOptions 
       {section === 'shifts' ? (
         <>
           <PageHeader title="Shift Management">{sections}</PageHeader>
-          <Suspense fallback={<SkeletonRows />}>
-            <staffScreens.shiftAttendance onNavigate={onNavigate} />
-          </Suspense>
+          <Section of="shiftAttendance" onNavigate={onNavigate} />
         </>
       ) : (
         <TaskSection {...props} sections={sections} />

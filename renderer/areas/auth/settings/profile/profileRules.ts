@@ -1,8 +1,8 @@
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import { validateUsername } from '../../services/usernameRules';
 import type { FacilityContactDetails, FullProfile } from '../../services/userSettingsService';
 import { EMAIL_ADDRESS_SHAPE } from '../../shared/emailShape';
-import { validateUsername } from '../../shared/usernameRules';
 import { USUAL_DIAL_CODE } from './dialCodes';
 
 /** What a member of staff says about themselves. */

@@ -17,6 +17,7 @@ import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ScheduleBar } from '#ui/schedule/Schedule';
 import type { ScheduleView } from '#ui/schedule/scheduleRules';
 import type { Navigate } from '#ui/shell/views';
+import { useRosterAbilities } from '../../services/rosterAbilities';
 import {
   type AttendanceRow,
   ROSTERS,
@@ -24,7 +25,6 @@ import {
   staffingLiveUpdates,
 } from '../../services/rosterService';
 import { shiftPlace } from '../../shared/my-shifts/shiftRules';
-import { useRosterAbilities } from '../../shared/rosterAbilities';
 import { AttendanceLine, type LineActs } from './AttendanceLine';
 import { type AskedTimes, AttendanceTimesDialog } from './AttendanceTimesDialog';
 import {

@@ -4,8 +4,8 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
+import { useRosterAbilities } from '../../services/rosterAbilities';
 import { rosterService } from '../../services/rosterService';
-import { useRosterAbilities } from '../../shared/rosterAbilities';
 import { ShiftAttendanceSection } from '../attendance/ShiftAttendanceSection';
 import { HeadNurseCommandCentre } from './HeadNurseCommandCentre';
 

@@ -5,7 +5,7 @@ import { getCurrentUser } from '#core/session/sessionStore';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
-import { ROSTERS, rosterService, staffingLiveUpdates } from '../services/rosterService';
+import { ROSTERS, rosterService, staffingLiveUpdates } from './rosterService';
 import { countUnseen, readSeen, seenOf } from './unseenShifts';
 
 const CHANGED = 'velto:shift-seen-changed';

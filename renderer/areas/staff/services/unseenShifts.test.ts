@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { rosterShiftOf } from '../services/rosterRecords';
+import { rosterShiftOf } from './rosterRecords';
 import { countUnseen, readSeen, seenOf } from './unseenShifts';
 
 const shift = (fields: object = {}) =>

@@ -1,5 +1,5 @@
 import { asText, isRecord } from '#core/kit/answers';
-import type { RosterShift } from '../services/rosterService';
+import type { RosterShift } from './rosterService';
 
 /** Shifts by their identifier, each with what it was when the person last saw it. */
 export type SeenShifts = Record<string, string>;
