@@ -76,6 +76,11 @@ export function DepartmentWorkspace(props: DepartmentWorkspaceProps) {
     load: signal => departmentWorkspaceService.myAccess(departmentId, signal),
     changes: ['departments'],
   });
+  // Asked for together with the rights: nearly everybody who opens a department sees its patients.
+  const list = usePatientList({
+    departmentId,
+    when: !access.data || visibleTabs(access.data).length > 0,
+  });
   const isAway = isOfflineError(access.error) && !access.data;
   return (
     <>
@@ -98,7 +103,15 @@ export function DepartmentWorkspace(props: DepartmentWorkspaceProps) {
             : 'The department could not be opened.'
         }
       >
-        {found => <Workspace key={departmentId} {...props} access={found} onAccessChanged={access.reload} />}
+        {found => (
+          <Workspace
+            key={departmentId}
+            {...props}
+            access={found}
+            list={list}
+            onAccessChanged={access.reload}
+          />
+        )}
       </Loaded>
     </>
   );
@@ -106,6 +119,7 @@ export function DepartmentWorkspace(props: DepartmentWorkspaceProps) {
 
 interface WorkspaceProps extends DepartmentWorkspaceProps {
   access: DepartmentAccess;
+  list: PatientList;
   onAccessChanged: () => Promise<void>;
 }
 
@@ -138,7 +152,7 @@ function useKeptPatient(departmentId: string, { open, show }: Panel) {
 const LABELS = { queue: 'Queue & calendar', people: 'People with access', access: 'Access' };
 
 function Workspace(props: WorkspaceProps) {
-  const { departmentId, access, support = false, hideTabBar = false, onTab } = props;
+  const { departmentId, access, list, support = false, hideTabBar = false, onTab } = props;
   const { records, tabs } = tabsOf(props);
   const [own, setOwn] = useKept<WorkspaceTab | undefined>(
     `department ${departmentId} tab`,
@@ -156,7 +170,6 @@ function Workspace(props: WorkspaceProps) {
   useEffect(() => {
     if (isRefused) tell.current?.(tab);
   }, [isRefused, tab]);
-  const list = usePatientList({ departmentId, when: records.length > 0 });
   const panel = useSidePanel<{ _id: string }>({ ...list, rows: list.rows });
   useKeptPatient(departmentId, panel);
   const go = async (next: WorkspaceTab) => {
@@ -230,7 +243,7 @@ function Workspace(props: WorkspaceProps) {
       )}
       {tab === 'people' && <PeopleWithAccess departmentId={departmentId} />}
       {tab === 'access' && <Access {...props} />}
-      {ENROLMENT_RECORD_TABS.has(tab) && <Records {...props} tab={tab} list={list} panel={panel} />}
+      {ENROLMENT_RECORD_TABS.has(tab) && <Records {...props} tab={tab} panel={panel} />}
     </>
   );
 }
@@ -371,7 +384,6 @@ function Access({ departmentId, access, user, accessView = 'both', onAccessChang
 
 interface RecordsProps extends WorkspaceProps {
   tab: RecordTab;
-  list: PatientList;
   panel: Panel;
 }
 
