@@ -87,7 +87,7 @@ export function MyDepartment(props: MyDepartmentProps) {
             : 'Your departments could not be loaded.'
         }
       >
-        {({ departments }) => (
+        {({ departments, requestable }) => (
           <>
             {departments.length === 0 ? (
               <EmptyState title={none[0]} description={none[1]} />
@@ -99,7 +99,14 @@ export function MyDepartment(props: MyDepartmentProps) {
                 onWorkspace={department => setOpen({ department, inWorkspace: true })}
               />
             )}
-            <DepartmentWorkspaceSwitchBar extrasOnly user={user} onOpenPatient={onOpenPatient} />
+            <DepartmentWorkspaceSwitchBar
+              extrasOnly
+              user={user}
+              onOpen={id => {
+                const department = requestable.find(({ _id }) => _id === id);
+                if (department) setOpen({ department, inWorkspace: true });
+              }}
+            />
           </>
         )}
       </Loaded>

@@ -47,10 +47,6 @@ interface ClinicProps extends DepartmentSpecialtyViewProps {
   access: DepartmentAccess;
 }
 
-interface Chosen extends SpecialtyRegisterSelection {
-  _id: string;
-}
-
 function Clinic({ departmentId, user, officerId, onOpenPatient, access }: ClinicProps) {
   const { specialtyModule, name } = access;
   const Register = SPECIALTY_REGISTERS[specialtyModule];
@@ -59,12 +55,12 @@ function Clinic({ departmentId, user, officerId, onOpenPatient, access }: Clinic
     : 'Specialty';
   const list = usePatientList({ departmentId, officerId, when: !Register });
   const [isAdding, setIsAdding] = useState(false);
-  const panel = useSidePanel<Chosen>(Register ? undefined : { ...list, rows: list.rows as never });
+  const panel = useSidePanel<{ _id: string }>(Register ? undefined : list);
   const { open } = panel;
   const select = (selection: SpecialtyRegisterSelection) => {
     if (!selection.id) return;
     setIsAdding(selection.autoAdd === true);
-    panel.show({ ...selection, _id: selection.id });
+    panel.show({ _id: selection.id });
   };
   const canEdit = mayEdit(access, 'specialty');
   const patient = open && (

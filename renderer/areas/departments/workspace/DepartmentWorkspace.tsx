@@ -170,7 +170,7 @@ function Workspace(props: WorkspaceProps) {
   useEffect(() => {
     if (isRefused) tell.current?.(tab);
   }, [isRefused, tab]);
-  const panel = useSidePanel<{ _id: string }>({ ...list, rows: list.rows });
+  const panel = useSidePanel<{ _id: string }>(list);
   useKeptPatient(departmentId, panel);
   const go = async (next: WorkspaceTab) => {
     if (next === tab || !(await mayLeave())) return;
