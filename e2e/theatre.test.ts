@@ -45,6 +45,9 @@ test('an operation from its booking to the bill: prepared, checked, every swab c
   const stays = await world.records('ehr', 'encounters');
   const stay = stays.find(each => each.type === 'IPD' && each.status === 'active' && each.bedId)!;
   const patients = await world.records('ehr', 'patients');
+  // By day the others are busy.
+  const [, theatre] = await world.records('ehr', 'operating-theatres');
+  await world.put('ehr', 'operating-theatres', [{ ...theatre, _id: 'new', id: 'new', name: 'Theatre 9' }]);
   const patient = String(patients.find(each => each._id === stay.patientId)!.fullName);
 
   // The surgeon books a theatre, and asks a nurse to prepare the patient.
@@ -59,10 +62,10 @@ test('an operation from its booking to the bill: prepared, checked, every swab c
   await page.getByRole('option', { name: patient }).first().click();
   await form.getByLabel(/^Procedure/).fill('Hernia repair, left');
   await form.getByLabel(/^Theatre/).click();
-  await page.getByRole('option', { name: 'Theatre 2' }).click();
+  await page.getByRole('option', { name: 'Theatre 9' }).click();
   const [year, month, day] = toIsoDay(new Date()).split('-');
   await form.getByLabel(/^Date/).fill(`${day}${month}${year}`);
-  await form.getByLabel(/^Time/).fill('2100');
+  await form.getByLabel(/^Time/).fill('2355');
   await button(form, 'Book theatre').click();
   await form.waitFor({ state: 'detached' });
   let record = await openCase(page, patient);

@@ -115,9 +115,29 @@ export function overlapOf(call: Call, wanted: Fields & { _id?: unknown }): Booki
   );
 }
 
+/** Nobody is operated on in two theatres at once. */
+function needFreePatient(call: Call, wanted: Fields & { _id?: unknown }): void {
+  const other = (bookingsOf(call).by('patientId', wanted.patientId) as BookingRow[]).find(
+    each =>
+      each._id !== wanted._id &&
+      HOLDS_THEATRE.includes(each.status) &&
+      startOf(wanted) < plannedEnd(each) &&
+      startOf(each) < plannedEnd(wanted),
+  );
+  if (other)
+    refuse(
+      409,
+      `${other.patientNameSnapshot} has another operation at ${hourAt(call, startOf(other))}: ${other.procedureNameSnapshot}.`,
+      { code: 'PATIENT_TAKEN' },
+    );
+}
+
 export function needFreeTheatre(call: Call, wanted: Fields & { _id?: unknown }): void {
   const other = overlapOf(call, wanted);
-  if (!other) return;
+  if (!other) {
+    needFreePatient(call, wanted);
+    return;
+  }
   const theatre = theatresOf(call).get(other.theatreId);
   const buffer = Number(theatre?.bufferMinutes ?? 30) * MINUTE;
   const [from, to] = [hourAt(call, startOf(other)), hourAt(call, plannedEnd(other) + buffer)];
@@ -151,6 +171,16 @@ export function freeHeldBed(call: Call, booking: BookingRow): void {
     : undefined;
   if (bed?.status === 'reserved' && bed.reservedForBookingId === booking._id)
     changeBed(call, bed, { status: 'available', reservedForBookingId: undefined });
+}
+
+/** What was planned for somebody who has died: theatre, team and bed are free for others. */
+export function cancelOperations(call: Call, patientId: string, cancelledReason: string): void {
+  for (const booking of bookingsOf(call).by('patientId', patientId) as BookingRow[]) {
+    if (!isRequest(booking.status) && !['scheduled', 'confirmed', 'postponed'].includes(booking.status))
+      continue;
+    freeHeldBed(call, booking);
+    changeBooking(call, booking, { status: 'cancelled', cancelledReason });
+  }
 }
 
 /** The ward sees at its bed that somebody is in theatre. */

@@ -38,10 +38,14 @@ const somebody = async () => {
   return String(stays.find(stay => stay.type === 'IPD' && stay.status === 'active' && stay.bedId)!.patientId);
 };
 
+/** A theatre of its own: by day the others are busy. */
+const OWN = 'own-theatre';
+
 async function book(more: Fields = {}) {
-  const [, theatre] = await theatres.getTheatres();
+  const [, theatre] = await world.records('ehr', 'operating-theatres');
+  await world.put('ehr', 'operating-theatres', [{ ...theatre, _id: OWN, id: OWN, name: 'Theatre 9' }]);
   return theatres.createBooking({
-    theatreId: theatre!._id,
+    theatreId: OWN,
     patientId: await somebody(),
     procedureNameSnapshot: 'Hernia repair, left',
     scheduledStart: inDays(30),
@@ -167,8 +171,11 @@ test('whoever may only ask for a theatre is refused one, and a request is decide
   );
 });
 
-test('the dead get no bed and no recovery', async () => {
+test('nobody is in two theatres, and the dead get no bed, no recovery and no other operation', async () => {
   const { _id, patientId } = await book();
+  const [, , other] = await theatres.getTheatres();
+  expect(await codeOfFailure(book({ theatreId: other!._id }))).toBe('PATIENT_TAKEN');
+  const later = await book({ scheduledStart: inDays(32) });
   await theatres.updateBookingStatus(_id, { status: 'confirmed' });
   await theatres.updateBookingStatus(_id, { status: 'in_progress' });
   await theatres.updateBookingStatus(_id, {
@@ -176,6 +183,7 @@ test('the dead get no bed and no recovery', async () => {
     outcome: 'death_on_table',
     keepSameBed: true,
   });
+  expect(await theatres.getBookingById(later._id)).toMatchObject({ status: 'cancelled' });
   const patients = await world.records('ehr', 'patients');
   expect(patients.find(each => each._id === patientId)).toMatchObject({ isDeceased: true });
   const admit = theatres.admitToRecovery({ bookingId: _id, patientId, postOpDestination: 'RECOVERY' });
