@@ -27,15 +27,17 @@ const Place = ({ wide, children }: { wide?: boolean; children: ReactNode }) => (
 
 interface ClinicFieldProps extends FieldProps {
   hint?: ReactNode;
-  /** Any control; it gets its name from the label. */
+  /** Any control that has no label of its own. */
   children: ReactNode;
 }
 
 export const ClinicField = ({ label, wide, hint, children }: ClinicFieldProps) => (
   <Place wide={wide}>
-    <Input.Wrapper label={label} description={hint} inputWrapperOrder={['label', 'input', 'description']}>
+    <label>
+      <Input.Label component="span">{label}</Input.Label>
       {children}
-    </Input.Wrapper>
+    </label>
+    {hint && <Input.Description mt={4}>{hint}</Input.Description>}
   </Place>
 );
 
