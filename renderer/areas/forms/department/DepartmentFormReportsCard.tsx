@@ -1,4 +1,5 @@
 import { Button, Select } from '@mantine/core';
+import { IconLock } from '@tabler/icons-react';
 import { useState } from 'react';
 import { describePolicyError } from '#core/access/policyServices';
 import { statusOf } from '#core/http/ApiError';
@@ -26,7 +27,12 @@ const columns: Column<ReportedForm>[] = [
     cell: ({ name, restricted }) => (
       <>
         {name}
-        {restricted && <span title="Kept inside the department"> 🔒</span>}
+        {restricted && (
+          <span title="Kept inside the department">
+            {' '}
+            <IconLock size={13} aria-label="Kept inside the department" />
+          </span>
+        )}
       </>
     ),
   },

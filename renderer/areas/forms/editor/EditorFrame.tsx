@@ -132,11 +132,13 @@ export function EditorFrame(props: EditorFrameProps) {
 
   /** The one way in which a screen changes the draft: by an operation of its model. */
   const apply = useCallback(
-    (act: (draft: FormDraft, selection: EditorSelection) => FormDraft | Partial<Editing>) => {
+    (act: (draft: FormDraft, selection: EditorSelection, visit: number) => FormDraft | Partial<Editing>) => {
       if (latest.current.readOnly) return;
       change(now => {
-        const next = act(now.draft, now.selection);
-        return 'placements' in next ? { draft: next } : next;
+        const next = act(now.draft, now.selection, now.visit);
+        if ('placements' in next) return { draft: next };
+        const isElsewhere = next.selection !== undefined && next.selection !== now.selection;
+        return isElsewhere ? { visit: now.visit + 1, ...next } : next;
       });
     },
     [change],
@@ -166,11 +168,7 @@ export function EditorFrame(props: EditorFrameProps) {
         const base = target ? { draft: now, key: target } : addSection(now);
         const place = section === undefined ? after : atIndex;
         const added = addField(base.draft, type, base.key, { ...retired, atIndex: place });
-        return {
-          draft: added.draft,
-          selection: { kind: 'field', key: added.code },
-          visit: latest.current.draft.fields.length + Date.now(),
-        };
+        return { draft: added.draft, selection: { kind: 'field', key: added.code } };
       }),
     [apply, meta.standardBlocks, retired],
   );
@@ -224,13 +222,13 @@ export function EditorFrame(props: EditorFrameProps) {
   }, [apply, select, prompt, codes, retired, removeBlock, blockRequiredBy]);
 
   const changeField = (code: string, patch: Partial<FormField>) =>
-    apply((now, chosen) => {
+    apply((now, chosen, visit) => {
       const changed = updateField(now, code, patch, { ...retired, lockedCodes: codes });
       const isRenamed = changed.code !== code && chosen?.kind === 'field' && chosen.key === code;
-      return {
-        draft: changed.draft,
-        selection: isRenamed ? { kind: 'field', key: changed.code } : chosen,
-      };
+      // The same question under another code: whoever types in its settings stays there.
+      return isRenamed
+        ? { draft: changed.draft, selection: { kind: 'field', key: changed.code }, visit }
+        : changed.draft;
     });
   const dropSection = async (key: string) => {
     const section = draft.sections.find(each => each.key === key);

@@ -89,3 +89,11 @@ test('a draft that waits for approval is looked at until somebody wants to chang
   await page.getByRole('button', { name: 'Edit anyway' }).click();
   await expect.poll(isHeld).toBe(false);
 });
+
+test('what was half typed for a question never stands under the next one', async () => {
+  await openDraft();
+  const code = page.getByRole('textbox', { name: /^Code / });
+  await code.fill('and');
+  await page.getByRole('button', { name: 'Duplicate Pain' }).click();
+  await expect.element(code).not.toHaveValue('and');
+});

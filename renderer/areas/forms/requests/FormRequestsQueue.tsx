@@ -45,12 +45,12 @@ const columnsOf = (platform: boolean): Column<FormRequest>[] => [
       <CellLines>
         <b>{title}</b>
         <small>
-          {[
-            urgency !== 'routine' && FORM_REQUEST_URGENCIES.label(urgency),
-            attachments.length > 0 && `📎 ${attachments.length}`,
-          ]
-            .filter(Boolean)
-            .join(' · ')}
+          {urgency !== 'routine' && FORM_REQUEST_URGENCIES.label(urgency)}{' '}
+          {attachments.length > 0 && (
+            <>
+              <IconPaperclip size={12} aria-label="Files" /> {attachments.length}
+            </>
+          )}
         </small>
       </CellLines>
     ),
