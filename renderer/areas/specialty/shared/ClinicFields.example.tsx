@@ -41,7 +41,7 @@ export function ClinicFieldsExample() {
           <ClinicYesNo label="Partner informed" {...field('partner')} />
           <ClinicChoice label="Contraception" options={METHODS} {...field('method')} />
           <ClinicField label="Examination" hint="Speculum and palpation">
-            <SearchableSelect searchable allowEmpty options={FINDINGS} {...field('exam')} />
+            {id => <SearchableSelect id={id} searchable allowEmpty options={FINDINGS} {...field('exam')} />}
           </ClinicField>
           <ClinicChips
             label="Symptoms"

@@ -27,19 +27,25 @@ const Place = ({ wide, children }: { wide?: boolean; children: ReactNode }) => (
 
 interface ClinicFieldProps extends FieldProps {
   hint?: ReactNode;
-  /** Any control that has no label of its own. */
-  children: ReactNode;
+  /** Any control that has no label of its own; the identifier joins the two. */
+  children: (id: string) => ReactNode;
 }
 
-export const ClinicField = ({ label, wide, hint, children }: ClinicFieldProps) => (
-  <Place wide={wide}>
-    <label>
-      <Input.Label component="span">{label}</Input.Label>
-      {children}
-    </label>
-    {hint && <Input.Description mt={4}>{hint}</Input.Description>}
-  </Place>
-);
+export function ClinicField({ label, wide, hint, children }: ClinicFieldProps) {
+  const id = useId();
+  return (
+    <Place wide={wide}>
+      <Input.Wrapper
+        id={id}
+        label={label}
+        description={hint}
+        inputWrapperOrder={['label', 'input', 'description']}
+      >
+        {children(id)}
+      </Input.Wrapper>
+    </Place>
+  );
+}
 
 interface ChoiceProps<V extends Value> extends FieldProps {
   value: V | null | undefined;
@@ -210,6 +216,7 @@ export const InfoLabelField = ({ label, info, required, children }: InfoLabelPro
 );
 
 interface SearchableSelectProps {
+  id?: string;
   value: string | number | null | undefined;
   onChange: (value: string) => void;
   options: readonly ClinicOption<string | number>[];
