@@ -12,8 +12,10 @@ import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { hasResearchRole } from '#ui/shell/adminNavRules';
 import { RoleViews, type SignedInPerson } from '#ui/shell/RoleViews';
 import { getResearchReturnDashboard, returnFromResearchDashboard } from '#ui/shell/researchHandover';
+import { MayNamePeople } from '#ui/shell/standingFrame';
 import { useIsServerAvailable } from '#ui/shell/usePresence';
 import type { AroundViewsProps } from '#ui/shell/viewTable';
+import { notificationsWithoutNames } from './notificationsWithoutNames';
 import { RESEARCH_NAV_ITEMS } from './researchNav';
 import { researchViews } from './researchViews';
 
@@ -55,6 +57,10 @@ function OnceKnown({ children }: AroundViewsProps) {
   );
 }
 
+/** These say a study ID; what was entered in other dashboards names patients. */
+const isOfCandidate = ({ collection }: { collection: string }) =>
+  /^research-(candidate|consent)/.test(collection);
+
 const Offline = () => (
   <Alert color="yellow" radius={0} py="xs" icon={<IconAlertTriangle size={18} />}>
     You are offline. Research screens need a connection; stage changes, notes and consent records you save
@@ -67,27 +73,31 @@ function ResearchDashboard(signedIn: SignedInPerson) {
   const isOnline = useIsServerAvailable('ehr');
   const [back] = useState(getResearchReturnDashboard);
   const { data } = profile;
+  const [notifications] = useState(() => notificationsWithoutNames(signedIn.user));
   return (
     <ProfileState value={profile}>
-      <ResearchProfileContext value={data ?? NOBODY}>
-        <RoleViews
-          {...signedIn}
-          roleLabel="Research"
-          navItems={RESEARCH_NAV_ITEMS.filter(({ can }) => data?.can[can])}
-          table={researchViews}
-          around={OnceKnown}
-          frame={{
-            collapsible: true,
-            containerClassName: 'admin-dashboard-container',
-            offlineBanner: !isOnline && <Offline />,
-            headerActions: back && (
-              <Button variant="default" size="xs" onClick={returnFromResearchDashboard}>
-                ← {BACK[back]}
-              </Button>
-            ),
-          }}
-        />
-      </ResearchProfileContext>
+      <MayNamePeople value={isOfCandidate}>
+        <ResearchProfileContext value={data ?? NOBODY}>
+          <RoleViews
+            {...signedIn}
+            roleLabel="Research"
+            navItems={RESEARCH_NAV_ITEMS.filter(({ can }) => data?.can[can])}
+            table={researchViews}
+            around={OnceKnown}
+            frame={{
+              collapsible: true,
+              containerClassName: 'admin-dashboard-container',
+              notificationFetchFn: notifications,
+              offlineBanner: !isOnline && <Offline />,
+              headerActions: back && (
+                <Button variant="default" size="xs" onClick={returnFromResearchDashboard}>
+                  ← {BACK[back]}
+                </Button>
+              ),
+            }}
+          />
+        </ResearchProfileContext>
+      </MayNamePeople>
     </ProfileState>
   );
 }

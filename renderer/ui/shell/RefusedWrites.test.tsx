@@ -7,6 +7,7 @@ import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { RefusedWrites } from './RefusedWrites';
+import { MayNamePeople } from './standingFrame';
 
 let world: TestWorld;
 let author: string | null;
@@ -45,6 +46,18 @@ test('what the server refused later says whose it is, and goes through on a seco
   await page.getByRole('button', { name: 'Try again' }).click();
   await expect.element(page.getByText('Rose Gavera')).not.toBeInTheDocument();
   expect(await notes()).toHaveLength(1);
+});
+
+test('a dashboard that names no patients says only that there is something', async () => {
+  await render(
+    <MayNamePeople value={() => false}>
+      <RefusedWrites />
+    </MayNamePeople>,
+    { wrapper: VeltoProvider },
+  );
+  await page.getByRole('button', { name: '1 not saved' }).click();
+  await expect.element(page.getByText('An entry of your own dashboard')).toBeVisible();
+  expect(document.body.textContent).not.toMatch(/Rose Gavera|MRN-7|Slept well/);
 });
 
 test('it is gone only when its author says so twice', async () => {

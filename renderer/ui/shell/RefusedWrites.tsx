@@ -1,6 +1,6 @@
 import { Button, Group, Stack, Text, UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import { useState, useSyncExternalStore } from 'react';
+import { useContext, useState, useSyncExternalStore } from 'react';
 import { getUserDisplayName } from '#core/display/names';
 import { isRefusal } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
@@ -24,6 +24,7 @@ import { useAction } from '../data/useAction';
 import { SideDrawer } from '../dialogs/SideDrawer';
 import { usePrompt } from '../dialogs/usePrompt';
 import { type Fact, FactList } from '../page/FactList';
+import { MayNamePeople } from './standingFrame';
 import './shell.css';
 
 /** "chiefComplaint" and "chief_complaint" read "Chief complaint". */
@@ -128,6 +129,16 @@ function Refusal({ write, onTryAgain }: RefusalProps) {
     },
     { done: false },
   );
+  const mayName = useContext(MayNamePeople);
+  if (!mayName(write)) {
+    return (
+      <article className="sh-refusal">
+        <strong>An entry of your own dashboard</strong>
+        <small>Entered {formatDateTime(write.queuedAt, 'short')}</small>
+        <Text size="sm">Go back there to decide about it: no patient is named here.</Text>
+      </article>
+    );
+  }
   return (
     <article className="sh-refusal">
       <strong>{[about.person ?? titleOf(write), about.number].filter(Boolean).join(' · ')}</strong>

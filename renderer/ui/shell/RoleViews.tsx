@@ -30,7 +30,13 @@ interface RoleViewsProps extends SignedInPerson {
   /** What else the frame shows for this role. */
   frame?: Pick<
     RoleDashboardShellProps,
-    'offlineBanner' | 'headerActions' | 'collapsible' | 'isLab' | 'showNotifications' | 'containerClassName'
+    | 'offlineBanner'
+    | 'headerActions'
+    | 'collapsible'
+    | 'isLab'
+    | 'showNotifications'
+    | 'notificationFetchFn'
+    | 'containerClassName'
   >;
   /** Where the research dashboard leads back to, for roles that have a way there. */
   researchFrom?: 'doctor';
