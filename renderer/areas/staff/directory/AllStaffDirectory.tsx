@@ -142,6 +142,7 @@ export function AllStaffDirectory(props: AllStaffDirectoryProps) {
                   onMessage={steps.actions.message}
                   onAssignTask={steps.actions.assignTask}
                   onEdit={steps.actions.edit}
+                  onDay={steps.actions.day}
                 />
               )
             }

@@ -52,19 +52,25 @@ export function OnShiftView(props: OnShiftViewProps) {
   const { presence, stats, people } = staff;
   return (
     <div className="smg-stack">
-      <StatTiles
-        flat
-        tiles={[
-          {
-            label: presence.data?.isByHours ? 'On shift, by usual hours' : 'On shift',
-            value: presence.data?.rows.filter(isAtWork).length ?? (presence.error ? null : undefined),
-          },
-          ...(['totalStaff', 'doctors', 'nurses', 'onLeave'] as const).map((name, place) => ({
-            label: ['All staff', 'Doctors', 'Nurses', 'On leave'][place]!,
-            value: stats.data ? (stats.data[name] ?? null) : stats.error ? null : undefined,
-          })),
-        ]}
-      />
+      <div className="smg-figures">
+        <StatTiles
+          flat
+          tiles={[
+            {
+              label: presence.data?.isByHours ? 'On shift, by usual hours' : 'On shift',
+              value: presence.data?.rows.filter(isAtWork).length ?? (presence.error ? null : undefined),
+            },
+            ...(['totalStaff', 'doctors', 'nurses', 'onLeave'] as const).map((name, place) => ({
+              label: ['All staff', 'Doctors', 'Nurses', 'On leave'][place]!,
+              value: stats.data
+                ? (stats.data[name]?.toLocaleString('en') ?? null)
+                : stats.error
+                  ? null
+                  : undefined,
+            })),
+          ]}
+        />
+      </div>
       <Cards
         presence={presence}
         known={people.data?.rows ?? []}

@@ -50,7 +50,7 @@ function todayText({ person, row, isByHours }: ListedPerson): string {
   const { code, blocks } = resolveDayShift(undefined, person, key, index);
   if (code === 'off') return 'Off today';
   const hours = blocks.map(({ startTime, endTime }) => span(startTime, endTime)).join(', ');
-  return hours && `Usually ${hours}`;
+  return row || !hours ? hours : `Usually ${hours}`;
 }
 
 function Today({ of }: { of: ListedPerson }) {

@@ -61,7 +61,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
   const staff = useStaff(text);
   const panel = useSidePanel<StaffMember>();
   const requests = useLoaded({
-    when: rights.canChange,
+    when: rights.isAdmin,
     load: signal => departmentWorkspaceService.listFacilityStaffRequests(signal),
     every: 120_000,
   });
@@ -111,10 +111,15 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
     setLicensed(everybody);
   const licences = useMemo(() => licenceEntries(licensed ?? []), [licensed]);
 
+  const answers = rights.isAdmin || roster.canAssign;
+  const shown = view === 'requests' && !answers ? 'staff' : view;
   const waiting = requests.data ? requestFigures(requests.data).pending : undefined;
   const pending =
     waiting === undefined && absences.data === undefined ? undefined : (waiting ?? 0) + (absences.data ?? 0);
-  const onShift = staff.presence.data?.rows.filter(isAtWork).length;
+  // Reckoned from usual hours it would count people on leave.
+  const onShift = staff.presence.data?.isByHours
+    ? undefined
+    : staff.presence.data?.rows.filter(isAtWork).length;
 
   return (
     <AdminDashboardShell
@@ -129,7 +134,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
           <PageHeader title="Staff Management">
             <ViewTabs<View>
               label="View"
-              value={view}
+              value={shown}
               onChange={next => {
                 setView(next);
                 panel.close();
@@ -137,7 +142,10 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
               options={[
                 { value: 'staff', label: 'Staff', count: staff.stats.data?.totalStaff },
                 { value: 'shift', label: 'On shift', count: onShift },
-                { value: 'requests', label: 'Requests', count: pending, color: 'critical' },
+                // Why somebody is away concerns whoever plans the shifts.
+                ...(answers
+                  ? [{ value: 'requests' as const, label: 'Requests', count: pending, color: 'critical' }]
+                  : []),
               ]}
             />
             {rights.canAdd && (
@@ -164,11 +172,12 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
                   onMessage={actions.message}
                   onAssignTask={actions.assignTask}
                   onEdit={actions.edit}
+                  onDay={actions.day}
                 />
               )
             }
           >
-            {view === 'staff' && (
+            {shown === 'staff' && (
               <>
                 <LicenseExpiryAlert entries={licences} onOpen={actions.open} />
                 <StaffList
@@ -182,7 +191,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
                 />
               </>
             )}
-            {view === 'shift' && (
+            {shown === 'shift' && (
               <OnShiftView
                 staff={staff}
                 actions={actions}
@@ -194,12 +203,12 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
                 onRoster={roster.canView ? () => onNavigate('rosterBoard') : undefined}
               />
             )}
-            {view === 'requests' && (
+            {shown === 'requests' && (
               <div className="smg-stack">
-                {rights.canChange && (
+                {rights.isAdmin && (
                   <DepartmentStaffRequestsPanel
                     requests={requests}
-                    canDecide={rights.canChange}
+                    canDecide={rights.isAdmin}
                     onChanged={() => void staff.people.reload()}
                   />
                 )}

@@ -10,6 +10,8 @@ export function useStaffRights(user: StoredSessionUser) {
   const isOnlyDesk = roles.length > 0 && roles.every(role => role === 'receptionist');
   return {
     isOnlyDesk,
+    /** Answers what departments ask for. */
+    isAdmin: roles.some(role => ['admin', 'super admin'].includes(role)),
     canAdd: !isOnlyDesk && has('staff', 'create'),
     canChange: !isOnlyDesk && has('staff', 'update'),
     /** Nobody removes themselves. */

@@ -30,11 +30,23 @@ interface StaffPanelProps {
   onMessage?: (person: StaffMember) => void;
   onAssignTask?: (person: StaffMember) => void;
   onEdit?: (person: StaffMember) => void;
+  /** Shows their day: a nurse's patients and beds, the queue of the front desk. */
+  onDay?: (person: StaffMember) => void;
 }
 
 /** One member of staff beside a list: what an administrator is asked about them, the urgent first. */
 export function StaffPanel(props: StaffPanelProps) {
-  const { person: listed, row, isByHours, canChange, onClose, onMessage, onAssignTask, onEdit } = props;
+  const {
+    person: listed,
+    row,
+    isByHours,
+    canChange,
+    onClose,
+    onMessage,
+    onAssignTask,
+    onEdit,
+    onDay,
+  } = props;
   const loaded = useLoaded({
     choice: [listed._id],
     load: signal => staffService.getById(listed._id, signal),
@@ -73,6 +85,11 @@ export function StaffPanel(props: StaffPanelProps) {
           </p>
         )}
         <AtWorkSection person={person} row={row} isByHours={isByHours} />
+        {onDay && (kind === 'nurse' || kind === 'receptionist') && (
+          <Button size="compact-sm" variant="subtle" onClick={() => onDay(person)}>
+            {kind === 'nurse' ? 'Her patients and ward beds' : 'Their day at the front desk'}
+          </Button>
+        )}
         {isNurseRole(person.role) && (
           <RightsSection userId={accountOf(person)} onSet={onEdit && (() => onEdit(person))} />
         )}

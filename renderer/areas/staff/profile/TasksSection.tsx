@@ -7,7 +7,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Row, Rows } from '#ui/page/Rows';
 import type { StaffMember } from '../services/staffMember';
-import { loadOpenTasks } from './workAtHand';
+import { loadTasks, openTasks, taskTally } from './workAtHand';
 
 const REASSIGN = TASK_MANAGER_ACTION_ORDER.filter(step => step === 'reassign');
 
@@ -15,15 +15,20 @@ const REASSIGN = TASK_MANAGER_ACTION_ORDER.filter(step => step === 'reassign');
 export function TasksSection({ person }: { person: StaffMember }) {
   const tasks = useLoaded({
     choice: [person._id],
-    load: signal => loadOpenTasks(person, signal),
+    load: signal => loadTasks(person, signal),
     changes: ['clinical-tasks'],
   });
+  const open = openTasks(tasks.data ?? []);
+  const { total, completed } = taskTally(tasks.data ?? []);
   return (
     <section>
-      <h3>Open tasks{tasks.data && ` · ${tasks.data.length}`}</h3>
-      <Loaded from={tasks} failed="The tasks could not be loaded." empty={<p>No open tasks</p>}>
-        {rows => (
-          <Rows label="Open tasks" rows={rows} pageSize={4}>
+      <h3>Open tasks{tasks.data && ` · ${open.length}`}</h3>
+      {total > 0 && (
+        <p>{`${completed} of ${total} tasks done (${Math.round((completed / total) * 100)}%)`}</p>
+      )}
+      <Loaded from={tasks} failed="The tasks could not be loaded." empty={<p>No tasks</p>}>
+        {() => (
+          <Rows label="Open tasks" rows={open} pageSize={4}>
             {task => (
               <Row
                 key={idOf(task)}

@@ -11,9 +11,19 @@ import { isNurseRole } from '../vocabulary';
 
 const DONE = ['completed', 'cancelled', 'skipped', 'noted', 'missed'];
 
+export const loadTasks = (person: StaffMember, signal?: AbortSignal): Promise<ClinicalTask[]> =>
+  clinicalTasksService.getByAssignee(person._id, person.userId, signal);
+
+const UNCOUNTED = ['cancelled', 'skipped', 'missed'];
+
+/** How many of their tasks somebody has done; what nobody had to do any more counts neither way. */
+export function taskTally(tasks: readonly ClinicalTask[]): { total: number; completed: number } {
+  const counted = tasks.filter(({ status }) => !UNCOUNTED.includes(asText(status)));
+  return { total: counted.length, completed: counted.filter(({ status }) => status === 'completed').length };
+}
+
 /** What somebody has still to do, what they have declined first. */
-export async function loadOpenTasks(person: StaffMember, signal?: AbortSignal): Promise<ClinicalTask[]> {
-  const tasks = await clinicalTasksService.getByAssignee(person._id, person.userId, signal);
+export function openTasks(tasks: readonly ClinicalTask[]): ClinicalTask[] {
   const isDeclined = (task: ClinicalTask) => task.status === 'declined';
   return tasks
     .filter(({ status }) => !DONE.includes(asText(status)))
@@ -40,7 +50,7 @@ export async function loadLeftBehind(person: StaffMember, signal?: AbortSignal):
   const now = serverNow().toISOString();
   const [cover, tasks, shifts] = await Promise.all([
     isNurseRole(person.role) ? known(loadCover(person, signal)) : undefined,
-    known(loadOpenTasks(person, signal)),
+    known(loadTasks(person, signal).then(openTasks)),
     known(staffService.getShiftsForStaff(person._id, signal)),
   ]);
   return {

@@ -107,6 +107,7 @@ export function ShiftDirectoryPage(props: ShiftDirectoryPageProps) {
                   onMessage={actions.message}
                   onAssignTask={actions.assignTask}
                   onEdit={actions.edit}
+                  onDay={actions.day}
                 />
               )
             }

@@ -71,6 +71,7 @@ export function useStaffSteps(options: StaffStepsOptions) {
         },
       }),
     assignTask: setTask,
+    day: (person: StaffMember) => onNavigate('staffProfile', { staff: person }),
     edit: rights.canChange ? (person: StaffMember) => void edit(person) : undefined,
     remove: rights.canChange ? setRemoving : undefined,
   };
