@@ -5,6 +5,8 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Bed } from '#servers/sample/beds';
 import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';
+import type { Place } from '#servers/shared/roster/records';
+import { wardShiftsOf } from '#servers/shared/roster/times';
 
 export interface Assignment {
   nurseId: string;
@@ -39,24 +41,50 @@ function partsOf(beds: readonly string[], first = BEDS_OF_ONE): string[][] {
   return parts;
 }
 
+/** Who works on which ward by its roster, one entry a shift of the wards' clock. */
+function rosteredNurses(sample: Sample): Map<string, string[]> {
+  const there = new Map<string, string[]>();
+  const [from, to] = [sample.day(-2), sample.day(1)];
+  for (const place of sample.rows<Place>('ehr/roster-shifts')) {
+    const { unitId, unitType, shiftDate, assignedNurseId } = place;
+    if (unitType !== 'ward' || !assignedNurseId || shiftDate < from || shiftDate > to) continue;
+    for (const shift of wardShiftsOf(place)) {
+      const key = `${unitId} ${shift.shiftDate} ${shift.shiftType}`;
+      there.set(key, [...(there.get(key) ?? []), assignedNurseId]);
+    }
+  }
+  return there;
+}
+
 /**
- * Every bed is covered in each shift of yesterday, today and tomorrow. The first nurse is on the first ward at every
- * hour, so that whoever signs in as her has patients.
+ * Every bed is covered in each shift of yesterday, today and tomorrow, by those on the ward's roster where it has one. The
+ * first nurse is on the first ward at every hour, so that whoever signs in as her has patients.
  */
 function assignments(sample: Sample): object[] {
   const nurses = sample.rows<Nurse>('ehr/staff').filter(each => each.role === 'Nurse');
   const beds = sample.rows<Bed>('ehr/beds');
   const [always, ...others] = nurses;
   if (!always || others.length === 0) return [];
+  const rostered = rosteredNurses(sample);
   let next = 0;
   return [-1, 0, 1].flatMap(day =>
-    SHIFTS.flatMap(shiftType =>
-      wards.flatMap(ward => {
+    SHIFTS.flatMap(shiftType => {
+      const onRoster = (wardId: string) =>
+        (rostered.get(`${wardId} ${sample.day(day)} ${shiftType}`) ?? []).filter(id => id !== always._id);
+      // Nobody covers beds of another ward meanwhile.
+      const busy = new Set(wards.flatMap(({ _id }) => onRoster(_id)));
+      const free = others.filter(({ _id }) => !busy.has(_id));
+      const pool = free.length > 0 ? free : others;
+      return wards.flatMap(ward => {
+        const there = onRoster(ward._id);
         const own = beds.filter(bed => bed.wardId === ward._id).map(bed => bed._id);
         const isFirst = ward === wards[0];
         return partsOf(own, isFirst ? BEDS_OF_FIRST : undefined).map((bedIds, part) => ({
           _id: sampleId('ward assignment', `${day} ${shiftType} ${ward.code} ${part}`),
-          nurseId: (isFirst && part === 0 ? always : others[next++ % others.length]!)._id,
+          nurseId:
+            isFirst && part === 0
+              ? always._id
+              : (there[part % there.length] ?? pool[next++ % pool.length]!._id),
           wardId: ward._id,
           shiftDate: sample.day(day),
           shiftType,
@@ -65,8 +93,8 @@ function assignments(sample: Sample): object[] {
           facilityId: harbour._id,
           createdAt: sample.time(day - 1, 12),
         }));
-      }),
-    ),
+      });
+    }),
   );
 }
 
