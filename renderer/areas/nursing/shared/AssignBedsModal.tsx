@@ -1,6 +1,7 @@
 import { Button, Checkbox, Radio, Select, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { rosterService } from '#areas/staff/services/rosterService';
+import { STAFF_ROLE_OPTIONS } from '#areas/staff/vocabulary';
 import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
@@ -51,15 +52,6 @@ export interface AssignBedsModalProps {
   keepOnWardWhenEmpty?: boolean;
 }
 
-export const STAFF_ROLE_OPTIONS = [
-  'Nurse',
-  'Doctor',
-  'Pharmacist',
-  'Radiologist',
-  'Lab Technician',
-  'Receptionist',
-  'Support Staff',
-];
 const NONE: readonly string[] = [];
 
 const staffIdOf = ({ staff }: CoverageAssignment) => asText(staff?.id);

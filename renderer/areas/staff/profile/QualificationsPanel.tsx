@@ -18,6 +18,11 @@ import { addCompetency, type WorkProfileForm, workProfileBody, workProfileForm }
 
 const perShift = (count: number | undefined) => (count === undefined ? '—' : `${count}`);
 
+const nightsText = ({ nightEligible, maxConsecutiveNights: most }: WorkProfile) => {
+  if (!nightEligible) return 'No';
+  return most ? `Yes, at most ${most} in a row` : 'Yes';
+};
+
 interface QualificationsPanelProps {
   person: StaffMember;
   canChange: boolean;
@@ -42,10 +47,7 @@ export function QualificationsPanel({ person, canChange }: QualificationsPanelPr
               ['Hours a fortnight', perShift(known.contractHoursPerFortnight)],
               ['Rest between shifts', known.minRestHours === undefined ? '—' : `${known.minRestHours} h`],
               ['Shifts in a row', perShift(known.maxConsecutiveShifts)],
-              [
-                'Nights',
-                known.nightEligible ? `Yes, ${perShift(known.maxConsecutiveNights)} in a row` : 'No',
-              ],
+              ['Nights', nightsText(known)],
             ]}
           />
         )}

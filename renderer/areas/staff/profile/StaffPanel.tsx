@@ -86,8 +86,8 @@ export function StaffPanel(props: StaffPanelProps) {
         )}
         <AtWorkSection person={person} row={row} isByHours={isByHours} />
         {onDay && (kind === 'nurse' || kind === 'receptionist') && (
-          <Button size="compact-sm" variant="subtle" onClick={() => onDay(person)}>
-            {kind === 'nurse' ? 'Her patients and ward beds' : 'Their day at the front desk'}
+          <Button mt="xs" size="xs" variant="default" onClick={() => onDay(person)}>
+            {kind === 'nurse' ? 'Patients and ward beds' : 'Day at the front desk'}
           </Button>
         )}
         {isNurseRole(person.role) && (
