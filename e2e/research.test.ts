@@ -62,17 +62,13 @@ test('a trial finds its participant, her doctor sees it, and a dataset leaves wi
   await button(page, /^Send \d+ candidates to screening$/).click();
   await page.getByText(/new candidate\(s\) added/).waitFor();
 
-  // One whom the doctor knows, and who may be asked, is screened and called.
+  // One whom the doctor knows is screened and called.
   const trial = (await held('research-studies')).find(each => each.protocolNumber === 'PNG-ST-09')!;
-  const agreed = (await held('research-contact-preferences')).filter(each => each.status === 'yes');
   const stays = (await held('encounters')).filter(
     each => each.doctorName === 'Daniel Okuk' && each.status === 'active' && each.type === 'IPD',
   );
   const candidate = (await held('research-candidates')).find(
-    each =>
-      each.studyId === trial._id &&
-      agreed.some(({ _id }) => _id === each.patientId) &&
-      stays.some(({ patientId }) => patientId === each.patientId),
+    each => each.studyId === trial._id && stays.some(({ patientId }) => patientId === each.patientId),
   )!;
   const patient = (await held('patients')).find(({ _id }) => _id === candidate.patientId)!;
   const code = String(candidate.studyCode);

@@ -382,7 +382,9 @@ export function candidates(sample: Sample): object[] {
     const plan = PLAN[key];
     if (!plan) return [];
     const { definition, version } = trial.criteriaVersions[0]!;
-    const fitting = countCohort(call, definition, trial._id)
+    // By what stays: with the newest readings, other people would be behind the study IDs each hour.
+    const lasting = { ...definition, inclusion: definition.inclusion.filter(({ type }) => type !== 'vital') };
+    const fitting = countCohort(call, lasting, trial._id)
       .matches.filter(({ _id }) => !taken.has(_id))
       // The others are left for the alerts that doctors see.
       .filter((_, index) => index % 4 !== 1);

@@ -54,8 +54,13 @@ function home(call: Call): Fields {
   const candidates = candidatesOf(call)
     .by('facilityId', call.facilityId)
     .filter(({ studyId }) => open.some(({ _id }) => _id === studyId));
-  const count = (...stages: string[]) =>
-    candidates.filter(each => !each.withdrawn && stages.includes(stageOf(call, each).stage)).length;
+  const at = (...stages: string[]) =>
+    candidates.filter(each => !each.withdrawn && stages.includes(stageOf(call, each).stage));
+  const count = (...stages: string[]) => at(...stages).length;
+  // A paused trial waits itself, and nobody for it.
+  const recruiting = open.filter(({ status }) => status === 'recruiting').map(({ _id }) => _id);
+  const countWaiting = (stage: string) =>
+    at(stage).filter(({ studyId }) => recruiting.includes(studyId)).length;
   const since = new Date(Date.now() - QUARTER).toISOString();
   const referrals = new Map<string, number>();
   for (const { referredBy, history } of candidatesOf(call).by('facilityId', call.facilityId))
@@ -90,13 +95,13 @@ function home(call: Call): Fields {
       'screening',
       'readCandidates',
       ['candidate is in screening', 'candidates are in screening'],
-      count('screening'),
+      countWaiting('screening'),
     ],
     [
       'consent',
       'readConsent',
       ['contacted candidate waits for consent', 'contacted candidates wait for consent'],
-      count('contacted'),
+      countWaiting('contacted'),
     ],
     [
       'reconsent',
@@ -121,7 +126,7 @@ function home(call: Call): Fields {
   ];
   return {
     totals: {
-      recruiting: open.filter(({ status }) => status === 'recruiting').length,
+      recruiting: recruiting.length,
       inPipeline: count('identified', 'screening', 'contacted', 'consented'),
       enrolled: count('enrolled'),
     },

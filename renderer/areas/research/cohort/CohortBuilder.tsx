@@ -40,6 +40,7 @@ export function CohortBuilder({ studyId = '', onNavigate }: CohortBuilderProps) 
   const trial = useLoaded({
     choice: [linked],
     when: linked !== '',
+    changes: ['research'],
     load: async signal => {
       const [study, runs] = await Promise.all([
         researchService.getStudy(linked, signal),

@@ -34,7 +34,9 @@ export function foundText({ found, at, isSince }: Finding): string {
 
 /** One quiet line about a candidate in the list of their stage. */
 export const lineOf = (candidate: Candidate): string => {
-  if (noContactReason(candidate)) return candidate.withdrawn ? 'Withdrawn' : 'Asked not to be contacted';
+  if (candidate.screenFailReason === 'died') return 'Has died';
+  if (candidate.withdrawn) return 'Withdrawn';
+  if (noContactReason(candidate)) return 'Asked not to be contacted';
   return (
     answersMissing(['identified', 'screening'].includes(candidate.stage) ? candidate.openQuestions : 0) ||
     (candidate.referredByName && `Referred by ${candidate.referredByName}`) ||

@@ -20,16 +20,31 @@ const ROLES = Object.entries(RESEARCH_ROLE_LABELS) as [ResearchRole, string][];
 /** The unit's rules. They are applied by the server, and changed by its administrator. */
 export function ResearchSettings({ onNavigate }: ScreenProps) {
   const settings = useLoaded({ load: researchService.settings });
+  // After a save the form begins anew with what the server kept.
+  const [saved, setSaved] = useState<{ kept: Settings; at: number }>();
   return (
     <Loaded from={settings} failed="The research settings could not be loaded.">
-      {first => <Fields first={first} onOwn={() => onNavigate('ownSettings')} />}
+      {first => (
+        <Fields
+          key={saved?.at}
+          first={saved?.kept ?? first}
+          onSaved={kept => setSaved({ kept, at: Date.now() })}
+          onOwn={() => onNavigate('ownSettings')}
+        />
+      )}
     </Loaded>
   );
 }
 
 type Flag = { [Name in keyof Settings]: Settings[Name] extends boolean ? Name : never }[keyof Settings];
 
-function Fields({ first, onOwn }: { first: Settings; onOwn: () => void }) {
+interface FieldsProps {
+  first: Settings;
+  onSaved: (kept: Settings) => void;
+  onOwn: () => void;
+}
+
+function Fields({ first, onSaved, onOwn }: FieldsProps) {
   const { can } = useResearch();
   const [begin] = useState(first);
   const isReadOnly = !can('editSettings');
@@ -39,7 +54,7 @@ function Fields({ first, onOwn }: { first: Settings; onOwn: () => void }) {
     meanwhile: { read: () => researchService.settings() },
     save: form => researchService.updateSettings(form),
     done: 'Settings saved.',
-    onDone: kept => draft.change(kept),
+    onDone: onSaved,
   });
   const { field, values, change } = draft;
   const tick = (name: Flag, label: string, description?: string) => (
