@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { departmentWorkspaceService as workspace } from '#areas/departments/services/departmentWorkspaceService';
+import { referralsService } from '#areas/referrals/services/referralsService';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/apiClient';
@@ -19,7 +20,8 @@ beforeEach(async () => {
 });
 
 test('an accepted referral enrols its patient once, whichever way it is accepted', async () => {
-  const [first] = await workspace.incomingReferrals(medicine, 'open');
+  const waiting = await workspace.incomingReferrals(medicine, 'open');
+  const [first, second] = waiting.filter(({ status }) => ['sent', 'info_requested'].includes(status));
   const enrolmentId = await workspace.decideReferral(medicine, first!._id, 'accept');
   expect(await workspace.getEnrolment(medicine, enrolmentId)).toMatchObject({
     patientId: first!.patientId,
@@ -30,6 +32,11 @@ test('an accepted referral enrols its patient once, whichever way it is accepted
   await expect(
     workspace.enrol(medicine, { patientId: first!.patientId, sourceType: 'walk_in' }),
   ).rejects.toThrow('enrolled here already');
+
+  await referralsService.act(second!._id, { action: 'accept' });
+  await expect(workspace.decideReferral(medicine, second!._id, 'accept')).rejects.toThrow('already');
+  const enrolled = (await workspace.listEnrolments(medicine, { limit: 500 })).rows;
+  expect(enrolled.filter(({ patientId }) => patientId === second!.patientId)).toHaveLength(1);
 });
 
 test('who did not come stands among the defaulters until the visit is decided, the dead never', async () => {
