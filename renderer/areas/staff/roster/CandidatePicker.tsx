@@ -15,25 +15,39 @@ interface ListProps {
   children: (candidate: SlotCandidate) => ReactNode;
 }
 
-const People = ({ label, people, says, children }: ListProps) => (
-  <ul aria-label={label}>
-    {people.map(person => (
-      <li key={person.nurseId}>
-        <span>
-          <b>{candidateName(person)}</b>{' '}
-          <small>{[...person.roles, person.department].filter(Boolean).join(' · ')}</small>{' '}
-          {person.volunteered && <Tag color="good">Wants it</Tag>}
-          {says(person).map(({ code, message }) => (
-            <em key={code} data-hard={!person.eligible || undefined}>
-              <IconAlertTriangle size={14} aria-hidden /> {message}
-            </em>
-          ))}
-        </span>
-        {children(person)}
-      </li>
-    ))}
-  </ul>
-);
+/** A large hospital has hundreds of nurses; whoever is looked for by name is found among all of them. */
+const AT_FIRST = 20;
+
+function People({ label, people, says, children }: ListProps) {
+  const [count, setCount] = useState(AT_FIRST);
+  const more = people.length - count;
+  return (
+    <>
+      <ul aria-label={label}>
+        {people.slice(0, count).map(person => (
+          <li key={person.nurseId}>
+            <span>
+              <b>{candidateName(person)}</b>{' '}
+              <small>{[...person.roles, person.department].filter(Boolean).join(' · ')}</small>{' '}
+              {person.volunteered && <Tag color="good">Wants it</Tag>}
+              {says(person).map(({ code, message }) => (
+                <em key={code} data-hard={!person.eligible || undefined}>
+                  <IconAlertTriangle size={14} aria-hidden /> {message}
+                </em>
+              ))}
+            </span>
+            {children(person)}
+          </li>
+        ))}
+      </ul>
+      {more > 0 && (
+        <Button size="xs" variant="subtle" onClick={() => setCount(count + 5 * AT_FIRST)}>
+          Show more ({more})
+        </Button>
+      )}
+    </>
+  );
+}
 
 interface FoldProps {
   title: string;
