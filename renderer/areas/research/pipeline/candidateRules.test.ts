@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { candidateOf } from '../services/researchRecords';
+import { foundText, lineOf, noContactReason } from './candidateRules';
+
+const no = { contact: { status: 'no' } };
+
+test.each([
+  [{ stage: 'screening', ...no }, /not to be contacted/],
+  [{ stage: 'contacted', ...no }, /not to be contacted/],
+  [{ stage: 'enrolled', withdrawn: true }, /Withdrew/],
+  [{ stage: 'screen_failed', screenFailReason: 'died' }, /died/],
+  // The answer about other studies, given with the consent to this one.
+  [{ stage: 'enrolled', ...no }, undefined],
+  [{ stage: 'identified' }, undefined],
+])('nobody is called who said no, withdrew or died: %j', (fields, reason) => {
+  const found = noContactReason(candidateOf(fields));
+  if (reason) expect(found).toMatch(reason);
+  else expect(found).toBeUndefined();
+});
+
+test('a list says first who is not to be called, then what is missing', () => {
+  const screened = { stage: 'screening', openQuestions: 2, referredByName: 'Ana Kila' };
+  expect(lineOf(candidateOf({ ...screened, ...no }))).toBe('Asked not to be contacted');
+  expect(lineOf(candidateOf(screened))).toBe('2 answers missing');
+  expect(lineOf(candidateOf({ ...screened, openQuestions: 0 }))).toBe('Referred by Ana Kila');
+});
+
+test('what was found carries its day', () => {
+  const finding = { _id: '', label: '', fits: true, isSince: true };
+  expect(foundText({ ...finding, found: 'E11.9', at: '2019-02-14' })).toBe('E11.9 since 14 Feb 2019');
+  expect(foundText({ ...finding, found: '', at: '' })).toBe('None found');
+});
