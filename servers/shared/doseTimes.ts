@@ -1,4 +1,21 @@
+import { startOfDay } from '../kit/query';
+import type { Call } from '../kit/routes';
+
 const HOUR = 3_600_000;
+
+const OWN_ZONE = Intl.DateTimeFormat().resolvedOptions().timeZone;
+/** Wards work by the clock on their wall, and servers run in any time zone. */
+export const zoneOf = ({ headers }: Pick<Call, 'headers'>): string => headers['x-timezone'] || OWN_ZONE;
+
+/** A moment as the ward's clock shows it, for what reads the hours of a `Date`. */
+export const onTheWall = (call: Pick<Call, 'headers'>, moment = new Date()): Date =>
+  new Date(moment.toLocaleString('sv-SE', { timeZone: zoneOf(call) }).replace(' ', 'T'));
+
+const dayIn = (moment: number, zone: string) =>
+  new Date(moment).toLocaleDateString('sv-SE', { timeZone: zone });
+/** An hour of a calendar day there. */
+export const hourOf = (day: string, hour: number, zone = OWN_ZONE): number =>
+  Date.parse(startOfDay(day, zone)) + hour * HOUR;
 
 /** The hours of the day at which a medicine is given. */
 const HOURS: Record<string, readonly number[]> = {
@@ -34,7 +51,7 @@ export interface DoseTime {
 }
 
 /** The planned doses of an order between two moments; none for what is given as needed. */
-export function doseTimes(order: Planned, from: number, to: number): DoseTime[] {
+export function doseTimes(order: Planned, from: number, to: number, zone = OWN_ZONE): DoseTime[] {
   const frequency = String(order.frequency ?? '').toLowerCase();
   // A start is often only a day: no dose was due before the medicine was prescribed.
   const began = [order.startDate, order.createdAt].map(time => Date.parse(String(time ?? '')));
@@ -44,10 +61,8 @@ export function doseTimes(order: Planned, from: number, to: number): DoseTime[] 
     moments.push(...order.doseTimes.map(time => Date.parse(String(time))));
   } else {
     const hours = HOURS[WORDS[frequency] ?? frequency] ?? [];
-    const day = new Date(from);
-    day.setHours(0, 0, 0, 0);
-    for (; day.getTime() <= to; day.setDate(day.getDate() + 1))
-      for (const hour of hours) moments.push(new Date(day).setHours(hour));
+    for (let noon = hourOf(dayIn(from, zone), 12, zone); noon - 12 * HOUR <= to; noon += 24 * HOUR)
+      for (const hour of hours) moments.push(hourOf(dayIn(noon, zone), hour, zone));
   }
   return moments
     .filter(at => at >= (Array.isArray(order.doseTimes) ? from : first) && at <= to)
@@ -55,9 +70,9 @@ export function doseTimes(order: Planned, from: number, to: number): DoseTime[] 
 }
 
 /** The shift in which a moment lies: from 6, 14 or 22 o'clock for eight hours. */
-export function shiftAround(moment: number): { from: number; to: number } {
-  const began = new Date(moment - 6 * HOUR);
-  const hour = 6 + 8 * Math.floor(began.getHours() / 8);
-  began.setHours(hour, 0, 0, 0);
-  return { from: began.getTime(), to: began.getTime() + 8 * HOUR };
+export function shiftAround(moment: number, zone = OWN_ZONE): { from: number; to: number } {
+  const day = dayIn(moment - 6 * HOUR, zone);
+  const first = hourOf(day, 6, zone);
+  const from = first + 8 * HOUR * Math.floor((moment - first) / (8 * HOUR));
+  return { from, to: from + 8 * HOUR };
 }

@@ -17,6 +17,12 @@ export const READING_KINDS: Readonly<Record<string, { field: string; unit: strin
   height: { field: 'height', unit: 'cm', list: 'height' },
 };
 
+/** A clock that is fast must not hide the readings of the next hours: what lies ahead was taken as it arrives. */
+export function takenAt(told: unknown): string {
+  const at = Date.parse(String(told ?? ''));
+  return Number.isNaN(at) || at > Date.now() + 60_000 ? new Date().toISOString() : new Date(at).toISOString();
+}
+
 /** Under which names a form sends a kind, and by how much its unit differs from the usual one. */
 type Names = Readonly<Record<string, string | readonly [field: string, factor: number]>>;
 

@@ -68,10 +68,17 @@ const same = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
 
 /** Without a severity it may be a severe one. */
 const rankOf = ({ severity, reaction, isIntolerance }: KnownAllergy): number => {
-  if (/anaphyla/i.test(reaction) || /severe|high|critical|life/i.test(severity)) return 4;
+  if (/anaphyla/i.test(reaction) || /life/i.test(severity)) return 5;
+  if (/severe|high|critical/i.test(severity)) return 4;
   if (isIntolerance) return 0;
   return /mild|low/i.test(severity) ? 1 : severity ? 2 : 3;
 };
+
+/** How many stand at the head of the list and may never be hidden: all as grave as the gravest one. */
+export function gravestOf(allergies: readonly KnownAllergy[]): number {
+  const [first] = allergies;
+  return first && rankOf(first) >= 4 ? allergies.filter(each => rankOf(each) === rankOf(first)).length : 0;
+}
 
 function readAllergy(entry: Fields): KnownAllergy {
   const reactions = [entry.reaction, entry.reactions, entry.manifestation].flat().map(nameOf);

@@ -6,6 +6,7 @@ import {
   type MeasureTexts,
   measureStatus,
 } from '#core/clinical/measureRules';
+import { serverNow } from '#core/http/serverTime';
 import { apiErrorMessage } from '#core/kit/errors';
 import { type ActionOptions, useAction } from '../data/useAction';
 import { useUnsaved } from '../dialogs/unsaved';
@@ -77,7 +78,7 @@ export function useMeasures<Person extends { id: string }>(options: MeasuresOpti
 
   const saving = useAction(
     async (): Promise<MeasureOutcome> => {
-      const now = new Date().toISOString();
+      const now = serverNow().toISOString();
       const wanted = people.flatMap(person => {
         const values = enteredMeasures(fieldsOf(person), textsOf(person.id));
         if (Object.keys(values).length === 0) return [];

@@ -1,7 +1,7 @@
 import { ActionIcon, Button, UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle, IconCloudOff, IconPencil } from '@tabler/icons-react';
 import { useState } from 'react';
-import { type AllergyState, allergiesInWords, allergyText } from '#core/clinical/allergyState';
+import { type AllergyState, allergiesInWords, allergyText, gravestOf } from '#core/clinical/allergyState';
 import { formatDay } from '#core/kit/dates';
 import './patient-bar.css';
 
@@ -47,7 +47,9 @@ export function AllergyNote({ state, most = 4, onRetry, onEdit }: AllergyNotePro
         )}
       </section>
     );
-  const shown = isOpen ? state.allergies : state.allergies.slice(0, most);
+  const shown = isOpen
+    ? state.allergies
+    : state.allergies.slice(0, Math.max(most, gravestOf(state.allergies)));
   const hidden = state.allergies.length - shown.length;
   return (
     <section className="pt-allergies" data-kind="named" aria-label="Allergies">

@@ -7,6 +7,7 @@ import { type Patient, yearsOf } from '#servers/sample/patients';
 import { leaveUnit, type Stay, takeBed } from '#servers/shared/beds';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { letter } from '#servers/shared/letter';
+import { takenAt } from '#servers/shared/readings';
 import { endStay, presentStay } from '#servers/shared/stays';
 import { intensiveWards, isIntensive } from '#servers/shared/units';
 
@@ -188,7 +189,7 @@ function recordVitals(call: Call<'id'>) {
     ...values,
     ...judged(call, stay, values),
     icuAdmissionId: stay._id,
-    recordedAt: String(recordedAt ?? now),
+    recordedAt: takenAt(recordedAt),
     createdAt: now,
     recordedBy: call.user._id,
     recordedByName: nameOf(call),

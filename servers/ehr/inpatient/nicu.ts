@@ -8,6 +8,7 @@ import { type NicuStay, nicuReadings, nicuStays } from '#servers/sample/nicu';
 import type { Patient } from '#servers/sample/patients';
 import { countBeds, leaveUnit, stateOf, takeBed } from '#servers/shared/beds';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
+import { takenAt } from '#servers/shared/readings';
 import { endStay, presentStay } from '#servers/shared/stays';
 import { presentNicuStay } from '#servers/shared/units';
 
@@ -163,7 +164,8 @@ export default routes(ehr => {
     call => {
       const now = new Date().toISOString();
       const stay = need(call);
-      const reading = { recordedAt: now, ...call.body, nicuAdmissionId: stay._id, createdAt: now };
+      const recordedAt = takenAt(call.body.recordedAt);
+      const reading = { ...call.body, recordedAt, nicuAdmissionId: stay._id, createdAt: now };
       const data = readingsOf(call).add(reading);
       tellIfCritical(call, stay.patientId);
       return answer({ success: true, data }, 201);

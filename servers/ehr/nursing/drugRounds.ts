@@ -1,6 +1,6 @@
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
-import { doseTimes } from '#servers/shared/doseTimes';
+import { doseTimes, zoneOf } from '#servers/shared/doseTimes';
 import { stateOfMedicine } from '#servers/shared/medicines';
 import { ofNurse, shiftHours } from './nurseWardAssignments';
 
@@ -22,7 +22,7 @@ function build(call: Call): Fields {
   const own = ofNurse(call, call.user._id, call.body);
   const beds = own.flatMap(each => each.bedIds).flatMap(id => call.table('beds').get(id) ?? []);
   const patients = beds.flatMap(bed => (bed.patientId ? [String(bed.patientId)] : []));
-  const { start, end } = shiftHours(shiftDate, shiftType);
+  const { start, end } = shiftHours(call, shiftDate, shiftType);
   const recorded = new Set(
     call
       .table('medication-administrations')
@@ -33,7 +33,12 @@ function build(call: Call): Fields {
   for (const patientId of patients)
     for (const order of call.table('orders').by('patientId', patientId)) {
       if (order.kind !== 'medication' || !order.isDispensed || isOver(order)) continue;
-      const slots = doseTimes(order as Row & { _id: string }, start.getTime(), end.getTime() - 1);
+      const slots = doseTimes(
+        order as Row & { _id: string },
+        start.getTime(),
+        end.getTime() - 1,
+        zoneOf(call),
+      );
       for (const { at, slotId } of slots)
         if (!recorded.has(slotId)) rounds.set(at, [...(rounds.get(at) ?? []), order._id]);
     }

@@ -5,6 +5,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Bed } from '#servers/sample/beds';
 import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';
+import { hourOf, zoneOf } from '#servers/shared/doseTimes';
 import type { Place } from '#servers/shared/roster/records';
 import { wardShiftsOf } from '#servers/shared/roster/times';
 
@@ -106,10 +107,13 @@ export function nurseNamed(call: Call, id: unknown): Nurse | undefined {
 }
 
 /** When a shift begins and ends, by the clock of the hospital. */
-export function shiftHours(shiftDate: string, shiftType: string): { start: Date; end: Date } {
-  const start = new Date(`${shiftDate}T00:00:00`);
-  start.setHours(BEGINS[shiftType] ?? 6);
-  return { start, end: new Date(start.getTime() + 8 * 3_600_000) };
+export function shiftHours(
+  call: Pick<Call, 'headers'>,
+  shiftDate: string,
+  shiftType: string,
+): { start: Date; end: Date } {
+  const start = hourOf(shiftDate, BEGINS[shiftType] ?? 6, zoneOf(call));
+  return { start: new Date(start), end: new Date(start + 8 * 3_600_000) };
 }
 
 const ofShift = (call: Call, wardId: string) => {
@@ -169,7 +173,7 @@ function onWard(call: Call, wardId: string) {
   return [...groups].map(([nurseId, own]) => {
     const nurse = nurseNamed(call, nurseId);
     const { shiftDate, shiftType, isRostered } = own[0]!;
-    const { start, end } = shiftHours(shiftDate, shiftType);
+    const { start, end } = shiftHours(call, shiftDate, shiftType);
     const bedIds = own.flatMap(each => each.bedIds);
     return {
       staff: { id: nurse?._id ?? nurseId, userId: nurse?.userId, name: nurse?.name, role: nurse?.role },
@@ -223,7 +227,7 @@ export default routes(ehr => {
     const [first] = own;
     const names = own.map(each => wardName(call, each.wardId));
     if (!first) return { wardId: null, wardName: '', breakWindows: [], colleagues: [] };
-    const { start, end } = shiftHours(first.shiftDate, first.shiftType);
+    const { start, end } = shiftHours(call, first.shiftDate, first.shiftType);
     const breakStart = new Date(start.getTime() + 4 * 3_600_000);
     const others = onWard(call, first.wardId).filter(each => each.staff.id !== first.nurseId);
     const charge = call.table<Nurse>('staff').first('role', 'Head Nurse');

@@ -1,4 +1,5 @@
 import { nurseLoadGauge } from '#areas/nursing/services/nurseLoad';
+import { onTheWall } from '#servers/shared/doseTimes';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { rosterRoutes } from '#areas/staff/services/rosterRoutes';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -38,7 +39,7 @@ const aboutPerson = (staff: Nurse) => {
 /** How many patients lie in a nurse's beds, and how many one nurse can look after there. */
 function loadOf(call: Call, staff: Nurse, moment: Date): Fields {
   if (!/nurse/i.test(staff.role)) return { patientLoad: null, patientCapacity: null };
-  const cover = ofNurse(call, staff.userId, { ...getCurrentShift(moment) });
+  const cover = ofNurse(call, staff.userId, { ...getCurrentShift(onTheWall(call, moment)) });
   const types = cover.map(({ wardId }) => call.table('wards').get(wardId)?.type);
   const beds = cover.flatMap(({ bedIds }) => bedIds.map(id => call.table('beds').get(id)));
   return {
@@ -49,8 +50,8 @@ function loadOf(call: Call, staff: Nurse, moment: Date): Fields {
 
 /** Whoever has beds in a shift is at work, also where no roster has them. */
 function covering(call: Call, moment: Date, known: ReadonlySet<unknown>): Fields[] {
-  const shift = getCurrentShift(moment);
-  const { start, end } = shiftHours(shift.shiftDate, shift.shiftType);
+  const shift = getCurrentShift(onTheWall(call, moment));
+  const { start, end } = shiftHours(call, shift.shiftDate, shift.shiftType);
   const here = call
     .table<Assignment>('nurse-ward-assignments')
     .by('shiftDate', shift.shiftDate)
@@ -77,7 +78,7 @@ export default routes(ehr => {
     const { at, shiftDate, shiftType } = call.query;
     const isShiftOnly = !at && shiftDate && shiftType;
     // A shift that runs already is looked at as of now, another one as it begins.
-    const begins = isShiftOnly ? shiftHours(shiftDate, shiftType).start.getTime() : 0;
+    const begins = isShiftOnly ? shiftHours(call, shiftDate, shiftType).start.getTime() : 0;
     const moment = new Date(at ?? Math.max(begins, Date.now()));
     const day = localDay(moment);
     const away = call
@@ -119,7 +120,7 @@ export default routes(ehr => {
     checkRequired(call.query, ['staffId', 'date', 'shiftType']);
     const { staffId, date = '', shiftType = '' } = call.query;
     const person: Partial<Nurse> = nurseNamed(call, staffId) ?? {};
-    const { start, end } = shiftHours(date, shiftType);
+    const { start, end } = shiftHours(call, date, shiftType);
     const violations: Fields[] = [];
     const leave = call.table<Leave>('leave-requests').by('status', 'approved');
     if (leave.some(each => each.staffId === person._id && isDuring(each, date)))

@@ -4,7 +4,7 @@ import { type Call, routes } from '#servers/kit/routes';
 import { type Reading, readings } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
-import { latestOf, READING_KINDS, readingsOf } from '#servers/shared/readings';
+import { latestOf, READING_KINDS, readingsOf, takenAt } from '#servers/shared/readings';
 
 export { latestOf };
 
@@ -32,7 +32,7 @@ function record(call: Call<'patientId' | 'kind'>): Reading {
     facilityId: call.facilityId,
     recordedBy: call.user._id,
     recordedByName: `${call.user.firstName} ${call.user.lastName}`,
-    recordedAt: String(body.recordedAt ?? body.timestamp ?? new Date().toISOString()),
+    recordedAt: takenAt(body.recordedAt ?? body.timestamp),
   });
   tellIfCritical(call, patientId);
   return reading;

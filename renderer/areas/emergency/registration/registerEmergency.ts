@@ -2,6 +2,7 @@ import type { Duplicate } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { classifyBodyMapKind } from '#areas/patients/shared/body-maps/bodyMapComplaint';
 import { PLACEHOLDER_AVATAR, setLastAddedPatient } from '#areas/patients/shared/lastAddedPatient';
+import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -134,7 +135,7 @@ export async function registerEmergency(
     patientId,
     departmentName: names.departmentName,
     facilityId: getFacilityId(),
-    arrivalDate: new Date().toISOString(),
+    arrivalDate: serverNow().toISOString(),
   });
   const { value: visit, waits } = await watchQueuedWrites(() => emergencyService.create(request));
   const isQueued = waits || Boolean(visit._isLocal);

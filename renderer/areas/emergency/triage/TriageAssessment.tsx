@@ -7,6 +7,7 @@ import { BodyMapModal } from '#areas/patients/shared/body-maps/BodyMapModal';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
 import { checkPressure } from '#core/clinical/vitalMeasures';
 import { counted } from '#core/display/counts';
+import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, recordOf } from '#core/kit/answers';
 import { formatDateTime, toIsoDay } from '#core/kit/dates';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
@@ -21,12 +22,13 @@ import { PatientTitle } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
 import { criticalIn } from '../services/criticalFindings';
 import { emergencyService } from '../services/emergencyService';
+import type { EmergencyVisit } from '../services/emergencyVisit';
 import { CATEGORIES_WITH_ACTIONS } from '../services/triageCategories';
 import { AVPU, LOOKED_AGES, triageSteps, WAITING_ACTIONS } from '../services/triageFields';
 import { TRIAGE_LEVELS } from '../services/triageLevels';
 import type { TriageAssessmentModalProps } from '../shared/emergencyTypes';
 import { TriageLevels } from '../shared/TriageLevels';
-import { LEVELS } from '../vocabulary';
+import { LEVELS, levelOf } from '../vocabulary';
 import { EMPTY_TRIAGE, measuredBefore, rangeProblem, triageRecordOf } from './triageRules';
 
 const categoriesFor = (present?: string) =>
@@ -91,7 +93,7 @@ export function TriageAssessment({
     save: async form => {
       const problem = rangeProblem(fields, form.texts) ?? Object.values(pressure(form.texts))[0];
       if (problem) throw new Error(problem);
-      const triage = triageRecordOf(form, fields, new Date().toISOString());
+      const triage = triageRecordOf(form, fields, serverNow().toISOString());
       if (Object.keys(triage.vitals).length === 0 && !triage.triageAssessment && !triage.notes)
         throw new Error('Nothing was entered yet.');
       const { value, waits } = await watchQueuedWrites(() =>
@@ -109,7 +111,8 @@ export function TriageAssessment({
   const { values, change, field } = draft;
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
-    if (await isCategoryMeant(values.category, criticalIn(fields, values.texts))) draft.submit();
+    if (!(await isCategoryMeant(values.category, criticalIn(fields, values.texts)))) return;
+    if (await isBelowColleague(values.category, emergencyVisitId, visit.data)) draft.submit();
   };
   if (mapOf)
     return (
@@ -241,6 +244,22 @@ async function isCategoryMeant(category: string, critical: readonly string[]): P
     message: critical.join(', '),
     confirmLabel: `Keep ${level.level} ${word}`,
     cancelLabel: 'Choose another category',
+    danger: true,
+  });
+}
+
+/** A colleague may have found somebody worse while this form was open: the newest level decides who is seen first. */
+async function isBelowColleague(category: string, visitId: string, known?: EmergencyVisit): Promise<boolean> {
+  const chosen = LEVELS.find(each => each.category === category);
+  const now = known && chosen && (await emergencyService.getById(visitId).catch(() => undefined));
+  const theirs = levelOf(now?.priority);
+  if (!now || !theirs || now.triageTime === known.triageTime || chosen.level <= theirs) return true;
+  const word = TRIAGE_LEVELS[chosen.code]!;
+  return askPerson({
+    title: `Change ${theirs} ${TRIAGE_LEVELS[now.priority]} to ${chosen.level} ${word}?`,
+    message: `A colleague triaged this patient ${formatDateTime(now.triageTime, 'short')}, after you had opened this form.`,
+    confirmLabel: `Change to ${chosen.level} ${word}`,
+    cancelLabel: 'Look again',
     danger: true,
   });
 }

@@ -1,5 +1,6 @@
 import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { ApiError } from '#core/http/ApiError';
+import { serverNow } from '#core/http/serverTime';
 import { getFacilityId } from '#core/session/sessionStore';
 import { patientName } from '#ui/people/patientFacts';
 import type { Ward } from '../services/bedManagementService';
@@ -48,7 +49,7 @@ function newAdmission(request: AdmissionRequest, usual: Defaults): NewAdmission 
   const complaint = form.chiefComplaint.trim();
   return given({
     patientId: personId(patient),
-    admissionDate: new Date().toISOString(),
+    admissionDate: serverNow().toISOString(),
     admissionType: usual.admissionType,
     condition: form.condition || usual.condition,
     department: form.department || usualDepartment || usual.department,
@@ -67,7 +68,7 @@ function newAdmission(request: AdmissionRequest, usual: Defaults): NewAdmission 
 const emergencyVisit = (request: AdmissionRequest, priority: string) =>
   given({
     patientId: personId(request.patient),
-    arrivalDate: new Date().toISOString(),
+    arrivalDate: serverNow().toISOString(),
     chiefComplaint: request.form.chiefComplaint.trim(),
     priority,
     assignedDoctorId: request.doctorId,

@@ -78,6 +78,15 @@ const SECTIONS: readonly [title: string, fields: readonly FieldRow[]][] = [
   ],
 ];
 
+/** A ward's orders are no prescription for home. */
+const ofTheWard = (leftOut: readonly string[]): string =>
+  [
+    'From the ward’s orders: check each of them.',
+    leftOut.length > 0 && `Left out, as the ward gives them: ${leftOut.join('; ')}.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+
 /** Writes, prints and publishes the discharge summary of one stay. A published one is read first. */
 export function DischargeSummaryEditor(props: DischargeSummaryEditorProps) {
   const { admissionId, admission, patientId, onClose } = props;
@@ -160,11 +169,22 @@ function Editor({
     },
   );
   const confirmPublish = async () => {
+    const doubts = [
+      loaded.isStillHere &&
+        `${report.patientName} still has a bed here, and the summary says “Discharged: ${report.dischargeDate || '—'}”. It can be published again after the discharge.`,
+      !report.conditionAtDischarge.trim() && 'It names no condition.',
+      !report.medications.trim() && 'It names no medicines for home.',
+    ];
     const isSure = await prompt.confirm({
       title: `Publish the discharge summary of ${report.patientName}?`,
-      message: published
-        ? 'It takes the place of the one that was published before.'
-        : 'Everybody who may read the record sees it from then on.',
+      message: [
+        published
+          ? 'It takes the place of the one that was published before.'
+          : 'Everybody who may read the record sees it from then on.',
+        ...doubts,
+      ]
+        .filter(Boolean)
+        .join(' '),
       confirmLabel: 'Publish',
       cancelLabel: 'Not yet',
     });
@@ -244,6 +264,7 @@ function Editor({
                 <Textarea
                   key={name}
                   label={label}
+                  description={name === 'medications' && !published && ofTheWard(loaded.leftOut)}
                   data-wide
                   autosize
                   minRows={lines}
@@ -265,6 +286,7 @@ function Editor({
         <div ref={sheet}>
           <DischargeSummarySheet
             report={report}
+            isDraft={!published || isChanged}
             bodyMaps={bodyMaps}
             dateOfBirth={loaded.patient.dateOfBirth}
           />

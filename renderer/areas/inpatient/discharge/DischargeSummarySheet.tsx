@@ -18,17 +18,37 @@ const Section = ({ title, children }: { title: string; children: ReactNode }) =>
   </section>
 );
 
-const Text = ({ children }: { children: string }) => <p className="ds-text">{children || '—'}</p>;
+/** Lines that stay below their heading; the rest of a long text may go on over the page. */
+const FIRST_LINES = 4;
+
+function TextSection({ title, children }: { title: string; children: string }) {
+  const lines = (children || '—').split('\n');
+  return (
+    <>
+      <Section title={title}>
+        <p className="ds-text">{lines.slice(0, FIRST_LINES).join('\n')}</p>
+      </Section>
+      {lines.length > FIRST_LINES && <p className="ds-text">{lines.slice(FIRST_LINES).join('\n')}</p>}
+    </>
+  );
+}
 
 interface DischargeSummarySheetProps {
   report: DischargeSummaryReport;
+  /** Nobody has published it as it stands: it must not read as signed. */
+  isDraft: boolean;
   /** Null when they could not be loaded. */
   bodyMaps: readonly BodyMap[] | null | undefined;
   dateOfBirth?: DateValue;
 }
 
 /** The discharge summary as it is printed and handed out. */
-export function DischargeSummarySheet({ report, bodyMaps, dateOfBirth }: DischargeSummarySheetProps) {
+export function DischargeSummarySheet({
+  report,
+  isDraft,
+  bodyMaps,
+  dateOfBirth,
+}: DischargeSummarySheetProps) {
   const pair = (...parts: string[]) => parts.filter(Boolean).join(' / ');
   const { primaryDiagnosisCode: code, primaryDiagnosisCodeSet: codeSet } = report;
   return (
@@ -36,6 +56,7 @@ export function DischargeSummarySheet({ report, bodyMaps, dateOfBirth }: Dischar
       <header>
         <h1>DISCHARGE SUMMARY</h1>
         <p>{report.hospital}</p>
+        {isDraft && <p className="ds-warning">Draft, not published</p>}
       </header>
       <div className="ds-who">
         <Line label="Patient">{report.patientName}</Line>
@@ -57,23 +78,15 @@ export function DischargeSummarySheet({ report, bodyMaps, dateOfBirth }: Dischar
         {code && <Line label="ICD code">{codeSet ? `${code} (${codeSet.replace(/_/g, ' ')})` : code}</Line>}
         <Line label="Secondary / co-existing">{report.secondaryDiagnosis}</Line>
       </Section>
-      <Section title="HOSPITAL COURSE">
-        <Text>{report.hospitalCourse}</Text>
-      </Section>
-      <Section title="INVESTIGATIONS">
-        <Text>{report.investigations}</Text>
-      </Section>
-      <Section title="PROCEDURES / SURGERY">
-        <Text>{report.procedures}</Text>
-      </Section>
+      <TextSection title="HOSPITAL COURSE">{report.hospitalCourse}</TextSection>
+      <TextSection title="INVESTIGATIONS">{report.investigations}</TextSection>
+      <TextSection title="PROCEDURES / SURGERY">{report.procedures}</TextSection>
       <PrintableBodyMaps
         maps={bodyMaps}
         dateOfBirth={dateOfBirth}
         headingStyle={{ margin: '14px 0 4px', fontSize: 12, fontWeight: 700, letterSpacing: '0.04em' }}
       />
-      <Section title="MEDICATIONS AT DISCHARGE">
-        <Text>{report.medications}</Text>
-      </Section>
+      <TextSection title="MEDICATIONS AT DISCHARGE">{report.medications}</TextSection>
       <Section title="CONDITION AT DISCHARGE">
         <Line label="Condition">{report.conditionAtDischarge}</Line>
         <Line label="Vital signs">{report.vitals}</Line>
@@ -94,18 +107,14 @@ export function DischargeSummarySheet({ report, bodyMaps, dateOfBirth }: Dischar
         <Line label="Follow-up date">{report.followUpDate}</Line>
         {report.followUpTests && <Line label="Tests required">{report.followUpTests}</Line>}
       </Section>
-      {report.pendingResults && (
-        <Section title="PENDING RESULTS">
-          <Text>{report.pendingResults}</Text>
-        </Section>
-      )}
+      {report.pendingResults && <TextSection title="PENDING RESULTS">{report.pendingResults}</TextSection>}
       <footer data-keep-together>
         <p>
           Treating physician: {report.treatingPhysician || '—'}
           {report.department && <span>Dept: {report.department}</span>}
         </p>
         <p>
-          Signature: {report.signature || '________________'}
+          Signature: {(!isDraft && report.signature) || '________________'}
           <span>Date: {report.reportDate || dayText(new Date())}</span>
         </p>
       </footer>

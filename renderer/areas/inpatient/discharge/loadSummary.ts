@@ -8,6 +8,7 @@ import {
   operatingTheatresService,
   type TheatreBooking,
 } from '#areas/theatre/services/operatingTheatresService';
+import { allergyState } from '#core/clinical/allergyState';
 import { getUserDisplayName } from '#core/display/names';
 import { statusOf } from '#core/http/ApiError';
 import { asText, recordOf } from '#core/kit/answers';
@@ -15,7 +16,7 @@ import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
 import { inpatientAdmissionsService, type PublishedSummary } from '../services/inpatientAdmissionsService';
 import { type Stay, stayOf } from '../services/stay';
 import type { DischargeSummaryEditorProps } from '../shared/dischargeTypes';
-import { buildSummary, type DischargeSummaryReport, reportOf } from './summaryReport';
+import { buildSummary, type DischargeSummaryReport, leftOnTheWard, reportOf } from './summaryReport';
 
 export interface LoadedSummary {
   report: DischargeSummaryReport;
@@ -26,6 +27,10 @@ export interface LoadedSummary {
   missing: string[];
   patient: Patient;
   patientId: string;
+  /** Medicines of the ward that were not filled in. */
+  leftOut: string[];
+  /** They are still in the ward: what is published now speaks of a discharge to come. */
+  isStillHere: boolean;
 }
 
 /** Some answers name whoever discharged only by number: the attending doctor must not stand there as having signed. */
@@ -54,7 +59,8 @@ export async function loadSummary({
     const report = reportOf(stored.fields);
     const patient = patientOf({ name: report.patientName, mrn: report.mrn, ...rowPatient });
     const published = { publishedAt, publishedByName };
-    return { report, published, isUnsure: false, missing: [], patient, patientId };
+    const rest = { missing: [], leftOut: [], isStillHere: false };
+    return { report, published, isUnsure: false, ...rest, patient, patientId };
   }
 
   const missing: string[] = [];
@@ -64,7 +70,7 @@ export async function loadSummary({
       missing.push(what);
       return nothing;
     };
-  const [admission, patient, medications, bookings, vitals] = await Promise.all([
+  const [admission, patient, medications, bookings, vitals, allergies] = await Promise.all([
     inpatientAdmissionsService.getById(admissionId).catch(orElse(row ?? stayOf({}), 'the admission')),
     patientId ? patientService.getById(patientId).catch(orElse(undefined, 'the patient')) : undefined,
     patientId
@@ -81,6 +87,7 @@ export async function loadSummary({
     patientId
       ? patientService.getLatestVitals(patientId).catch(orElse(undefined, 'the vital signs'))
       : undefined,
+    patientId ? patientService.getAllergies(patientId).catch(orElse(null, 'the allergies')) : null,
   ]);
   const known = patient ?? patientOf({ ...rowPatient, ...admission.patient });
   const clinical = recordOf(vitals, 'clinicalSummary') ?? {};
@@ -92,6 +99,13 @@ export async function loadSummary({
     medications,
     bookings,
     vitals: clinical.latestVitals ?? clinical,
+    allergies: allergyState({ entries: allergies, listed: known.allergies }),
   });
-  return { report, isUnsure: stored === undefined, missing, patient: known, patientId };
+  const hasLeft = Boolean(admission.dischargeDate) || /discharged|completed|deceased/i.test(admission.status);
+  return {
+    ...{ report, missing, patientId, patient: known },
+    isUnsure: stored === undefined,
+    leftOut: leftOnTheWard(medications),
+    isStillHere: Boolean(admission._id) && !hasLeft,
+  };
 }

@@ -9,7 +9,7 @@ import { setAuthToken } from '#core/http/request';
 import { openWorld } from '#servers/kit/testWorld';
 import { stayOf } from '../services/stay';
 import { loadSummary } from './loadSummary';
-import { buildSummary, medicationLines, procedureLines } from './summaryReport';
+import { buildSummary, leftOnTheWard, medicationLines, procedureLines } from './summaryReport';
 
 test('a new summary lists what goes on and what was done, and counts the days', () => {
   const order = { medicationName: 'Amoxicillin', dosage: '500 mg', status: 'active' };
@@ -32,7 +32,22 @@ test('a new summary lists what goes on and what was done, and counts the days', 
     medications: [],
     bookings: [],
     vitals: undefined,
+    allergies: { kind: 'notAsked' } as const,
   };
+  expect(buildSummary({ ...about, admission: stayOf({}) }).medicationInstructions).toBe(
+    'Allergies not asked',
+  );
+  const ofTheWard = [
+    { medicationName: 'Morphine 10 mg/mL', route: 'subcutaneous' },
+    { medicationName: 'Ceftriaxone', route: 'IV' },
+    { medicationName: 'Insulin soluble', route: 'subcutaneous' },
+    { medicationName: 'Metformin', route: 'oral' },
+  ].map(each => medicationOrderOf({ ...each, status: 'active' }));
+  expect(medicationLines(ofTheWard).split('\n')).toEqual([
+    expect.stringContaining('insulin'),
+    expect.stringContaining('metformin'),
+  ]);
+  expect(leftOnTheWard(ofTheWard)).toHaveLength(2);
   const conditions = ['discharged', 'death'].map(
     dischargeOutcome =>
       buildSummary({ ...about, admission: stayOf({ condition: 'stable', dischargeOutcome }) })

@@ -3,6 +3,7 @@ import { type LatestVitals, latestVitals } from '#areas/patients/shared/vitals/l
 import { medicineState } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
+import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
 import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import { pressureText, readingDay } from '#core/clinical/vitalLimits';
 import { asText, type Fields } from '#core/kit/answers';
@@ -80,10 +81,30 @@ export function momentText(value: DateValue): string {
   return `${dayText(moment)}, ${two(hours % 12 || 12)}:${two(moment.getMinutes())} ${hours < 12 ? 'am' : 'pm'}`;
 }
 
+const INTO_THE_BODY = /intra(ven|musc)|subcut|infusion|injection|\b(iv|im|sc)\b/i;
+const OPIOIDS = /morphine|fentanyl|pethidine|oxycodone|hydromorphone|methadone|ketamine/i;
+
+/** What a ward gives by the needle or under two signatures goes home with nobody unless a doctor writes it. */
+const isOfTheWard = ({ medicationName, route, form }: MedicationOrder): boolean =>
+  OPIOIDS.test(medicationName) ||
+  (INTO_THE_BODY.test(`${route} ${form} ${medicationName}`) && !/insulin/i.test(medicationName));
+
+const currentOf = (orders: readonly MedicationOrder[]) =>
+  orders.filter(order => medicineState(order) === 'current');
+
+/** Running orders that a new summary leaves out, so that the doctor can add them. */
+export const leftOnTheWard = (orders: readonly MedicationOrder[]): string[] => [
+  ...new Set(
+    currentOf(orders)
+      .filter(isOfTheWard)
+      .map(order => medicineText(medicineFactsOf(order))),
+  ),
+];
+
 /** What somebody goes on taking: a course that has ended must not read like one to continue. */
 export const medicationLines = (orders: readonly MedicationOrder[]): string =>
-  orders
-    .filter(order => medicineState(order) === 'current')
+  currentOf(orders)
+    .filter(order => !isOfTheWard(order))
     .map(order => medicineText(medicineFactsOf(order)))
     .filter(Boolean)
     .map(line => `• ${line}`)
@@ -152,8 +173,13 @@ export interface SummarySources {
   medications: readonly MedicationOrder[];
   bookings: readonly TheatreBooking[];
   vitals: unknown;
+  allergies: AllergyState;
   now?: Date;
 }
+
+/** The paper is all that the next doctor has: it always says what is known, or that nobody asked. */
+const allergyLine = (state: AllergyState): string =>
+  state.kind === 'named' ? `Allergies: ${allergiesInWords(state)}` : allergiesInWords(state);
 
 /** A new summary, filled in with what is on record; the rest is for the doctor to write. */
 export function buildSummary(sources: SummarySources): DischargeSummaryReport {
@@ -165,6 +191,7 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     medications,
     bookings,
     vitals,
+    allergies,
     now = new Date(),
   } = sources;
   const hasDied = normalizeDischargeOutcome(admission.dischargeOutcome) === 'died';
@@ -194,12 +221,12 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     primaryDiagnosisCodeSet: admission.finalDiagnosisCodeSet,
     hospitalCourse: admission.dischargeSummary,
     procedures: procedureLines(bookings),
-    medications: medicationLines(medications),
+    medications: hasDied ? '' : medicationLines(medications),
+    medicationInstructions: hasDied ? '' : allergyLine(allergies),
     // The last condition that somebody noted says nothing of whoever died here.
     conditionAtDischarge: hasDied ? 'Deceased' : eachWord(admission.condition),
     vitals: vitalsLine(latestVitals(vitals)),
     followUpDoctor: attending,
-    followUpDate: dayText(admission.expectedDischargeDate),
     treatingPhysician: discharging || attending,
     signature: discharging || attending,
     reportDate: dayText(admission.dischargeDate || now),

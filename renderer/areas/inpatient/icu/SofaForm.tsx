@@ -1,4 +1,5 @@
 import { SimpleGrid } from '@mantine/core';
+import { serverNow } from '#core/http/serverTime';
 import { idOf } from '#core/kit/answers';
 import { ScoreChoice, ScoreTotal } from '#ui/clinical/ScoreChoice';
 import { scoreOf } from '#ui/clinical/scores';
@@ -34,7 +35,7 @@ export function SofaForm({ stay, onSaved, onClose }: SofaFormProps) {
       ) as SofaScores;
       return icuAdmissionsService.recordSeverityScore(idOf(stay), {
         componentScores,
-        recordedAt: new Date().toISOString(),
+        recordedAt: serverNow().toISOString(),
       });
     },
     done: 'Severity score recorded.',

@@ -21,7 +21,15 @@ const SYSTEMS: Record<Component, readonly [label: string, ...steps: string[]]> =
     'under 50',
     'under 20',
   ],
-  liver: ['Liver (bilirubin, mg/dL)', 'under 1.2', '1.2 to 1.9', '2.0 to 5.9', '6.0 to 11.9', '12.0 or more'],
+  // Laboratories report in either unit: a healthy 78 µmol/L read as mg/dL would count as a failed kidney.
+  liver: [
+    'Liver (bilirubin)',
+    'under 20 µmol/L (1.2 mg/dL)',
+    '20 to 32 µmol/L (1.2 to 1.9 mg/dL)',
+    '33 to 101 µmol/L (2.0 to 5.9 mg/dL)',
+    '102 to 204 µmol/L (6.0 to 11.9 mg/dL)',
+    'over 204 µmol/L (12.0 mg/dL)',
+  ],
   cardiovascular: [
     'Cardiovascular (micrograms per kg a minute)',
     'MAP 70 or more',
@@ -32,12 +40,12 @@ const SYSTEMS: Record<Component, readonly [label: string, ...steps: string[]]> =
   ],
   cns: ['CNS (coma scale)', '15', '13 to 14', '10 to 12', '6 to 9', 'under 6'],
   renal: [
-    'Renal (creatinine mg/dL, or urine)',
-    'under 1.2',
-    '1.2 to 1.9',
-    '2.0 to 3.4',
-    '3.5 to 4.9, or under 500 mL a day',
-    '5.0 or more, or under 200 mL a day',
+    'Renal (creatinine, or urine)',
+    'under 110 µmol/L (1.2 mg/dL)',
+    '110 to 170 µmol/L (1.2 to 1.9 mg/dL)',
+    '171 to 299 µmol/L (2.0 to 3.4 mg/dL)',
+    '300 to 440 µmol/L (3.5 to 4.9 mg/dL), or under 500 mL a day',
+    'over 440 µmol/L (5.0 mg/dL), or under 200 mL a day',
   ],
 };
 

@@ -1,9 +1,11 @@
 import { useState } from 'react';
 import { asText, idOf } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
+import { useMinute } from '#ui/data/useMinute';
 import { patientService } from '../services/patientService';
 import type { AddVitalsModalProps } from '../shared/vitals/AddVitalsModal';
 import {
+  clockFields,
   type EntryType,
   enteredText,
   newDraft,
@@ -16,14 +18,22 @@ import {
 const NO_IDENTIFIER = 'Cannot save: this patient record carries no ID. Reopen it from the patient list.';
 
 export function useVitalsEntry({ patient, type, visitLink, onClose, onSaved }: AddVitalsModalProps) {
-  const [draft, setDraft] = useState(() => newDraft());
+  const [typed, setDraft] = useState(() => newDraft());
+  // Measured over midnight, or written down after a long talk: until somebody says when, it is the time of saving.
+  const [isTimed, setTimed] = useState(false);
+  const minute = useMinute();
+  const draft = isTimed ? typed : { ...typed, ...clockFields(minute) };
   const [active, setActive] = useState<EntryType>(type ?? 'bp');
   const [saved, setSaved] = useState<EntryType[]>([]);
 
   const saveVitals = async () => {
     const patientId = idOf(patient) || asText(patient.patientId);
     if (!patientId) throw new Error(NO_IDENTIFIER);
-    const readings = readingsOf(draft, visitLink);
+    const timed = isTimed ? draft : { ...draft, ...clockFields() };
+    const readings = readingsOf(timed, visitLink);
+    // A second try is about the same measurement.
+    setDraft(now => ({ ...now, date: timed.date, time: timed.time }));
+    setTimed(true);
     const results = await Promise.allSettled(
       readings.map(reading => patientService.recordVitals(patientId, reading)),
     );
@@ -44,7 +54,11 @@ export function useVitalsEntry({ patient, type, visitLink, onClose, onSaved }: A
     VITAL_KINDS.some(kind => enteredText(draft, kind.type)) || Object.values(draft.notes).some(Boolean);
   return {
     draft,
-    change: (part: Partial<typeof draft>) => setDraft(now => ({ ...now, ...part })),
+    change: (part: Partial<typeof draft>) => {
+      const isTime = part.date !== undefined || part.time !== undefined;
+      setDraft(now => ({ ...now, ...(isTime && { date: draft.date, time: draft.time }), ...part }));
+      if (isTime) setTimed(true);
+    },
     active,
     setActive,
     saved,

@@ -1,8 +1,10 @@
 import { judgeVital } from '#core/clinical/vitalLimits';
 import { displayPreferences } from '#core/display/preferences';
+import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
-import { parseMoment, today } from '#core/kit/dates';
+import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { typedNumber } from '#core/kit/typedNumber';
+import { twoDigits } from '#core/kit/words';
 import type { EncounterLink, VitalsReading, VitalType } from '../services/vitalTypes';
 import { MG_PER_MMOL, toCelsius, toMgPerDl, toOneDecimal } from '../shared/vitals/vitalNumbers';
 import {
@@ -103,10 +105,15 @@ export const emptyValues = {
   pain: null,
 } satisfies Partial<VitalsDraft>;
 
-export function newDraft(now = new Date()): VitalsDraft {
-  const time = [now.getHours(), now.getMinutes()].map(part => String(part).padStart(2, '0')).join(':');
+/** The clock of the servers: a workstation that is slow would file a critical value below yesterday's. */
+export const clockFields = (now = serverNow()): Pick<VitalsDraft, 'date' | 'time'> => ({
+  date: toIsoDay(now),
+  time: [now.getHours(), now.getMinutes()].map(twoDigits).join(':'),
+});
+
+export function newDraft(now = serverNow()): VitalsDraft {
   const sugarUnit = displayPreferences().bloodGlucose === 'mmol/L' ? 'mmol/L' : 'mg/dL';
-  return { ...emptyValues, sugarUnit, scale: 'C', ways: {}, notes: {}, date: today(), time };
+  return { ...emptyValues, sugarUnit, scale: 'C', ways: {}, notes: {}, ...clockFields(now) };
 }
 
 /** The draft without a vital that the server has by now, so that a second save cannot send it again. */
@@ -178,7 +185,11 @@ function enteredValue(draft: VitalsDraft, type: EntryType): VitalsReading['value
 }
 
 /** One reading for every vital with a value; throws what is wrong, in words for the person who entered it. */
-export function readingsOf(draft: VitalsDraft, link: EncounterLink = {}, now = Date.now()): VitalsReading[] {
+export function readingsOf(
+  draft: VitalsDraft,
+  link: EncounterLink = {},
+  now = serverNow().getTime(),
+): VitalsReading[] {
   const recordedAt = readingTime(draft, now).toISOString();
   const readings: VitalsReading[] = [];
   for (const { type, unit, ways: known, tab } of VITAL_KINDS) {

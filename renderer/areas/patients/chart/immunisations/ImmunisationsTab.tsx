@@ -103,6 +103,8 @@ export function ImmunisationsTab({ chart, readOnly }: ImmunisationsTabProps) {
         <RecordVaccination
           patientId={patientId}
           who={<PatientBar patient={patient} allergies={allergyState} onRetry={allergies.reload} />}
+          dateOfBirth={patient.dateOfBirth}
+          before={immunizations}
           onClose={() => setIsRecording(false)}
           onSaved={add}
         />

@@ -1,16 +1,26 @@
 import { Select, SimpleGrid, TextInput } from '@mantine/core';
-import type { ReactNode } from 'react';
+import type { FormEvent, ReactNode } from 'react';
 import { type Immunization, registryService } from '#areas/registries/services/registryService';
 import { today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { askPerson } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
-import { checkVaccination, EMPTY_VACCINATION, savedVaccination, vaccinationBody } from './immunisationRules';
+import {
+  checkVaccination,
+  doubtsAbout,
+  EMPTY_VACCINATION,
+  savedVaccination,
+  vaccinationBody,
+} from './immunisationRules';
 
 interface RecordVaccinationProps {
   patientId: string;
   /** The patient's bar: a vaccine is given to somebody, with their allergies in sight. */
   who: ReactNode;
+  dateOfBirth?: string;
+  /** Given before, as far as it is known. */
+  before: readonly Immunization[];
   onClose: () => void;
   onSaved: (record: Immunization) => void;
 }
@@ -24,10 +34,11 @@ const ROUTES = [
 ];
 
 /** Records a vaccine that was given. */
-export function RecordVaccination({ patientId, who, onClose, onSaved }: RecordVaccinationProps) {
+export function RecordVaccination(props: RecordVaccinationProps) {
+  const { patientId, who, dateOfBirth, before, onClose, onSaved } = props;
   const draft = useDraft({
     first: EMPTY_VACCINATION,
-    check: checkVaccination,
+    check: form => checkVaccination(form, dateOfBirth),
     wrong: 'Please fill in all required fields.',
     save: async form => {
       const body = vaccinationBody(patientId, form);
@@ -37,9 +48,27 @@ export function RecordVaccination({ patientId, who, onClose, onSaved }: RecordVa
     failed: 'Failed to record vaccination. Please try again.',
     onDone: onSaved,
   });
-  const { field } = draft;
+  const { field, values } = draft;
+  const submit = async (event?: FormEvent<HTMLFormElement>) => {
+    event?.preventDefault();
+    const doubts = doubtsAbout(values, before);
+    const isMeant =
+      doubts.length === 0 ||
+      (await askPerson({
+        title: 'Record this vaccination all the same?',
+        message: doubts.join(' '),
+        confirmLabel: 'Record it',
+        cancelLabel: 'Look again',
+      }));
+    if (isMeant) draft.submit();
+  };
   return (
-    <FormDialog title="Record vaccination" draft={draft} submit="Save vaccination" onClose={onClose}>
+    <FormDialog
+      title="Record vaccination"
+      draft={{ ...draft, submit }}
+      submit="Save vaccination"
+      onClose={onClose}
+    >
       {who}
       <SimpleGrid cols={2} my="md">
         <TextInput label="Vaccine" withAsterisk data-autofocus {...field('vaccineName')} />

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   checkVaccination,
+  doubtsAbout,
   EMPTY_VACCINATION,
   savedVaccination,
   vaccinationBody,
@@ -27,6 +28,19 @@ test('only what was entered is sent, with days that stay the same everywhere', (
     route: 'intramuscular',
     site: 'Left arm',
   });
+});
+
+test('days that cannot be are refused; an expired lot and a dose given before are asked about', () => {
+  expect(checkVaccination({ ...form, nextDueDate: '2019-01-01' }, '2025-05-05T00:00:00.000Z')).toEqual({
+    administeredDate: 'This is before the birth',
+    nextDueDate: 'This is not after the day it was given',
+  });
+  const before = [{ _id: 'i1', vaccineCode: 'tt', doseNumber: 1, administeredDate: '2024-02-01' }];
+  expect(doubtsAbout(form, [])).toEqual([]);
+  expect(doubtsAbout({ ...form, lotNumber: 'L1', expirationDate: '2020-01-01' }, before)).toEqual([
+    expect.stringMatching(/^Lot L1 had expired/),
+    expect.stringMatching(/^Dose 1 of Tetanus toxoid is on record already, /),
+  ]);
 });
 
 test('a saved vaccination stands first until the loaded list has it', () => {

@@ -1,6 +1,6 @@
 import type { Immunization } from '#areas/registries/services/registryService';
 import { asText, type Fields, firstOf, idOf, recordOf } from '#core/kit/answers';
-import { parseDay } from '#core/kit/dates';
+import { formatDay, parseDay } from '#core/kit/dates';
 
 export interface VaccinationForm {
   vaccineName: string;
@@ -28,11 +28,37 @@ export const EMPTY_VACCINATION: VaccinationForm = {
 
 const REQUIRED = ['vaccineName', 'vaccineCode', 'doseNumber', 'administeredDate', 'route', 'site'] as const;
 
-/** The fields that are still empty and must not be. */
-export const checkVaccination = (form: VaccinationForm): Partial<VaccinationForm> =>
-  Object.fromEntries(
-    REQUIRED.filter(field => !form[field].trim()).map(field => [field, 'Please fill this in']),
+/** What is still empty and must not be, and days that can't be: the next clinic decides by them. */
+export function checkVaccination(form: VaccinationForm, born = ''): Partial<VaccinationForm> {
+  const { administeredDate: given, nextDueDate: next } = form;
+  return {
+    ...(given && born && given < born.slice(0, 10) && { administeredDate: 'This is before the birth' }),
+    ...(given && next && next <= given && { nextDueDate: 'This is not after the day it was given' }),
+    ...Object.fromEntries(
+      REQUIRED.filter(field => !form[field].trim()).map(field => [field, 'Please fill this in']),
+    ),
+  };
+}
+
+/** What may be right and has to be looked at once more before it stands on the card. */
+export function doubtsAbout(form: VaccinationForm, before: readonly Immunization[]): string[] {
+  const { administeredDate: given, expirationDate: expires } = form;
+  const plain = (value: unknown) => asText(value).trim().toLowerCase();
+  const same = before.find(
+    each =>
+      plain(each.vaccineCode) === plain(form.vaccineCode) &&
+      plain(each.doseNumber) === plain(form.doseNumber),
   );
+  const day = asText(same?.administeredDate);
+  return [
+    ...(expires && given > expires ? [`Lot ${form.lotNumber} had expired on ${formatDay(expires)}.`] : []),
+    ...(same
+      ? [
+          `Dose ${form.doseNumber} of ${form.vaccineName.trim()} is on record already${day && `, ${formatDay(day)}`}.`,
+        ]
+      : []),
+  ];
+}
 
 // Dates without a time are sent as midnight UTC of that calendar day: in every time zone it stays the day.
 const isoDay = (day: string) => (parseDay(day) ? `${day}T00:00:00.000Z` : undefined);

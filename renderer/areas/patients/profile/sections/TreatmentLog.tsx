@@ -10,6 +10,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { askPerson } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { PageCard } from '#ui/page/PageCard';
@@ -36,6 +37,13 @@ export function TreatmentLog({ patientId, user, visit, readOnly = false }: Treat
   });
   const remove = useAction(
     async (entry: TreatmentLogEntry) => {
+      const isMeant = await askPerson({
+        title: 'Delete this treatment?',
+        message: `“${entry.treatmentProvided}”, ${formatDateTime(entry.dateTime, 'short', 'without a time')}. Nobody can read it afterwards.`,
+        confirmLabel: 'Delete',
+        danger: true,
+      });
+      if (!isMeant) return;
       try {
         await treatmentLogService.delete(patientId, idOf(entry));
       } catch (error) {
