@@ -63,6 +63,7 @@ function assessment(call: Call<'id'>) {
     totalAdmissions: 'admissions',
     totalAppointments: 'appointments',
     referrals: 'referrals',
+    members: 'staff members',
   }).flatMap(([name, label]) => (footprint[name as keyof typeof footprint] > 0 ? [label] : []));
   return {
     department: { isActive: !isSwitchedOff(department), state: department.state },

@@ -79,13 +79,10 @@ export function useBedsPage(scope: DepartmentScope | undefined, askedWardId: str
       ),
     [admitted.data, departmentId, ofWards],
   );
-  const moves = useMemo(
-    () =>
-      departmentId
-        ? wards.data && transfers.data?.filter(transfer => concernsWards(transfer, wards.data ?? []))
-        : transfers.data,
-    [transfers.data, departmentId, wards.data],
-  );
+  const moves = useMemo(() => {
+    if (!departmentId || wards.error) return transfers.data;
+    return wards.data && transfers.data?.filter(transfer => concernsWards(transfer, wards.data ?? []));
+  }, [transfers.data, departmentId, wards.data, wards.error]);
   const byBed = useMemo(
     () => new Map(allocations.data?.map(allocation => [allocation.bedId, allocation])),
     [allocations.data],

@@ -14,11 +14,10 @@ import { RISK_LEVELS } from '../../vocabulary';
 
 const ENCOUNTER_TYPES = vocabulary({ IPD: ['IPD', 'blue'], OPD: ['OPD', 'green'], ED: ['ED', 'red'] });
 
-/** How somebody is today: their condition counts before how far the visit has come. */
+/** How somebody is today: their condition counts before how far the visit has come. Without a visit nobody has looked. */
 export function statusOf({ condition, encounterStatus }: Enrolment): string {
   if (condition === 'critical' || condition === 'warning') return condition;
-  if (encounterStatus && encounterStatus !== 'none') return encounterStatus;
-  return condition;
+  return encounterStatus && encounterStatus !== 'none' ? encounterStatus : 'no visit now';
 }
 
 const STATUS_COLORS: Readonly<Record<string, string>> = {
