@@ -3,7 +3,7 @@ import type { FormEvent } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { useRequiredFormsCheck } from '#areas/forms/shared/useRequiredFormsCheck';
 import { DischargeDialog } from '#areas/inpatient/shared/inpatientDialogs';
-import { useLeavingHospital } from '#areas/inpatient/shared/leavingHospital';
+import { hasHappened, isGoneWithoutForms, useLeavingHospital } from '#areas/inpatient/shared/leavingHospital';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
 import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosisOption';
@@ -145,8 +145,10 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
   const encounter = { patientId, encounterId: visit.visitId, encounterType: 'ED' };
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
+    const isOver = hasHappened(values.outcome);
+    if (isOver && !(await isGoneWithoutForms(encounter))) return;
     if (!staysHere && !(await leaving.isMeant(values.outcome === 'death'))) return;
-    if (await forms.mayClose(encounter)) draft.submit();
+    if (isOver || (await forms.mayClose(encounter))) draft.submit();
   };
   const isTrauma = values.diagnosisCategory === 'trauma';
   return (

@@ -24,7 +24,7 @@ import { AboutPatient } from '../shared/AboutPatient';
 import { type DischargeSteps, dischargePatient } from '../shared/dischargePatient';
 import type { DischargeDialogProps, DischargeForm, EndedStay } from '../shared/dischargeTypes';
 import { type FoundStay, findStay, isEmergency } from '../shared/findStay';
-import { useLeavingHospital } from '../shared/leavingHospital';
+import { hasHappened, isGoneWithoutForms, useLeavingHospital } from '../shared/leavingHospital';
 import { DEFAULT_DISCHARGE_OUTCOME, DISCHARGE_OUTCOMES, WARD_TRANSFER } from '../vocabulary';
 
 const READING_TIME = 12_000;
@@ -176,8 +176,10 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
     if (staysHere) return setMoving(true);
+    const isOver = hasHappened(values.dischargeOutcome);
+    if (isOver && !(await isGoneWithoutForms(encounterOf(found)))) return;
     if (!(await leaving.isMeant(hasDied))) return;
-    if (await forms.mayClose(encounterOf(found))) draft.submit();
+    if (isOver || (await forms.mayClose(encounterOf(found)))) draft.submit();
   };
   if (isMoving) return <ToAnotherWard found={found} onClose={onClose} />;
   return (

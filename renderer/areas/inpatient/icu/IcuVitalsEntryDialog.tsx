@@ -108,6 +108,9 @@ function BesideTheDay({ stay, measures }: OfOneProps) {
   const history = useLoaded({
     choice: [stay.id],
     load: signal => icuAdmissionsService.getVitalsHistory(stay.id, signal),
+    // A colleague may measure meanwhile: "latest" has to be theirs.
+    changes: ['icuVitals'],
+    every: 15_000,
   });
   const ageDays = ageDaysOfStay(stay);
   const own = measures.of(stay);

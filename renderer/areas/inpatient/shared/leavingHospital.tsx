@@ -1,8 +1,32 @@
 import { OwedElsewhere } from '#areas/billing/shared/OwedElsewhere';
+import { customFormsService } from '#areas/forms/services/customFormsService';
 import { type CriticalResults, criticalResultsOf } from '#areas/laboratory/services/criticalResults';
 import { CriticalResultTags } from '#areas/patients/shared/results/CriticalResults';
 import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';
 import { askPerson } from '#ui/dialogs/usePrompt';
+
+/** Somebody who has died or gone can't be kept in hospital by a form; these outcomes are recorded in any case. */
+const HAPPENED = ['died', 'death', 'absconded', 'lhaor', 'lahord'];
+export const hasHappened = (outcome: string): boolean => HAPPENED.includes(outcome);
+
+interface Encounter {
+  patientId: string;
+  encounterId?: string;
+  encounterType: string;
+}
+
+/** Names the forms that are required and missing, also where a hospital lets nobody leave without them. */
+export async function isGoneWithoutForms(encounter: Encounter): Promise<boolean> {
+  const found =
+    encounter.encounterId && (await customFormsService.required(encounter).catch(() => undefined));
+  if (!found || found.missing.length === 0) return true;
+  return askPerson({
+    title: 'Required forms not filled',
+    message: listed.format(found.missing.map(({ name }) => name)),
+    confirmLabel: 'Continue anyway',
+    cancelLabel: 'Go back and fill them',
+  });
+}
 
 /** One slip in a list of outcomes must not declare somebody dead. */
 export const isDeathMeant = (name: string): Promise<boolean> =>

@@ -57,6 +57,9 @@ test('what the server took is not sent again after a failure', async () => {
   await userEvent.keyboard('{Backspace}');
   await tab('Heart rate').click();
   await page.getByRole('textbox', { name: 'Heart Rate (bpm)' }).fill('72');
+  // Enter confirms a value; saving a part of the set by it would lose the rest.
+  await userEvent.keyboard('{Enter}');
+  await expect.element(tab('Heart rate')).toHaveAttribute('aria-selected', 'false');
   await expect.element(tab('Blood pressure')).toHaveTextContent('128/80');
   expect(await seriousFindings()).toEqual([]);
 

@@ -1,5 +1,5 @@
 import { Button, SimpleGrid, Textarea } from '@mantine/core';
-import { useRef, useState } from 'react';
+import { type KeyboardEvent, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { allergiesInWords } from '#core/clinical/allergyState';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
@@ -36,6 +36,14 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
   const choose = (type: EntryType, isPicked: boolean) => {
     flushSync(() => setActive(type));
     if (isPicked) panel.current?.querySelector<HTMLElement>('[data-autofocus]')?.focus();
+  };
+  /** Whoever confirms a number with Enter goes on to the next one: only the button saves. */
+  const goOn = (event: KeyboardEvent) => {
+    const isTyped = event.target instanceof HTMLInputElement && event.target.type !== 'radio';
+    if (event.key !== 'Enter' || !isTyped || event.defaultPrevented) return;
+    event.preventDefault();
+    const next = VITAL_KINDS[VITAL_KINDS.findIndex(kind => kind.type === active) + 1];
+    if (next) choose(next.type, true);
   };
   const set = (part: 'ways' | 'notes', value: string) =>
     change({ [part]: { ...draft[part], [active]: value } });
@@ -79,6 +87,7 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
         id="ve-panel"
         aria-labelledby={`ve-tab-${active}`}
         className="ve-panel"
+        onKeyDown={goOn}
       >
         {ways && (
           <ChoiceChips
