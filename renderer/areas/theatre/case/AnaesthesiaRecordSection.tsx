@@ -4,7 +4,6 @@ import { useState } from 'react';
 import { twoDigits } from '#core/kit/words';
 import { DoseStrip } from '#ui/clinical/DoseStrip';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
-import { useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { TimeInput } from '#ui/inputs/TimeInput';
@@ -18,6 +17,7 @@ import type { TheatreBooking } from '../services/theatreBooking';
 import type { AnaesthesiaAgent, AnaesthesiaRecord } from '../services/theatreRecords';
 import { ANAESTHESIA_TECHNIQUES, ASA_GRADES } from '../vocabulary';
 import { agentsOf, clockOfMinutes, doseProblem, formOf, NO_AGENT, stripOf } from './anaesthesiaRules';
+import { useOnePart } from './useOnePart';
 
 interface AnaesthesiaRecordSectionProps {
   bookingId: string;
@@ -192,11 +192,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
 
 /** The one anaesthesia record of an operation: technique, grade, and the agents over time. */
 export function AnaesthesiaRecordSection({ bookingId, booking, canManage }: AnaesthesiaRecordSectionProps) {
-  const record = useLoaded({
-    choice: [bookingId],
-    load: signal => operatingTheatresService.getAnaesthesiaByBooking(bookingId, signal),
-    changes: [PARTS.anaesthesia],
-  });
+  const record = useOnePart(bookingId, operatingTheatresService.getAnaesthesiaByBooking, PARTS.anaesthesia);
   return (
     <RecordSection
       title="Anaesthesia"

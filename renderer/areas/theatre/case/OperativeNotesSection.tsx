@@ -1,4 +1,5 @@
 import { Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import { useMemo } from 'react';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -94,19 +95,21 @@ interface OperativeNotesSectionProps {
 export function OperativeNotesSection({ bookingId, booking, canManage }: OperativeNotesSectionProps) {
   const notes = useLoaded({
     choice: [bookingId],
-    load: async signal => {
-      const all = await operatingTheatresService.getOperativeNoteByBooking(bookingId, signal);
-      return all
-        .filter(hasContent)
-        .map((note, index) => ({ ...note, number: index + 1 }))
-        .reverse();
-    },
+    load: signal => operatingTheatresService.getOperativeNoteByBooking(bookingId, signal),
     changes: [PARTS.notes],
   });
+  const numbered = useMemo(
+    () =>
+      notes.data
+        ?.filter(hasContent)
+        .map((note, index) => ({ ...note, number: index + 1 }))
+        .reverse(),
+    [notes.data],
+  );
   return (
     <EntryLog
       title="Operative Notes"
-      from={notes}
+      from={{ ...notes, data: numbered }}
       failed="The operative notes could not be loaded."
       empty="No operative notes yet."
       add="+ Add operative note"

@@ -5,7 +5,7 @@ import { formatClock } from '#core/display/dates';
 import { formatDay } from '#core/kit/dates';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
-import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import type { LoadedState } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -28,6 +28,7 @@ import {
   scoresText,
   vitalsText,
 } from './recoveryRules';
+import { useOnePart } from './useOnePart';
 
 const SCORES = Array.from({ length: 11 }, (_, value) => ({ value, label: String(value) }));
 
@@ -254,11 +255,12 @@ interface RecoverySectionProps {
 
 /** How the patient wakes up: admitted once, observed until they go to their bed. */
 export function RecoverySection({ bookingId, booking, canManage }: RecoverySectionProps) {
-  const recovery = useLoaded({
-    choice: [bookingId],
-    load: signal => operatingTheatresService.getRecoveryByBooking(bookingId, signal),
-    changes: [PARTS.recovery, 'theatreObservations'],
-  });
+  const recovery = useOnePart(
+    bookingId,
+    operatingTheatresService.getRecoveryByBooking,
+    PARTS.recovery,
+    'theatreObservations',
+  );
   return (
     <RecordSection
       title="Recovery (PACU)"

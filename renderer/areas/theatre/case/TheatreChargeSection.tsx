@@ -6,7 +6,6 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
-import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -18,6 +17,7 @@ import { joinLists } from '../services/joinLists';
 import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { ChargeCostItem, TheatreCharge } from '../services/theatreRecords';
 import { amountText, chargeTotal, lineTotal, NEW_ITEM } from './chargeRules';
+import { useOnePart } from './useOnePart';
 
 interface ChargeFormProps {
   charge: TheatreCharge;
@@ -115,11 +115,7 @@ const finalize = statusActionOf<TheatreCharge>()({
 /** What the operation costs: made from theatre time and tariff, completed by hand, then put on the patient's account. */
 export function TheatreChargeSection({ bookingId, canManage }: { bookingId: string; canManage: boolean }) {
   const [editing, setEditing] = useState(false);
-  const charge = useLoaded({
-    choice: [bookingId],
-    load: signal => operatingTheatresService.getChargeByBooking(bookingId, signal),
-    changes: [PARTS.charge],
-  });
+  const charge = useOnePart(bookingId, operatingTheatresService.getChargeByBooking, PARTS.charge);
   const generate = useAction(() => operatingTheatresService.generateCharge(bookingId), {
     done: 'Theatre charge generated',
     failed: 'Failed to generate charge',

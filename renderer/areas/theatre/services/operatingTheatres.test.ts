@@ -120,13 +120,19 @@ test('an operation goes from booking to charge, and the server holds each step o
 test('without a connection an operation begins and is written down; a theatre is not given away', async () => {
   const { _id } = await book();
   await theatres.updateBookingStatus(_id, { status: 'confirmed' });
-  await theatres.getBookingById(_id);
-  await world.fail({ server: 'ehr', mode: 'cut' });
-  await theatres.updateBookingStatus(_id, { status: 'in_progress', actualStartTime: inDays(0) });
+  const known = await theatres.getBookingById(_id);
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await theatres.updateBookingStatus(_id, { status: 'in_progress', actualStartTime: inDays(0) }, known);
+  await theatres.updateTimestamps(_id, { sentForTime: inDays(0) });
   expect(await theatres.getBookingById(_id)).toMatchObject({ status: 'in_progress' });
   // Nobody else can have begun a record of it.
   expect(await theatres.getAnaesthesiaByBooking(_id)).toBeNull();
   await theatres.createAnaesthesiaRecord(_id, { technique: 'regional', agents: [] });
+  expect(await theatres.getPostOpOrders(_id)).toEqual([]);
+  await theatres.createOperativeNote(_id, { findings: 'Sac' });
+  expect(await theatres.getOperativeNoteByBooking(_id)).toMatchObject([{ findings: 'Sac' }]);
+  await expect(theatres.getPostOpOrders('of a colleague')).rejects.toThrow();
+  await expect(theatres.getAnaesthesiaByBooking('of a colleague')).rejects.toThrow();
   expect(await theatres.getAnaesthesiaByBooking(_id)).toMatchObject({ technique: 'regional' });
   await theatres.recordCount(_id, { phase: 'time_out', countType: 'swab', initialCount: 30, finalCount: 30 });
   await expect(book({ scheduledStart: inDays(31) })).rejects.toThrow();

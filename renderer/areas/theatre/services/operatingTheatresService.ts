@@ -1,6 +1,7 @@
 import { localCache } from '#core/cache/localCache';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient, type PostOptions, type WriteOptions } from '#core/http/apiClient';
+import { asOwnCopy } from '#core/http/deviceAnswers';
 import { waitingWrites } from '#core/http/waitingWrites';
 import {
   asText,
@@ -124,14 +125,48 @@ const decidedOn = (booking: TheatreBooking | undefined): WriteOptions =>
       }
     : {};
 
+/**
+ * What was written here of a part and waits. It is the whole of it where the operation has come to this state here: nobody
+ * else can have written any.
+ */
+async function waitingParts(id: string, collection: string): Promise<{ rows: Fields[]; isWhole: boolean }> {
+  const { changes, byRecord } = await waitingWrites();
+  const made = changes.filter(
+    each =>
+      each.kind === 'new' &&
+      !each.refused &&
+      each.collection === collection &&
+      (each.owners.includes(id) || [each.fields.bookingId, each.fields.theatreBookingId].includes(id)),
+  );
+  const rows = made.map(each => {
+    const later = (byRecord.get(each.id) ?? []).filter(({ kind, refused }) => kind === 'changed' && !refused);
+    return Object.assign({}, each.fields, ...later.map(({ fields }) => fields)) as Fields;
+  });
+  const needed = AFTERWARDS.includes(collection) ? 'completed' : 'in_progress';
+  const isWhole = (byRecord.get(id) ?? []).some(
+    ({ fields, refused }) => !refused && fields.status === needed,
+  );
+  return { rows, isWhole };
+}
+
+const AFTERWARDS: readonly string[] = [PARTS.recovery, PARTS.charge];
+/** May be written down before an operation begins. */
+const BEFORE: readonly string[] = [PARTS.checklist, PARTS.counts];
+
 async function partsOf<Found extends ReadRecord>(
-  reader: { list: (answer: unknown) => Found[] },
+  reader: ((record: Fields) => Found) & { list: (answer: unknown) => Found[] },
   route: string,
   id: string,
   collection: string,
   signal?: AbortSignal,
 ): Promise<Found[]> {
-  return reader.list(await apiClient.get(fillPath(route, id), undefined, { collection, signal }));
+  try {
+    return reader.list(await apiClient.get(fillPath(route, id), undefined, { collection, signal }));
+  } catch (error) {
+    const { rows, isWhole } = await waitingParts(id, collection);
+    if (!isWhole || BEFORE.includes(collection)) throw error;
+    return asOwnCopy(rows.map(reader));
+  }
 }
 
 const add = (route: string, id: string, body: object, collection: string, more?: PostOptions) =>
@@ -142,30 +177,6 @@ const add = (route: string, id: string, body: object, collection: string, more?:
 
 const alter = (route: string, id: string, body: object, collection: string, more?: WriteOptions) =>
   changing(apiClient.patch(fillPath(route, id), body, { collection, itemId: id, ...more }), collection);
-
-/**
- * What was written here and waits, of the kind of which an operation has one record only; null where the operation has
- * come to this state here, so that nobody else can have written one.
- */
-async function waitingPart(id: string, collection: string): Promise<Fields | null | undefined> {
-  const { changes, byRecord } = await waitingWrites();
-  const made = changes.findLast(
-    each =>
-      each.kind === 'new' &&
-      !each.refused &&
-      each.collection === collection &&
-      (each.owners.includes(id) || [each.fields.bookingId, each.fields.theatreBookingId].includes(id)),
-  );
-  if (made) {
-    const later = (byRecord.get(made.id) ?? []).filter(({ kind, refused }) => kind === 'changed' && !refused);
-    return Object.assign({}, made.fields, ...later.map(({ fields }) => fields));
-  }
-  const needed = collection === PARTS.anaesthesia ? 'in_progress' : 'completed';
-  const begunHere = (byRecord.get(id) ?? []).some(
-    ({ fields, refused }) => !refused && fields.status === needed,
-  );
-  return begunHere ? null : undefined;
-}
 
 /** The one record of its kind that an operation has, or null. */
 async function onePart<Found extends ReadRecord>(
@@ -180,13 +191,22 @@ async function onePart<Found extends ReadRecord>(
     const found = reader.oneOrNone(answer);
     if (found?._id) return found;
   } catch (error) {
-    const waiting = await waitingPart(id, collection);
-    if (waiting === undefined) throw error;
-    return waiting && reader(waiting);
+    const { rows, isWhole } = await waitingParts(id, collection);
+    if (rows.length === 0 && !isWhole) throw error;
+    return rows.length > 0 ? reader(rows.at(-1)!) : null;
   }
-  const waiting = await waitingPart(id, collection);
-  return waiting ? reader(waiting) : null;
+  const newest = (await waitingParts(id, collection)).rows.at(-1);
+  return newest ? reader(newest) : null;
 }
+
+/** One note may come alone. */
+const noteReader = Object.assign((note: Fields) => operativeNoteOf(note), {
+  list: (answer: unknown): OperativeNote[] => {
+    const inner = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
+    if (isRecord(inner) && (inner._id || inner.id)) return [operativeNoteOf(inner)];
+    return operativeNoteOf.list(answer ?? []);
+  },
+});
 
 const photosIn = (answer: unknown): OperationPhoto[] | undefined => {
   const inner = isRecord(answer) && answer.data !== undefined ? answer.data : answer;
@@ -395,16 +415,8 @@ export const operatingTheatresService = {
   getCountsByBooking: (id: string, signal?: AbortSignal): Promise<SurgicalCount[]> =>
     partsOf(countOf, at.counts, id, PARTS.counts, signal),
   createOperativeNote: (id: string, body: object) => add(at.operativeNote, id, body, PARTS.notes),
-  /** One note may come alone. */
-  getOperativeNoteByBooking: async (id: string, signal?: AbortSignal): Promise<OperativeNote[]> => {
-    const answer = await apiClient.get(fillPath(at.operativeNote, id), undefined, {
-      collection: PARTS.notes,
-      signal,
-    });
-    const inner = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
-    if (isRecord(inner) && (inner._id || inner.id)) return [operativeNoteOf(inner)];
-    return operativeNoteOf.list(answer ?? []);
-  },
+  getOperativeNoteByBooking: (id: string, signal?: AbortSignal): Promise<OperativeNote[]> =>
+    partsOf(noteReader, at.operativeNote, id, PARTS.notes, signal),
   createPostOpOrder: (id: string, body: object) => add(at.postOpOrders, id, body, PARTS.orders),
   getPostOpOrders: (id: string, signal?: AbortSignal): Promise<PostOpOrder[]> =>
     partsOf(postOpOrderOf, at.postOpOrders, id, PARTS.orders, signal),
