@@ -92,13 +92,17 @@ export function withFigures(call: Call, departments: readonly (Department & Row)
   });
 }
 
-/** A department that is switched off, or only cares for those whom it has, takes nobody new. */
-export function needOpenDepartment(call: Call, departmentId: unknown): void {
+/** A department that is switched off takes nobody, one that is read-only only those whom it has already. */
+export function needOpenDepartment(call: Call, departmentId: unknown, patientId?: unknown): void {
   const department = call.table<Department>('departments').get(departmentId);
   if (!department) return;
   if (isSwitchedOff(department))
     refuse(422, `${department.name} is switched off`, { code: 'DEPARTMENT_DISABLED' });
-  if (department.state === 'read_only')
+  const isKnown = call
+    .table<{ departmentId: string; status: string; patientId: string }>('department-enrolments')
+    .by('departmentId', department._id)
+    .some(each => each.patientId === patientId && each.status === 'active');
+  if (department.state === 'read_only' && !isKnown)
     refuse(422, `${department.name} takes no new patients`, { code: 'DEPARTMENT_READ_ONLY' });
 }
 

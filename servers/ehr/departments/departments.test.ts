@@ -41,4 +41,20 @@ test('a department that patients depend on is not switched off, only closed to n
 
   const open = await ask('admin', 'GET', '/departments?forNewWork=true');
   expect(open.data.map(each => (each as { name: string }).name)).not.toContain('Surgery');
+
+  // Those whom it has come back to it; nobody else is booked there.
+  const enrolled = (
+    await world.records<{ departmentId: string; patientId: string; status: string }>(
+      'ehr',
+      'department-enrolments',
+    )
+  ).filter(each => each.status === 'active');
+  const own = enrolled.find(each => each.departmentId === _id)!.patientId;
+  const other = enrolled.find(
+    ({ patientId }) => !enrolled.some(each => each.patientId === patientId && each.departmentId === _id),
+  )!.patientId;
+  const book = (patientId: string) =>
+    ask('admin', 'POST', '/appointments', { patientId, departmentId: _id, bookingType: 'queue' });
+  expect(await book(other)).toMatchObject({ status: 422, code: 'DEPARTMENT_READ_ONLY' });
+  expect(await book(own)).toMatchObject({ status: 200 });
 });

@@ -7,6 +7,7 @@ import { type Appointment, appointments } from '#servers/sample/appointments';
 import { withClinics } from '#servers/sample/doctorDay';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
+import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { receivePatient } from '#servers/shared/outpatients';
 import { needAlive } from '#servers/shared/patientNow';
 
@@ -114,6 +115,7 @@ function book(call: Call, fields: Fields): Fields {
   const departments = call.table<{ name: string }>('departments');
   const department =
     departments.get(body.departmentId ?? body.department) ?? departments.get(doctor?.departmentId);
+  needOpenDepartment(call, department?._id, body.patientId);
   const booking: Fields = {
     bookingType: isTimed ? 'timed' : 'queue',
     type: 'consultation',

@@ -6,6 +6,7 @@ import type { Fields } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { type FormerBed, leaveUnit, needFreeBed, type Stay, takeBed } from '#servers/shared/beds';
+import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { admit, endStay, presentStay } from '#servers/shared/stays';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
@@ -84,6 +85,7 @@ function refuseSecondStay(call: Call, patientId: unknown): void {
 
 /** The bed is looked at first: nobody is admitted to one that somebody else has taken meanwhile. */
 function admitTo(call: Call, bedId: unknown, begin: () => Stay) {
+  needOpenDepartment(call, call.body.departmentId, call.body.patientId);
   if (bedId) needFreeBed(call, bedId);
   const stay = begin();
   return answer({ success: true, data: shown(call, bedId ? takeBed(call, stay, bedId) : stay) }, 201);
