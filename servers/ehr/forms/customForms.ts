@@ -56,6 +56,7 @@ const TOUCHPOINTS: Record<string, string> = {
   'ipd.discharge': 'Discharge',
   'ed.triage': 'ED triage',
   'ed.assessment': 'ED assessment',
+  'department.workspace': 'Department workspace',
 };
 const HOUR = 3_600_000;
 
@@ -177,17 +178,18 @@ const shownLast = ({ _id, submittedAt, submittedByName, isSigned }: Entry) => ({
   isSigned,
 });
 
-/** What a discharge looks for: forms filled once a day are left out. */
+/** What a discharge looks for, or the end of an enrolment: forms filled once a day are left out. */
 function missingForms(call: Call) {
-  const { patientId = '', encounterId, encounterType = 'IPD' } = call.query;
+  const { patientId = '', encounterId, encounterType = 'IPD', departmentId } = call.query;
+  const places = encounterType === 'ENROLMENT' ? 'department.' : `${encounterType.toLowerCase()}.`;
   const facts = formFacts(call, patientId, encounterId);
   const missing = forms(call).flatMap(form => {
     const place = form.placements.find(
       each =>
-        isOffered(each, facts, call.query.departmentId ?? facts.stay?.departmentId) &&
+        isOffered(each, facts, departmentId ?? facts.stay?.departmentId) &&
         each.requirement === 'required' &&
         each.frequency !== 'once_per_day' &&
-        each.touchpoint.startsWith(`${encounterType.toLowerCase()}.`) &&
+        each.touchpoint.startsWith(places) &&
         each.touchpoint in TOUCHPOINTS,
     );
     const isFilled = countedEntries(call, patientId, form.formCode).some(
@@ -197,8 +199,10 @@ function missingForms(call: Call) {
       ? [{ formCode: form.formCode, name: form.name, touchpointLabel: TOUCHPOINTS[place.touchpoint] }]
       : [];
   });
-  const enforced = call.table('custom-form-settings').get(call.facilityId)?.enforceRequiredForms === true;
-  return { missing, enforced };
+  // A department may be stricter than its facility, or less strict.
+  const own = call.table('department-settings').get(departmentId)?.enforceRequiredForms;
+  const everywhere = call.table('custom-form-settings').get(call.facilityId)?.enforceRequiredForms;
+  return { missing, enforced: (own ?? everywhere) === true };
 }
 
 // --- entries that a department keeps to itself ---
