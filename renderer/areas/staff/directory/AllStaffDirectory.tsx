@@ -18,7 +18,6 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { usePresence } from '../management/useStaff';
 import { useStaffRights } from '../management/useStaffRights';
 import { StaffPanel } from '../profile/StaffPanel';
-import { presenceOf } from '../services/onShift';
 import type { StaffMember } from '../services/staffMember';
 import { isSamePerson } from '../services/staffService';
 import { loadWeek } from '../services/weeklyOverview';
@@ -135,8 +134,7 @@ export function AllStaffDirectory(props: AllStaffDirectoryProps) {
                 <StaffPanel
                   key={panel.open._id}
                   person={panel.open}
-                  row={presenceOf(presence.data, panel.open)}
-                  isByHours={presence.data?.isByHours}
+                  presence={presence.data}
                   canChange={rights.canChange}
                   onClose={panel.close}
                   onMessage={steps.actions.message}

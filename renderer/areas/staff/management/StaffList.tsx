@@ -24,7 +24,7 @@ import {
   type StaffCategory,
   staffCategoryOf,
 } from './staffGroups';
-import { LISTED, loadDeleted, type useStaff } from './useStaff';
+import { LISTED, loadDeleted, useFoundStaff, type useStaff } from './useStaff';
 
 interface ListedPerson {
   _id: string;
@@ -162,25 +162,25 @@ const listed = (people: readonly StaffMember[], presence: Presence | undefined):
 /** Everybody who works here, group by group. */
 export function StaffList(props: StaffListProps) {
   const { staff, text, onText, openId, actions, isSelf, onAllStaff } = props;
-  const { people, presence, search, isPart, total } = staff;
+  const { people, presence, isPart, total } = staff;
+  const { isSearching, found } = useFoundStaff(text, staff);
   const [group, setGroup] = useKept<Group>('staff.group', 'doctors');
   const rows = useMemo(
-    () => listed(people.data?.rows.filter(({ isActive }) => isActive) ?? [], presence.data),
-    [people.data, presence.data],
+    () => listed(found.data?.rows.filter(({ isActive }) => isActive) ?? [], presence.data),
+    [found.data, presence.data],
   );
   const counts = useMemo(() => {
-    const found = new Map<string, number>();
-    for (const { person } of rows)
-      found.set(staffCategoryOf(person), (found.get(staffCategoryOf(person)) ?? 0) + 1);
-    return found;
-  }, [rows]);
-  const isSearching = text.trim() !== '';
+    const sums = new Map<string, number>();
+    for (const person of people.data?.rows ?? [])
+      if (person.isActive) sums.set(staffCategoryOf(person), (sums.get(staffCategoryOf(person)) ?? 0) + 1);
+    return sums;
+  }, [people.data]);
   const isDeleted = group === 'deleted' && !isSearching;
   const shown = useMemo(
     () => (isSearching ? rows : rows.filter(({ person }) => staffCategoryOf(person) === group)),
     [rows, isSearching, group],
   );
-  const isCounted = people.data !== undefined && !isPart && !search && !people.onlyOwn;
+  const isCounted = people.data !== undefined && !isPart && !people.onlyOwn;
   const groups: [Group, string, number?][] = [
     ...Object.entries(STAFF_CATEGORIES).map(([key, label]): [Group, string, number?] => [
       key as Group,
@@ -210,7 +210,8 @@ export function StaffList(props: StaffListProps) {
       </div>
       <Toolbar
         right={
-          isPart && (
+          isPart &&
+          !isSearching && (
             <Button variant="subtle" size="compact-sm" onClick={onAllStaff}>
               {`First ${LISTED} of ${total.toLocaleString('en')} · All Staff`}
             </Button>
@@ -222,7 +223,7 @@ export function StaffList(props: StaffListProps) {
       {isDeleted ? (
         <DeletedStaff />
       ) : (
-        <Loaded from={people} failed="The staff could not be loaded.">
+        <Loaded from={found} failed="The staff could not be loaded.">
           {() => (
             <DataTable
               key={isSearching ? 'search' : group}
@@ -249,7 +250,7 @@ export function StaffList(props: StaffListProps) {
               empty={`No ${label.toLowerCase()} here yet`}
               filtered={isSearching}
               onClearFilters={() => onText('')}
-              outdated={people.former}
+              outdated={found.former}
             />
           )}
         </Loaded>

@@ -15,7 +15,7 @@ import { AddExistingStaffDialog } from '../editor/AddExistingStaffDialog';
 import { StaffPanel } from '../profile/StaffPanel';
 import { LeaveRequestsPanel } from '../roster/LeaveRequestsPanel';
 import { SwapApprovalPanel } from '../roster/SwapApprovalPanel';
-import { isAtWork, presenceOf } from '../services/onShift';
+import { isAtWork } from '../services/onShift';
 import { useRosterAbilities } from '../services/rosterAbilities';
 import { rosterService } from '../services/rosterService';
 import { type StaffMember, staffMemberOf } from '../services/staffMember';
@@ -58,7 +58,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
   const [view, setView] = useKept<View>('staff.view', 'staff');
   const [text, setText] = useState('');
   const [isLinking, setLinking] = useState(false);
-  const staff = useStaff(text);
+  const staff = useStaff();
   const panel = useSidePanel<StaffMember>();
   const requests = useLoaded({
     when: rights.isAdmin,
@@ -103,13 +103,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
     if (asked === 'details') actions.open(person);
   }, []);
 
-  const everybody = (staff.isPart && staff.everybody.data) || staff.people.data?.rows;
-  const [licensed, setLicensed] = useState(everybody);
-  // A search shows a few people only, and says nothing about anybody else's licence. Told in an effect, it would push the
-  // list down under the pointer.
-  if (staff.search === '' && !staff.people.former && everybody && everybody !== licensed)
-    setLicensed(everybody);
-  const licences = useMemo(() => licenceEntries(licensed ?? []), [licensed]);
+  const licences = useMemo(() => licenceEntries(staff.everybody ?? []), [staff.everybody]);
 
   const answers = rights.isAdmin || roster.canAssign;
   const shown = view === 'requests' && !answers ? 'staff' : view;
@@ -165,8 +159,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
                 <StaffPanel
                   key={panel.open._id}
                   person={panel.open}
-                  row={presenceOf(staff.presence.data, panel.open)}
-                  isByHours={staff.presence.data?.isByHours}
+                  presence={staff.presence.data}
                   canChange={rights.canChange}
                   onClose={panel.close}
                   onMessage={actions.message}

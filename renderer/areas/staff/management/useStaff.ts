@@ -1,7 +1,9 @@
 import { useDebouncedValue } from '@mantine/hooks';
+import { useMemo } from 'react';
 import { isOfflineError } from '#core/http/ApiError';
 import { expectRecord } from '#core/kit/answers';
 import { number } from '#core/kit/records';
+import { holdsTyped } from '#core/kit/searchText';
 import { getFacilityId } from '#core/session/sessionStore';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { loadPresence, type Presence, presenceByHours } from '../services/onShift';
@@ -16,14 +18,12 @@ const TEN_MINUTES = 600_000;
 const figure = number('totalStaff', 'total');
 const figures = { doctors: number('doctors'), nurses: number('nurses'), onLeave: number('onLeave') };
 
-/** The staff of the facility as the page shows them; a search asks the server, which knows everybody. */
-export function useStaff(typed: string) {
+/** The staff of the facility as the page shows them. */
+export function useStaff() {
   const choice = [getFacilityId()];
-  const [search] = useDebouncedValue(typed.trim(), 250);
   const people = useLoaded({
     choice,
-    view: [search],
-    load: signal => staffService.getPage({ page: 1, limit: LISTED, ...(search && { search }) }, signal),
+    load: signal => staffService.getPage({ page: 1, limit: LISTED }, signal),
     changes: ['staff'],
     remember: 'staff.people',
   });
@@ -42,17 +42,44 @@ export function useStaff(typed: string) {
     remember: 'staff.stats',
   });
   const total = people.data?.total ?? people.data?.rows.length ?? 0;
-  const isPart = search === '' && total > LISTED;
+  const isPart = total > LISTED;
   // Whose licence has run out must not depend on the first letter of their name.
-  const everybody = useLoaded({
+  const all = useLoaded({
     choice,
     when: isPart,
     load: signal => staffService.getAllPaginated({}, signal),
     every: TEN_MINUTES,
     remember: 'staff.licences',
   });
+  const everybody = (isPart && all.data) || people.data?.rows;
   const presence = usePresence(people.data?.rows);
-  return { search, people, stats, total, isPart, everybody, presence };
+  return { people, stats, total, isPart, everybody, presence };
+}
+
+const textOf = (person: StaffMember) =>
+  [person.name, person.employeeId, person.department, person.email].join(' ');
+
+/** A search asks the server, which knows everybody; without it, it looks through those who are known here. */
+export function useFoundStaff(typed: string, { people, everybody }: ReturnType<typeof useStaff>) {
+  const [search] = useDebouncedValue(typed.trim(), 250);
+  const found = useLoaded({
+    choice: [getFacilityId()],
+    view: [search],
+    when: search !== '',
+    load: signal => staffService.getPage({ page: 1, limit: LISTED, search }, signal),
+    changes: ['staff'],
+  });
+  const isOut = found.fromCache || (!found.data && isOfflineError(found.error));
+  const copied = found.former ? undefined : found.data?.rows;
+  const known = useMemo(() => {
+    if (!isOut || !everybody) return;
+    const matching = everybody.filter(person => holdsTyped(textOf(person), search));
+    const rows = [...new Map([...matching, ...(copied ?? [])].map(person => [person._id, person])).values()];
+    return { rows, total: rows.length };
+  }, [isOut, copied, everybody, search]);
+  if (!typed.trim() || !search) return { isSearching: false, found: people };
+  if (known) return { isSearching: true, found: { ...people, data: known, error: null, fromCache: true } };
+  return { isSearching: true, found: found.loading ? { ...people, former: true } : found };
 }
 
 /** Who is at work. Without the servers it is reckoned from usual hours, and says so. */

@@ -6,7 +6,7 @@ import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
-import { isAtWork, type OnShiftRow } from '../services/onShift';
+import { isAtWork, type Presence, presenceOf } from '../services/onShift';
 import { useBedStaffingAbilities } from '../services/rosterAbilities';
 import type { StaffMember } from '../services/staffMember';
 import { PatientLoad, PresenceTag } from '../shared/OnShiftCard';
@@ -20,19 +20,25 @@ const ShiftAssignmentForm = lazyDialog(() =>
 
 interface AtWorkSectionProps {
   person: StaffMember;
-  /** Their row of the roster of now. */
-  row?: OnShiftRow;
-  isByHours?: boolean;
+  /** Who is at work; undefined while nobody knows. */
+  presence: Presence | undefined;
 }
 
+const absentText = (presence: Presence | undefined) => {
+  if (!presence) return 'Roster not known';
+  return presence.isByHours ? 'Off by usual hours' : 'Not rostered';
+};
+
 /** Whether somebody is at work, and where; of a nurse also her beds, which can be changed here. */
-export function AtWorkSection({ person, row, isByHours }: AtWorkSectionProps) {
+export function AtWorkSection({ person, presence }: AtWorkSectionProps) {
+  const row = presenceOf(presence, person);
+  const isByHours = presence?.isByHours;
   const hours = row && [row.startTime, row.endTime].filter(Boolean).map(time => formatTime(time));
   return (
     <section>
       <h3>
         At work now{' '}
-        {row ? <PresenceTag status={row.status} isByHours={isByHours} /> : <Tag>Not rostered</Tag>}
+        {row ? <PresenceTag status={row.status} isByHours={isByHours} /> : <Tag>{absentText(presence)}</Tag>}
       </h3>
       {row?.status === 'on_leave' ? (
         row.until && <p>{`Until ${formatDay(row.until)}`}</p>

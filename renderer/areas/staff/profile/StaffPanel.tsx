@@ -5,7 +5,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
 import { SidePanel } from '#ui/page/SidePanel';
 import { licenceOf } from '../management/staffGroups';
-import type { OnShiftRow } from '../services/onShift';
+import type { Presence } from '../services/onShift';
 import { accountOf, type StaffMember } from '../services/staffMember';
 import { staffService } from '../services/staffService';
 import { isNurseRole } from '../vocabulary';
@@ -22,8 +22,8 @@ import './staff-panel.css';
 interface StaffPanelProps {
   /** As the list shows them; the record is read afresh. */
   person: StaffMember;
-  row?: OnShiftRow;
-  isByHours?: boolean;
+  /** Who is at work; undefined while nobody knows. */
+  presence: Presence | undefined;
   /** Who may change records, and see what a nurse has reached. */
   canChange: boolean;
   onClose: () => void;
@@ -36,17 +36,7 @@ interface StaffPanelProps {
 
 /** One member of staff beside a list: what an administrator is asked about them, the urgent first. */
 export function StaffPanel(props: StaffPanelProps) {
-  const {
-    person: listed,
-    row,
-    isByHours,
-    canChange,
-    onClose,
-    onMessage,
-    onAssignTask,
-    onEdit,
-    onDay,
-  } = props;
+  const { person: listed, presence, canChange, onClose, onMessage, onAssignTask, onEdit, onDay } = props;
   const loaded = useLoaded({
     choice: [listed._id],
     load: signal => staffService.getById(listed._id, signal),
@@ -84,7 +74,7 @@ export function StaffPanel(props: StaffPanelProps) {
             {person.licenseNumber && ` · ${person.licenseNumber}`}
           </p>
         )}
-        <AtWorkSection person={person} row={row} isByHours={isByHours} />
+        <AtWorkSection person={person} presence={presence} />
         {onDay && (kind === 'nurse' || kind === 'receptionist') && (
           <Button mt="xs" size="xs" variant="default" onClick={() => onDay(person)}>
             {kind === 'nurse' ? 'Patients and ward beds' : 'Day at the front desk'}

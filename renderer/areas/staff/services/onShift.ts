@@ -51,5 +51,8 @@ export const loadPresence = async (signal?: AbortSignal): Promise<Presence> => (
   rows: onShiftRowOf.list(await staffService.getStaffAvailability({}, signal)),
 });
 
-export const presenceOf = (presence: Presence | undefined, person: object): OnShiftRow | undefined =>
-  presence?.rows.find(row => isSamePerson(row, person));
+/** Their row of today; whoever has two shifts is where they are at work. */
+export function presenceOf(presence: Presence | undefined, person: object): OnShiftRow | undefined {
+  const rows = presence?.rows.filter(row => isSamePerson(row, person)) ?? [];
+  return rows.find(isAtWork) ?? rows[0];
+}

@@ -15,7 +15,7 @@ import { usePageOf } from '#ui/table/usePageOf';
 import { usePresence } from '../management/useStaff';
 import { useStaffRights } from '../management/useStaffRights';
 import { StaffPanel } from '../profile/StaffPanel';
-import { isAtWork, type OnShiftRow, presenceOf } from '../services/onShift';
+import { isAtWork, type OnShiftRow } from '../services/onShift';
 import type { StaffMember } from '../services/staffMember';
 import { isSamePerson, staffService } from '../services/staffService';
 import { OnShiftCard } from '../shared/OnShiftCard';
@@ -100,8 +100,7 @@ export function ShiftDirectoryPage(props: ShiftDirectoryPageProps) {
                 <StaffPanel
                   key={panel.open._id}
                   person={panel.open}
-                  row={presenceOf(presence.data, panel.open)}
-                  isByHours={isByHours}
+                  presence={presence.data}
                   canChange={rights.canChange}
                   onClose={panel.close}
                   onMessage={actions.message}
