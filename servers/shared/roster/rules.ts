@@ -124,7 +124,11 @@ export function violationsOf(turn: Turn, roleRequired: string, checked: Checked)
     if (hours < 0 || hours >= rest) continue;
     const what = `the ${other.label.toLowerCase()} of ${shortDay(other.day)}`;
     const word = other === first ? 'after' : 'before';
-    say('hard', 'MIN_REST', `Only ${Math.round(hours)} hours of rest ${word} ${what}; ${rest} are needed.`);
+    say(
+      'hard',
+      'MIN_REST',
+      `${hours < 1 ? 'No' : `Only ${Math.round(hours)} hours of`} rest ${word} ${what}; ${rest} hours are needed.`,
+    );
     break;
   }
   const days = inARow(turn.number, turns, () => true);
