@@ -77,18 +77,28 @@ export function liveDraftOf(form: OwnForm): FormDraft | undefined {
 export const draftOf = (form: OwnForm): FormDraft =>
   form.draft ?? liveDraftOf(form) ?? { sections: [], fields: [], placements: [] };
 
-/** Every question that was ever published, as it was last, with all the choices that it ever had. */
-export function publishedFieldsOf({ versions }: OwnForm): FormField[] {
+/** A question with the choices and columns that it had before and has lost since. */
+function withFormer(field: FormField, before: FormField | undefined): FormField {
+  const { options = [], columns = [] } = field;
+  const values = new Set(options.map(({ value }) => value));
+  const codes = new Set(columns.map(({ code }) => code));
+  const goneOptions = (before?.options ?? []).filter(({ value }) => !values.has(value));
+  const goneColumns = (before?.columns ?? []).filter(({ code }) => !codes.has(code));
+  const known = new Map(before?.columns?.map(column => [column.code, column]));
+  const allColumns = [...columns.map(column => withFormer(column, known.get(column.code))), ...goneColumns];
+  return {
+    ...field,
+    ...(goneOptions.length > 0 && { options: [...options, ...goneOptions] }),
+    ...(allColumns.length > 0 && { columns: allColumns }),
+  };
+}
+
+/** Every question that was ever published, as it was last, with all the choices and columns that it ever had. */
+export function publishedFieldsOf({ versions }: Pick<OwnForm, 'versions'>): FormField[] {
   const found = new Map<string, FormField>();
   for (const { fields } of versions)
-    for (const field of fields.filter(isBuilt).map(plain)) {
-      const now = new Set((field.options ?? []).map(({ value }) => value));
-      const gone = (found.get(field.code)?.options ?? []).filter(({ value }) => !now.has(value));
-      found.set(
-        field.code,
-        gone.length > 0 ? { ...field, options: [...(field.options ?? []), ...gone] } : field,
-      );
-    }
+    for (const field of fields.filter(isBuilt).map(plain))
+      found.set(field.code, withFormer(field, found.get(field.code)));
   return [...found.values()];
 }
 

@@ -13,7 +13,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import type { SortItem } from '#ui/sortable/SortArea';
 import { counted, fieldTypeName } from '../services/builderWords';
 import { diffDraftFields } from '../services/draftChanges';
-import { groupLintIssues, type LintIssue, readingAheadIssues } from '../services/draftCheck';
+import { groupLintIssues, isSaidAtOnce, type LintIssue, ruleIssues } from '../services/draftCheck';
 import {
   addStandardBlock,
   placementBlockHints,
@@ -63,7 +63,6 @@ interface EditorFrameProps {
 }
 
 const NONE: readonly FormField[] = [];
-const READS_AHEAD = 'READS_AHEAD';
 
 const isClosed = ({ data }: SortItem) => data.block !== undefined;
 const takes = (carried: SortItem, target: SortItem) =>
@@ -101,9 +100,8 @@ export function EditorFrame(props: EditorFrameProps) {
   const live = form?.liveFields ?? NONE;
 
   const codes = useMemo(() => new Set(published.map(({ code }) => code)), [published]);
-  const keptValuesOf = useCallback(
-    (code: string) =>
-      new Set(published.find(field => field.code === code)?.options?.map(({ value }) => value)),
+  const publishedOf = useCallback(
+    (code: string) => published.find(field => field.code === code),
     [published],
   );
   const changes = useMemo(() => diffDraftFields(live, seen), [live, seen]);
@@ -114,7 +112,7 @@ export function EditorFrame(props: EditorFrameProps) {
   const issues = useMemo(
     () =>
       groupLintIssues({
-        issues: [...found.filter(({ code }) => code !== READS_AHEAD), ...readingAheadIssues(seen)],
+        issues: [...found.filter(issue => !isSaidAtOnce(issue)), ...ruleIssues(seen)],
       }),
     [found, seen],
   );
@@ -282,7 +280,7 @@ export function EditorFrame(props: EditorFrameProps) {
         />
         <section className="fe-pane fe-settings" aria-label="Settings" inert={readOnly} key={visit}>
           <SettingsPanel
-            {...{ selection, draft, meta, issues, keptValuesOf, previewValues, blockRequiredBy }}
+            {...{ selection, draft, meta, issues, publishedOf, previewValues, blockRequiredBy }}
             form={{ ...state, formCode: form?.formCode }}
             lockedCodes={codes}
             retiredCodes={codes}

@@ -3,11 +3,11 @@ import { codeProblem } from './draftCodes';
 import { type BuilderTouchpoint, placesWithoutOneDepartment } from './draftPlaces';
 import { conditionsOf } from './draftReferences';
 import { type BlockHints, placementBlockHints, type StandardBlockTemplate } from './formBlocks';
-import type { FormField } from './formDefinition';
+import type { FormCondition, FormField } from './formDefinition';
 import { isChoiceField, rulesReadingAhead, scoreRange } from './formDraft';
 import type { FormDraft } from './formPlaces';
 import { isDisplayField } from './formRules';
-import { formulaReferences, parseFormula } from './formula';
+import { formulaReferences, formulaTexts, parseFormula } from './formula';
 
 /** One finding about a draft, and where it belongs. */
 export interface LintIssue {
@@ -80,11 +80,22 @@ function checkChoices(field: FormField, at: Found): LintIssue[] {
   ];
 }
 
+/** Whether an answer can be this at all; a single tick has no choices. */
+const hasChoice = (question: FormField | undefined, value: unknown): boolean =>
+  !question ||
+  !isChoiceField(question) ||
+  !question.options?.length ||
+  question.options.some(option => option.value === value);
+
 /** What is wrong with a condition in the language of formulas; an empty text when nothing is. */
-function formulaProblem(formula: string | undefined, codes: ReadonlySet<string>): string {
+function formulaProblem(formula: string | undefined, { fields }: Pick<FormDraft, 'fields'>): string {
+  const questions = new Map(fields.map(field => [field.code, field]));
   try {
-    const unknown = formulaReferences(parseFormula(formula)).filter(code => !codes.has(code));
-    return unknown.length > 0 ? `Not on this form: ${unknown.join(', ')}` : '';
+    const tree = parseFormula(formula);
+    const unknown = formulaReferences(tree).filter(code => !questions.has(code));
+    if (unknown.length > 0) return `Not on this form: ${unknown.join(', ')}`;
+    const gone = formulaTexts(tree).find(({ name, text }) => !hasChoice(questions.get(name), text));
+    return gone ? `“${questions.get(gone.name)!.label}” has no choice “${gone.text}”.` : '';
   } catch (problem) {
     return problem instanceof Error ? problem.message : String(problem);
   }
@@ -137,7 +148,7 @@ function checkField(
       : []),
   ];
   if (field.type === 'calculated') {
-    const problem = formulaProblem(field.formula, codes);
+    const problem = formulaProblem(field.formula, draft);
     if (problem) found.push(error(problem, at));
   }
   if (field.type === 'grid') {
@@ -145,6 +156,9 @@ function checkField(
     if (columnCodes.size < columns.length) found.push(error('Two columns have the same code.', at));
     for (const column of columns) {
       const inTable = { fieldCode: column.code, parentFieldCode: field.code };
+      const former = published?.columns?.find(({ code }) => code === column.code);
+      if (former && former.type !== column.type)
+        found.push(error(`The column “${column.label}” was published and can't change its type.`, inTable));
       if (!column.label.trim()) found.push(error('A column has no name.', inTable));
       if (isChoiceField(column)) found.push(...checkChoices(column, inTable));
     }
@@ -152,16 +166,44 @@ function checkField(
   return found;
 }
 
-/** Rules that wait for an answer further down: said at once, also while nothing is saved. */
-export const readingAheadIssues = (draft: FormDraft): LintIssue[] =>
-  [...rulesReadingAhead(draft)].map(([fieldCode, later]) =>
-    error(
-      `It is never shown: its rule reads “${later[0]!.label}”, which is asked further down. Move it below.`,
-      { fieldCode, code: 'READS_AHEAD' },
-    ),
-  );
+const isBlank = (value: unknown) => value === undefined || value === null || value === '';
 
-function checkPlaces(draft: FormDraft, codes: ReadonlySet<string>, against: CheckedAgainst): LintIssue[] {
+/** Why a condition can never tell anything, or an empty text. */
+function conditionProblem({ operator, value }: FormCondition, question: FormField | undefined): string {
+  if (operator === 'is_truthy' || operator === 'is_falsy') return '';
+  const values = Array.isArray(value) ? value : [value];
+  if (values.length === 0 || values.some(isBlank))
+    return 'Its show/hide rule is not finished: say what the answer is compared with.';
+  const gone = values.find(each => !hasChoice(question, each));
+  return gone === undefined
+    ? ''
+    : `Its show/hide rule waits for a choice that “${question!.label}” does not have any more.`;
+}
+
+const AT_ONCE = new Set(['READS_AHEAD', 'RULE_INCOMPLETE']);
+export const isSaidAtOnce = ({ code = '' }: LintIssue): boolean => AT_ONCE.has(code);
+
+/** Rules by which a question is never shown, or always: said at once, also while nothing is saved. */
+export function ruleIssues(draft: FormDraft): LintIssue[] {
+  const questions = new Map(draft.fields.map(field => [field.code, field]));
+  return [
+    ...[...rulesReadingAhead(draft)].map(([fieldCode, later]) =>
+      error(
+        `It is never shown: its rule reads “${later[0]!.label}”, which is asked further down. Move it below.`,
+        { fieldCode, code: 'READS_AHEAD' },
+      ),
+    ),
+    ...draft.fields.flatMap(({ code: fieldCode, conditional }) => {
+      const problems = conditionsOf(conditional).map(each =>
+        conditionProblem(each, questions.get(each.field)),
+      );
+      const problem = problems.find(Boolean);
+      return problem ? [error(problem, { fieldCode, code: 'RULE_INCOMPLETE' })] : [];
+    }),
+  ];
+}
+
+function checkPlaces(draft: FormDraft, against: CheckedAgainst): LintIssue[] {
   const { touchpoints, departmentIds, blocks = [], blockHints } = against;
   const withoutOne = new Set(placesWithoutOneDepartment(draft));
   return draft.placements.flatMap((place, placementIndex) => {
@@ -171,7 +213,7 @@ function checkPlaces(draft: FormDraft, codes: ReadonlySet<string>, against: Chec
     const called = placementBlockHints({ placements: [place] }, blockHints).required;
     const missing = Object.keys(called).filter(code => !draft.blocks?.some(block => block.code === code));
     const rules = (place.actions ?? []).flatMap(rule => {
-      const problem = formulaProblem(rule.when, codes);
+      const problem = formulaProblem(rule.when, draft);
       return problem ? [error(`Follow-up “${rule.title || rule.key}”: ${problem}`, at)] : [];
     });
     return [
@@ -240,8 +282,8 @@ export function checkDraft(draft: FormDraft, against: CheckedAgainst = {}): Lint
     ),
     ...wrongCodes,
     ...draft.fields.flatMap(field => checkField(field, draft, codes, published.get(field.code))),
-    ...readingAheadIssues(draft),
-    ...checkPlaces(draft, codes, against),
+    ...ruleIssues(draft),
+    ...checkPlaces(draft, against),
     ...checkBlocks(draft, blocks),
   ];
 }

@@ -26,13 +26,19 @@ export function codeFrom(label: string): string {
 const numbered = (base: string, number: number): string =>
   number === 1 ? base : `${base.slice(0, LONGEST - String(number).length - 1)}_${number}`;
 
-/** The first code of its kind that nobody has: `pain`, then `pain_2`. */
-export function freeCode(base: string, taken: ReadonlySet<string>): string {
+function firstFree(base: string, isTaken: (code: string) => boolean): string {
   for (let number = 1; ; number += 1) {
     const code = numbered(base, number);
-    if (!taken.has(code) && !isReserved(code)) return code;
+    if (!isTaken(code)) return code;
   }
 }
+
+/** The first code of its kind that nobody has: `pain`, then `pain_2`. */
+export const freeCode = (base: string, taken: ReadonlySet<string>): string =>
+  firstFree(base, code => taken.has(code) || isReserved(code));
+/** The same for choices, which no formula reads as names. */
+export const freeValue = (base: string, taken: ReadonlySet<string>): string =>
+  firstFree(base, value => taken.has(value));
 
 /** Whether a code is still the one that its label gave, and nobody has typed another. */
 export function followsLabel(code: string, label: string): boolean {

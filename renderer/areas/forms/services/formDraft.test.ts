@@ -145,7 +145,7 @@ test('a relabelled choice takes its rules along; what was published keeps its va
   expect(byCode(next, 'why').conditional).toMatchObject({ value: ['slight'] });
   expect(next.placements[0]!.actions![0]!.when).toBe("pain == 'slight'");
 
-  expect(updateOption(pain, 0, { label: 'Slight' }, new Set(['mild'])).options![0]).toEqual({
+  expect(updateOption(pain, 0, { label: 'Slight' }, new Map([['mild', 'Mild']])).options![0]).toEqual({
     value: 'mild',
     label: 'Slight',
   });

@@ -1,7 +1,7 @@
 import { type Fields, isRecord } from '#core/kit/answers';
 import { movedTo } from '#core/kit/words';
 import { FIELD_TYPE_NAMES } from './builderWords';
-import { codeFrom, codeProblem, followsLabel, freeCode } from './draftCodes';
+import { codeFrom, codeProblem, followsLabel, freeCode, freeValue } from './draftCodes';
 import { conditionsOf, dropRemovedReferences, withRenamedCode, withRenamedValue } from './draftReferences';
 import type { FieldOption, FormField, FormSection } from './formDefinition';
 import type { FormDraft, FormPlacement } from './formPlaces';
@@ -73,9 +73,15 @@ function withFieldAt(draft: FormDraft, field: FormField, section: string, index 
   return renumbered(draft, [...others.filter(each => each.section !== section), ...among]);
 }
 
+/** The values of choices that were ever published, with the words they stood for: old entries hold them. */
+export type KeptValues = ReadonlyMap<string, string>;
+const NOTHING_KEPT: KeptValues = new Map();
+export const keptValuesOf = (published: Pick<FormField, 'options'> | undefined): KeptValues =>
+  new Map(published?.options?.map(({ value, label }) => [value, label]));
+
 /** "Option 3", with a value that no other choice has. */
-function newOption(options: readonly FieldOption[]): FieldOption {
-  const taken = new Set(options.flatMap(({ value, label }) => [value, codeFrom(label)]));
+function newOption(options: readonly FieldOption[], kept: KeptValues = NOTHING_KEPT): FieldOption {
+  const taken = new Set([...options.flatMap(({ value, label }) => [value, codeFrom(label)]), ...kept.keys()]);
   let number = options.length + 1;
   while (taken.has(`option_${number}`)) number += 1;
   return { value: `option_${number}`, label: `Option ${number}` };
@@ -243,12 +249,29 @@ export function moveSection(draft: FormDraft, from: string, to: string): FormDra
 
 const withOptions = (field: FormField, options: readonly FieldOption[]): FormField => ({ ...field, options });
 
-/** `keptValues` are those of published choices: old entries hold them. */
+/** Why a choice can't be stored under a typed value, or an empty text. */
+export function valueProblem(
+  { options = [] }: FormField,
+  position: number,
+  value: string,
+  kept: KeptValues = NOTHING_KEPT,
+): string {
+  if (!value) return 'A choice needs a stored value.';
+  if (options.some((option, place) => place !== position && option.value === value))
+    return 'Another choice has this value.';
+  // Whoever took a choice away by mistake can have it back; any other would give old answers another meaning.
+  const former = kept.get(value);
+  return former === undefined || former === options[position]?.label
+    ? ''
+    : `Old entries mean “${former}” by it.`;
+}
+
+/** A published choice keeps its value, and no other one gets it, also while its label is typed letter by letter. */
 export function updateOption(
   field: FormField,
   position: number,
   patch: Partial<FieldOption>,
-  keptValues: ReadonlySet<string> = new Set(),
+  kept: KeptValues = NOTHING_KEPT,
 ): FormField {
   const { options = [] } = field;
   const before = options[position];
@@ -256,12 +279,12 @@ export function updateOption(
   const next = { ...before, ...patch };
   if (next.weight === undefined) delete next.weight;
   const isFollowing = followsLabel(before.value, before.label) || /^option_\d+$/.test(before.value);
-  if (keptValues.has(before.value)) next.value = before.value;
-  else if (patch.label !== undefined && patch.value === undefined && isFollowing) {
-    const others = new Set(options.filter((_, place) => place !== position).map(({ value }) => value));
-    const base = codeFrom(patch.label);
-    next.value = base;
-    for (let number = 2; others.has(next.value); number += 1) next.value = `${base}_${number}`;
+  if (kept.has(before.value)) next.value = before.value;
+  else if (patch.value !== undefined) {
+    if (valueProblem(field, position, patch.value, kept)) next.value = before.value;
+  } else if (patch.label !== undefined && isFollowing) {
+    const others = options.flatMap(({ value }, place) => (place === position ? [] : [value]));
+    next.value = freeValue(codeFrom(patch.label), new Set([...others, ...kept.keys()]));
   }
   return withOptions(
     field,
@@ -269,8 +292,8 @@ export function updateOption(
   );
 }
 
-export const addOption = (field: FormField): FormField =>
-  withOptions(field, [...(field.options ?? []), newOption(field.options ?? [])]);
+export const addOption = (field: FormField, kept?: KeptValues): FormField =>
+  withOptions(field, [...(field.options ?? []), newOption(field.options ?? [], kept)]);
 export const moveOption = (field: FormField, from: number, to: number): FormField =>
   withOptions(field, movedTo(field.options ?? [], from, to));
 export const removeOption = (field: FormField, position: number): FormField =>
@@ -290,12 +313,15 @@ export function updateGridColumn(
   field: FormField,
   position: number,
   patch: Partial<FormField>,
-  { locked = false } = {},
+  { locked = false, retiredCodes = [] }: Retired & { locked?: boolean } = {},
 ): FormField {
   const { columns = [] } = field;
   const before = columns[position];
   if (!before) return field;
-  const others = new Set(columns.filter((_, place) => place !== position).map(({ code }) => code));
+  const others = new Set([
+    ...columns.filter((_, place) => place !== position).map(({ code }) => code),
+    ...retiredCodes,
+  ]);
   const isFollowing =
     !locked &&
     patch.label !== undefined &&
@@ -312,10 +338,11 @@ export function updateGridColumn(
   );
 }
 
-export function addGridColumn(field: FormField): FormField {
+export function addGridColumn(field: FormField, { retiredCodes = [] }: Retired = {}): FormField {
   const { columns = [], section } = field;
   const number = columns.length + 1;
-  const code = freeCode(`column_${number}`, new Set(columns.map(each => each.code)));
+  const taken = new Set([...columns.map(each => each.code), ...retiredCodes]);
+  const code = freeCode(`column_${number}`, taken);
   return withColumns(field, [...columns, { code, label: `Column ${number}`, type: 'text', section }]);
 }
 export const moveGridColumn = (field: FormField, from: number, to: number): FormField =>

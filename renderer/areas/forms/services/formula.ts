@@ -220,6 +220,19 @@ export function formulaReferences(tree: FormulaNode): string[] {
   return [...new Set(names(tree))];
 }
 
+/** The texts with which a formula compares answers: `pain == "severe"`. */
+export function formulaTexts(tree: FormulaNode): { name: string; text: string }[] {
+  if (tree.kind === 'unary') return formulaTexts(tree.arg);
+  if (tree.kind === 'call') return tree.args.flatMap(formulaTexts);
+  if (tree.kind !== 'binary') return [];
+  const { op, left, right } = tree;
+  const [name, text] = left.kind === 'ref' ? [left, right] : [right, left];
+  const isCompared = (op === '==' || op === '!=') && name.kind === 'ref' && text.kind === 'str';
+  return isCompared
+    ? [{ name: name.name, text: text.value }]
+    : [...formulaTexts(left), ...formulaTexts(right)];
+}
+
 /** Null: there is no value, because something it needs was not answered. */
 export type FormulaValue = number | string | boolean | null;
 type DateLike = string | Date | null | undefined;

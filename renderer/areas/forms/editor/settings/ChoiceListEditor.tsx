@@ -1,8 +1,17 @@
 import { ActionIcon, Button, TextInput } from '@mantine/core';
 import { IconArrowDown, IconArrowUp, IconPlus, IconX } from '@tabler/icons-react';
+import { useState } from 'react';
 import { NumberField } from '#ui/inputs/NumberField';
 import type { FormField } from '../../services/formDefinition';
-import { addOption, moveOption, removeOption, updateOption } from '../../services/formDraft';
+import {
+  addOption,
+  type KeptValues,
+  keptValuesOf,
+  moveOption,
+  removeOption,
+  updateOption,
+  valueProblem,
+} from '../../services/formDraft';
 
 interface MoveButtonsProps {
   place: number;
@@ -37,23 +46,56 @@ export const RowButtons = ({ place, count, what, onMove, onRemove }: MoveButtons
   </>
 );
 
+interface StoredValueProps {
+  field: FormField;
+  place: number;
+  kept: KeptValues;
+  onChange: (value: string) => void;
+}
+
+/** Taken once the box is left: on the way there a value may be that of another choice. */
+function StoredValue({ field, place, kept, onChange }: StoredValueProps) {
+  const { value } = field.options![place]!;
+  const [typed, setTyped] = useState<string>();
+  const problem = typed === undefined || typed === value ? '' : valueProblem(field, place, typed, kept);
+  const isKept = kept.has(value);
+  return (
+    <TextInput
+      size="xs"
+      aria-label={`Choice ${place + 1} stored value`}
+      title={isKept ? 'Old entries hold this value, so it stays' : 'Stored value (used in reports)'}
+      disabled={isKept}
+      error={problem}
+      value={typed ?? value}
+      onChange={event => setTyped(event.currentTarget.value.replace(/\s+/g, '_'))}
+      onBlur={() => {
+        if (typed === undefined || problem) return;
+        if (typed !== value) onChange(typed);
+        setTyped(undefined);
+      }}
+      onKeyDown={event => event.key === 'Enter' && event.currentTarget.blur()}
+    />
+  );
+}
+
 interface ChoiceListEditorProps {
   field: FormField;
   onChange: (field: FormField) => void;
   withPoints?: boolean;
   /** Without the stored values. */
   compact?: boolean;
-  /** Those of published choices: old entries hold them. */
-  keptValues?: ReadonlySet<string>;
+  /** The question with every choice that was ever published. */
+  published?: FormField;
 }
 
 /** The choices of a question, or of a column. */
 export function ChoiceListEditor(props: ChoiceListEditorProps) {
-  const { field, onChange, withPoints = false, compact = false, keptValues } = props;
+  const { field, onChange, withPoints = false, compact = false, published } = props;
   const { options = [] } = field;
+  const kept = keptValuesOf(published);
   return (
     <div className="fe-choices">
-      {options.map(({ value, label, weight }, place) => (
+      {options.map(({ label, weight }, place) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: values follow what is typed, and would lose the focus
         <div key={place} className="fe-choice">
           <TextInput
@@ -61,24 +103,13 @@ export function ChoiceListEditor(props: ChoiceListEditorProps) {
             aria-label={`Choice ${place + 1} label`}
             value={label}
             onChange={event =>
-              onChange(updateOption(field, place, { label: event.currentTarget.value }, keptValues))
+              onChange(updateOption(field, place, { label: event.currentTarget.value }, kept))
             }
           />
           {!compact && (
-            <TextInput
-              size="xs"
-              aria-label={`Choice ${place + 1} stored value`}
-              title={
-                keptValues?.has(value)
-                  ? 'Old entries hold this value, so it stays'
-                  : 'Stored value (used in reports)'
-              }
-              disabled={keptValues?.has(value)}
-              value={value}
-              onChange={event => {
-                const typed = event.currentTarget.value.replace(/\s+/g, '_');
-                onChange(updateOption(field, place, { value: typed }, keptValues));
-              }}
+            <StoredValue
+              {...{ field, place, kept }}
+              onChange={value => onChange(updateOption(field, place, { value }, kept))}
             />
           )}
           {withPoints && (
@@ -89,9 +120,7 @@ export function ChoiceListEditor(props: ChoiceListEditorProps) {
               placeholder="Points"
               value={weight}
               onChange={points =>
-                onChange(
-                  updateOption(field, place, { weight: points === '' ? undefined : points }, keptValues),
-                )
+                onChange(updateOption(field, place, { weight: points === '' ? undefined : points }, kept))
               }
             />
           )}
@@ -108,7 +137,7 @@ export function ChoiceListEditor(props: ChoiceListEditorProps) {
         size="compact-xs"
         variant="subtle"
         leftSection={<IconPlus size={13} />}
-        onClick={() => onChange(addOption(field))}
+        onClick={() => onChange(addOption(field, kept))}
       >
         Add choice
       </Button>

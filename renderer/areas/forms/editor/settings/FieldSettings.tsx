@@ -104,7 +104,8 @@ export interface FieldSettingsProps {
   locked: boolean;
   /** Codes that were ever published. */
   retired: ReadonlySet<string>;
-  keptValuesOf: (code: string) => ReadonlySet<string>;
+  /** A question as it was published, with every choice and column that it ever had. */
+  publishedOf: (code: string) => FormField | undefined;
   issues?: readonly LintIssue[];
   previewValues?: FormAnswers;
   onChangeField: (code: string, patch: Partial<FormField>) => void;
@@ -112,7 +113,7 @@ export interface FieldSettingsProps {
 
 /** Everything about one question. */
 export function FieldSettings(props: FieldSettingsProps) {
-  const { field, draft, meta, locked, retired, keptValuesOf, issues, previewValues, onChangeField } = props;
+  const { field, draft, meta, locked, retired, publishedOf, issues, previewValues, onChangeField } = props;
   const { code, label, type, validation = {} } = field;
   const change = (patch: Partial<FormField>) => onChangeField(code, patch);
   const text = (name: 'helpText' | 'placeholder' | 'unit', value: string) =>
@@ -176,7 +177,7 @@ export function FieldSettings(props: FieldSettingsProps) {
           <ChoiceListEditor
             field={field}
             withPoints={scores.length > 0}
-            keptValues={keptValuesOf(code)}
+            published={publishedOf(code)}
             onChange={({ options }) => change({ options })}
           />
           {scores.length > 0 && (
@@ -187,11 +188,15 @@ export function FieldSettings(props: FieldSettingsProps) {
         </fieldset>
       )}
       {type === 'calculated' && <FormulaEditor {...{ field, draft, previewValues }} onChange={change} />}
-      {type === 'score' && <ScoreEditor {...{ field, draft, onChangeField, keptValuesOf }} />}
+      {type === 'score' && <ScoreEditor {...{ field, draft, onChangeField, publishedOf }} />}
       {type === 'grid' && (
         <fieldset className="fe-group">
           <legend>Columns</legend>
-          <GridColumnsEditor field={field} locked={locked} onChange={({ columns }) => change({ columns })} />
+          <GridColumnsEditor
+            field={field}
+            published={publishedOf(code)}
+            onChange={({ columns }) => change({ columns })}
+          />
         </fieldset>
       )}
       {type === 'coded' && (

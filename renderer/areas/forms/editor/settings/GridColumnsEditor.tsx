@@ -13,15 +13,19 @@ import { ChoiceListEditor, RowButtons } from './ChoiceListEditor';
 
 interface GridColumnsEditorProps {
   field: FormField;
-  /** Its code is published: those of its columns stay too. */
-  locked: boolean;
+  /** The table with every column that was ever published: their codes and types stay. */
+  published?: FormField;
   onChange: (field: FormField) => void;
 }
 
-export function GridColumnsEditor({ field, locked, onChange }: GridColumnsEditorProps) {
+export function GridColumnsEditor({ field, published, onChange }: GridColumnsEditorProps) {
   const { columns = [] } = field;
-  const change = (place: number, patch: Partial<FormField>) =>
-    onChange(updateGridColumn(field, place, patch, { locked }));
+  const former = new Map(published?.columns?.map(column => [column.code, column]));
+  const retiredCodes = [...former.keys()];
+  const change = (place: number, patch: Partial<FormField>) => {
+    const locked = former.has(columns[place]!.code);
+    onChange(updateGridColumn(field, place, patch, { locked, retiredCodes }));
+  };
   return (
     <div className="fe-choices">
       {columns.map((column, place) => {
@@ -40,6 +44,7 @@ export function GridColumnsEditor({ field, locked, onChange }: GridColumnsEditor
                 size="xs"
                 aria-label={`Column ${place + 1} type`}
                 allowDeselect={false}
+                disabled={former.has(column.code)}
                 data={types.map(type => ({ value: type, label: fieldTypeName(type) }))}
                 value={column.type}
                 onChange={type => type && change(place, { type })}
@@ -67,6 +72,7 @@ export function GridColumnsEditor({ field, locked, onChange }: GridColumnsEditor
               <ChoiceListEditor
                 field={column}
                 compact
+                published={former.get(column.code)}
                 onChange={({ options }) => change(place, { options })}
               />
             )}
@@ -77,7 +83,7 @@ export function GridColumnsEditor({ field, locked, onChange }: GridColumnsEditor
         size="compact-xs"
         variant="subtle"
         leftSection={<IconPlus size={13} />}
-        onClick={() => onChange(addGridColumn(field))}
+        onClick={() => onChange(addGridColumn(field, { retiredCodes }))}
       >
         Add column
       </Button>

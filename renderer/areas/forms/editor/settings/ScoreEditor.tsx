@@ -11,10 +11,10 @@ interface ScoreEditorProps {
   draft: FormDraft;
   /** Changes the score, or a question that counts in it. */
   onChangeField: (code: string, patch: Partial<FormField>) => void;
-  keptValuesOf: (code: string) => ReadonlySet<string>;
+  publishedOf: (code: string) => FormField | undefined;
 }
 
-export function ScoreEditor({ field, draft, onChangeField, keptValuesOf }: ScoreEditorProps) {
+export function ScoreEditor({ field, draft, onChangeField, publishedOf }: ScoreEditorProps) {
   const { code, scoreOf = [], scoreBands = [] } = field;
   const questions = questionsForScore(draft);
   const { min, max } = scoreRange(draft, field);
@@ -48,7 +48,7 @@ export function ScoreEditor({ field, draft, onChangeField, keptValuesOf }: Score
                   field={question}
                   compact
                   withPoints
-                  keptValues={keptValuesOf(question.code)}
+                  published={publishedOf(question.code)}
                   onChange={({ options }) => onChangeField(question.code, { options })}
                 />
               )}

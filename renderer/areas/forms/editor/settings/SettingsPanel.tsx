@@ -17,7 +17,7 @@ interface SettingsPanelProps {
   meta: FormBuilderMeta;
   lockedCodes: ReadonlySet<string>;
   retiredCodes: ReadonlySet<string>;
-  keptValuesOf: (code: string) => ReadonlySet<string>;
+  publishedOf: (code: string) => FormField | undefined;
   issues: GroupedIssues;
   onChangeField: (code: string, patch: Partial<FormField>) => void;
   onChangeSection: (key: string, patch: Partial<FormSection>) => void;
@@ -58,7 +58,7 @@ export function SettingsPanel(props: SettingsPanelProps) {
         meta={meta}
         locked={props.lockedCodes.has(field.code)}
         retired={props.retiredCodes}
-        keptValuesOf={props.keptValuesOf}
+        publishedOf={props.publishedOf}
         issues={issues.byField[field.code]}
         previewValues={props.previewValues}
         onChangeField={props.onChangeField}
