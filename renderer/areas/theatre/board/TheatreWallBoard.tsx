@@ -1,6 +1,6 @@
 import { Button, Loader } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
-import { useEffect, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { counted } from '#core/display/counts';
 import { formatClock } from '#core/display/dates';
@@ -145,7 +145,7 @@ export function TheatreWallBoard({ onExit }: { onExit: () => void }) {
         )}
         <div key={shown.page} className="tw-page">
           {shown.sections.map(([name, own]) => (
-            <section key={name} aria-label={name}>
+            <section key={name} aria-label={name} style={{ '--theatres': own.length } as CSSProperties}>
               <h2>{name}</h2>
               <div>
                 {own.map(theatre => (
