@@ -1,5 +1,13 @@
 import { asNumber, asText } from '#core/kit/answers';
-import { type DateValue, dateOnly, formatDay, parseDay, parseMoment, toIsoDay } from '#core/kit/dates';
+import {
+  type DateValue,
+  dateOnly,
+  formatDay,
+  formatTime,
+  parseDay,
+  parseMoment,
+  toIsoDay,
+} from '#core/kit/dates';
 
 /** Critical below the first, low below the second, high above the third, critical above the fourth. */
 export type VitalLimits = readonly [
@@ -350,3 +358,7 @@ export function readingDay(at: DateValue, now = new Date()): string {
   const time = parseMoment(at);
   return !time || toIsoDay(time) === toIsoDay(now) ? '' : formatDay(time, 'short');
 }
+
+/** When something was measured: "08:40" today, else the day. Five minutes or twenty hours ago is no small difference. */
+export const readingWhen = (at: DateValue, now = new Date()): string =>
+  readingDay(at, now) || (typeof at === 'string' && at.length <= 10 ? '' : formatTime(at, ''));

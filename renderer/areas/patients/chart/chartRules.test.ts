@@ -90,9 +90,9 @@ test('only critical vitals of now are chips, by the limits of the age', () => {
   });
   const vitals = { heartRate: at(135), temp: at(40), spo2: at(82, undefined, 40), bp: at(118, 128) };
   expect(labels({ vitals })).toEqual([
-    'Critical Heart rate: 135\u00a0bpm',
-    'Critical Blood pressure: 118/128\u00a0mmHg',
-    'Critical Temperature: 40\u00a0°C',
+    expect.stringMatching(/^Critical Heart rate: 135\u00a0bpm · \d\d:\d\d$/),
+    expect.stringMatching(/^Critical Blood pressure: 118\/128\u00a0mmHg · \d\d:\d\d$/),
+    expect.stringMatching(/^Critical Temperature: 40\u00a0°C · \d\d:\d\d$/),
   ]);
   const born = new Date(Date.now() - 30 * 86_400_000).toISOString();
   expect(labels({ patient: { dateOfBirth: born }, vitals: { heartRate: at(135) } })).toEqual([]);

@@ -1,4 +1,4 @@
-import { isPresentReading, readingDay } from '#core/clinical/vitalLimits';
+import { isPresentReading, readingWhen } from '#core/clinical/vitalLimits';
 import { formatGlucose, formatTemperature, withUnit } from '#core/display/measures';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
@@ -111,7 +111,7 @@ export function buildAlertChips(sources: ChipSources): ChartAlertChip[] {
     const time = vital?.time || undefined;
     if (!vital || !isPresentReading(time, stayBegan) || pointStatus(id, vital, patient) !== 'Critical')
       continue;
-    const day = readingDay(time);
+    const day = readingWhen(time);
     const write = { sugar: formatGlucose, temp: formatTemperature }[id as string];
     const value = write ? write(vital.value) : withUnit(pointText(id, vital), unit);
     add('vital', `Critical ${label}: ${value}${day && ` · ${day}`}`);

@@ -146,7 +146,7 @@ function ResultsNow({ chart, onShow }: ChartNowProps) {
     ({ name, value }) => !reported.some(each => each.testName === name && value.startsWith(each.value)),
   );
   return (
-    <PageCard title="Latest results" tools={<More onClick={() => onShow('history')}>All results</More>}>
+    <PageCard title="Latest results" tools={<More onClick={() => onShow('labs')}>All results</More>}>
       {criticals.length > 0 && <CriticalResultList results={criticals} />}
       <Loaded
         from={chart.results}

@@ -1,6 +1,6 @@
 import { Anchor } from '@mantine/core';
 import { useMemo, useState } from 'react';
-import { isPresentReading, readingDay } from '#core/clinical/vitalLimits';
+import { isPresentReading, readingDay, readingWhen } from '#core/clinical/vitalLimits';
 import { formatHeight, formatWeight } from '#core/display/measures';
 import { Tag } from '#ui/badges/Tag';
 import { centimetres } from '../../profile/profileView';
@@ -62,7 +62,7 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
         {VITAL_CARDS.map(({ id, label, unit }) => {
           const vital = vitals[id];
           const status = vital && pointStatus(id, vital, chart.patient);
-          const day = vital ? readingDay(vital.time) : '';
+          const day = vital ? readingWhen(vital.time) : '';
           return (
             <button
               key={id}

@@ -1,11 +1,9 @@
-import { isCriticalFlag, type LabResult } from '#areas/laboratory/services/labResult';
+import type { LabResult } from '#areas/laboratory/services/labResult';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { newestFirst } from '../../services/recordDates';
-import { isAbnormalFlag } from '../../shared/results/resultTexts';
+import { resultRank } from '../../shared/results/resultTexts';
 
 const MOST = 6;
-
-const rankOf = ({ flag }: LabResult) => (isCriticalFlag(flag) ? 2 : isAbnormalFlag(flag) ? 1 : 0);
 
 /** The results of the newest day, what is abnormal first. Only normal ones are ever left out. */
 export function latestResults(results: readonly LabResult[]): { shown: LabResult[]; hidden: number } {
@@ -15,7 +13,7 @@ export function latestResults(results: readonly LabResult[]): { shown: LabResult
   };
   const sorted = newestFirst(results, result => result.resultedAt);
   const ofDay = sorted.filter(result => dayOf(result) === dayOf(sorted[0]!));
-  const ranked = ofDay.toSorted((a, b) => rankOf(b) - rankOf(a));
-  const shown = ranked.filter((result, at) => at < MOST || rankOf(result) > 0);
+  const ranked = ofDay.toSorted((a, b) => resultRank(b) - resultRank(a));
+  const shown = ranked.filter((result, at) => at < MOST || resultRank(result) > 0);
   return { shown, hidden: ranked.length - shown.length };
 }

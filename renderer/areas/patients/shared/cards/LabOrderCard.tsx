@@ -1,8 +1,10 @@
 import type { TestNames } from '#areas/laboratory/services/labCatalogService';
 import type { LabReport } from '#areas/laboratory/services/labReport';
+import type { LabResult } from '#areas/laboratory/services/labResult';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { type ChartLabOrder, labOrderName } from '../orders/labOrders';
+import { resultFlag, resultRank, resultValue } from '../results/resultTexts';
 import { inWords, labColor } from './cardVocabulary';
 import { PriorityTag, VisitCard } from './VisitCard';
 
@@ -17,6 +19,21 @@ interface LabOrderCardProps {
 }
 
 const AWAITED = 'Report not yet available — awaiting lab dispatch';
+
+/** Whoever compares two values should not have to open two reports. */
+const Values = ({ of: results }: { of: readonly LabResult[] }) => (
+  <p className="pc-values">
+    {results
+      .toSorted((a, b) => resultRank(b) - resultRank(a))
+      .map((result, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: one test may have been made twice
+        <span key={place} data-rank={resultRank(result)}>
+          {result.testName} {resultValue(result) || 'no value'}
+          {resultRank(result) > 0 && ` (${resultFlag.label(result.flag).toLowerCase()})`}
+        </span>
+      ))}
+  </p>
+);
 
 export function LabOrderCard({ order, names, report, loading, onOpenReport }: LabOrderCardProps) {
   const missing = loading
@@ -40,6 +57,7 @@ export function LabOrderCard({ order, names, report, loading, onOpenReport }: La
       open={report ? { label: 'View & Print →', onClick: () => onOpenReport(report, order) } : undefined}
     >
       <PriorityTag of={order.priority} critical={['stat']} />
+      {report && <Values of={report.results} />}
     </VisitCard>
   );
 }

@@ -1,4 +1,4 @@
-import type { LabFlag, LabResult } from '#areas/laboratory/services/labResult';
+import { isCriticalFlag, type LabFlag, type LabResult } from '#areas/laboratory/services/labResult';
 import { formatDateTime } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 
@@ -14,6 +14,10 @@ export const resultFlag = vocabulary({
 });
 
 export const isAbnormalFlag = (flag: LabFlag): boolean => flag !== '' && flag !== 'normal';
+
+/** The worst first: critical, outside the range, then the rest. */
+export const resultRank = ({ flag }: Pick<LabResult, 'flag'>): number =>
+  isCriticalFlag(flag) ? 2 : isAbnormalFlag(flag) ? 1 : 0;
 
 /** "7.4 mmol/L", kept on one line. */
 export const resultValue = ({ value, unit }: Pick<LabResult, 'value' | 'unit'>): string =>

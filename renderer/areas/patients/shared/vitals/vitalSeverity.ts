@@ -4,6 +4,7 @@ import {
   judgeVital,
   pressureText,
   readingDay,
+  readingWhen,
   type VitalContext,
   type VitalJudgement,
 } from '#core/clinical/vitalLimits';
@@ -118,8 +119,9 @@ export const VITAL_TILES: readonly VitalTileKind[] = [
 export interface VitalTile extends VitalTileKind {
   /** As it is shown; undefined when it was not measured. */
   shown: string | undefined;
-  /** The day of the reading where that is not today, else empty. */
+  /** When it was measured: the time of today, or the day. */
   day: string;
+  isOfToday: boolean;
   /** Of a reading that no longer speaks of now it is 0: only the present may alarm. */
   severity: VitalSeverity;
   judgement?: VitalJudgement;
@@ -150,7 +152,8 @@ export function vitalTilesOf(snapshot: unknown, owner: VitalsOwner = {}): VitalT
     return {
       ...kind,
       shown: isPresent(value) ? shownText(key, value) : undefined,
-      day: isPresent(value) ? readingDay(at) : '',
+      day: isPresent(value) ? readingWhen(at) : '',
+      isOfToday: readingDay(at) === '',
       severity: isPresentReading(at, owner.stayBegan) ? vitalSeverity(key, value, context) : 0,
       judgement: judged(key, value, context),
     };
@@ -161,7 +164,7 @@ export function vitalTilesOf(snapshot: unknown, owner: VitalsOwner = {}): VitalT
 export const urgentTilesOf = (snapshot: unknown, owner?: VitalsOwner): VitalTile[] =>
   vitalTilesOf(snapshot, owner)
     .filter(tile => tile.shown !== undefined)
-    .sort((a, b) => b.severity - a.severity || Number(a.day !== '') - Number(b.day !== ''));
+    .sort((a, b) => b.severity - a.severity || Number(b.isOfToday) - Number(a.isOfToday));
 
 /** The snapshot of any record that holds vitals: a list row's `latestVitals`, a summary, a visit. */
 export const vitalsSnapshotOf = (record: unknown): VitalsSnapshot | null => snapshotOf(latestVitals(record));
