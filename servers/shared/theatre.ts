@@ -29,7 +29,7 @@ export function bookingHere(call: Call, id: unknown): BookingRow {
 export const HOLDS_THEATRE = ['scheduled', 'confirmed', 'in_progress'];
 
 export const startOf = (booking: Fields): number => Date.parse(String(booking.scheduledStart));
-export const plannedEnd = (booking: Fields): number =>
+const plannedEnd = (booking: Fields): number =>
   startOf(booking) + Number(booking.durationMinutes ?? 60) * MINUTE;
 
 /** Blood that was asked for is ready once the blood bank has kept it for this patient. */
@@ -40,7 +40,7 @@ const hasBlood = (call: Call, patientId: string) =>
     .some(request => ['ready', 'issued', 'completed'].includes(String(request.status)));
 
 /** What keeps the patient out of theatre now, worked out anew each time. */
-export function blockersOf(call: Call, booking: BookingRow): Record<string, boolean> {
+function blockersOf(call: Call, booking: BookingRow): Record<string, boolean> {
   if (!['scheduled', 'confirmed'].includes(booking.status)) return {};
   const { bloodUnits } = (booking.requirements ?? {}) as Fields;
   const isSoon = startOf(booking) < Date.now() + 90 * MINUTE;

@@ -17,7 +17,7 @@ import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreRecord } from '../services/theatreRecords';
 import { THEATRE_CATEGORIES, THEATRE_STATUSES } from '../vocabulary';
 
-export const rateText = ({ hourlyRate, currency }: TheatreRecord): string =>
+const rateText = ({ hourlyRate, currency }: TheatreRecord): string =>
   hourlyRate ? `${currency || 'WST'} ${hourlyRate.toFixed(2)}/hr` : '--';
 
 const columns: Column<TheatreRecord>[] = [
@@ -53,7 +53,7 @@ interface TheatreRegisterProps {
   onEdit: (theatre: TheatreRecord) => void;
 }
 
-export interface TheatreFilters {
+interface TheatreFilters {
   search: string;
   category: string;
   status: string;

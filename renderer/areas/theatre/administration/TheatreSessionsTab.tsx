@@ -43,15 +43,11 @@ const newSession = (theatreId: string, dayOfWeek: string): SessionForm => ({
 });
 
 /** "08:00 – 13:00"; nothing where neither is known. */
-export const timesText = ({ startTime, endTime }: Pick<TheatreSession, 'startTime' | 'endTime'>): string =>
+const timesText = ({ startTime, endTime }: Pick<TheatreSession, 'startTime' | 'endTime'>): string =>
   startTime || endTime ? [startTime, endTime].map(time => time.slice(0, 5) || '??').join(' – ') : '';
 
 /** The lists of one theatre on one day, the earliest first. */
-export const sessionsAt = (
-  sessions: readonly TheatreSession[],
-  theatreId: string,
-  day: string,
-): TheatreSession[] =>
+const sessionsAt = (sessions: readonly TheatreSession[], theatreId: string, day: string): TheatreSession[] =>
   sessions
     .filter(each => each.theatreId === theatreId && each.dayOfWeek === day)
     .sort((a, b) => a.startTime.localeCompare(b.startTime));

@@ -6,7 +6,7 @@ import type { FoundStaff } from '#ui/inputs/StaffSearch';
 import { type PlannedCase, plannedBody, startOf } from '../shared/bookingForm';
 import { NO_PLACE } from '../shared/postOpPlace';
 
-export interface ScheduledCase extends PlannedCase {
+interface ScheduledCase extends PlannedCase {
   surgeon: FoundStaff | null;
   urgency: string;
   isMajorCase: boolean;

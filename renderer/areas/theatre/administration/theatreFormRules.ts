@@ -1,7 +1,7 @@
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { TheatreRecord } from '../services/theatreRecords';
 
-export interface TheatreForm {
+interface TheatreForm {
   name: string;
   category: string;
   dailyAvailableMinutes: number | '';

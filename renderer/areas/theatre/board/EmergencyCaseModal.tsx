@@ -26,7 +26,7 @@ const EMPTY = {
 };
 type Emergency = typeof EMPTY;
 
-export const checkEmergency = ({ patient, procedure }: Emergency): Problems<Emergency> => ({
+const checkEmergency = ({ patient, procedure }: Emergency): Problems<Emergency> => ({
   ...(!patient && { patient: 'Select a patient.' }),
   ...(!procedure.trim() && { procedure: 'Enter the procedure.' }),
 });

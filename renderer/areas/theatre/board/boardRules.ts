@@ -48,7 +48,7 @@ export function elapsedText(since: string, now: number): string {
   return minutes >= 60 ? `${Math.floor(minutes / 60)}h ${minutes % 60}m` : `${minutes}m`;
 }
 
-export const WALL_PAGE = 8;
+const WALL_PAGE = 8;
 
 /** The theatres of one page of the wall, section by section. */
 export function wallPage(theatres: readonly TheatreBoardEntry[], page: number) {

@@ -12,7 +12,7 @@ import { useActiveTheatres } from '../shared/useActiveTheatres';
 import { POST_OP_BED_PREFERENCES } from '../vocabulary';
 import { bookingBody, checkBooking, emptyBooking, type Surgeon } from './bookingFormRules';
 
-export interface TheatreBookingFormProps {
+interface TheatreBookingFormProps {
   /** The signed-in doctor, who is the surgeon. */
   user: Surgeon;
   /** Books a theatre at once, or asks the coordinator for one. */

@@ -15,7 +15,7 @@ interface CaseTimelineProps {
 }
 
 /** The time that can be recorded next: each needs the one before it. */
-export const nextMoment = (booking: TheatreBooking) =>
+const nextMoment = (booking: TheatreBooking) =>
   PERIOPERATIVE_TIMES.find(
     ({ key }, index) =>
       !booking[key] && (index === 0 || Boolean(booking[PERIOPERATIVE_TIMES[index - 1]!.key])),

@@ -44,7 +44,7 @@ const implantForm = (implant: ImplantRecord): Implant => ({
 });
 
 /** A new one leaves out what is empty; a change says that it was emptied. */
-export function implantBody(form: Implant, patientId?: string): Record<string, unknown> {
+function implantBody(form: Implant, patientId?: string): Record<string, unknown> {
   const fields = Object.entries(form).map(([name, value]) => [name, value.trim()] as const);
   if (patientId === undefined)
     return Object.fromEntries(fields.map(([name, value]) => [name, value || null]));
@@ -196,7 +196,7 @@ function Implants({ bookingId, booking, canManage }: SectionProps) {
 }
 
 /** The next step of a specimen; none at the end of its way, or where nobody knows it. */
-export function nextSpecimenStatus(status: string): string | undefined {
+function nextSpecimenStatus(status: string): string | undefined {
   const codes: readonly string[] = SPECIMEN_STATUS_CHAIN.codes;
   const at = codes.indexOf(status);
   return at < 0 ? undefined : codes[at + 1];

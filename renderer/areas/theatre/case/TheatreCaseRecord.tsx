@@ -22,7 +22,7 @@ import { SafetyChecklist } from './SafetyChecklist';
 import { useCase } from './useCase';
 import './case.css';
 
-export interface TheatreCaseRecordProps {
+interface TheatreCaseRecordProps {
   bookingId?: string;
   /** As the opener has it. */
   booking?: TheatreBooking;

@@ -39,7 +39,7 @@ export const withEmpty = (stored: Readonly<Record<string, string>>): OperativeRe
 });
 
 /** What was written down of the operation; undefined where it could not be read. */
-export interface ReportSources {
+interface ReportSources {
   booking: TheatreBooking;
   hospital: string;
   patient?: Patient;

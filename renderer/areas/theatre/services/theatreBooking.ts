@@ -8,7 +8,7 @@ export interface TheatrePerson {
   name: string;
 }
 
-export interface TheatreTeamMember {
+interface TheatreTeamMember {
   role: string;
   name: string;
   isLead: boolean;

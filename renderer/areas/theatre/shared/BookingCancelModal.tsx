@@ -9,7 +9,7 @@ import { BOOKING_CANCEL_REASONS, BOOKING_CANCEL_SOURCES } from '../vocabulary';
 export type CancelMode = 'cancel' | 'abort' | 'postpone';
 
 /** Why an operation does not take place, or stops; an abort has no coded reason. */
-export interface BookingCancelChoice {
+interface BookingCancelChoice {
   code?: string;
   source?: string;
   reason: string;

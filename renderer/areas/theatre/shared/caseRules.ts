@@ -64,7 +64,7 @@ export function latestCounts(counts: readonly SurgicalCount[]): SurgicalCount[] 
 }
 
 /** How many there are too few or too many; undefined where the numbers are not all there. */
-export function countGap({ initialCount, addedCount, finalCount }: SurgicalCount): number | undefined {
+function countGap({ initialCount, addedCount, finalCount }: SurgicalCount): number | undefined {
   if (initialCount === undefined || finalCount === undefined) return undefined;
   return finalCount - initialCount - (addedCount ?? 0);
 }

@@ -1,6 +1,6 @@
 import { resolveStaffUserId, type StaffMember, staffService } from '#areas/staff/services/staffService';
 
-export interface PersonOption {
+interface PersonOption {
   /** The account, under which the surgeon's own list looks for operations. */
   value: string;
   label: string;
