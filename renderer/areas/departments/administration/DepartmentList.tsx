@@ -1,0 +1,224 @@
+import { Button } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import { asText } from '#core/kit/answers';
+import { holdsTyped } from '#core/kit/searchText';
+import { getRefusedWrites, retryRefusedWrites } from '#core/offline/refusedWrites';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useKept } from '#ui/data/useKept';
+import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { StatTiles } from '#ui/page/StatTiles';
+import { SearchBox } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { DataTable } from '#ui/table/DataTable';
+import type { Department } from '../services/department';
+import { departmentsService } from '../services/departmentsService';
+import { CARE_SETTINGS, getDepartmentMeta } from '../vocabulary';
+import { DepartmentCataloguePanel } from './catalogue/DepartmentCataloguePanel';
+import { departmentColumns, type ListedDepartment } from './departmentColumns';
+import { topStats } from './departmentStats';
+import { DeactivatedDepartmentsPanel } from './removal/DeactivatedDepartmentsPanel';
+import { DepartmentRemovalDialog } from './removal/DepartmentRemovalDialog';
+import type { AdminDepartments } from './useAdminDepartments';
+
+/** What the page shows; one department by its identifier. */
+export type View = 'list' | 'consultations' | 'access' | 'analytics' | { departmentId: string };
+
+type Tab = (typeof CARE_SETTINGS)[number] | 'catalogue' | 'inactive';
+
+interface DepartmentListProps {
+  state: AdminDepartments;
+  canManage: boolean;
+  onView: (view: View) => void;
+  onAdd: () => void;
+  onEdit: (department: Department) => void;
+}
+
+const isLocal = ({ _id }: Department) => _id.startsWith('local_');
+const settingOf = (department: Department) => getDepartmentMeta(department.name, department).type;
+const waiting = (title: string, count: number | undefined) => (count ? `${title} (${count})` : title);
+
+/** The departments by where they treat people, with the catalogue and those that are switched off. */
+export function DepartmentList({ state, canManage, onView, onAdd, onEdit }: DepartmentListProps) {
+  const { departments, running, off, consultations, accessRequests } = state;
+  const [tab, setTab] = useKept<Tab>('admin departments tab', 'Inpatient');
+  const [search, setSearch] = useKept('admin departments search', '');
+  const [leaving, setLeaving] = useState<Department>();
+  const pending = consultations.data;
+  const found = useMemo(
+    () =>
+      running
+        .filter(({ name, code, headName }) => holdsTyped(`${name} ${code} ${headName}`, search))
+        .map((each): ListedDepartment => ({ ...each, pending: pending?.[each._id] })),
+    [running, search, pending],
+  );
+  const reactivate = useAction(({ _id }: Department) => departmentsService.reactivate(_id), {
+    reload: state,
+    failed: 'The department could not be reactivated.',
+    done: 'Department reactivated',
+  });
+  const retry = useAction(
+    async ({ _id }: Department) => {
+      const refused = getRefusedWrites().filter(
+        ({ collection, itemId, id }) => collection === 'departments' && [itemId, `local_${id}`].includes(_id),
+      );
+      await retryRefusedWrites(refused.map(({ id }) => id));
+    },
+    {
+      reload: departments,
+      done: 'Department re-queued for sync.',
+      failed: 'Retry failed. Please try again.',
+    },
+  );
+  const removeLocal = useAction(({ _id }: Department) => departmentsService.delete(_id), {
+    reload: departments,
+    done: false,
+    failed: 'Could not delete department. Please try again.',
+  });
+
+  const total = Object.values(pending ?? {}).reduce((sum, count) => sum + count, 0);
+  const countOf = (rows: readonly unknown[], isKnown: boolean) => (isKnown ? rows.length : undefined);
+  const isLoaded = departments.data !== undefined;
+  return (
+    <>
+      <PageHeader title="Departments">
+        <Button variant="default" onClick={() => onView('consultations')}>
+          {waiting('Consultations', total)}
+        </Button>
+        <Button variant="default" onClick={() => onView('access')}>
+          {waiting('Access requests', accessRequests)}
+        </Button>
+        <Button variant="default" onClick={() => onView('analytics')}>
+          Analytics
+        </Button>
+        {canManage && (
+          <Button leftSection={<IconPlus size={16} />} onClick={onAdd}>
+            Add department
+          </Button>
+        )}
+      </PageHeader>
+      <Figures state={state} />
+      <div className="da-tools">
+        <ViewTabs<Tab>
+          label="Departments"
+          value={tab}
+          onChange={setTab}
+          options={[
+            ...CARE_SETTINGS.map(value => ({
+              value,
+              label: value,
+              count: countOf(
+                found.filter(each => settingOf(each) === value),
+                isLoaded,
+              ),
+            })),
+            { value: 'catalogue', label: 'Catalogue' },
+            { value: 'inactive', label: 'Inactive', count: countOf(off, state.inactive.data !== undefined) },
+          ]}
+        />
+        <SearchBox value={search} onChange={setSearch} placeholder="Department, code or head" />
+      </div>
+      <ActionError of={reactivate} />
+      <ActionError of={retry} />
+      <ActionError of={removeLocal} />
+      {tab === 'catalogue' && (
+        <DepartmentCataloguePanel canManage={canManage} searchQuery={search} onChanged={state.reload} />
+      )}
+      {tab === 'inactive' && (
+        <Loaded from={state.inactive} failed="The deactivated departments could not be loaded.">
+          {() => (
+            <DeactivatedDepartmentsPanel
+              departments={off}
+              onReactivate={reactivate.run}
+              reactivatingId={reactivate.running?.[0]._id}
+              canManage={canManage}
+              searchQuery={search}
+            />
+          )}
+        </Loaded>
+      )}
+      {tab !== 'catalogue' && tab !== 'inactive' && (
+        <PageCard flush>
+          <Loaded from={departments} failed="Could not load departments">
+            {() => (
+              <DataTable
+                name="admin departments"
+                label="Departments"
+                rows={found.filter(each => settingOf(each) === tab)}
+                columns={departmentColumns}
+                people
+                onOpen={({ _id }) => onView({ departmentId: _id })}
+                openLabel="View details"
+                actions={department => [
+                  canManage &&
+                    department._syncFailed === true && {
+                      label: 'Retry Sync',
+                      onClick: () => void retry.run(department),
+                    },
+                  canManage && { label: 'Edit', onClick: () => onEdit(department) },
+                  canManage && { label: 'Remove…', danger: true, onClick: () => setLeaving(department) },
+                ]}
+                filtered={search.trim() !== ''}
+                onClearFilters={() => setSearch('')}
+                empty="No departments here yet"
+              />
+            )}
+          </Loaded>
+        </PageCard>
+      )}
+      {leaving && !isLocal(leaving) && (
+        <DepartmentRemovalDialog
+          department={leaving}
+          onClose={() => setLeaving(undefined)}
+          onDone={() => void state.reload()}
+        />
+      )}
+      <DeleteConfirmModal
+        isOpen={leaving !== undefined && isLocal(leaving)}
+        itemType="Department"
+        question={`Remove ${leaving?.name ?? 'this department'}?`}
+        message="It was never sent to the server, and is then gone from this computer."
+        onCancel={() => setLeaving(undefined)}
+        onConfirm={async () => {
+          if (leaving) await removeLocal.run(leaving);
+          setLeaving(undefined);
+        }}
+      />
+    </>
+  );
+}
+
+/** Undefined is still loading, null could not be loaded. */
+const figure = <Value,>(value: Value | undefined, failed: boolean) => value ?? (failed ? null : undefined);
+
+function Figures({ state: { departments, running, stats, performance } }: { state: AdminDepartments }) {
+  const isKnown = departments.data !== undefined;
+  const failed = !isKnown && departments.error !== null && !departments.loading;
+  const top = isKnown ? topStats(running, stats.data) : undefined;
+  const handled = asText(performance.data?.patientsHandled) || asText(performance.data?.totalPatientsHandled);
+  const revenue = asText(performance.data?.revenue) || asText(performance.data?.totalRevenue);
+  const fullest = top?.highestOccupancy;
+  return (
+    <StatTiles
+      tiles={[
+        { label: 'Active departments', value: figure(top?.activeDepartments, failed) },
+        { label: 'Staff assigned', value: figure(top?.totalStaffAssigned, failed) },
+        { label: 'Patients seen today', value: figure(top?.patientsSeenToday, failed) },
+        {
+          label: 'Highest occupancy',
+          value: figure(top && (fullest ? `${fullest.occupancyPercent}%` : '--'), failed),
+          detail: fullest?.name,
+        },
+        {
+          label: 'Patients handled',
+          value: figure(performance.data && (handled || '--'), performance.error !== null),
+        },
+        ...(revenue ? [{ label: 'Revenue', value: revenue }] : []),
+      ]}
+    />
+  );
+}
