@@ -71,6 +71,7 @@ function shown(call: Call, stay: IcuEnd & Row): Fields {
     id: stay._id,
     admissionNumber: `ICU-${stay._id.slice(0, 6).toUpperCase()}`,
     patientName: patient?.fullName,
+    attendingDoctorName: call.table('staff').first('userId', String(stay.doctorId))?.name,
     patient: patient && {
       id: patient._id,
       name: patient.fullName,

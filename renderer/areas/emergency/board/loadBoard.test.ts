@@ -25,10 +25,13 @@ test('whoever waits for a bed is on the board, whoever has one in a ward or has 
     { _id: 'placed', patientId: 'p2', ...visit },
     { _id: 'stay', patientId: 'p2', type: 'IPD', status: 'active', bedId: 'b1', startedAt: '', facilityId },
     { _id: 'gone', patientId: 'p3', ...over },
+    // Two people whose records are missing are not one.
+    { _id: 'nobody', ...visit },
+    { _id: 'other', type: 'IPD', status: 'active', bedId: 'b2', startedAt: '', facilityId },
   ]);
   const shown = async () => (await loadBoard(new AbortController().signal)).map(idOf);
-  expect(await shown()).toEqual(['waits']);
+  expect((await shown()).sort()).toEqual(['nobody', 'waits']);
   // Nobody disappears because the wards could not be asked.
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/inpatient/admissions' });
-  expect((await shown()).sort()).toEqual(['placed', 'waits']);
+  expect((await shown()).sort()).toEqual(['nobody', 'placed', 'waits']);
 });

@@ -7,7 +7,8 @@ import { byUrgency, OPEN_STATUSES, statusOf } from './boardRules';
 /** Who has got a bed in a ward by now. */
 async function placedPatients(signal: AbortSignal): Promise<ReadonlySet<string>> {
   const stays = await inpatientAdmissionsService.getActive({ limit: 500 }, signal);
-  return new Set(stays.filter(hasBed).map(({ patientId }) => patientId));
+  // Nobody without a record is in a ward because somebody else without one is.
+  return new Set(stays.filter(hasBed).flatMap(({ patientId }) => patientId || []));
 }
 
 /** Everybody in the department, also who was registered here, without those whose discharge waits on this device. */

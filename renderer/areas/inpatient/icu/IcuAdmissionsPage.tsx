@@ -20,6 +20,7 @@ import { ChosenBar } from '#ui/table/ChosenBar';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { IcuAdmission } from '../services/icuAdmissionsService';
+import { AttendingDoctorDialog } from './AttendingDoctorDialog';
 import { IcuDischargeDialog } from './IcuDischargeDialog';
 import { IcuVitalsChartDialog } from './IcuVitalsChartDialog';
 import { IcuVitalsEntryDialog } from './IcuVitalsEntryDialog';
@@ -120,7 +121,7 @@ const columns: Column<IcuAdmission>[] = [
 
 const MAY_DISCHARGE = ['doctor', 'admin', 'super admin'];
 
-type Opened = { what: 'entry'; stays: IcuAdmission[] } | { what: 'chart' | 'discharge'; stay: IcuAdmission };
+type Opened = { what: 'entry'; stays: IcuAdmission[] } | { what: 'chart' | 'discharge' | 'doctor'; stay: IcuAdmission };
 
 /** Who lies in intensive and high-dependency care, with what was measured last. */
 export function IcuAdmissionsPage({ user, onNavigate, onLogout }: ScreenProps) {
@@ -224,6 +225,10 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout }: ScreenProps) {
                 { label: 'View Vitals', onClick: () => open({ what: 'chart', stay }) },
                 { label: 'Patient record', onClick: () => onNavigate('patientDetails', icuPerson(stay)) },
                 mayDischarge && {
+                  label: 'Change attending doctor',
+                  onClick: () => open({ what: 'doctor', stay }),
+                },
+                mayDischarge && {
                   label: 'Discharge',
                   danger: true,
                   onClick: () => open({ what: 'discharge', stay }),
@@ -250,6 +255,9 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout }: ScreenProps) {
       )}
       {opened?.what === 'chart' && (
         <IcuVitalsChartDialog admission={opened.stay} onChanged={icu.reload} onClose={close} />
+      )}
+      {opened?.what === 'doctor' && (
+        <AttendingDoctorDialog stay={opened.stay} onSaved={icu.reload} onClose={close} />
       )}
       {opened?.what === 'discharge' && (
         <IcuDischargeDialog admission={opened.stay} onSuccess={icu.reload} onClose={close} />
