@@ -34,6 +34,8 @@ export interface OwnForm {
   draftSavedAt?: string;
   draftSavedByName?: string;
   draftSavedById?: string;
+  /** Where versions appeared that are not live any more: entries of them may still be on their way. */
+  formerPlacements?: Readonly<Record<number, readonly FormPlacement[]>>;
   /** The draft that became the live version. */
   liveDraft?: FormDraft;
   /** The department that builds it for itself. */

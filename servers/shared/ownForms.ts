@@ -166,6 +166,9 @@ export function publish(call: Call, form: OwnForm, draft: FormDraft, changeNote?
       placementId: known.get(placementKey(place)) ?? `${form._id}-${version}-${index + 1}`,
       isActive: true,
     })),
+    ...(form.currentVersion && {
+      formerPlacements: { ...form.formerPlacements, [form.currentVersion]: form.placements },
+    }),
     draft,
     liveDraft: draft,
     restrictedToDepartment: draft.restrictedToDepartment && draft.placements[0]?.departmentIds?.[0],

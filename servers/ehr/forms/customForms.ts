@@ -78,6 +78,9 @@ const formOf = (call: Call<'code'>): OwnForm =>
 const versionOf = (form: OwnForm, version: unknown = form.currentVersion): ClinicalFormDefinition =>
   form.versions.find(each => each.version === Number(version)) ?? refuse(404, 'There is no such version');
 
+/** Its name changes with the next version, not while somebody types another one into the draft. */
+const liveNameOf = (form: OwnForm): string => versionOf(form).formName;
+
 const now = () => new Date().toISOString();
 
 /** When somebody did it: what waited for a connection tells, and nobody acts in the future. */
@@ -143,7 +146,7 @@ function available(call: Call) {
     const isToday = last && new Date(last.submittedAt).toDateString() === new Date().toDateString();
     return {
       formCode: form.formCode,
-      name: form.name,
+      name: liveNameOf(form),
       version: form.currentVersion,
       placementId: place.placementId,
       requirement: place.requirement,
@@ -196,7 +199,7 @@ function missingForms(call: Call) {
       entry => entry.encounterId === encounterId,
     );
     return place && !isFilled
-      ? [{ formCode: form.formCode, name: form.name, touchpointLabel: TOUCHPOINTS[place.touchpoint] }]
+      ? [{ formCode: form.formCode, name: liveNameOf(form), touchpointLabel: TOUCHPOINTS[place.touchpoint] }]
       : [];
   });
   // A department may be stricter than its facility, or less strict.
@@ -274,9 +277,12 @@ function record(call: Call<'code'>) {
   const patientId = String(patient);
   const { stay } = formFacts(call, patientId, place.encounterId);
   const encounterId = place.encounterId ?? stay?._id;
+  const definition = versionOf(form, version);
+  // What waited on a device is judged by the rules under which it was filled.
+  const placements = form.formerPlacements?.[definition.version] ?? form.placements;
   const placement =
-    form.placements.find(each => placementId && each.placementId === placementId) ??
-    form.placements.find(each => each.touchpoint === touchpoint);
+    placements.find(each => placementId && each.placementId === placementId) ??
+    placements.find(each => each.touchpoint === touchpoint);
   if (placement?.roles?.length && !hasRole(call.user, placement.roles))
     refuse(403, 'You may see this form, but not fill it');
   const counted = countedEntries(call, patientId, form.formCode);
@@ -286,7 +292,6 @@ function record(call: Call<'code'>) {
   // Not 409: a client that sends a queued entry would take that for "done".
   if (inTheWay)
     refuse(422, 'This form is already filled here', { code: 'ALREADY_RECORDED', entryId: inTheWay._id });
-  const definition = versionOf(form, version);
   const entry = entries(call).add({
     ...place,
     ...checked(call, definition, patientId),
@@ -297,7 +302,7 @@ function record(call: Call<'code'>) {
     encounterId,
     encounterType: place.encounterType ?? stay?.type,
     formCode: form.formCode,
-    formName: form.name,
+    formName: definition.formName,
     version: definition.version,
     submittedAt: filledAt,
     current: true,
@@ -366,7 +371,7 @@ export default routes(ehr => {
           form.placements.map(place => ({
             ...place,
             formCode: form.formCode,
-            formName: form.name,
+            formName: liveNameOf(form),
             version: form.currentVersion,
           })),
         ),

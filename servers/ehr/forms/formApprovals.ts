@@ -26,7 +26,7 @@ function needApproval(call: Call<'id'>): Approval {
 }
 
 const isOutdated = (call: Call, { formId, draftRevision }: Approval) =>
-  formsTable(call).need(formId).draftRevision !== draftRevision;
+  (formsTable(call).need(formId).draftRevision ?? 1) !== draftRevision;
 
 function shown(call: Call<'id'>) {
   const approval = needApproval(call);

@@ -47,8 +47,15 @@ test('a form goes live only as it was reviewed, and what waited on a device for 
   const { world, as } = await hospital();
   const made = await as('admin', 'POST', builder, { name: 'Pain' });
   const path = `${builder}/${String(made.data.id)}`;
-  const save = (draftRevision: number, label: string) =>
-    as('admin', 'PUT', `${path}/draft`, { draftRevision, name: 'Pain', draft: pain(label) });
+  const save = (draftRevision: number, label: string, place: object = {}) => {
+    const { placements, ...draft } = pain(label);
+    const places = placements.map(each => ({ ...each, ...place }));
+    return as('admin', 'PUT', `${path}/draft`, {
+      draftRevision,
+      name: label,
+      draft: { ...draft, placements: places },
+    });
+  };
   expect((await save(1, 'Pain')).data.draftRevision).toBe(2);
   expect(await save(1, 'Lost')).toMatchObject({ status: 409, code: 'DRAFT_CHANGED' });
 
@@ -64,19 +71,23 @@ test('a form goes live only as it was reviewed, and what waited on a device for 
   const again = await ask(3);
   expect((await approve('superadmin', again.data.approvalId)).data).toMatchObject({ version: 1 });
 
-  await save(3, 'Pain at this moment');
+  await save(3, 'Pain at this moment', { roles: ['Doctor'], frequency: 'once_per_patient' });
+  const live = await as('nurse', 'GET', '/custom-forms/offline-bundle');
+  expect(JSON.stringify(live.data.placements)).not.toContain('Pain at this moment');
   await as('superadmin', 'POST', `${path}/publish`, { draftRevision: 4, changeNote: 'Wording' });
   const stay = await somebodyHere(world);
-  const fill = (version: number) =>
-    as('nurse', 'POST', `/custom-forms/fill/${String(made.data.formCode)}/entries`, {
+  const fill = (version: number, who = 'nurse') =>
+    as(who, 'POST', `/custom-forms/fill/${String(made.data.formCode)}/entries`, {
       patientId: stay.patientId,
       encounterId: stay._id,
       touchpoint: 'ipd.nursing',
       version,
       data: { pain: 'severe' },
     });
-  expect((await fill(1)).data).toMatchObject({ version: 1 });
-  expect((await fill(2)).data).toMatchObject({ version: 2 });
+  expect((await fill(2)).status).toBe(403);
+  expect((await fill(2, 'doctor')).data).toMatchObject({ version: 2, formName: 'Pain at this moment' });
+  // The first version was for everybody, as often as they liked.
+  expect((await fill(1)).data).toMatchObject({ version: 1, formName: 'Pain now' });
   await world.close();
 });
 

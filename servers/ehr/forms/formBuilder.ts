@@ -211,14 +211,16 @@ function requestPublishing(call: Call<'formId'>, department: Department | undefi
   const changeNote = String(call.body.changeNote ?? '').trim();
   if (form.currentVersion && !changeNote) refuse(400, 'Say what has changed');
   const draft = draftOf(form);
+  const former = pendingApprovalOf(call, form._id);
   if (!needsApproval(call, department)) {
     const { currentVersion } = publish(call, form, draft, changeNote);
+    // Approved later, the same draft would go live a second time.
+    if (former) approvalsTable(call).update(former._id, { status: 'withdrawn' });
     return { status: 'published', version: currentVersion };
   }
   const issues = lintDraft(call, draft, form).filter(({ severity }) => severity === 'error');
   if (issues.length > 0)
     refuse(422, 'This draft has faults that must be mended first', { code: 'DRAFT_INVALID', issues });
-  const former = pendingApprovalOf(call, form._id);
   if (former) approvalsTable(call).update(former._id, { status: 'withdrawn' });
   const approval = approvalsTable(call).add({
     formId: form._id,
@@ -415,8 +417,11 @@ function builderRoutes(ehr: ServerBuilder, { base, department }: Scope): void {
       feature,
     );
   const now = () => new Date().toISOString();
-  step('retire', (_, { status }) => {
+  step('retire', (call, { _id, status }) => {
     if (status !== 'active') refuse(422, 'Only a live form can be retired');
+    const waiting = pendingApprovalOf(call, _id);
+    // Whoever approved it would put a retired form back on the wards.
+    if (waiting) approvalsTable(call).update(waiting._id, { status: 'withdrawn' });
     return { status: 'retired', updatedAt: now() };
   });
   step('restore', (call, { status }) => {
