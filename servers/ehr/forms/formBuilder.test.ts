@@ -72,7 +72,7 @@ test('a form goes live only as it was reviewed, and what waited on a device for 
   expect((await approve('superadmin', again.data.approvalId)).data).toMatchObject({ version: 1 });
 
   await save(3, 'Pain at this moment', { roles: ['Doctor'], frequency: 'once_per_patient' });
-  const live = await as('nurse', 'GET', '/custom-forms/offline-bundle');
+  const live = await as('nurse', 'GET', '/custom-forms/fill/offline-bundle');
   expect(JSON.stringify(live.data.placements)).not.toContain('Pain at this moment');
   await as('superadmin', 'POST', `${path}/publish`, { draftRevision: 4, changeNote: 'Wording' });
   const stay = await somebodyHere(world);
