@@ -77,7 +77,10 @@ test('a new nurse gets her password, her beds, a task and a department', async (
   const tasks = await world.records('ehr', 'clinical-tasks');
   expect(tasks.find(each => each.title === 'Read the ward’s rules')?.assigneeId).toBe(litia.userId);
 
-  await page.locator('label').filter({ hasText: /^Requests/ }).click();
+  await page
+    .locator('label')
+    .filter({ hasText: /^Requests/ })
+    .click();
   await button(page, 'Review & approve: Add Nurse').click();
   const approval = page.getByRole('dialog', { name: 'Approve staff request' });
   await approval.getByPlaceholder('Search by name or employee ID…').fill('Litia');

@@ -53,6 +53,9 @@ function needRoleRight(call: Call, role: unknown): void {
     refuse(403, 'Only administrators can appoint administrators', { code: 'NO_RIGHT' });
 }
 
+const refuseTaken = (field: 'email' | 'username', message: string): never =>
+  refuse(409, message, { code: `${field.toUpperCase()}_TAKEN`, errors: [{ field, message }] });
+
 function create(call: Call) {
   needStaffRight(call, 'create');
   checkRequired(call.body, ['firstName', 'lastName', 'email', 'phone', 'role', 'password']);
@@ -61,16 +64,11 @@ function create(call: Call) {
   needRoleRight(call, role);
   if (LICENSED.includes(roleName(role))) checkRequired(fields, ['licenseNumber', 'licenseExpiryDate']);
   if (findAccount(call.world, 'ehr', fields.email))
-    refuse(
-      409,
+    refuseTaken(
+      'email',
       'This email is already in use. If they work at another hospital, add them as existing staff.',
-      {
-        code: 'EMAIL_TAKEN',
-        field: 'email',
-      },
     );
-  if (username && findAccount(call.world, 'ehr', username))
-    refuse(409, 'This username is taken', { code: 'USERNAME_TAKEN', field: 'username' });
+  if (username && findAccount(call.world, 'ehr', username)) refuseTaken('username', 'This username is taken');
   const { facilityId } = call;
   const fullName = `${fields.firstName} ${fields.lastName}`;
   const account = createAccount(call.world, {
@@ -132,8 +130,7 @@ function followInAccount(call: Call, person: StaffMember & Row, changes: Fields)
   if (!account) return;
   const { firstName, lastName, email, phone, role } = changes;
   const other = email ? findAccount(call.world, 'ehr', email) : undefined;
-  if (other && other._id !== account._id)
-    refuse(409, 'This email is already in use', { code: 'EMAIL_TAKEN', field: 'email' });
+  if (other && other._id !== account._id) refuseTaken('email', 'This email is already in use');
   accountsOf(call.world).update(account._id, {
     ...(firstName !== undefined && { firstName: String(firstName) }),
     ...(lastName !== undefined && { lastName: String(lastName) }),
