@@ -3,7 +3,7 @@ import { usePermissions } from '#core/access/accessControl';
 import { type StoredSessionUser, watchFacilityManagementFlags } from '#core/session/sessionStore';
 import { useBadgeCount } from './badges';
 import type { ShellNavItem } from './navItems';
-import { type BellNotification, notifiedPatient } from './notificationRules';
+import { type BellNotification, notifiedPatient, notifiedView } from './notificationRules';
 import { RoleDashboardShell, type RoleDashboardShellProps } from './RoleDashboardShell';
 import { facilityModules } from './shellSlots';
 import { StandingFrame } from './standingFrame';
@@ -95,7 +95,9 @@ export function RoleViews({
 
   const openNotification = (item: BellNotification) => {
     const patient = notifiedPatient(item);
+    const name = notifiedView(item, table) as ViewName | undefined;
     if (patient && table.patientDetails) navigate('patientDetails', patient);
+    else if (name) navigate(name);
   };
 
   const permissions = usePermissions({ enabled: !frame?.isLab });

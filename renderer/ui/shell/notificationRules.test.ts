@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bellItems, unreadCount } from './notificationRules';
+import { bellItems, notifiedView, unreadCount } from './notificationRules';
 
 const now = Date.parse('2026-03-04T12:00:00Z');
 
@@ -17,4 +17,11 @@ test('an item finds its words wherever the server put them', () => {
   );
   expect(first).toMatchObject({ id: '1', title: 'alert', message: 'Bed 4', time: '1 hour ago', read: false });
   expect(second).toMatchObject({ title: 'Alert', message: '', time: '' });
+});
+
+test('a notice about shifts leads to the view that this dashboard has for them', () => {
+  const nurse = { myShifts: {}, rosterBoard: {} };
+  expect(notifiedView({ type: 'shift' }, nurse)).toBe('myShifts');
+  expect(notifiedView({ type: 'staffing' }, nurse)).toBe('rosterBoard');
+  expect(notifiedView({ type: 'alert' }, nurse)).toBeUndefined();
 });

@@ -43,6 +43,14 @@ export function notifiedPatient({ patientId, patientName, data }: Fields): Field
   return _id ? { _id, name: asText(firstOf(patientName, more.patientName)) } : undefined;
 }
 
+const VIEWS: Readonly<Record<string, readonly string[]>> = {
+  shift: ['myShifts'],
+  staffing: ['commandCentre', 'rosterBoard'],
+};
+/** The view of this dashboard on which a notice about shifts can be followed up. */
+export const notifiedView = ({ type }: Fields, table: object): string | undefined =>
+  VIEWS[asText(type)]?.find(name => name in table);
+
 /** The number of unread ones as the server counts them, where it does. */
 export function serverUnread(answer: unknown): number | undefined {
   const meta = isRecord(answer) && isRecord(answer.meta) ? answer.meta : {};

@@ -6,6 +6,7 @@ import type { Bed } from '#servers/sample/beds';
 import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';
 import { hourOf, zoneOf } from '#servers/shared/doseTimes';
+import { keepBedsToTheEnd } from '#servers/shared/roster/cover';
 import type { Place } from '#servers/shared/roster/records';
 import { wardShiftsOf } from '#servers/shared/roster/times';
 
@@ -264,6 +265,7 @@ export default routes(ehr => {
     if (bedIds.every(id => own.some(each => each.bedIds.includes(id))))
       refuse(409, 'This nurse covers these beds already', { code: 'ALREADY_ASSIGNED' });
     const made = table(call).add({ ...call.body, facilityId: call.facilityId });
+    keepBedsToTheEnd(call, made, { added: made.bedIds });
     return answer({ success: true, data: made }, 201);
   });
   ehr.get('/wards/:id/on-shift', call => ({ staff: onWard(call, call.params.id) }));
@@ -280,6 +282,7 @@ export default routes(ehr => {
       const assignment = table(call).need(call.params.id);
       if (assignment.endedAt) refuse(422, 'This cover has ended already');
       const kept = assignment.bedIds.filter(id => !removeBedIds.includes(id));
+      keepBedsToTheEnd(call, assignment, { added: addBedIds, removed: removeBedIds });
       return table(call).update(assignment._id, { bedIds: [...new Set([...kept, ...addBedIds])] });
     },
     CHARGE,

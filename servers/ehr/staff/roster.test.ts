@@ -105,11 +105,29 @@ describe('the way of a roster', () => {
             each.wardId === unit._id &&
             !each.endedAt,
         )
-        .map(each => each.shiftType);
-    expect(await cover()).toEqual(['morning', 'afternoon']);
+        .map(each => [each.shiftType, each.bedIds]);
+    const [bed] = (await world.records('ehr', 'beds')).filter(each => each.wardId === unit._id);
+    expect(await cover()).toEqual([
+      ['morning', []],
+      ['afternoon', []],
+    ]);
+    // The ward gives out beds by its own shifts; at 14:00 they still have her.
+    const given = { wardId: unit._id, shiftDate: day.shiftDate, shiftType: 'morning', bedIds: [bed!._id] };
+    await ask('headnurse', 'POST', '/nurse-ward-assignments', [], { nurseId: day.assignedNurseId, ...given });
+    const all = [
+      ['morning', []],
+      ['afternoon', [bed!._id]],
+      ['morning', [bed!._id]],
+    ];
+    expect(await cover()).toEqual(all);
     expect((await post('headnurse', at.periodStatus, [period], { status: 'draft' })).status).toBe(400);
     await post('headnurse', at.periodStatus, [period], { status: 'draft', reason: 'New needs' });
     expect(await cover()).toEqual([]);
+    await post('admin', at.publish, [period], { allowGaps: true });
+    expect(await cover()).toEqual([
+      ['morning', [bed!._id]],
+      ['afternoon', [bed!._id]],
+    ]);
   });
 });
 

@@ -28,6 +28,7 @@ import { daysBetween, localDay, shortDay } from '#servers/shared/roster/times';
 const me = (call: Call) => personNamed(call, call.user._id);
 const needMe = (call: Call) => needPerson(call, call.user._id);
 const isToCome = ({ shiftStart }: Place) => Date.parse(shiftStart) > Date.now();
+const isOver = ({ shiftEnd }: Place) => Date.parse(shiftEnd) <= Date.now();
 
 /** One's shifts of published rosters, within the days that are asked for. */
 function ownPlaces(call: Call): PlaceRow[] {
@@ -73,25 +74,26 @@ function checkSwap(call: Call, swap: Swap) {
   const gets = (slotId: string | undefined, staffId: string, gives: string | undefined, whose: string) => {
     const place = slotId ? placesIn(call).get(slotId) : undefined;
     if (!place) return [];
-    const found = checkPerson(call, place as PlaceRow, needPerson(call, staffId));
     // What they give away at the same time does not stand in their way.
-    const given = gives ? placesIn(call).get(gives) : undefined;
-    const isSolved = (code: string) => code === 'DOUBLE_BOOKED' && given?.shiftDate === place.shiftDate;
-    return found
-      .filter(({ code }) => !isSolved(code))
-      .map(each => ({ ...each, message: `${whose}: ${each.message}` }));
+    return checkPerson(call, place as PlaceRow, needPerson(call, staffId), gives).map(each => ({
+      ...each,
+      message: `${whose}: ${each.message}`,
+    }));
   };
   const violations = [
     ...gets(swap.requesterSlotId, swap.counterpartyId, swap.counterpartySlotId, 'counterparty'),
     ...gets(swap.counterpartySlotId, swap.requesterId, swap.requesterSlotId, 'requester'),
   ];
-  const slot = placesIn(call).get(swap.requesterSlotId);
-  if (slot?.assignedNurseId !== swap.requesterId)
-    violations.unshift({
-      code: 'SHIFT_GONE',
-      severity: 'blocking',
-      message: 'requester: No longer has this shift.',
-    });
+  const gone = (slotId: string | undefined, staffId: string, whose: string) => {
+    const place = slotId ? placesIn(call).get(slotId) : undefined;
+    const says =
+      slotId && place?.assignedNurseId !== staffId
+        ? 'No longer has this shift.'
+        : place && !isToCome(place) && 'This shift has begun.';
+    if (says) violations.unshift({ code: 'SHIFT_GONE', severity: 'blocking', message: `${whose}: ${says}` });
+  };
+  gone(swap.counterpartySlotId, swap.counterpartyId, 'counterparty');
+  gone(swap.requesterSlotId, swap.requesterId, 'requester');
   return { ok: !violations.some(isBroken), violations };
 }
 
@@ -157,7 +159,8 @@ function decide(call: Call<'id'>) {
 
 const mayWork = (call: Call, person: Person & Row, offer: Offer): PlaceRow | undefined => {
   const place = placesIn(call).get(offer.slotId) as PlaceRow | undefined;
-  if (!place || place.assignedNurseId || place.status === 'cancelled' || !isToCome(place)) return undefined;
+  // One that nobody came for is offered while it runs.
+  if (!place || place.assignedNurseId || place.status === 'cancelled' || isOver(place)) return undefined;
   if (!fitsRole(person, place.roleRequired)) return undefined;
   return checkPerson(call, place, person).some(isBroken) ? undefined : place;
 };
@@ -187,6 +190,8 @@ function accept(call: Call<'id'>) {
   const place = placesIn(call).need(offer.slotId) as PlaceRow;
   if (offer.status !== 'open' || place.assignedNurseId)
     refuse(409, 'Somebody else took that shift first', { code: 'SHIFT_TAKEN' });
+  if (place.status === 'cancelled' || isOver(place) || !isLive(call, place))
+    refuse(422, 'This shift is not offered any more', { code: 'SHIFT_GONE' });
   const broken = checkPerson(call, place, person).filter(isBroken);
   if (broken.length > 0)
     refuse(422, 'You can’t work this shift', { code: 'ROSTER_RULE_VIOLATION', violations: broken });

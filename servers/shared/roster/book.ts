@@ -71,15 +71,16 @@ export function needAdministrator(call: Call, action: string, says: string): voi
 /** Screens that show rosters look again. */
 export const announce = (call: Call): void => call.announce('/staffing', 'staffing:changed');
 
-export function tell(call: Call, staffId: unknown, title: string, message: string): void {
+/** `type` leads from the bell to one's own shifts, or to where others are found for them. */
+export function tell(call: Call, staffId: unknown, title: string, message: string, type = 'shift'): void {
   const person = personNamed(call, staffId);
-  if (person) notify(call, person.userId, { title, message, type: 'shift' });
+  if (person) notify(call, person.userId, { title, message, type });
 }
 
 /** Whoever has to find somebody else. */
 export function tellManagers(call: Call, title: string, message: string): void {
   for (const person of call.table<Person>('staff').by('role', 'Head Nurse'))
-    if (person.facilityIds.includes(call.facilityId)) tell(call, person._id, title, message);
+    if (person.facilityIds.includes(call.facilityId)) tell(call, person._id, title, message, 'staffing');
 }
 
 const LATELY = 16;
@@ -118,11 +119,11 @@ export const awayOf = (call: Call, person: Person & Row): Away[] =>
 export const limitsOf = (call: Call, staffId: string): Limits | undefined =>
   call.table<Limits>('roster-work-profiles').get(staffId);
 
-/** What speaks against this person on this place. */
-export const checkPerson = (call: Call, place: PlaceRow, person: Person & Row): Violation[] =>
+/** What speaks against this person on this place; `gives` is one that they give away for it. */
+export const checkPerson = (call: Call, place: PlaceRow, person: Person & Row, gives?: string): Violation[] =>
   violationsOf(turnOf(place), place.roleRequired, {
     person,
-    turns: turnsOf(call, person._id, place),
+    turns: turnsOf(call, person._id, place).filter(({ slotId }) => slotId !== gives),
     away: awayOf(call, person),
     limits: limitsOf(call, person._id),
   });

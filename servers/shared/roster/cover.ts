@@ -1,7 +1,7 @@
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
-import { attendanceIn, isLive, placesIn, shownPlace, tell, tellManagers } from './book';
+import { attendanceIn, isLive, personNamed, placesIn, shownPlace, tell, tellManagers } from './book';
 import type { Person, Place, PlaceRow } from './records';
 import { shortDay, wardShiftsOf } from './times';
 
@@ -13,15 +13,22 @@ interface WardCover {
   bedIds: string[];
   isRostered?: boolean;
   endedAt?: string;
+  /** The place that it belongs to: whoever takes that takes these beds. */
+  placeId?: string;
   facilityId: string;
   createdAt: string;
 }
+type WardShift = Pick<WardCover, 'shiftDate' | 'shiftType'>;
+const isOf =
+  ({ shiftDate, shiftType }: WardShift) =>
+  (each: WardCover) =>
+    each.shiftDate === shiftDate && each.shiftType === shiftType;
 const coverIn = (call: Call) => call.table<WardCover>('nurse-ward-assignments');
 
 const isOpen = (place: Place) => Date.parse(place.shiftEnd) > Date.now();
 
 /** What somebody covers on the ward in the shifts that this place overlaps. */
-const coverOf = (call: Call, place: Place, staffId: string) => {
+const coverOf = (call: Call, place: PlaceRow, staffId: string) => {
   const shifts = wardShiftsOf(place);
   return coverIn(call)
     .by('nurseId', staffId)
@@ -29,41 +36,97 @@ const coverOf = (call: Call, place: Place, staffId: string) => {
       each =>
         !each.endedAt &&
         each.wardId === place.unitId &&
-        shifts.some(
-          ({ shiftDate, shiftType }) => shiftDate === each.shiftDate && shiftType === each.shiftType,
-        ),
+        (each.placeId ?? place._id) === place._id &&
+        shifts.some(shift => isOf(shift)(each)),
     );
 };
 
+/** Those of some beds that nobody covers in a shift. */
+function withoutNurse(call: Call, wardId: string, shift: WardShift, bedIds: readonly string[]): string[] {
+  const there = coverIn(call)
+    .by('wardId', wardId)
+    .filter(each => !each.endedAt && isOf(shift)(each));
+  return bedIds.filter(id => !there.some(each => each.bedIds.includes(id)));
+}
+
+/** The beds of whoever had a place last, as far as nobody else has them by now. */
+function bedsLeftBy(call: Call, place: PlaceRow, shift: WardShift): string[] {
+  const ended = coverIn(call)
+    .by('placeId', place._id)
+    .filter(each => each.endedAt && isOf(shift)(each));
+  const last = ended
+    .map(({ endedAt }) => endedAt!)
+    .sort()
+    .at(-1);
+  const beds = ended.filter(({ endedAt }) => endedAt === last).flatMap(({ bedIds }) => bedIds);
+  return withoutNurse(call, place.unitId, shift, [...new Set(beds)]);
+}
+
 /** Puts somebody on the ward for every shift that theirs overlaps; answers how many of these have no beds yet. */
-export function coverWard(call: Call, place: Place): number {
+export function coverWard(call: Call, place: PlaceRow): number {
   const staffId = place.assignedNurseId;
   if (place.unitType !== 'ward' || !staffId || !isOpen(place)) return 0;
   const own = coverOf(call, place, staffId);
-  const missing = wardShiftsOf(place).filter(
-    shift => !own.some(each => each.shiftDate === shift.shiftDate && each.shiftType === shift.shiftType),
-  );
-  for (const shift of missing)
-    coverIn(call).add({
-      ...shift,
-      nurseId: staffId,
-      wardId: place.unitId,
-      bedIds: [],
-      isRostered: true,
-      facilityId: call.facilityId,
-      createdAt: new Date().toISOString(),
+  const added = wardShiftsOf(place)
+    .filter(shift => !own.some(isOf(shift)))
+    .map(shift => addCover(call, place, staffId, shift, bedsLeftBy(call, place, shift)));
+  return [...own, ...added].every(({ bedIds }) => bedIds.length === 0) ? 1 : 0;
+}
+
+const addCover = (call: Call, place: PlaceRow, nurseId: string, shift: WardShift, bedIds: string[]) =>
+  coverIn(call).add({
+    ...shift,
+    nurseId,
+    wardId: place.unitId,
+    bedIds,
+    placeId: place._id,
+    isRostered: true,
+    facilityId: call.facilityId,
+    createdAt: new Date().toISOString(),
+  });
+
+/**
+ * A ward gives out beds for one of its own shifts. Whoever works longer keeps them for the rest of their turn, or from 14:00
+ * on the patients of a 12-hour nurse had nobody.
+ */
+export function keepBedsToTheEnd(
+  call: Call,
+  cover: Pick<WardCover, 'nurseId' | 'wardId'> & WardShift,
+  { added = [], removed = [] }: { added?: readonly string[]; removed?: readonly string[] },
+): void {
+  const staffId = personNamed(call, cover.nurseId)?._id;
+  if (!staffId) return;
+  const later = placesIn(call)
+    .by('assignedNurseId', staffId)
+    .filter(each => each.unitId === cover.wardId && each.status !== 'cancelled' && isLive(call, each))
+    .flatMap(row => {
+      const place = row as PlaceRow;
+      const shifts = wardShiftsOf(place);
+      const at = shifts.findIndex(
+        each => each.shiftDate === cover.shiftDate && each.shiftType === cover.shiftType,
+      );
+      return at < 0 ? [] : shifts.slice(at + 1).map(shift => ({ place, shift }));
     });
-  return own.every(({ bedIds }) => bedIds.length === 0) ? 1 : 0;
+  for (const { place, shift } of later) {
+    const own = coverOf(call, place, staffId).find(isOf(shift));
+    const more = withoutNurse(call, cover.wardId, shift, added);
+    if (own)
+      coverIn(call).update(own._id, {
+        bedIds: [...own.bedIds.filter(id => !removed.includes(id)), ...more],
+      });
+    else if (more.length > 0) addCover(call, place, staffId, shift, more);
+  }
 }
 
 /** The next person takes the beds of the former one; without a next one they are seen to have nobody. */
-function passBedsOn(call: Call, place: Place, from: string, to?: string): void {
+function passBedsOn(call: Call, place: PlaceRow, from: string, to?: string): void {
   if (place.unitType !== 'ward' || !isOpen(place)) return;
+  const next = to ? { nurseId: to } : { endedAt: new Date().toISOString() };
   for (const each of coverOf(call, place, from))
-    coverIn(call).update(each._id, to ? { nurseId: to } : { endedAt: new Date().toISOString() });
+    coverIn(call).update(each._id, { ...next, placeId: place._id });
 }
 
-export function uncoverWard(call: Call, place: Place): void {
+export function uncoverWard(call: Call, place: PlaceRow): void {
   if (place.assignedNurseId) passBedsOn(call, place, place.assignedNurseId);
 }
 
@@ -81,6 +144,10 @@ export function give(call: Call, place: PlaceRow, person: Person & Row, how: Fie
     updatedAt: new Date().toISOString(),
   }) as PlaceRow;
   closeOffers(call, place._id);
+  // Whoever had called it off, or was missed on it, is expected again.
+  for (const each of attendanceIn(call).by('slotId', place._id))
+    if (each.staffId === person._id && each.outcome)
+      attendanceIn(call).update(each._id, { outcome: null, absenceType: null });
   if (isLive(call, place)) {
     if (former && former !== person._id) {
       passBedsOn(call, place, former, person._id);

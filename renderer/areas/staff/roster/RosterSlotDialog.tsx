@@ -127,7 +127,7 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
         'The shift goes back on the roster as freed, and onto Needs attention until someone else takes it. They are told in their schedule.',
       label: 'Why are they coming off this shift?',
       confirmLabel: 'Take off the shift',
-      act: reason => rosterService.vacateSlot(slot._id, { reason }),
+      act: reason => rosterService.vacateSlot(slot._id, { reason }, slot),
     });
   const cancel = () =>
     setAsking({

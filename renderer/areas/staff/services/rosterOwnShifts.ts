@@ -79,11 +79,15 @@ export const rosterOwnShifts = {
   withdrawSwap: (swapId: string) => act(at.swapWithdrawal, [swapId]),
 
   /**
-   * Sick at night, with the line down: this is the only change of a roster that waits on the device. `slotsVacated`
-   * is missing until the server has answered.
+   * Sick at night, with the line down: this is the only change of a roster that waits on the device. Who wants a day off
+   * must know at once whether it is theirs. `slotsVacated` is missing until the server has answered.
    */
   reportOwnUnavailability: async (body: UnavailabilityReport): Promise<{ slotsVacated?: number }> => {
-    const answer = await apiClient.post(at.myAbsences, body, { collection: 'absences', operation: 'create' });
+    const answer = await apiClient.post(at.myAbsences, body, {
+      collection: 'absences',
+      operation: 'create',
+      noOffline: body.type !== 'sick',
+    });
     emitDataChanged(ROSTERS, 'update');
     return { slotsVacated: asNumber(inside(writtenRecord(answer).resolution).slotsVacated) };
   },

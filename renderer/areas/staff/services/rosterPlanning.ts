@@ -52,6 +52,12 @@ const setting = (answer: object) => {
 };
 
 /** What those who plan a roster do: needs, periods, places, lines and the weights of the automatic fill. */
+const slotPath = (slotId: string) => path`/rosters/slots/${slotId}`;
+type Shown = Pick<RosterShift, 'assignedStaffName'>;
+const holderOf = ({ assignedStaffName }: Shown) => ({
+  'on this shift': [assignedStaffName, 'assignedStaffName'] as const,
+});
+
 export const rosterPlanning = {
   getShiftDefinitions: async (signal?: AbortSignal) =>
     shiftDefinitionOf.list(await ask(at.shiftDefinitions, [], {}, signal)),
@@ -111,15 +117,19 @@ export const rosterPlanning = {
    * Refused with ROSTER_RULE_VIOLATION where it breaks a rule: then again with `override` and a `reason`. `shown` is
    * the place as it was on the screen, so that nobody who got it meanwhile loses it.
    */
-  assignSlot: (slotId: string, body: Assignment, shown?: Pick<RosterShift, 'assignedStaffName'>) =>
+  assignSlot: (slotId: string, body: Assignment, shown?: Shown) =>
     act(at.assign, [slotId], body, {
       decidedOn: shown && {
-        read: path`/rosters/slots/${slotId}`,
-        facts: { 'on this shift': [shown.assignedStaffName, 'assignedStaffName'] },
+        read: slotPath(slotId),
+        facts: holderOf(shown),
         done: { person: [body.nurseId, 'assignedNurseId'] },
       },
     }),
-  vacateSlot: (slotId: string, body: { reason: string }) => act(at.vacate, [slotId], body),
+  /** Only whoever was `shown` on it comes off: a colleague may have given it to somebody else meanwhile. */
+  vacateSlot: (slotId: string, body: { reason: string }, shown?: Shown) =>
+    act(at.vacate, [slotId], body, {
+      decidedOn: shown && { read: slotPath(slotId), facts: holderOf(shown) },
+    }),
   cancelSlot: (slotId: string, body: { reason: string }) => act(at.cancelSlot, [slotId], body),
   offerShift: (slotId: string, body: object = {}) => act(at.offer, [slotId], body),
 

@@ -177,6 +177,9 @@ test('without a line somebody can report sick, and nothing else of a roster wait
   const day = { startDate: today(), endDate: today() };
   const report = { type: 'sick', wholeDay: true, ...day };
   expect(await rosterService.reportOwnUnavailability(report)).toEqual({ slotsVacated: undefined });
+  expect(
+    await refusalOf(rosterService.reportOwnUnavailability({ ...report, type: 'external' })),
+  ).toMatchObject({ isOffline: true });
   expect(await refusalOf(rosterService.clockIn(shift!._id))).toMatchObject({ isOffline: true });
   const waiting = await db.syncQueue.toArray();
   expect(waiting.map(({ endpoint }) => endpoint)).toEqual(['/rosters/my-absences']);
