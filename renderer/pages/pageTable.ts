@@ -74,7 +74,13 @@ export const pageTable = {
   },
   'radiology-auth': { ...radiology, title: 'Velto EHR - Radiology Login' },
   radiology,
-  department: { ...staffPage, title: 'Velto EHR - Department Dashboard', map: true },
+  department: {
+    ...staffPage,
+    title: 'Velto EHR - Department Dashboard',
+    // Clinics look at the pictures of their patients here.
+    reaches: ['ehr', 'socket', 'lis', 'pacs', 'viewers'],
+    map: true,
+  },
   catering: { ...staffPage, title: 'Velto EHR - Catering Dashboard' },
   maintenance: { ...staffPage, title: 'Velto EHR - Maintenance Dashboard' },
   research: { ...staffPage, title: 'Velto EHR - Research Dashboard' },

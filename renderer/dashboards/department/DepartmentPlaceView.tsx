@@ -4,6 +4,7 @@ import type { Fields } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { PageCard } from '#ui/page/PageCard';
+import { PageErrorBoundary } from '#ui/shell/PageErrorBoundary';
 import type { ScreenProps } from '#ui/shell/screen';
 import { useMyDepartments } from './myDepartments';
 import { screensByKey } from './screensByKey';
@@ -26,15 +27,18 @@ export function DepartmentPlaceView({ place, ...props }: DepartmentPlaceViewProp
         if (!department || !Screen)
           return <PageCard>You have no access to this department any more.</PageCard>;
         return (
-          <Suspense fallback={<SkeletonRows />}>
-            <Screen
-              {...props}
-              department={department}
-              screens={departmentScreensFor(department)}
-              asked={asked}
-              onOpenScreen={open}
-            />
-          </Suspense>
+          // To the frame all screens are one view, so that one that has failed would stand for the others, too.
+          <PageErrorBoundary view={`${departmentId} ${screen}`} onHome={() => props.onNavigate('dashboard')}>
+            <Suspense fallback={<SkeletonRows />}>
+              <Screen
+                {...props}
+                department={department}
+                screens={departmentScreensFor(department)}
+                asked={asked}
+                onOpenScreen={open}
+              />
+            </Suspense>
+          </PageErrorBoundary>
         );
       }}
     </Loaded>
