@@ -124,7 +124,9 @@ export function followUps(sample: Sample): object[] {
       notes: dice.pick(NOTES),
       status,
     });
-    const before = dice.chance(0.4) ? [add('before', -dice.int(50, 200), dice.pick(['done', 'missed']))] : [];
+    // Nobody was forgotten: who missed a visit is expected again.
+    const past = () => (dice.chance(0.5) || due === null ? 'done' : 'missed');
+    const before = dice.chance(0.4) ? [add('before', -dice.int(50, 200), past())] : [];
     return due === null ? before : [...before, add('next', due, 'due')];
   });
 }

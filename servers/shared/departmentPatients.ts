@@ -3,6 +3,7 @@ import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
 import { typedWords } from '../kit/searchText';
 import type { Fields, Row } from '../kit/table';
+import type { Appointment } from '../sample/appointments';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import type { StaffMember } from '../sample/staff';
@@ -36,6 +37,35 @@ export const openFollowUps = (call: Call, enrolmentId: string): (FollowUp & Row)
   followUpsOf(call, enrolmentId)
     .filter(({ status }) => status === 'due')
     .sort((a, b) => a.dueAt.localeCompare(b.dueAt));
+
+/** When the department saw somebody last: at a visit or in a bed; an empty text for never. */
+function seenHere(call: Call, { patientId, departmentId }: Pick<Enrolment, 'patientId' | 'departmentId'>) {
+  const isHere = (each: { departmentId?: string }) => each.departmentId === departmentId;
+  const visits = call.table<Encounter>('encounters').by('patientId', patientId).filter(isHere);
+  const booked = call
+    .table<Appointment>('appointments')
+    .by('patientId', patientId)
+    .filter(each => isHere(each) && each.status === 'completed');
+  return [...visits.map(({ startedAt }) => startedAt), ...booked.map(({ startTime }) => startTime)].reduce(
+    (latest, at) => (at > latest ? at : latest),
+    '',
+  );
+}
+
+/**
+ * What somebody was expected for before a moment and did not come to. A visit written down as missed stays among them until
+ * another one is planned, or they were seen here: else nobody would look for them any more.
+ */
+export function notCome(call: Call, { _id, patientId, departmentId }: Enrolment, before: string): FollowUp[] {
+  const known = followUpsOf(call, _id)
+    .filter(({ status }) => status === 'due' || status === 'done' || status === 'missed')
+    .sort((a, b) => a.dueAt.localeCompare(b.dueAt));
+  const open = known.filter(({ status }) => status === 'due');
+  if (open.length > 0) return open.filter(({ dueAt }) => dueAt < before);
+  const last = known.at(-1);
+  if (last?.status !== 'missed' || last.dueAt >= before) return [];
+  return seenHere(call, { patientId, departmentId }) > last.dueAt ? [] : [last];
+}
 
 const nextDue = (call: Call, { _id }: Enrolment) => openFollowUps(call, _id)[0]?.dueAt;
 
@@ -84,6 +114,7 @@ export function shownEnrolment(call: Call, row: Enrolment): Fields {
     doctorId: encounter?.doctorId,
     doctorName: encounter?.doctorName,
     inDepartmentClinician: doctor ? doctor.departmentId === row.departmentId : undefined,
+    lastSeenAt: [row.lastSeenAt ?? '', seenHere(call, row)].sort().at(-1),
     lastVisitAt: lastVisit(call, row) ?? row.lastSeenAt,
     admission:
       encounter?.bedId && encounter.type === 'IPD'
@@ -121,10 +152,11 @@ function testsOf(call: Call): Test[] {
   const [today, tomorrow] = [midnightOf(call), midnightOf(call, 1)];
   const seenFrom = query.lastVisitFrom && startOfDay(query.lastVisitFrom, query.tz);
   const seenTo = query.lastVisitTo && startOfDay(query.lastVisitTo, query.tz, 1);
-  const due: Record<string, (at?: string) => boolean> = {
-    due: at => at !== undefined && at >= today && at < tomorrow,
-    overdue: at => at !== undefined && at < today,
-    none: at => at === undefined,
+  // Who is late for one visit may be expected today for another.
+  const due: Record<string, (open: readonly FollowUp[]) => boolean> = {
+    due: open => open.some(({ dueAt }) => dueAt >= today && dueAt < tomorrow),
+    overdue: open => open.some(({ dueAt }) => dueAt < today),
+    none: open => open.length === 0,
   };
   const tests: (Test | false | '' | undefined)[] = [
     status !== 'all' && ((row, patient) => statusNow(row, patient) === status),
@@ -141,7 +173,7 @@ function testsOf(call: Call): Test[] {
         return words.every(word => text.includes(word));
       }),
     query.risk && (row => riskLevelOf(call, row._id) === query.risk),
-    query.followUp && (row => due[query.followUp!]?.(nextDue(call, row)) ?? true),
+    query.followUp && (row => due[query.followUp!]?.(openFollowUps(call, row._id)) ?? true),
     query.admitted === 'true' &&
       (row => presentEncounter(call, row.patientId, row.facilityId)?.type === 'IPD'),
     query.careNurseId && (row => nurseOf(call, row.patientId, row.facilityId).includes(query.careNurseId!)),

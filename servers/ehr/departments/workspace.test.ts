@@ -39,18 +39,40 @@ test('an accepted referral enrols its patient once, whichever way it is accepted
   expect(enrolled.filter(({ patientId }) => patientId === second!.patientId)).toHaveLength(1);
 });
 
-test('who did not come stands among the defaulters until the visit is decided, the dead never', async () => {
-  const { patients } = await workspace.defaulters(medicine);
-  const [missing, dead] = patients;
-  const [late] = (await workspace.listFollowUps(medicine, missing!.enrolmentId)).filter(
-    ({ status }) => status === 'due',
-  );
-  await workspace.updateFollowUp(medicine, missing!.enrolmentId, late!._id, 'missed');
-  await workspace.updateEnrolment(medicine, dead!.enrolmentId, { status: 'deceased' });
-  const { patientId } = await workspace.getEnrolment(medicine, dead!.enrolmentId);
-  const ids = (await workspace.defaulters(medicine)).patients.map(each => each.enrolmentId);
-  expect(ids).not.toContain(missing!.enrolmentId);
-  expect(ids).not.toContain(dead!.enrolmentId);
+const defaulters = async () =>
+  (await workspace.defaulters(medicine)).patients.map(({ enrolmentId }) => enrolmentId);
+/** Somebody who is late for a visit that nobody has decided, and was not seen since. */
+async function lateVisit() {
+  for (const enrolmentId of await defaulters()) {
+    const { lastSeenAt } = await workspace.getEnrolment(medicine, enrolmentId);
+    for (const visit of await workspace.listFollowUps(medicine, enrolmentId))
+      if (visit.status === 'due' && lastSeenAt < visit.dueAt) return [enrolmentId, visit._id] as const;
+  }
+  throw new Error('Nobody is late');
+}
+
+test('who did not come is looked for until somebody expects them again, also once it is written down', async () => {
+  const [missing, visit] = await lateVisit();
+  await workspace.updateFollowUp(medicine, missing, visit, 'missed');
+  expect(await defaulters()).toContain(missing);
+  const dueAt = new Date(Date.now() + 86_400_000).toISOString();
+  await workspace.createFollowUp(medicine, missing, { dueAt, type: 'visit' });
+  expect(await defaulters()).not.toContain(missing);
+});
+
+test('an enrolment that was closed by mistake expects its patient as before', async () => {
+  const [missing] = await lateVisit();
+  await workspace.updateEnrolment(medicine, missing, { status: 'completed' });
+  expect(await defaulters()).not.toContain(missing);
+  await workspace.updateEnrolment(medicine, missing, { status: 'active' });
+  expect(await defaulters()).toContain(missing);
+});
+
+test('the dead miss no visit, and a death that ends an enrolment is recorded for everybody', async () => {
+  const [dead = ''] = await defaulters();
+  await workspace.updateEnrolment(medicine, dead, { status: 'deceased' });
+  const { patientId } = await workspace.getEnrolment(medicine, dead);
+  expect(await defaulters()).not.toContain(dead);
   const records = await world.records<{ _id: string; isDeceased: boolean }>('ehr', 'patients');
   expect(records.find(({ _id }) => _id === patientId)?.isDeceased).toBe(true);
 });

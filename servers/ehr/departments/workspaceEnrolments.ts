@@ -13,6 +13,7 @@ import {
   enrolmentAsked,
   type FollowUp,
   midnightOf,
+  notCome,
   noteActivity,
   openFollowUps,
   selectEnrolments,
@@ -74,13 +75,17 @@ function closing(call: Call, enrolment: Enrolment, status: string): Fields {
     const other = runningEnrolment(call, enrolment.patientId, enrolment.departmentId);
     if (other && other._id !== enrolment._id)
       refuse(409, `This patient is enrolled here again, as ${other.deptRegNo}`, { code: 'ALREADY_ENROLLED' });
+    // Closed by mistake: whoever was expected still is.
+    for (const each of call.table('enrolment-follow-ups').by('enrolmentId' as '_id', enrolment._id))
+      if (each.endedWith && each.endedWith === enrolment.closedAt)
+        call.table('enrolment-follow-ups').update(each._id, { status: 'due', endedWith: undefined });
     return { status, closedAt: undefined, closeReason: undefined };
   }
   if (!CLOSED.includes(status)) refuse(400, 'There is no such outcome');
   if (enrolment.status !== 'active')
     refuse(409, 'This enrolment was closed meanwhile', { code: 'ALREADY_CLOSED' });
   for (const each of openFollowUps(call, enrolment._id))
-    call.table('enrolment-follow-ups').update(each._id, { status: 'cancelled' });
+    call.table('enrolment-follow-ups').update(each._id, { status: 'cancelled', endedWith: now });
   if (status === 'deceased') recordDeath(call, enrolment.patientId, now);
   return { status, closedAt: now, closeReason: call.body.closeReason };
 }
@@ -190,15 +195,16 @@ function defaulters(call: Call) {
   const limit = midnightOf(call, -defaulterDays);
   const today = midnightOf(call);
   const patients = activeIn(call, department._id).flatMap(enrolment => {
-    const late = openFollowUps(call, enrolment._id).filter(({ dueAt }) => dueAt < today);
+    const late = notCome(call, enrolment, today);
     if (!late[0] || late[0].dueAt >= limit) return [];
-    const { displayName, firstName, lastName, phone, mrn, dateOfBirth } = shownEnrolment(call, enrolment);
+    const shown = shownEnrolment(call, enrolment);
+    const { displayName, firstName, lastName, phone, mrn, dateOfBirth, admission, lastSeenAt } = shown;
     const last = call
       .table<{ enrolmentId: string; contactedAt: string; outcome: string }>('enrolment-contacts')
       .by('enrolmentId', enrolment._id)
       .sort((a, b) => b.contactedAt.localeCompare(a.contactedAt))[0];
     return {
-      ...{ displayName, firstName, lastName, phone, mrn, dateOfBirth },
+      ...{ displayName, firstName, lastName, phone, mrn, dateOfBirth, admission, lastSeenAt },
       enrolmentId: enrolment._id,
       patientId: enrolment.patientId,
       deptRegNo: enrolment.deptRegNo,

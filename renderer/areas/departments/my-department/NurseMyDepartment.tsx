@@ -17,7 +17,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { useTableView } from '#ui/table/useTableView';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
-import type { Enrolment } from '../services/enrolment';
+import { bedText, type Enrolment } from '../services/enrolment';
 import type { MyDepartment as Department } from '../services/workspace/access';
 import type { EnrolledPatient } from '../shared/EnrolmentPanel';
 import { daysLate } from '../shared/workspaceRules';
@@ -66,7 +66,7 @@ const columns: Column<Enrolment>[] = [
     cell: ({ admission }) =>
       admission ? (
         <Tag color="blue" title={`Admitted ${formatDay(admission.since)}`}>
-          {[admission.ward || 'Admitted', admission.bed].filter(Boolean).join(' · ')}
+          {bedText(admission)}
         </Tag>
       ) : (
         'Not in a bed'

@@ -19,7 +19,7 @@ import type { EnrolmentFollowUp } from '../services/workspace/enrolments';
 import { formatPhoneForDisplay } from '../shared/phoneDisplay';
 import { daysLate } from '../shared/workspaceRules';
 import { DEPARTMENT_MEMBER_ROLES, ENROLMENT_SOURCES } from '../vocabulary';
-import { dueMoment, isPast, isPlannedTwice, PAST_DAY, twiceText } from './followUpRules';
+import { dueMoment, isDue, isPast, isPlannedTwice, PAST_DAY, twiceText } from './followUpRules';
 import { Part } from './Part';
 import type { RecordTabProps } from './recordTabs';
 import { CONTACT_CHANNELS, CONTACT_OUTCOMES, FOLLOW_UP_STATUSES, FOLLOW_UP_TYPES } from './recordWords';
@@ -29,23 +29,30 @@ interface Expected extends EnrolmentFollowUp {
   departmentId: string;
   enrolmentId: string;
   patient: string;
+  /** Asks for the day on which they are expected instead. */
+  planAgain: () => void;
 }
 
 const step = statusActionOf<Expected>();
 const decide = (status: 'done' | 'missed') => (each: Expected) =>
   departmentWorkspaceService.updateFollowUp(each.departmentId, each.enrolmentId, each._id, status);
 const about = ({ type, dueAt }: EnrolmentFollowUp) => `${FOLLOW_UP_TYPES.label(type)} of ${formatDay(dueAt)}`;
+const spoken = (each: EnrolmentFollowUp) => about(each).replace(/^\w/, first => first.toLowerCase());
 const done = step({
   label: 'Done',
-  warn: each => `${each.patient}: the ${about(each).toLowerCase()} counts as done. This can't be taken back.`,
+  warn: each => `${each.patient}: the ${spoken(each)} counts as done. This can't be taken back.`,
   send: decide('done'),
   done: 'Follow-up done',
 });
 const missed = step({
   label: 'Missed',
+  when: ({ dueAt }) => isDue(dueAt),
   warn: each =>
-    `${each.patient} did not come: the ${about(each).toLowerCase()} counts as missed, and nobody is reminded of it any more. Schedule a new one if they should come again.`,
-  send: decide('missed'),
+    `${each.patient} did not come: the ${spoken(each)} counts as missed, and nobody is reminded of it any more. Then choose the day on which they are expected instead.`,
+  send: async each => {
+    await decide('missed')(each);
+    each.planAgain();
+  },
   done: 'Follow-up missed',
 });
 
@@ -63,6 +70,7 @@ export function EnrolmentFollowUpTab(props: RecordTabProps) {
   const mayPlan = canEdit && !enrolment.isDeceased;
   const reload = [followUps, { reload: onChanged }];
   const patient = patientName(enrolment);
+  const planAgain = () => setScheduling(true);
   const referrer = [enrolment.referringOfficerName, enrolment.referringOfficerContact];
   return (
     <>
@@ -130,7 +138,7 @@ export function EnrolmentFollowUpTab(props: RecordTabProps) {
                   >
                     {mayPlan && each.status === 'due' ? (
                       <StatusActions
-                        of={{ ...each, departmentId, enrolmentId: enrolment._id, patient }}
+                        of={{ ...each, departmentId, enrolmentId: enrolment._id, patient, planAgain }}
                         actions={[done, missed]}
                         about={`${patient} · ${about(each)}`}
                         reload={reload}

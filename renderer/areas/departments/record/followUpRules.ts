@@ -10,6 +10,9 @@ const dayOf = (moment: string) => {
   return date && toIsoDay(date);
 };
 
+/** Whether its day has come: nobody has missed what lies ahead. */
+export const isDue = (dueAt: string, now = today()): boolean => (dayOf(dueAt) ?? '') <= now;
+
 /** Whether the patient is expected for the same on that day already. */
 export const isPlannedTwice = (
   planned: readonly Pick<EnrolmentFollowUp, 'dueAt' | 'type' | 'status'>[],

@@ -1,5 +1,19 @@
-import { isRecord } from '#core/kit/answers';
+import { type Fields, isRecord } from '#core/kit/answers';
 import { code, flag, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+
+/** Where somebody lies who is in a bed now. */
+export const admissionOf = ({ admission }: Fields) =>
+  isRecord(admission)
+    ? {
+        ward: String(admission.ward ?? ''),
+        bed: String(admission.bed ?? ''),
+        since: String(admission.since ?? ''),
+      }
+    : undefined;
+
+/** "Medical Ward · B-12" */
+export const bedText = (admission: ReturnType<typeof admissionOf>): string =>
+  admission ? [admission.ward || 'Admitted', admission.bed].filter(Boolean).join(' · ') : '';
 
 /** One patient's enrolment in one department, as lists and its panel read it. */
 export const enrolmentOf = recordReader('enrolment', {
@@ -46,14 +60,6 @@ export const enrolmentOf = recordReader('enrolment', {
   condition: code('condition', 'patient.condition'),
   lastVisitAt: text('lastVisitAt', 'lastVisitDate'),
   tags: record => (Array.isArray(record.tags) ? record.tags.filter(tag => typeof tag === 'string') : []),
-  /** Where somebody lies who is in a bed now. */
-  admission: ({ admission }) =>
-    isRecord(admission)
-      ? {
-          ward: String(admission.ward ?? ''),
-          bed: String(admission.bed ?? ''),
-          since: String(admission.since ?? ''),
-        }
-      : undefined,
+  admission: admissionOf,
 });
 export type Enrolment = RecordBy<typeof enrolmentOf>;

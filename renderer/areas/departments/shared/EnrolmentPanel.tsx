@@ -11,7 +11,7 @@ import { SidePanel } from '#ui/page/SidePanel';
 import { PatientBar } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
-import type { Enrolment } from '../services/enrolment';
+import { bedText, type Enrolment } from '../services/enrolment';
 import { ENROLMENT_STATUSES, type RecordTab, RISK_LEVELS } from '../vocabulary';
 import './enrolment-panel.css';
 
@@ -82,7 +82,7 @@ interface EnrolmentHeaderProps extends Pick<EnrolmentPanelProps, 'onOpenPatient'
 export function EnrolmentHeader({ enrolment, onOpenPatient }: EnrolmentHeaderProps) {
   const { patientId, displayName, firstName, lastName, mrn, riskLevel, assignedOfficerName } = enrolment;
   const known = { _id: patientId, name: displayName, firstName, lastName, mrn };
-  const { gender, dateOfBirth, isDeceased } = enrolment;
+  const { gender, dateOfBirth, isDeceased, admission } = enrolment;
   const patient = useWholePatient({ ...known, gender, dateOfBirth, isDeceased });
   const facts = [
     enrolment.deptRegNo,
@@ -97,6 +97,11 @@ export function EnrolmentHeader({ enrolment, onOpenPatient }: EnrolmentHeaderPro
     >
       <p className="de-facts">
         <span>
+          {admission && (
+            <>
+              <Tag color="blue">In {bedText(admission)}</Tag>{' '}
+            </>
+          )}
           {facts.join(' · ')}
           {assignedOfficerName && (
             <>

@@ -1,6 +1,7 @@
 import { Text } from '@mantine/core';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { staffDisplayName } from '#ui/inputs/staffDirectory';
@@ -8,6 +9,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { CONTACT_OUTCOMES } from '../record/recordWords';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
+import { bedText } from '../services/enrolment';
 import type { Defaulter } from '../services/workspace/enrolments';
 import { formatPhoneForDisplay } from '../shared/phoneDisplay';
 
@@ -50,7 +52,16 @@ export function DefaultersCard({ departmentId, onSelect }: DefaultersCardProps) 
                 <Row
                   key={each.enrolmentId}
                   title={staffDisplayName(each)}
-                  detail={`${each.deptRegNo} · ${formatPhoneForDisplay(each.phone, { fallback: 'No phone recorded' })}`}
+                  detail={
+                    <>
+                      {each.deptRegNo} ·{' '}
+                      {formatPhoneForDisplay(each.phone, { fallback: 'No phone recorded' })}{' '}
+                      {each.lastSeenAt > each.oldestDueAt && (
+                        <Tag color="blue">Seen here {formatDay(each.lastSeenAt)}</Tag>
+                      )}{' '}
+                      {each.admission && <Tag color="blue">In hospital: {bedText(each.admission)}</Tag>}
+                    </>
+                  }
                   onOpen={() => onSelect({ id: each.enrolmentId })}
                 >
                   <span className="de-missed">

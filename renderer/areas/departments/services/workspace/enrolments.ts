@@ -2,7 +2,7 @@ import { expectList, expectRecord, type Fields, isRecord, listOf, type Page } fr
 import { code, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { readDepartment, writeDepartment } from '../departmentCalls';
-import { type Enrolment, enrolmentOf } from '../enrolment';
+import { admissionOf, type Enrolment, enrolmentOf } from '../enrolment';
 
 const plan = recordReader('plan', {
   item: text('item'),
@@ -51,6 +51,8 @@ const defaulter = recordReader('defaulter', {
   missedFollowUps: number('missedFollowUps'),
   lastContactAt: text('lastContactAt'),
   lastContactOutcome: code('lastContactOutcome'),
+  lastSeenAt: text('lastSeenAt'),
+  admission: admissionOf,
 });
 export type Defaulter = RecordBy<typeof defaulter>;
 
