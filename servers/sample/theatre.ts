@@ -375,15 +375,19 @@ export function theatreSessions(sample: Sample): object[] {
 }
 
 export function preferenceCards(sample: Sample): object[] {
-  const surgeons = sample
-    .rows<StaffMember & { title?: string }>('ehr/staff')
-    .filter(each => isDoctor(each) && each.facilityIds.includes(harbour._id));
-  return ['Hernia repair', 'Cholecystectomy', 'Thyroidectomy', 'Arthroscopy', 'Cataract'].map(
+  const bookings = sample.rows<SampleBooking>('ehr/theatre-bookings');
+  return ['Hernia repair', 'Cholecystectomy', 'Thyroidectomy', 'Arthroscopy', 'Cataract'].flatMap(
     (procedureName, index) => {
-      const surgeon = surgeons[index % surgeons.length]!;
+      // Whoever operates on somebody soon finds their card there.
+      const next = bookings.findLast(
+        each => each.status === 'confirmed' && each.procedureNameSnapshot.startsWith(procedureName),
+      );
+      const known = next ?? bookings.find(each => each.procedureNameSnapshot.startsWith(procedureName));
+      if (!known) return [];
       const _id = sampleId('preference card', procedureName);
+      const { surgeonId, surgeonNameSnapshot: surgeonName } = known;
       return {
-        ...{ _id, id: _id, surgeonId: surgeon.userId, surgeonName: surgeon.name, procedureName },
+        ...{ _id, id: _id, surgeonId, surgeonName, procedureName },
         instruments: [{ name: 'Basic set' }, { name: 'Langenbeck retractors' }, { name: 'Bipolar forceps' }],
         equipment: [{ name: 'Diathermy' }, { name: 'Suction' }],
         patientPosition: 'Supine',

@@ -4,7 +4,7 @@ import { THEATRE_ROUTES as at } from '#areas/theatre/services/theatreRoutes';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, type RouteRules, routes } from '#servers/kit/routes';
-import { typedWords } from '#servers/kit/searchText';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import type { StaffMember } from '#servers/sample/staff';
 import { leaveBed, needFreeBed, takeBed } from '#servers/shared/beds';
@@ -52,7 +52,6 @@ function found(call: Call): BookingRow[] {
     query.patientId ? table.by('patientId', query.patientId) : table.by('facilityId', call.facilityId)
   ) as BookingRow[];
   const inPeriod = dateTest({ ...query, from: query.fromDate, to: query.toDate } as typeof query);
-  const words = typedWords(query.search);
   const states = query.status && query.status !== 'all' ? query.status.split(',') : undefined;
   const categories = new Map(theatresHere(call).map(each => [each._id, each.category]));
   const wanted = (name: 'theatreId' | 'category') =>
@@ -65,7 +64,7 @@ function found(call: Call): BookingRow[] {
       (!wanted('theatreId') || each.theatreId === wanted('theatreId')) &&
       (!wanted('category') || categories.get(String(each.theatreId)) === wanted('category')) &&
       (!query.staffMemberId || isOf(each, query.staffMemberId)) &&
-      words.every(word => textOf(call, each).includes(word)),
+      (!query.search || holdsTyped(textOf(call, each), query.search)),
   );
 }
 
@@ -75,9 +74,7 @@ const textOf = (call: Call, booking: BookingRow) =>
     booking.procedureNameSnapshot,
     booking.surgeonNameSnapshot,
     booking.bookingNumber,
-  ]
-    .join(' ')
-    .toLowerCase();
+  ].join(' ');
 
 function search(call: Call) {
   const down = call.query.sort !== 'asc';

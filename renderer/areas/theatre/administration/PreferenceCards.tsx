@@ -24,11 +24,11 @@ import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { StaffSearch } from '#ui/inputs/StaffSearch';
-import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import { type CardItem, cardItemName, type PreferenceCard } from '../services/theatreRecords';
+import { PreferenceFacts } from '../shared/PreferenceFacts';
 
 type CardForm = Omit<PreferenceCard, '_id'>;
 
@@ -171,8 +171,6 @@ function PreferenceCardDialog({
   );
 }
 
-const itemsText = (items: readonly CardItem[]) => items.map(cardItemName).join(', ') || 'None specified';
-
 /** Cards name their surgeon by an identifier alone; the directory knows the name. */
 async function loadCards(signal: AbortSignal): Promise<PreferenceCard[]> {
   const cards = await operatingTheatresService.getPreferenceCards('', signal);
@@ -281,19 +279,7 @@ export function PreferenceCards({ canManage }: { canManage: boolean }) {
                       </>
                     )}
                   </div>
-                  {isOpen && (
-                    <FactList
-                      facts={[
-                        ['Instruments', itemsText(card.instruments), true],
-                        ['Equipment', itemsText(card.equipment), true],
-                        ['Patient Position', card.patientPosition || 'Not specified'],
-                        ['Antibiotics', card.antibiotics || 'Not specified'],
-                        ['Sutures', card.sutures || 'Not specified'],
-                        ['Drains', card.drains || 'Not specified'],
-                        ['Special Instructions', card.specialInstructions, true],
-                      ]}
-                    />
-                  )}
+                  {isOpen && <PreferenceFacts of={card} />}
                 </li>
               );
             })}

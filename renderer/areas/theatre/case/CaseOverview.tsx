@@ -19,6 +19,7 @@ import {
   SURGICAL_OUTCOMES,
 } from '../vocabulary';
 import { CasePatient } from './CasePatient';
+import { CasePreferences } from './CasePreferences';
 import { caseActions } from './caseActions';
 import type { OpenCase } from './useCase';
 
@@ -142,6 +143,7 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
         />
       </PageCard>
       {booking.patientId && !isOver(booking.status) && <CasePatient patientId={booking.patientId} />}
+      {!isOver(booking.status) && <CasePreferences booking={booking} />}
       {booking.patientId && (
         <PatientFormsBar
           touchpoint="patient.chart"

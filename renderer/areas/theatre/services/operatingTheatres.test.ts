@@ -70,6 +70,9 @@ test('six theatres have their day, and every state of a booking is there', async
   const bookings = await world.records('ehr', 'theatre-bookings');
   expect(bookings.length).toBeGreaterThan(380);
   expect(new Set(bookings.map(each => each.status)).size).toBe(9);
+  const search = String(bookings[7]!.bookingNumber);
+  const { rows } = await theatres.getBookingsPaged({ search, page: 1, limit: 10 });
+  expect(rows.map(each => each.bookingNumber)).toEqual([search]);
 });
 
 test('an operation goes from booking to charge, and the server holds each step once', async () => {
