@@ -3,8 +3,9 @@ import { IconArrowLeft, IconCheck } from '@tabler/icons-react';
 import { useState } from 'react';
 import { type DepartmentRecord, departmentsService } from '#areas/departments/services/departmentsService';
 import { activityLogService } from '#areas/facility/services/activityLogService';
+import { namedVisitOf, patientOf } from '#areas/patients/services/patient';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
-import { asText, expectList, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { asText, expectList, idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
@@ -65,8 +66,7 @@ export function DepartmentConsultationRequestModal(props: DepartmentConsultation
 
   const send = useAction(
     async () => {
-      const known = patient as Fields;
-      const [admissionId, encounterId] = [asText(known.admissionId), asText(known.encounterId)];
+      const { admissionId, _id: encounterId } = namedVisitOf({ ...patient });
       const request = await consultationRequestsService.create({
         patientId: idOf(patient),
         departmentId: idOf(chosen),
@@ -237,14 +237,9 @@ export function DepartmentConsultationRequestModal(props: DepartmentConsultation
 }
 
 function Place({ of }: { of: object }) {
-  const patient = of as Fields;
-  const bed = asText(firstOf(patient.bedNumber, patient.bed));
-  const parts = [
-    asText(firstOf(patient.patientType, patient.type)).toUpperCase(),
-    asText(firstOf(patient.wardName, patient.ward)),
-    bed && `Bed ${bed}`,
-  ];
-  return parts.filter(Boolean).join(' · ');
+  const { type, ward, bed } = namedVisitOf({ ...of });
+  const kind = patientOf({ ...of }).patientType || type;
+  return [kind.toUpperCase(), ward, bed && `Bed ${bed}`].filter(Boolean).join(' · ');
 }
 
 function Summary({ of: department }: { of: DepartmentRecord }) {

@@ -1,4 +1,3 @@
-import type { PatientRecord } from '#areas/patients/services/patientService';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { formatDay } from '#core/kit/dates';
@@ -13,7 +12,7 @@ import { ED_STATUS_BADGES, stateText } from './census';
 
 export { isCriticalRow } from '../home/worklistColumns';
 
-const isDead = (row: DoctorPatient) => isPatientDeceased({ ...row } as PatientRecord);
+const isDead = (row: DoctorPatient) => isPatientDeceased(row);
 
 function State({ of: row }: { of: DoctorPatient }) {
   if (row.isDeceased) return <Tag color="critical">Deceased</Tag>;

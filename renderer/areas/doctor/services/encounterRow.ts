@@ -1,6 +1,6 @@
-import { hasDied } from '#areas/patients/services/patient';
+import { type Patient, patientOf } from '#areas/patients/services/patient';
 import { asText, type Fields, firstOf, inside } from '#core/kit/answers';
-import { ageOf, type DateValue } from '#core/kit/dates';
+import { ageOf } from '#core/kit/dates';
 import { daysOfPeriod } from '#core/kit/periods';
 
 /** A patient as a doctor's lists show one, whatever shape the server sent. Every field is there. */
@@ -50,19 +50,20 @@ const isPlatformNumber = (text: string) => text.toUpperCase().startsWith('VEL-')
 const firstPresent = (...values: unknown[]): unknown => values.find(Boolean);
 const text = (...values: unknown[]): string => asText(firstPresent(...values));
 const textOrNull = (...values: unknown[]): string | null => text(...values) || null;
-function recordIdOf(source: Fields): string {
-  const patient = inside(source.patient);
+/** The patient may stand in the row or inside it; the row's own identifier is that of a visit. */
+function patientIdIn(source: Fields): string {
   const { patientUUID, patientUuid, patientId, _id, id } = source;
-  const candidates = [patient._id, patient.id, patientUUID, patientUuid, patientId, _id, id];
+  const { _id: inner, id: other } = inside(source.patient);
+  const candidates = [inner, other, patientUUID, patientUuid, patientId, _id, id];
   const found = candidates.find(each => typeof each === 'string' && each && !isPlatformNumber(each));
-  return text(found, patientId, patient._id, patient.id);
+  return text(found, patientId, inner, other);
 }
 
-function ageText({ age, dateOfBirth, dob }: Fields): string {
-  const given = text(age);
-  if (given) return /year/i.test(given) ? given : `${given} Years`;
-  const years = ageOf(firstPresent(dateOfBirth, dob) as DateValue);
-  return years === undefined || years > 150 ? 'N/A' : `${years} Years`;
+function ageText(source: Fields, { dateOfBirth }: Patient): string {
+  const years = ageOf(dateOfBirth);
+  if (years !== undefined && years <= 150) return `${years} Years`;
+  const given = text(source.age);
+  return given ? (/year/i.test(given) ? given : `${given} Years`) : 'N/A';
 }
 
 /** "BP 118/76 · HR 72 · SpO2 97% · Temp 36.8", or "--": a reading, and a snapshot for what it lacks. */
@@ -108,7 +109,6 @@ const judgedCondition = ({ condition, status }: Fields): string =>
 
 /** Census rows, worklist entries, stays, visits and patients as one kind of row. It never fails. */
 export function normalizeDashboardPatient(source: Fields): EncounterRow {
-  const patient = inside(source.patient);
   const encounter = inside(source.encounter);
   const admission = inside(source.admission);
   const emergency = inside(source.emergencyVisit);
@@ -116,25 +116,25 @@ export function normalizeDashboardPatient(source: Fields): EncounterRow {
 
   const kind = text(source.type, source.patientType, source.encounterType).toUpperCase();
   const isEmergency = EMERGENCY.includes(kind);
-  const recordId = recordIdOf(source);
+  const recordId = patientIdIn(source);
+  const person = patientOf({ ...inside(source.patient), ...source });
   const encounterId = text(source.encounterId, encounter._id, encounter.id, source.id);
-  const fullName = `${text(source.firstName)} ${text(source.lastName)}`.trim();
 
   return {
     _id: recordId || text(source.id, source._id),
     id: text(source.id, source._id),
-    name: text(source.patientName, source.name, fullName) || 'Unknown',
+    name: person.name || 'Unknown',
     patientId: text(source.mrn, source.veltoId, source.patientId, source.id) || 'N/A',
-    age: ageText(source),
+    age: ageText(source, person),
     type: kind === 'IPD' ? 'IPD' : isEmergency ? 'ED' : 'OPD',
     condition: judgedCondition(source),
     encounterDate: textOrNull(source.date),
-    isDeceased: hasDied(source) || Boolean(patient.deceasedDate),
-    deceasedDate: textOrNull(source.deceasedDate, patient.deceasedDate),
+    isDeceased: person.isDeceased,
+    deceasedDate: person.deceasedDate || null,
     state: text(source.state, source.admissionStatus, source.status) || 'N/A',
-    avatar: textOrNull(source.profilePhoto, source.profilePicture, source.avatar, source.photo),
-    city: text(source.city, source.village, source.location),
-    gender: text(source.gender),
+    avatar: person.profilePhoto || null,
+    city: person.city || person.village,
+    gender: person.gender,
     ward: text(source.ward, place.ward),
     bed: firstPresent(source.bed, place.bed, source.bedAssignment) ?? null,
     encounterStatus: text(source.status),

@@ -1,9 +1,10 @@
 import type { Duplicate } from '#areas/patients/services/patient';
+import { patientOf } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { classifyBodyMapKind } from '#areas/patients/shared/body-maps/bodyMapComplaint';
 import { PLACEHOLDER_AVATAR, setLastAddedPatient } from '#areas/patients/shared/lastAddedPatient';
 import { serverNow } from '#core/http/serverTime';
-import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { asText, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { getFacilityId } from '#core/session/sessionStore';
 import { patientName } from '#ui/people/patientFacts';
@@ -62,13 +63,13 @@ async function registerQuickly(form: EmergencyRegistrationForm): Promise<Registe
   const patient = isRecord(both.patient) ? both.patient : both;
   const visit = isRecord(both.emergencyVisit) ? both.emergencyVisit : {};
   const visitId = idOf(visit);
-  const patientId = idOf(patient);
+  const { _id: patientId, name } = patientOf(patient);
   return {
     waits: false,
     visitNumber: asText(visit.visitNumber) || visitId,
     visitId,
     patientId,
-    name: Object.keys(patient).length > 0 ? patientName(patient) : fallback,
+    name: name || fallback,
     duplicates: [],
     bodyMap: patientId && visitId ? classifyBodyMapKind(form.chiefCondition, body.chiefComplaint) : null,
   };
@@ -110,9 +111,7 @@ function remember(
   const [firstName = '', ...rest] = name.split(' ');
   const doctor = names.doctorName ?? 'Not Assigned';
   const department = names.departmentName ?? 'Emergency';
-  const avatar = asText(
-    firstOf(...['avatar', 'profilePhoto', 'photo'].map(key => (picked as Fields | null)?.[key])),
-  );
+  const avatar = picked ? patientOf({ ...picked }).profilePhoto : '';
   setLastAddedPatient({
     ...{ _id: patientId, id: patientId, patientId, veltoId, firstName, lastName: rest.join(' '), name },
     ...{ avatar: avatar === PLACEHOLDER_AVATAR ? '' : avatar, doctor, department },

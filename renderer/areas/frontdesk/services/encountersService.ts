@@ -1,4 +1,3 @@
-import type { PatientRecord } from '#areas/patients/services/patientRecord';
 import { apiClient } from '#core/http/apiClient';
 import { expectPage, expectRecord, type Fields, type Page } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
@@ -12,11 +11,8 @@ export interface DoctorAssignment {
   doctorId: string;
 }
 
-/** A patient with the visit or stay of now. */
-type EncounterPatient = PatientRecord;
-
-const patientsOf = async (answer: Promise<unknown>): Promise<Page<EncounterPatient>> =>
-  expectPage<EncounterPatient>(await answer, 'patients');
+const patientsOf = async (answer: Promise<unknown>): Promise<Page<Fields>> =>
+  expectPage<Fields>(await answer, 'patients');
 
 /** The facility's patients in their current encounters, a clinician's patients, and who cares for whom. */
 export const encountersService = {

@@ -121,7 +121,8 @@ const columns: Column<IcuAdmission>[] = [
 
 const MAY_DISCHARGE = ['doctor', 'admin', 'super admin'];
 
-type Opened = { what: 'entry'; stays: IcuAdmission[] } | { what: 'chart' | 'discharge' | 'doctor'; stay: IcuAdmission };
+type Opened =
+  { what: 'entry'; stays: IcuAdmission[] } | { what: 'chart' | 'discharge' | 'doctor'; stay: IcuAdmission };
 
 /** Who lies in intensive and high-dependency care, with what was measured last. */
 export function IcuAdmissionsPage({ user, onNavigate, onLogout }: ScreenProps) {

@@ -1,3 +1,4 @@
+import { patientOf } from '#areas/patients/services/patient';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { formatUsShortDateTime } from '#core/display/dates';
 import { asText, firstOf, idOf } from '#core/kit/answers';
@@ -15,8 +16,7 @@ export const icuStayStatus = vocabulary({
 export const stayStatusOf = ({ status }: IcuAdmission): string => asText(status).toLowerCase() || 'active';
 
 export function icuPatientName({ patientName, patient }: IcuAdmission): string {
-  const parts = [patient?.firstName, patient?.lastName].filter(Boolean).join(' ');
-  return asText(firstOf(patientName, patient?.name, parts));
+  return patientName || patientOf(patient ?? {}).name;
 }
 
 /** The patient of a stay, in the shape that bars and cells read. */

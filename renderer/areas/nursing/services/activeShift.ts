@@ -1,3 +1,4 @@
+import { patientOf } from '#areas/patients/services/patient';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { nurseWardAssignmentService } from './nurseWardAssignmentService';
 import type { NurseShiftContext } from './shiftContext';
@@ -50,7 +51,6 @@ function bedOnBoard(bed: Fields): ShiftBed {
   const patient = isRecord(bed.patient) ? bed.patient : undefined;
   const vitals = isRecord(bed.latestVitals) ? bed.latestVitals : undefined;
   const id = asText(firstOf(bed.bedId, idOf(bed)));
-  const names = patient && [patient.firstName, patient.lastName].map(asText).filter(Boolean).join(' ');
   return {
     ...bed,
     id,
@@ -58,8 +58,8 @@ function bedOnBoard(bed: Fields): ShiftBed {
     bedNumber: asText(firstOf(bed.bedNumber, bed.name)),
     status: asText(firstOf(bed.bedStatus, bed.status)) || 'available',
     wardName: asText(bed.wardName),
-    patientId: patient ? idOf(patient) : asText(bed.patientId),
-    patientName: asText(firstOf(patient?.name, names, bed.patientName)),
+    patientId: patient ? patientOf(patient)._id : asText(bed.patientId),
+    patientName: (patient && patientOf(patient).name) || asText(bed.patientName),
     patient,
     admissionId: asText(bed.admissionId) || undefined,
     openTasks: asNumber(bed.openTaskCount) ?? 0,

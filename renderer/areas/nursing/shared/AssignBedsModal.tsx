@@ -1,9 +1,10 @@
 import { Button, Checkbox, Radio, Select, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { rosterService } from '#areas/staff/services/rosterService';
+import { staffMemberOf } from '#areas/staff/services/staffMember';
 import { STAFF_ROLE_OPTIONS } from '#areas/staff/vocabulary';
 import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
-import { asText, firstOf, idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
@@ -67,8 +68,7 @@ export function AssignBedsModal(props: AssignBedsModalProps) {
   const [isOnWardToo, setOnWardToo] = useState(false);
 
   const staffId = lockedStaff?.id ?? (idOf(person) || (props.initialStaffId ?? ''));
-  const userId =
-    asText(firstOf(idOf(person?.userId), idOf((person as { user?: unknown } | null)?.user))) || staffId;
+  const userId = (person && staffMemberOf({ ...person }).userId) || staffId;
   const isNurse = role.toLowerCase().includes('nurse');
   // Unknown where they cannot be read: she is then offered no standing change.
   const scopeWards = useLoaded({

@@ -5,8 +5,8 @@ import { applySettings } from '#core/config/settings';
 import { recordOf } from '#core/kit/answers';
 import { sessionStore } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { Patient } from '#servers/sample/patients';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
-import type { PatientRecord } from '../services/patientRecord';
 import { patientService } from '../services/patientService';
 import { cardPdf, drawCard } from './cardOutput';
 import { HealthIdCard } from './HealthIdCard';
@@ -14,7 +14,7 @@ import { HealthIdScanner } from './HealthIdScanner';
 import type { HealthIdCardData } from './healthIdRules';
 
 let world: TestWorld;
-let patient: PatientRecord;
+let patient: Patient;
 let card: HealthIdCardData;
 const onOpen = vi.fn();
 
@@ -26,7 +26,7 @@ beforeEach(async () => {
   applySettings(world.settings);
   await sessionStore.loginWithPassword({ emailOrUsername: 'frontdesk', password: 'Hospital1!' });
   const here = sessionStore.getFacilityId();
-  patient = (await world.records<PatientRecord>('ehr', 'patients')).find(each => each.facilityId === here)!;
+  patient = (await world.records<Patient>('ehr', 'patients')).find(each => each.facilityId === here)!;
   card = recordOf<HealthIdCardData>(await patientService.getHealthIdCard(patient._id!))!;
 });
 afterEach(async () => {
@@ -98,8 +98,6 @@ test('a handheld scanner types the code; a card from elsewhere adds its patient 
   await userEvent.keyboard(`${card.qrPayload}{Enter}`);
   await page.getByRole('button', { name: 'Add to this hospital & open' }).click();
   await vi.waitFor(() => expect(onOpen).toHaveBeenCalled());
-  const stored = (await world.records<PatientRecord>('ehr', 'patients')).find(
-    each => each._id === patient._id,
-  );
+  const stored = (await world.records<Patient>('ehr', 'patients')).find(each => each._id === patient._id);
   expect(stored?.currentFacilityIds).toContain(sessionStore.getFacilityId());
 });

@@ -1,19 +1,18 @@
 import { applySettings } from '#core/config/settings';
-import { firstOf } from '#core/kit/answers';
 import { getCurrentUser, sessionStore } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
-import { type PatientRecord, patientsOf } from '../services/patientRecord';
+import { type Patient, patientOf } from '../services/patient';
 import { patientService } from '../services/patientService';
 import { FullPatientProfile } from './FullPatientProfile';
 
 /** Signs in to the sample hospital and takes an inpatient with an allergy. */
-async function somebodyAllergic(): Promise<PatientRecord> {
+async function somebodyAllergic(): Promise<Patient> {
   applySettings({});
   sessionStore.setSessionScope('admin');
   await sessionStore.loginWithPassword({ emailOrUsername: 'admin', password: 'Hospital1!' });
-  const patients = patientsOf(await patientService.getPatientDirectory({ type: 'IPD', limit: 100 }));
-  const patient = patients.find(each => firstOf(...(each.allergies ?? []))) ?? patients[0];
+  const patients = patientOf.list(await patientService.getPatientDirectory({ type: 'IPD', limit: 100 }));
+  const patient = patients.find(each => each.allergies?.length) ?? patients[0];
   if (!patient) throw new Error('The sample hospital has no inpatients.');
   return patient;
 }
@@ -26,7 +25,7 @@ export function ProfileExample() {
       {row => (
         <FullPatientProfile
           user={getCurrentUser()!}
-          patient={row}
+          patient={{ ...row }}
           onNavigate={() => {}}
           onLogout={() => {}}
         />

@@ -4,8 +4,8 @@ import { render } from 'vitest-browser-react';
 import { applySettings } from '#core/config/settings';
 import { sessionStore } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { Patient } from '#servers/sample/patients';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
-import type { PatientRecord } from '../services/patientRecord';
 import { patientService } from '../services/patientService';
 import { getLastAddedPatient } from '../shared/lastAddedPatient';
 import { AddPatientModal } from './AddPatientModal';
@@ -30,7 +30,7 @@ afterEach(() => world.close());
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByRole('textbox', { name, exact: true });
-const patients = () => world.records<PatientRecord>('ehr', 'patients');
+const patients = () => world.records<Patient>('ehr', 'patients');
 
 async function fillIn(person: { firstName: string; lastName: string; born: string }) {
   await page.getByText('New Patient', { exact: true }).click();

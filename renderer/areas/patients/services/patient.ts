@@ -59,7 +59,7 @@ const named = (...fields: string[]) => text(...fields, ...fields.map(field => `a
 
 /** The visit or stay as a record or a row names it. Where the patient really is, `usePresentVisit` tells: it looks. */
 export const namedVisitOf = recordReader('visit', {
-  _id: reference('encounterId', 'activeEncounter'),
+  _id: reference('encounterId', 'currentEncounterId', 'activeEncounter'),
   admissionId: named('admissionId'),
   emergencyVisitId: named('emergencyVisitId', 'edVisitId'),
   outpatientVisitId: text('outpatientVisitId', 'visitId'),

@@ -10,7 +10,8 @@ import { reseed } from '#core/offline/pendingCounts';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { readWithOrigin } from '#ui/data/readWithOrigin';
 import { latestBodyMetrics } from './latestWeight';
-import { PLATFORM_PATIENT_ID_PATTERN, patientService, platformIdOf, recordIdOf } from './patientService';
+import { patientOf } from './patient';
+import { PLATFORM_PATIENT_ID_PATTERN, patientService } from './patientService';
 
 const ADA = '0b7cfa1e-0000-4000-8000-000000000001';
 const BEN = '0b7cfa1e-0000-4000-8000-000000000002';
@@ -47,8 +48,8 @@ describe('identifiers', () => {
   test('platform IDs are told from record identifiers', () => {
     const test = (text: string) => PLATFORM_PATIENT_ID_PATTERN.test(text);
     expect(['vel-1042', 'TEMP-8F', 'VEL', 'VEL ', ADA].map(test)).toEqual([true, true, false, false, false]);
-    const row = { _id: undefined, id: 'VEL-7', patientId: ADA, mrn: 'MRN7', veltoId: ' VEL-7 ' };
-    expect([recordIdOf(row), platformIdOf(row)]).toEqual([ADA, 'VEL-7']);
+    const { _id, veltoId } = patientOf({ id: 'VEL-7', patientId: ADA, mrn: 'MRN7', veltoId: 'VEL-7' });
+    expect([_id, veltoId]).toEqual([ADA, 'VEL-7']);
   });
 });
 

@@ -1,7 +1,7 @@
 import { type DoctorRecord, doctorsService } from '#areas/doctor/services/doctorsService';
-import { staffMemberOf } from '#areas/staff/services/staffMember';
+import { hasRole, staffMemberOf } from '#areas/staff/services/staffMember';
 import { localCache } from '#core/cache/localCache';
-import { asText, firstOf, idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 
 export interface DoctorCard {
@@ -29,10 +29,8 @@ export function doctorCard(record: DoctorRecord): DoctorCard {
 
 /** A doctor who names no facility serves every one. */
 function serves(doctor: DoctorRecord, facilityId: string): boolean {
-  const own = idOf(firstOf(doctor.facilityId, doctor.facility));
-  const lists = [doctor.facilities, doctor.assignedFacilities].filter(Array.isArray);
-  if (!own && lists.length === 0) return true;
-  return own === facilityId || lists.flat().some(each => idOf(each) === facilityId);
+  const { facilityIds } = staffMemberOf(doctor);
+  return facilityIds.length === 0 || facilityIds.includes(facilityId);
 }
 
 /** Everybody who may take the referral: the facility's doctors, or all when it has none, never the one who sent it. */
@@ -54,9 +52,10 @@ export async function loadDoctorChoice(referringClinicianId?: string, signal?: A
   try {
     return choose(await doctorsService.getEverybody({}, signal));
   } catch (error) {
-    const known = localCache
-      .getCollection('staff')
-      .filter(each => asText(each.role).toLowerCase() === 'doctor' || each.specialization || each.specialty);
+    const known = localCache.getCollection('staff').filter(each => {
+      const person = staffMemberOf(each);
+      return hasRole(person, 'doctor') || person.specialization !== '';
+    });
     if (known.length === 0) throw error;
     return choose(known as DoctorRecord[]);
   }

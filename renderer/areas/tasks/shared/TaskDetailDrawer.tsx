@@ -1,6 +1,6 @@
 import { Button, Group, Text } from '@mantine/core';
 import { useEffect } from 'react';
-import { patientOf, patientService } from '#areas/patients/services/patientService';
+import { patientService } from '#areas/patients/services/patientService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { allergiesInWords } from '#core/clinical/allergyState';
 import { asNumber, asText } from '#core/kit/answers';
@@ -163,7 +163,7 @@ function WhoseTask({ task }: { task: ClinicalTask }) {
   const record = useLoaded({
     choice: [id],
     when: id !== '',
-    load: async signal => patientOf(await patientService.getById(id, signal)),
+    load: signal => patientService.getById(id, signal),
   });
   const patient = record.data;
   const { allergies } = usePatientAllergies({ ...patient, _id: id });

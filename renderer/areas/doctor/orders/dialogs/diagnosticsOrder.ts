@@ -1,5 +1,6 @@
 import type { CatalogItem } from '#areas/laboratory/services/externalDiagnosticsService';
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { patientOf } from '#areas/patients/services/patient';
+import type { Fields } from '#core/kit/answers';
 import type { OrderPatient, VisitLink } from '../../shared/orderTypes';
 
 /** What a provider asked and was told, by its questions: they are outside text, so no plain record holds them. */
@@ -52,13 +53,12 @@ export function toDiagnosticsOrder(
   patient: OrderPatient,
   visit?: VisitLink,
 ): Fields {
-  const { _id, id, patientId, veltoId, name, firstName, lastName } = patient as Fields;
-  const fullName = [firstName, lastName].map(asText).filter(Boolean).join(' ');
+  const { _id, veltoId, name } = patientOf(patient);
   return {
     target: 'external',
     providerId,
-    patientId: asText(firstOf(...[_id, id, patientId, veltoId].map(asText))),
-    patientName: asText(name) || fullName || 'Patient',
+    patientId: _id || veltoId,
+    patientName: name || 'Patient',
     priority,
     ...(notes.trim() && { notes: notes.trim() }),
     consentConfirmed: true,

@@ -1,4 +1,5 @@
-import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { namedVisitOf, patientOf } from '#areas/patients/services/patient';
+import type { Fields } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import type { OrderPatient, VisitLink } from '../../shared/orderTypes';
 
@@ -64,7 +65,7 @@ export function toImagingRequest(draft: ImagingDraft, patient: OrderPatient, vis
   const region = draft.bodyPart.trim();
   const examination = MODALITIES.find(({ value }) => value === modality)?.label ?? '';
   const request = {
-    patientId: idOf(patient),
+    patientId: patientOf(patient)._id,
     modality,
     bodyPart: region,
     studyDescription: [region, examination, views.join('/')].filter(Boolean).join(' '),
@@ -79,7 +80,7 @@ export function toImagingRequest(draft: ImagingDraft, patient: OrderPatient, vis
     patientTransportRequired: draft.patientTransportRequired,
     requiresContrast: draft.requiresContrast,
     specialInstructions: draft.specialInstructions.trim(),
-    encounterId: asText(firstOf(visit?.encounterId, patient.encounterId, patient.currentEncounterId)),
+    encounterId: visit?.encounterId || namedVisitOf(patient)._id,
     encounterType: visit?.encounterType,
   };
   return Object.fromEntries(

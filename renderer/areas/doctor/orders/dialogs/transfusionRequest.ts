@@ -5,7 +5,8 @@ import {
   toBloodComponentCode,
   toBloodGroupCode,
 } from '#areas/laboratory/vocabulary';
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { patientOf } from '#areas/patients/services/patient';
+import { asText, type Fields } from '#core/kit/answers';
 import type { OrderPatient } from '../../shared/orderTypes';
 
 /** The patient's own group, however it is written; nothing where it is not known: a guess could kill. */
@@ -29,9 +30,10 @@ export interface TransfusionDraft {
   nurses: AssignableNurse[];
 }
 
+/** Of somebody whose record is not known the number that people read: the blood bank finds them by it too. */
 export const requestPatientId = (patient: OrderPatient): string => {
-  const { _id, id, patientId, veltoId, mrn } = patient as Fields;
-  return asText(firstOf(...[_id, id, patientId, veltoId, mrn].map(asText)));
+  const { _id, veltoId, mrn } = patientOf(patient);
+  return _id || veltoId || mrn;
 };
 
 /** Whom the request goes to unless somebody else is chosen: who is on shift in a general ward. */

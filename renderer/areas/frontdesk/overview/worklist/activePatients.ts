@@ -1,10 +1,10 @@
-import type { PatientRecord } from '#areas/patients/services/patientService';
 import {
   type AnalyticsPeriod,
   dashboardAnalyticsService,
 } from '#areas/reports/services/dashboardAnalyticsService';
 import { asText, type Fields } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
+import type { PatientLike } from '#ui/people/patientFacts';
 
 export const WORKLIST_TABS = [
   { value: 'all', label: 'All' },
@@ -21,7 +21,7 @@ export type WorklistScope = 'action' | 'all';
 
 export const WORKLIST_PAGE = 20;
 
-export interface WorklistRow extends PatientRecord {
+export interface WorklistRow extends Fields, PatientLike {
   doctor?: Fields | string;
   admissionId?: string;
   /** The open emergency visit. */
