@@ -1,10 +1,10 @@
-import { onTheWall } from './doseTimes';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
+import { onTheWall } from './doseTimes';
 import { readingsOf } from './readings';
 import { isIntensive } from './units';
 

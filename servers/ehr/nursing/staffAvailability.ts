@@ -1,9 +1,9 @@
 import { nurseLoadGauge } from '#areas/nursing/services/nurseLoad';
-import { onTheWall } from '#servers/shared/doseTimes';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { rosterRoutes } from '#areas/staff/services/rosterRoutes';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { onTheWall } from '#servers/shared/doseTimes';
 import { isLive } from '#servers/shared/roster/book';
 import type { Place } from '#servers/shared/roster/records';
 import { type Assignment, type Nurse, nurseNamed, ofNurse, shiftHours } from './nurseWardAssignments';
