@@ -75,8 +75,7 @@ test('a save whose answer was lost is no conflict', async () => {
   await question.fill('Once');
   await expect.poll(labels).toEqual(['Once']);
   await expect.element(page.getByText(/^Not saved:/)).toBeVisible();
-  await page.getByRole('button', { name: 'Try again' }).click();
-  await expect.element(page.getByText(/^Draft saved/)).toBeVisible();
+  // Also where the person has gone on typing since.
   await question.fill('Twice');
   await expect.poll(labels).toEqual(['Twice']);
 });

@@ -39,6 +39,12 @@ test.each<[string, FormPlacement[], FormPlacement[], boolean]>([
     false,
   ],
   [
+    'required for more patients than before',
+    [required('ipd.discharge')],
+    [required('ipd.discharge', { audience: { pregnant: true } })],
+    true,
+  ],
+  [
     'required before, but suspended',
     [required('ipd.discharge')],
     [required('ipd.discharge', { suspendedReason: 'closed' })],

@@ -85,10 +85,13 @@ export function useFormEditing(api: FormBuilderApi, first: BuiltForm) {
   const known = useRef({ revision: first.draftRevision, work: workOf(first) });
   const running = useRef<Promise<boolean>>(undefined);
   const refused = useRef(false);
+  /** What was sent and never answered: it may stand on the server all the same. */
+  const unanswered = useRef<readonly FormWork[]>([]);
 
   const accept = useCallback((saved: BuiltForm, work: FormWork) => {
     known.current = { revision: saved.draftRevision || known.current.revision + 1, work };
     refused.current = false;
+    unanswered.current = [];
     setForm(before => (saved.formCode ? saved : { ...before, draftRevision: known.current.revision }));
   }, []);
 
@@ -102,18 +105,21 @@ export function useFormEditing(api: FormBuilderApi, first: BuiltForm) {
     } catch (error) {
       if (isChangedMeanwhile(error)) {
         const theirs = await api.get(first._id).catch(() => undefined);
-        // An answer that was lost on its way: what stands there is ours.
-        if (theirs && written(workOf(theirs)) === written(work)) {
-          accept(theirs, work);
+        // An answer that was lost on its way: what stands there is ours, and what was typed since follows.
+        const own =
+          theirs && [work, ...unanswered.current].find(each => written(workOf(theirs)) === written(each));
+        if (theirs && own) {
+          accept(theirs, own);
           setSaving({ is: 'saved', at: theirs.draftSavedAt });
           return true;
         }
-        if (theirs) {
+        if (theirs && theirs.draftRevision !== revision) {
           refused.current = true;
           setSaving({ is: 'refused', theirs });
           return false;
         }
       }
+      unanswered.current = [...unanswered.current, work].slice(-5);
       const why = isOfflineError(error)
         ? 'no connection. It is sent once the line is back.'
         : customFormsErrorText(error);

@@ -6,8 +6,28 @@ import { setAuthToken } from '#core/http/request';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { customFormsService } from './customFormsService';
 import { defineForm } from './formDefinition';
+import { refreshCustomFormsCache } from './offlineForms';
 
 let world: TestWorld;
+
+const skin = (label: string, version: number) => ({
+  ...defineForm({
+    formCode: 'CF_SKIN',
+    formName: 'Skin check',
+    sections: [{ key: 's', title: 'Skin', fields: [{ code: 'skin', label, type: 'text' }] }],
+  }),
+  version,
+});
+
+/** Each question is that of a version; the last one is live. */
+async function goLive(...questions: string[]) {
+  const form = { _id: 'skin', formCode: 'CF_SKIN', name: 'Skin check', status: 'active', placements: [] };
+  const versions = questions.map((label, place) => skin(label, place + 1));
+  const facilityId = localStorage.getItem('velto_facility_id');
+  await world.put('ehr', 'custom-forms', [
+    { ...form, versions, currentVersion: versions.length, facilityId },
+  ]);
+}
 
 beforeEach(async () => {
   vi.stubGlobal('localStorage', new MemoryStorage());
@@ -17,13 +37,7 @@ beforeEach(async () => {
   setAuthToken(token);
   localStorage.setItem('velto_facility_id', facilityId);
   localStorage.setItem('velto_auth_user', JSON.stringify(user));
-  const skin = defineForm({
-    formCode: 'CF_SKIN',
-    formName: 'Skin check',
-    sections: [{ key: 's', title: 'Skin', fields: [{ code: 'skin', label: 'Skin', type: 'text' }] }],
-  });
-  const form = { _id: 'skin', formCode: 'CF_SKIN', name: 'Skin check', status: 'active', currentVersion: 1 };
-  await world.put('ehr', 'custom-forms', [{ ...form, versions: [skin], placements: [], facilityId }]);
+  await goLive('Skin');
   await world.put('ehr', 'patients', [{ _id: 'cleo', firstName: 'Cleo', lastName: 'Lowe', facilityId }]);
 });
 afterEach(() => world.close());
@@ -39,4 +53,20 @@ test('an entry whose answer was lost stands once in the list, though the server 
   expect(await customFormsService.patientEntries('cleo')).toHaveLength(1);
   await customFormsService.sign('CF_SKIN', entry.id);
   expect(await customFormsService.patientEntries('cleo')).toMatchObject([{ isSigned: true }]);
+});
+
+test('answers that wait on this device are read under the questions that were asked, whatever is live by then', async () => {
+  await refreshCustomFormsCache({ force: true });
+  await world.fail({ server: 'ehr', mode: 'cut', path: '/entries' });
+  const data = { skin: 'Whole' };
+  const { id } = await customFormsService.record('CF_SKIN', { patientId: 'cleo', version: 1, data });
+  await goLive('Skin', 'Wounds');
+  await refreshCustomFormsCache({ force: true });
+
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  const { version, data: answers } = await customFormsService.entry(id);
+  expect(answers).toEqual(data);
+  const { definition } = await customFormsService.fillDefinition('CF_SKIN', version);
+  expect(definition.fields[0]!.label).toBe('Skin');
+  expect((await customFormsService.fillDefinition('CF_SKIN')).definition.fields[0]!.label).toBe('Wounds');
 });

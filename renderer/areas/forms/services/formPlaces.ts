@@ -159,7 +159,15 @@ export interface OfflineFormsBundle {
   unchanged?: boolean;
   generatedAt?: string;
   placements?: readonly FormPlacement[];
-  forms?: readonly { formCode: string; version: number; definition: ClinicalFormDefinition }[];
+  forms?: readonly BundledForm[];
+  /** Kept by this device: versions that are not live any more. */
+  former?: readonly BundledForm[];
+}
+
+export interface BundledForm {
+  formCode: string;
+  version: number;
+  definition: ClinicalFormDefinition;
 }
 
 /** What the record said about a patient when their forms were last offered online. */

@@ -10,6 +10,7 @@ import { CUSTOM_FORM_ROUTES } from './customFormRoutes';
 import type { ClinicalFormContext, ClinicalFormDefinition } from './formDefinition';
 import type {
   AvailableForms,
+  BundledForm,
   FormAudience,
   FormPlaceContext,
   FormPlacement,
@@ -74,6 +75,22 @@ function listenOnce(): void {
   }
 }
 
+const FORMER_VERSIONS = 2;
+
+/** Answers that wait here, and old entries, are read with the version that was filled, also without a connection. */
+function withFormer(next: OfflineFormsBundle, stored: OfflineFormsBundle | null): OfflineFormsBundle {
+  const nameOf = ({ formCode, version }: BundledForm) => `${formCode} ${version}`;
+  const live = new Set(next.forms?.map(nameOf));
+  const counts = new Map<string, number>();
+  const former = [...(stored?.forms ?? []), ...(stored?.former ?? [])].filter(form => {
+    const count = counts.get(form.formCode) ?? 0;
+    if (live.has(nameOf(form)) || count >= FORMER_VERSIONS) return false;
+    counts.set(form.formCode, count + 1);
+    return true;
+  });
+  return { ...next, former };
+}
+
 async function fetchBundle(facilityId: string): Promise<OfflineFormsBundle | null> {
   const stored = await storedBundle(facilityId);
   try {
@@ -89,7 +106,7 @@ async function fetchBundle(facilityId: string): Promise<OfflineFormsBundle | nul
     // The page may have moved to another facility while the answer was on its way.
     if (getFacilityId() !== facilityId) return stored;
     const isUnchanged = answer.unchanged === true && stored !== null;
-    const bundle = isUnchanged ? stored : (answer as unknown as OfflineFormsBundle);
+    const bundle = isUnchanged ? stored : withFormer(answer as unknown as OfflineFormsBundle, stored);
     const row: BundleRow = {
       id: bundleId(facilityId),
       collection: 'customForms',
@@ -242,10 +259,18 @@ export async function getOfflineFormDefinition(
   formCode: string,
   version?: number,
 ): Promise<FillDefinition | null> {
-  const form = (await storedBundle())?.forms?.find(each => each.formCode === formCode);
-  if (!form || (version !== undefined && Number(version) !== Number(form.version))) return null;
-  const { definition, version: liveVersion } = form;
-  return { formCode, version: liveVersion, liveVersion, status: 'active', definition, offline: true };
+  const { forms = [], former = [] } = (await storedBundle()) ?? {};
+  const live = forms.find(each => each.formCode === formCode);
+  const isWanted = (form: BundledForm) =>
+    form.formCode === formCode && Number(form.version) === Number(version);
+  const form = version === undefined ? live : [...forms, ...former].find(isWanted);
+  if (!form) return null;
+  const status = live ? 'active' : 'retired';
+  return {
+    ...{ formCode, version: form.version, liveVersion: live?.version, status },
+    definition: form.definition,
+    offline: true,
+  };
 }
 
 /** Keeps what the record said about a patient, so that forms can be headed and filled without a connection. */

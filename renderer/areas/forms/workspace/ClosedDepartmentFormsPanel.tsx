@@ -6,9 +6,10 @@ import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { DischargeWarning } from '../editor/publish/Consequences';
 import { counted, wordFor } from '../services/builderWords';
 import { customFormsService } from '../services/customFormsService';
-import type { DepartmentWindDown } from '../services/formBuilding';
+import type { CustomFormSummary, DepartmentWindDown, FormBuilderMeta } from '../services/formBuilding';
 import './workspace.css';
 
 /** What became of a form whose department was closed. */
@@ -26,7 +27,9 @@ interface Choice {
 }
 
 interface ClosedDepartmentFormsPanelProps {
-  departments: readonly { id: string; name: string; live: boolean }[];
+  /** The facility's forms: what is required at discharge counts for a new department at once. */
+  forms: readonly CustomFormSummary[];
+  meta: FormBuilderMeta;
   onChanged: () => void;
 }
 
@@ -39,7 +42,7 @@ export function windDownHead({ departmentName, why, forms }: DepartmentWindDown)
 }
 
 /** Forms of departments that were closed: each waits for a decision. */
-export function ClosedDepartmentFormsPanel({ departments, onChanged }: ClosedDepartmentFormsPanelProps) {
+export function ClosedDepartmentFormsPanel({ forms, meta, onChanged }: ClosedDepartmentFormsPanelProps) {
   const windDowns = useLoaded({ load: () => customFormsService.windDowns('open'), every: 45_000 });
   const [choices, setChoices] = useState<Readonly<Record<string, Choice>>>({});
   const decide = useAction(
@@ -61,7 +64,13 @@ export function ClosedDepartmentFormsPanel({ departments, onChanged }: ClosedDep
       form.decidedByName && `by ${form.decidedByName}`,
     ];
     const isReady = choice.action && (choice.action !== 'move' || choice.toDepartmentId);
-    const others = departments.filter(({ id, live }) => live && id !== windDown.departmentId);
+    const others = meta.departments.filter(({ id, live }) => live && id !== windDown.departmentId);
+    const isOffered = isReady && (choice.action === 'move' || choice.action === 'facility_wide');
+    const suspended = forms.find(({ _id }) => _id === form.customFormId)?.placements ?? [];
+    const placements = suspended.flatMap(({ suspendedReason, isActive: _, ...place }) => {
+      const departmentIds = choice.toDepartmentId ? [choice.toDepartmentId] : undefined;
+      return suspendedReason ? [{ ...place, departmentIds }] : [];
+    });
     return (
       <li key={key}>
         <span>
@@ -108,6 +117,9 @@ export function ClosedDepartmentFormsPanel({ departments, onChanged }: ClosedDep
             >
               Apply
             </Button>
+            {isOffered && (
+              <DischargeWarning formId={form.customFormId} draft={{ placements }} live={[]} meta={meta} />
+            )}
           </>
         )}
       </li>

@@ -17,6 +17,7 @@ import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { useBadgeCount } from '#ui/shell/badges';
 import { DataTable } from '#ui/table/DataTable';
+import { DischargeWarning } from '../editor/publish/Consequences';
 import { LibraryBrowser } from '../library/LibraryBrowser';
 import { FormRequestsQueue } from '../requests/FormRequestsQueue';
 import { customFormsService } from '../services/customFormsService';
@@ -149,7 +150,8 @@ export function FormListView({ meta, onOpen, onReview, onMetaStale, onImport }: 
         </Text>
       )}
       <ClosedDepartmentFormsPanel
-        departments={meta.departments}
+        forms={rows}
+        meta={meta}
         onChanged={() => {
           void forms.reload();
           onMetaStale();
@@ -259,7 +261,14 @@ export function FormListView({ meta, onOpen, onReview, onMetaStale, onImport }: 
       {asked && (
         <ConfirmModal
           title={STEPS[asked.step].title}
-          message={`“${asked.form.name}”: ${STEPS[asked.step].message}`}
+          message={
+            <>
+              “{asked.form.name}”: {STEPS[asked.step].message}
+              {asked.step === 'restore' && (
+                <DischargeWarning formId={asked.form._id} draft={asked.form} live={[]} meta={meta} />
+              )}
+            </>
+          }
           confirmLabel={STEPS[asked.step].label}
           danger={asked.step !== 'restore'}
           onConfirm={async () => {

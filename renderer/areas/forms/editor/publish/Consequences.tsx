@@ -13,7 +13,7 @@ import './publish-review.css';
 
 interface DischargeWarningProps {
   formId: string;
-  draft: FormDraft;
+  draft: Pick<FormDraft, 'placements'>;
   /** Where the live version appears; none before the first. */
   live: readonly FormPlacement[];
   meta: FormBuilderMeta;

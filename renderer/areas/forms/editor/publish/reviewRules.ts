@@ -4,7 +4,7 @@ import {
   FORM_ENTRY_RESTRICTIONS,
   wordFor,
 } from '../../services/builderWords';
-import type { FormDiff } from '../../services/draftChanges';
+import { type FormDiff, written } from '../../services/draftChanges';
 import { type FormBuilderMeta, pointLabel } from '../../services/formBuilding';
 import type { FormDraft, FormPlacement } from '../../services/formPlaces';
 import { workspaceTabSuffix } from '../../vocabulary';
@@ -35,6 +35,7 @@ export function changeLines(
   const place = (key: string) => placeOfKey(key, labelOf);
   const words = (code: string) => wordFor(FORM_ENTRY_RESTRICTIONS, code);
   const isClosed = restriction?.from === 'none';
+  const isOpened = restriction?.to === 'none';
   return [
     ...fields.added.map(({ label }) => ({ text: `Added “${label}”` })),
     ...fields.changed.map(({ code, label, changes }) => ({
@@ -61,6 +62,9 @@ export function changeLines(
       ? [
           {
             text: `Who reads the entries: ${words(restriction.from)} → ${words(restriction.to)}${isClosed ? ' (earlier entries move inside the department too)' : ''}`,
+            note: isOpened
+              ? 'Earlier entries, written for the department alone, open to them too.'
+              : undefined,
           },
         ]
       : []),
@@ -77,8 +81,9 @@ const isAwaited = ({ touchpoint, requirement, frequency, isActive, suspendedReas
 /** Whether one place awaits the form from nobody but those who have to fill it in already. */
 const isCovered = (place: FormPlacement, live: readonly FormPlacement[]) =>
   live.some(
-    ({ touchpoint, departmentIds = [] }) =>
+    ({ touchpoint, departmentIds = [], audience }) =>
       touchpoint === place.touchpoint &&
+      (!audience || written(audience) === written(place.audience)) &&
       (departmentIds.length === 0 ||
         (place.departmentIds?.length && place.departmentIds.every(id => departmentIds.includes(id)))),
   );

@@ -1,6 +1,6 @@
 import { ActionIcon, Button, TextInput } from '@mantine/core';
 import { IconArrowDown, IconArrowUp, IconPlus, IconX } from '@tabler/icons-react';
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { NumberField } from '#ui/inputs/NumberField';
 import type { FormField } from '../../services/formDefinition';
 import {
@@ -88,8 +88,8 @@ interface ChoiceListEditorProps {
   published?: FormField;
 }
 
-/** The choices of a question, or of a column. */
-export function ChoiceListEditor(props: ChoiceListEditorProps) {
+/** The choices of a question, or of a column. Of the changed question only its choices count. */
+export const ChoiceListEditor = memo(function ChoiceListEditor(props: ChoiceListEditorProps) {
   const { field, onChange, withPoints = false, compact = false, published } = props;
   const { options = [] } = field;
   const kept = keptValuesOf(published);
@@ -142,5 +142,16 @@ export function ChoiceListEditor(props: ChoiceListEditorProps) {
         Add choice
       </Button>
     </div>
+  );
+}, isSameList);
+
+/** What else changes of the question, such as its text, letter by letter, is not shown here. */
+function isSameList(before: ChoiceListEditorProps, now: ChoiceListEditorProps): boolean {
+  return (
+    before.field.options === now.field.options &&
+    before.onChange === now.onChange &&
+    before.published === now.published &&
+    before.withPoints === now.withPoints &&
+    before.compact === now.compact
   );
 }

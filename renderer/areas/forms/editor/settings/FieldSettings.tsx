@@ -1,6 +1,6 @@
 import { Checkbox, Select, Textarea, TextInput, UnstyledButton } from '@mantine/core';
 import { IconChevronDown, IconChevronRight } from '@tabler/icons-react';
-import { type ReactNode, useState } from 'react';
+import { memo, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { NumberField } from '#ui/inputs/NumberField';
 import { fieldTypeName, PREFILL_SOURCES, wordFor } from '../../services/builderWords';
 import type { LintIssue } from '../../services/draftCheck';
@@ -50,19 +50,24 @@ export function withLimits(
   return kept.length > 0 ? Object.fromEntries(kept) : undefined;
 }
 
+// Each key in the question's text would otherwise draw all the other boxes anew: they are told apart by their values.
+
+type Change = (patch: Partial<FormField>) => void;
+
 interface CodeInputProps {
-  field: FormField;
-  draft: FormDraft;
+  code: string;
+  /** Those of the other questions. */
+  takenNow: () => ReadonlySet<string>;
   locked: boolean;
   retired: ReadonlySet<string>;
-  onRename: (code: string) => void;
+  onChange: Change;
 }
 
 /** Renames once the box is left: on the way there a code may be that of another question. */
-function CodeInput({ field, draft, locked, retired, onRename }: CodeInputProps) {
+const CodeInput = memo(function CodeInput({ code, takenNow, locked, retired, onChange }: CodeInputProps) {
   const [typed, setTyped] = useState<string>();
-  const taken = new Set(draft.fields.map(({ code }) => code).filter(code => code !== field.code));
-  const problem = typed === undefined || typed === field.code ? '' : codeProblem(typed, { taken, retired });
+  const problem =
+    typed === undefined || typed === code ? '' : codeProblem(typed, { taken: takenNow(), retired });
   return (
     <TextInput
       label="Code (used in reports)"
@@ -71,17 +76,102 @@ function CodeInput({ field, draft, locked, retired, onRename }: CodeInputProps) 
       description={locked && 'Published fields keep their code, so reports stay comparable.'}
       error={problem}
       spellCheck={false}
-      value={typed ?? field.code}
+      value={typed ?? code}
       onChange={event => setTyped(typedCode(event.currentTarget.value))}
       onBlur={() => {
         if (typed === undefined || problem) return;
-        if (typed !== field.code) onRename(typed);
+        if (typed !== code) onChange({ code: typed });
         setTyped(undefined);
       }}
       onKeyDown={event => event.key === 'Enter' && event.currentTarget.blur()}
     />
   );
+});
+
+interface TextBoxProps {
+  label: string;
+  name: 'helpText' | 'placeholder' | 'unit';
+  maxLength: number;
+  value: string | undefined;
+  onChange: Change;
 }
+
+const TextBox = memo(function TextBox({ label, name, maxLength, value = '', onChange }: TextBoxProps) {
+  return (
+    <TextInput
+      label={label}
+      maxLength={maxLength}
+      value={value}
+      onChange={event => onChange({ [name]: event.currentTarget.value || undefined })}
+    />
+  );
+});
+
+interface TypeSelectProps {
+  type: string;
+  fieldTypes: FormBuilderMeta['fieldTypes'];
+  locked: boolean;
+  onChange: Change;
+}
+
+const TypeSelect = memo(function TypeSelect({ type, fieldTypes, locked, onChange }: TypeSelectProps) {
+  const allowed = new Set(fieldTypes.flatMap(each => (each.allowed ? [each.type] : [])));
+  const types = EDITABLE_FIELD_TYPES.filter(each => each === type || allowed.has(each));
+  return (
+    <Select
+      label="Type"
+      allowDeselect={false}
+      disabled={locked}
+      data={types.map(each => ({ value: each, label: fieldTypeName(each) }))}
+      value={type}
+      onChange={next => next && onChange({ type: next })}
+    />
+  );
+});
+
+interface FlagsProps {
+  required: boolean;
+  sensitive: boolean;
+  onChange: Change;
+}
+
+const Flags = memo(function Flags({ required, sensitive, onChange }: FlagsProps) {
+  return (
+    <div>
+      <Checkbox
+        label="Required"
+        checked={required}
+        onChange={event => onChange({ required: event.currentTarget.checked || undefined })}
+      />
+      <Checkbox
+        label="Sensitive"
+        title="Hidden from roles that may not see sensitive information"
+        checked={sensitive}
+        onChange={event => onChange({ sensitive: event.currentTarget.checked || undefined })}
+      />
+    </div>
+  );
+});
+
+interface PrefillSelectProps {
+  value: string | undefined;
+  sources: readonly string[];
+  onChange: Change;
+}
+
+const PrefillSelect = memo(function PrefillSelect({ value, sources, onChange }: PrefillSelectProps) {
+  return (
+    <Select
+      label="Pre-fill from the patient's record"
+      data={sources.map(source => ({ value: source, label: wordFor(PREFILL_SOURCES, source) }))}
+      placeholder="Nothing (starts empty)"
+      clearable
+      value={value ?? null}
+      onChange={source => onChange({ prefill: source ?? undefined })}
+      description={value && 'The clinician sees this value when the form opens and can change it.'}
+    />
+  );
+});
 
 /** What is rarely needed stays folded until somebody asks, or has set it. */
 function Fold({ label, open, children }: { label: string; open: boolean; children: ReactNode }) {
@@ -115,17 +205,22 @@ export interface FieldSettingsProps {
 export function FieldSettings(props: FieldSettingsProps) {
   const { field, draft, meta, locked, retired, publishedOf, issues, previewValues, onChangeField } = props;
   const { code, label, type, validation = {} } = field;
-  const change = (patch: Partial<FormField>) => onChangeField(code, patch);
-  const text = (name: 'helpText' | 'placeholder' | 'unit', value: string) =>
-    change({ [name]: value || undefined });
+  const latest = useRef({ code, draft, onChangeField });
+  useLayoutEffect(() => {
+    latest.current = { code, draft, onChangeField };
+  });
+  const change = useCallback<Change>(patch => latest.current.onChangeField(latest.current.code, patch), []);
+  const changeChoices = useCallback(({ options }: FormField) => change({ options }), [change]);
+  const takenNow = useCallback(() => {
+    const codes = latest.current.draft.fields.map(each => each.code);
+    return new Set(codes.filter(each => each !== latest.current.code));
+  }, []);
   const limit = (limits: Parameters<typeof withLimits>[1]) =>
     change({ validation: withLimits(field.validation, limits) });
   const isDisplay = isDisplayField(field);
   const isText = TEXTS.has(type);
   const isNumber = type === 'number';
   const scores = scoresCounting(draft, code);
-  const allowed = new Set(meta.fieldTypes.flatMap(each => (each.allowed ? [each.type] : [])));
-  const types = EDITABLE_FIELD_TYPES.filter(each => each === type || allowed.has(each));
   const isPrefilled = PREFILLED.has(type) && meta.capabilities.prefill && meta.prefillSources.length > 0;
   const question = {
     label: isDisplay ? 'Text' : 'Question',
@@ -141,34 +236,13 @@ export function FieldSettings(props: FieldSettingsProps) {
       ) : (
         <TextInput {...question} onChange={event => change({ label: event.currentTarget.value })} />
       )}
-      {!isDisplay && (
-        <CodeInput {...{ field, draft, locked, retired }} onRename={next => change({ code: next })} />
-      )}
+      {!isDisplay && <CodeInput {...{ code, takenNow, locked, retired }} onChange={change} />}
       <div className="fe-two">
         {EDITABLE_FIELD_TYPES.includes(type) && (
-          <Select
-            label="Type"
-            allowDeselect={false}
-            disabled={locked}
-            data={types.map(each => ({ value: each, label: fieldTypeName(each) }))}
-            value={type}
-            onChange={next => next && change({ type: next })}
-          />
+          <TypeSelect {...{ type, locked }} fieldTypes={meta.fieldTypes} onChange={change} />
         )}
         {takesAnswer(field) && (
-          <div>
-            <Checkbox
-              label="Required"
-              checked={field.required === true}
-              onChange={event => change({ required: event.currentTarget.checked || undefined })}
-            />
-            <Checkbox
-              label="Sensitive"
-              title="Hidden from roles that may not see sensitive information"
-              checked={field.sensitive === true}
-              onChange={event => change({ sensitive: event.currentTarget.checked || undefined })}
-            />
-          </div>
+          <Flags required={field.required === true} sensitive={field.sensitive === true} onChange={change} />
         )}
       </div>
       {isChoiceField(field) && (
@@ -178,7 +252,7 @@ export function FieldSettings(props: FieldSettingsProps) {
             field={field}
             withPoints={scores.length > 0}
             published={publishedOf(code)}
-            onChange={({ options }) => change({ options })}
+            onChange={changeChoices}
           />
           {scores.length > 0 && (
             <p className="fe-hint">
@@ -207,50 +281,26 @@ export function FieldSettings(props: FieldSettingsProps) {
       )}
       {isNumber && (
         <div className="fe-three">
-          <TextInput
-            label="Unit"
-            maxLength={20}
-            value={field.unit ?? ''}
-            onChange={event => text('unit', event.currentTarget.value)}
-          />
+          <TextBox label="Unit" name="unit" maxLength={20} value={field.unit} onChange={change} />
           <NumberField label="Lowest" value={validation.min} onChange={min => limit({ min })} />
           <NumberField label="Highest" value={validation.max} onChange={max => limit({ max })} />
         </div>
       )}
       {!isDisplay && (
-        <TextInput
-          label="Help text"
-          maxLength={500}
-          value={field.helpText ?? ''}
-          onChange={event => text('helpText', event.currentTarget.value)}
-        />
+        <TextBox label="Help text" name="helpText" maxLength={500} value={field.helpText} onChange={change} />
       )}
-      {isPrefilled && (
-        <Select
-          label="Pre-fill from the patient's record"
-          data={meta.prefillSources.map(source => ({
-            value: source,
-            label: wordFor(PREFILL_SOURCES, source),
-          }))}
-          placeholder="Nothing (starts empty)"
-          clearable
-          value={field.prefill ?? null}
-          onChange={source => change({ prefill: source ?? undefined })}
-          description={
-            field.prefill && 'The clinician sees this value when the form opens and can change it.'
-          }
-        />
-      )}
+      {isPrefilled && <PrefillSelect value={field.prefill} sources={meta.prefillSources} onChange={change} />}
       {(isText || isNumber) && (
         <Fold
           label={isText ? 'Placeholder, length, error message' : 'Placeholder'}
           open={Boolean(field.placeholder || (isText && field.validation))}
         >
-          <TextInput
+          <TextBox
             label="Placeholder"
+            name="placeholder"
             maxLength={500}
-            value={field.placeholder ?? ''}
-            onChange={event => text('placeholder', event.currentTarget.value)}
+            value={field.placeholder}
+            onChange={change}
           />
           {isText && (
             <>
