@@ -1,4 +1,5 @@
-import { Button } from '@mantine/core';
+import { ActionIcon, Button } from '@mantine/core';
+import { IconTrash } from '@tabler/icons-react';
 import { formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -119,15 +120,17 @@ export function DirectoryCard({ person, week, actions, isOpen }: DirectoryCardPr
               </Button>
             )}
             {actions.remove && (
-              <Button
-                size="compact-sm"
+              <ActionIcon
+                size="sm"
+                ml="auto"
                 variant="subtle"
                 color="red"
+                title="Delete"
                 aria-label={about('Delete')}
                 onClick={() => actions.remove?.(person)}
               >
-                Delete
-              </Button>
+                <IconTrash size={16} />
+              </ActionIcon>
             )}
           </footer>
         </>

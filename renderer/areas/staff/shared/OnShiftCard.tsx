@@ -1,4 +1,5 @@
-import { Button } from '@mantine/core';
+import { ActionIcon, Button } from '@mantine/core';
+import { IconTrash } from '@tabler/icons-react';
 import { formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { StoredAvatar } from '#ui/people/StoredAvatar';
@@ -65,12 +66,11 @@ export function OnShiftCard(props: OnShiftCardProps) {
   const { row, member, isByHours, onMessage, onProfile, onAssignTask, onEdit, onDelete } = props;
   const name = row.name || member?.name || 'Unknown';
   const hours = `${formatTime(row.startTime, '??:??')}–${formatTime(row.endTime, '??:??')}`;
-  const act = (label: string, run: ((member: StaffMember) => void) | undefined, color?: string) =>
+  const act = (label: string, run: ((member: StaffMember) => void) | undefined) =>
     run && (
       <Button
         size="compact-sm"
-        variant={color ? 'subtle' : 'default'}
-        color={color}
+        variant="default"
         aria-label={`${label}: ${name}`}
         disabled={!member}
         onClick={() => member && run(member)}
@@ -99,7 +99,20 @@ export function OnShiftCard(props: OnShiftCardProps) {
         {act('Profile', onProfile)}
         {member?.hasTask ? <Tag color="neutral">Assigned</Tag> : act('Assign Task', onAssignTask)}
         {act('Edit', onEdit)}
-        {act('Delete', onDelete, 'red')}
+        {onDelete && (
+          <ActionIcon
+            size="sm"
+            ml="auto"
+            variant="subtle"
+            color="red"
+            title="Delete"
+            aria-label={`Delete: ${name}`}
+            disabled={!member}
+            onClick={() => member && onDelete(member)}
+          >
+            <IconTrash size={16} />
+          </ActionIcon>
+        )}
       </footer>
     </article>
   );
