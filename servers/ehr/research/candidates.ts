@@ -117,8 +117,9 @@ function add(call: Call<'study'>): Fields {
   if (patient.isDeceased) refuse(422, 'This patient has died', { code: 'PATIENT_DECEASED' });
   if (contactOf(call, patient._id).status === 'no')
     refuse(409, 'This patient asked not to be contacted about research', { code: 'CONTACT_DECLINED' });
-  const known = candidatesOfTrial(call, trial._id).find(({ patientId }) => patientId === patient._id);
-  if (known) refuse(409, `They are ${known.studyCode} in this trial already`, { code: 'ALREADY_CANDIDATE' });
+  // Without the study ID: who knows both has the name of a candidate, and gave no reason for it.
+  if (candidatesOfTrial(call, trial._id).some(({ patientId }) => patientId === patient._id))
+    refuse(409, 'This patient is a candidate of the trial already', { code: 'ALREADY_CANDIDATE' });
   const candidate = addCandidate(call, trial, patient._id, {
     source: 'manual',
     note: call.body.note as string | undefined,

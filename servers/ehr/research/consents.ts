@@ -11,6 +11,7 @@ import {
   consentNow,
   consentShown,
   consentsOf,
+  contactOf,
   currentForm,
   isDead,
   logOf,
@@ -45,6 +46,10 @@ function record(call: Call): Fields {
     refuse(409, `There is a valid consent of ${candidate.studyCode} already`, { code: 'CONSENT_EXISTS' });
   if (!former && candidate.stage !== 'contacted')
     refuse(409, 'Consent is recorded once the participant has been contacted', { code: 'STAGE' });
+  if (!former && contactOf(call, candidate.patientId).status === 'no')
+    refuse(409, `${candidate.studyCode} asked not to be contacted about research`, {
+      code: 'CONTACT_DECLINED',
+    });
   if (former) consentsOf(call).update(former._id, { status: 'replaced' });
   const consent = consentsOf(call).add({
     ...{ candidateId, studyId: trial._id, facilityId: trial.facilityId, consentFormId, language, items },

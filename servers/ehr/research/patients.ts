@@ -78,6 +78,13 @@ function respond(call: Call<'patient' | 'study'>): Fields {
   const { response, reason } = call.body as Record<string, string>;
   if (!['notify', 'not_suitable', 'dismiss'].includes(response!)) refuse(400, 'There is no such answer');
   if (response === 'not_suitable' && !reason?.trim()) refuse(400, 'Say why the patient is not suitable');
+  if (response === 'notify') {
+    // The alert may have stood there for an hour.
+    const patient = call.table<Patient>('patients').need(patientId);
+    if (patient.isDeceased) refuse(422, 'This patient has died', { code: 'PATIENT_DECEASED' });
+    if (contactOf(call, patientId).status === 'no')
+      refuse(409, 'This patient asked not to be contacted about research', { code: 'CONTACT_DECLINED' });
+  }
   const known = candidatesOf(call)
     .by('patientId', patientId)
     .some(({ studyId }) => studyId === trial._id);

@@ -295,7 +295,14 @@ export interface CohortCounts {
 
 /** Everybody of this hospital who fits, and how many each criterion leaves. */
 export function countCohort(call: Call, definition: CohortDefinition, studyId = ''): CohortCounts {
-  const people = livingPatients(call);
+  const withdrawn = new Set(
+    call
+      .table<StoredCandidate>('ehr:research-candidates')
+      .by('studyId', studyId)
+      .filter(each => each.withdrawn)
+      .map(({ patientId }) => patientId),
+  );
+  const people = livingPatients(call).filter(({ _id }) => !withdrawn.has(_id));
   const ready = readyChecks(call, studyId);
   const inclusion = definition.inclusion.filter(canBeChecked).map(ready);
   const exclusion = definition.exclusion.filter(canBeChecked).map(ready);

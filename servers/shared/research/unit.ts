@@ -207,6 +207,7 @@ export function candidateShown(call: Call, candidate: Candidate): Fields {
     sex: patient?.gender,
     stage,
     screenFailReason,
+    deceased: isDead(call, candidate),
     withdrawn: candidate.withdrawn,
     source: candidate.source,
     referredByName: nameOf(call, candidate.referredBy),
@@ -217,7 +218,7 @@ export function candidateShown(call: Call, candidate: Candidate): Fields {
     openQuestions: trial
       ? questionsOf(call, candidate, trial).filter(({ answer }) => answer === null).length
       : 0,
-    needsNewVersion: Boolean(consent && trial && consent.consentFormId !== currentForm(trial)?.id),
+    needsNewVersion: Boolean(consent && consentShown(call, consent).needsNewVersion),
   };
 }
 
@@ -229,12 +230,15 @@ export const candidatesOfTrial = (call: Call, studyId: string): Candidate[] =>
 export const consentShown = (call: Call, consent: StoredConsent & Row): Fields => {
   const trial = trialsOf(call).get(consent.studyId);
   const form = trial?.consentForms.find(({ id }) => id === consent.consentFormId);
+  const candidate = candidatesOf(call).get(consent.candidateId);
+  const isOutdated = form !== undefined && form.id !== currentForm(trial!)?.id;
   return {
     id: consent._id,
     candidateId: consent.candidateId,
-    studyCode: candidatesOf(call).get(consent.candidateId)?.studyCode,
+    studyCode: candidate?.studyCode,
     formVersion: form?.version,
-    needsNewVersion: consent.status === 'valid' && form !== undefined && form.id !== currentForm(trial!)?.id,
+    needsNewVersion:
+      isOutdated && consent.status === 'valid' && candidate !== undefined && !isDead(call, candidate),
     reconsentFlagged: consent.reconsentFlagged === true,
     language: consent.language,
     consentedAt: consent.consentedAt,

@@ -162,12 +162,16 @@ interface ChangeProps {
 }
 
 function ChangePreference({ patientId, first, reload, onClose }: ChangeProps) {
+  // What stood there as this person began; the panel behind goes on following its server.
+  const [known] = useState(first.status);
   const draft = useDraft({
     first,
     save: ({ status, channel, language }) =>
-      researchService.setContactPreference(patientId, {
-        ...{ status, channel, language: language.trim(), source: 'chart' },
-      }),
+      researchService.setContactPreference(
+        patientId,
+        { status, channel, language: language.trim(), source: 'chart' },
+        known,
+      ),
     reload: { reload },
     done: 'Research contact saved',
     failed: 'Could not save.',

@@ -26,7 +26,15 @@ import { useResearch } from '../shared/researchProfile';
 import { usePlace } from '../usePlace';
 import { useWaiting } from '../useWaiting';
 import { ageAndSex, CONTACT_CHANNELS, CONTACT_STATUSES, RESEARCH_STAGES, reasonLabel } from '../vocabulary';
-import { answersMissing, foundText, lineOf, noContactReason, openAnswers } from './candidateRules';
+import {
+  answersMissing,
+  foundText,
+  hasDied,
+  isDeclined,
+  lineOf,
+  noContactReason,
+  openAnswers,
+} from './candidateRules';
 import { IdentityCard } from './IdentityCard';
 
 const step = statusActionOf<Candidate>();
@@ -150,7 +158,7 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
             Screening failed…
           </Button>
         )}
-        {mayMove && next && (
+        {mayMove && next && !hasDied(candidate) && (
           <Button loading={steps.busy} disabled={isBlocked} onClick={() => steps.start(next, candidate)}>
             {next.label}
           </Button>
@@ -181,7 +189,10 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
           <FromRecord candidate={candidate} />
         </div>
         <div className="rs-column">
-          {can('showIdentity') && <IdentityCard candidateId={_id} />}
+          {/* Nobody needs the number of a person who is not to be called: an open card closes, too. */}
+          {can('showIdentity') && !isDeclined(candidate) && (
+            <IdentityCard candidateId={_id} studyId={candidate.studyId} />
+          )}
           <Contact candidate={candidate} reload={reload} />
           <History candidate={candidate} reload={reload} />
         </div>

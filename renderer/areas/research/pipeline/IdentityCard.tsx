@@ -7,6 +7,7 @@ import { useAction } from '#ui/data/useAction';
 import { PageCard } from '#ui/page/PageCard';
 import type { Identity } from '../services/researchRecords';
 import { researchService } from '../services/researchService';
+import { useResearch } from '../shared/researchProfile';
 
 interface Shown {
   who: Identity;
@@ -18,7 +19,8 @@ interface Shown {
  * Who a candidate is, for whoever has said why they need to know. It is held here alone and goes with the card: nothing
  * else of the page may get it.
  */
-export function IdentityCard({ candidateId }: { candidateId: string }) {
+export function IdentityCard({ candidateId, studyId }: { candidateId: string; studyId: string }) {
+  const { me } = useResearch();
   const [reason, setReason] = useState('');
   const [shown, setShown] = useState<Shown>();
   const show = useAction(
@@ -55,6 +57,9 @@ export function IdentityCard({ candidateId }: { candidateId: string }) {
       </PageCard>
     );
   }
+  // To ask in vain counts against whoever does it.
+  if (!me.memberships.some(each => each.studyId === studyId))
+    return <PageCard title="Who this is">Only the study team of this trial can see it.</PageCard>;
   return (
     <PageCard title="Who this is" tools={<IconEyeOff size={18} aria-hidden="true" />}>
       <form

@@ -13,6 +13,7 @@ import { RESEARCH_CHANGES, researchService } from '../services/researchService';
 import { useTrialChoice } from '../useTrialChoice';
 import { useWaiting } from '../useWaiting';
 import { ageAndSex, CONTACT_STATUSES, RESEARCH_STAGES, reasonLabel } from '../vocabulary';
+import { isDeclined } from './candidateRules';
 
 const isInHand = ({ status }: Trial) => ['recruiting', 'paused'].includes(status);
 
@@ -41,10 +42,9 @@ export function RecruitmentPipeline({ studyId, onNavigate }: RecruitmentPipeline
     ];
   };
   const card = (candidate: Candidate) => {
-    const { _id, studyCode, stage, contact, withdrawn } = candidate;
+    const { _id, studyCode, withdrawn } = candidate;
     const trial = chosen ? undefined : trials.trials.find(each => each._id === candidate.studyId);
     const next = waiting.stageOf(_id) ?? (waiting.hasConsent(_id) ? 'consented' : undefined);
-    const isDeclined = contact?.status === 'no' && ['identified', 'screening', 'contacted'].includes(stage);
     return (
       <BoardRow
         key={_id}
@@ -56,11 +56,12 @@ export function RecruitmentPipeline({ studyId, onNavigate }: RecruitmentPipeline
         ))}
         chips={
           <>
+            {candidate.deceased && <Tag color="critical">Has died</Tag>}
             {(withdrawn || waiting.isWithdrawn(studyCode)) && <Tag color="critical">Withdrawn</Tag>}
             {next && <Tag color="warning">{RESEARCH_STAGES.label(next)}: waits here</Tag>}
           </>
         }
-        color={isDeclined ? 'critical' : undefined}
+        color={isDeclined(candidate) ? 'critical' : undefined}
         onOpen={() => onNavigate('candidate', { candidateId: _id })}
       />
     );

@@ -9,6 +9,8 @@ test.each([
   [{ stage: 'contacted', ...no }, /not to be contacted/],
   [{ stage: 'enrolled', withdrawn: true }, /Withdrew/],
   [{ stage: 'screen_failed', screenFailReason: 'died' }, /died/],
+  [{ stage: 'enrolled', deceased: true }, /died/],
+  [{ stage: 'screen_failed', ...no }, /not to be contacted/],
   // The answer about other studies, given with the consent to this one.
   [{ stage: 'enrolled', ...no }, undefined],
   [{ stage: 'identified' }, undefined],

@@ -2,18 +2,21 @@ import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
 import type { Candidate, Finding } from '../services/researchRecords';
 
-const BEFORE_CONSENT = ['identified', 'screening', 'contacted'];
+const TAKES_PART = ['consented', 'enrolled'];
+
+/** Taking part has an answer of its own; the one about research contact then speaks of other studies. */
+export const isDeclined = ({ stage, contact }: Pick<Candidate, 'stage' | 'contact'>): boolean =>
+  contact?.status === 'no' && !TAKES_PART.includes(stage);
+
+/** Participants can have died, too: their stage doesn't tell. */
+export const hasDied = ({ deceased, screenFailReason }: Candidate): boolean =>
+  deceased || screenFailReason === 'died';
 
 /** Why nobody may speak to this person about the trial; it stands above all else. */
-export function noContactReason({
-  stage,
-  withdrawn,
-  contact,
-  screenFailReason,
-}: Candidate): string | undefined {
-  if (screenFailReason === 'died') return 'This patient has died. Nobody calls the family about the trial.';
-  if (withdrawn) return 'Withdrew from the trial. No further contact about it.';
-  if (contact?.status === 'no' && BEFORE_CONSENT.includes(stage))
+export function noContactReason(candidate: Candidate): string | undefined {
+  if (hasDied(candidate)) return 'This patient has died. Nobody calls the family about the trial.';
+  if (candidate.withdrawn) return 'Withdrew from the trial. No further contact about it.';
+  if (isDeclined(candidate))
     return 'Asked not to be contacted about research. Do not call, write to or visit this person.';
   return undefined;
 }
@@ -34,7 +37,7 @@ export function foundText({ found, at, isSince }: Finding): string {
 
 /** One quiet line about a candidate in the list of their stage. */
 export const lineOf = (candidate: Candidate): string => {
-  if (candidate.screenFailReason === 'died') return 'Has died';
+  if (hasDied(candidate)) return 'Has died';
   if (candidate.withdrawn) return 'Withdrawn';
   if (noContactReason(candidate)) return 'Asked not to be contacted';
   return (

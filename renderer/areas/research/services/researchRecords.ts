@@ -234,6 +234,7 @@ export const candidateOf = recordReader('candidate', {
   stage: code('stage'),
   withdrawn: flag('withdrawn'),
   screenFailReason: code('screenFailReason'),
+  deceased: flag('deceased', 'isDeceased'),
   source: code('source'),
   referredByName: text('referredByName'),
   criteriaVersion: number('criteriaVersion'),

@@ -217,7 +217,8 @@ test('who signed the former form has signed that one, and can sign the new one; 
     stage: 'consented',
     needsNewVersion: true,
   });
-  await research.recordConsent(candidate!, signed(current!._id));
+  const renewing = await research.getCandidate(candidate!._id);
+  await research.recordConsent(renewing, signed(current!._id));
   const found = (await research.studyConsents(trial._id)).items.filter(
     each => each.candidateId === candidate!._id,
   );
@@ -226,4 +227,49 @@ test('who signed the former form has signed that one, and can sign the new one; 
   await world.fail({ mode: 'cut' });
   await research.withdrawConsent(found[0]!, 'Moves away');
   expect((await db.syncQueue.toArray())[0]).toMatchObject({ about: { person: candidate!.studyCode } });
+});
+
+test('who says no while a screen still shows another answer is neither referred, nor signed, nor asked again', async () => {
+  await workAs('coordinator');
+  const trial = await trialNamed('PNG-HT-04');
+  const { contacted } = await research.board(trial._id);
+  const candidate = contacted.find(({ contact }) => contact?.status === 'yes')!;
+  const rows = await world.records<{ _id: string; patientId: string; studyId: string }>(
+    'ehr',
+    'research-candidates',
+  );
+  const { patientId } = rows.find(({ _id }) => _id === candidate._id)!;
+  const known = new Set(rows.filter(({ studyId }) => studyId === trial._id).map(each => each.patientId));
+  const patients = await world.records('ehr', 'patients');
+  const other = patients.find(each => !each.isDeceased && !known.has(each._id as string))!._id as string;
+
+  await workAs('doctor');
+  const preference = { source: 'chart' as const, status: 'no' };
+  await research.setContactPreference(patientId, preference, 'not_asked');
+  await research.setContactPreference(other, preference, 'yes');
+  const late = research.setContactPreference(patientId, { ...preference, status: 'yes' }, 'yes');
+  await expect(late).rejects.toMatchObject({ code: 'CHANGED_MEANWHILE' });
+  await expect(research.respondToAlert(other, trial._id, 'notify')).rejects.toThrow('not to be contacted');
+
+  await workAs('coordinator');
+  const [form] = (await research.getStudy(trial._id)).consentForms;
+  const sign = () => research.recordConsent(candidate, signed(form!._id));
+  await expect(sign()).rejects.toMatchObject({ code: 'CHANGED_MEANWHILE' });
+  await expect(sign()).rejects.toThrow('not to be contacted');
+});
+
+test('a participant who has died is asked for nothing more, and a number typed in gives no study ID away', async () => {
+  await workAs('coordinator');
+  const trial = await trialNamed('PNG-HT-04');
+  const { enrolled } = await research.board(trial._id);
+  const rows = await world.records<{ _id: string; patientId: string }>('ehr', 'research-candidates');
+  const patients = await world.records('ehr', 'patients');
+  const outdated = enrolled.find(({ needsNewVersion }) => needsNewVersion)!;
+  const patient = patients.find(
+    ({ _id }) => _id === rows.find(each => each._id === outdated._id)!.patientId,
+  )!;
+  const again = research.addCandidate(trial._id, String(patient.mrn));
+  await expect(again).rejects.toMatchObject({ message: expect.not.stringContaining(outdated.studyCode) });
+  await world.put('ehr', 'patients', [{ ...patient, isDeceased: true }]);
+  expect(await research.getCandidate(outdated._id)).toMatchObject({ deceased: true, needsNewVersion: false });
 });

@@ -85,7 +85,7 @@ const asShown = ({ _id, stage, contact }: Candidate, toStage: Stage): DecidedOn 
   read: addressOf('getCandidate', [_id]),
   facts: {
     stage: [stage, 'stage'],
-    ...(toStage === 'contacted' && {
+    ...(['contacted', 'consented'].includes(toStage) && {
       'research contact': [contact?.status ?? 'not_asked', 'contact.status'],
     }),
   },
@@ -264,11 +264,15 @@ export const researchService = {
       contactAgreedPercent: figure('contactAgreedPercent'),
     };
   },
-  recordConsent: (candidate: KnownCandidate, consent: ConsentDraft) =>
+  recordConsent: (candidate: Candidate, consent: ConsentDraft) =>
     apiClient.post(
       addressOf('recordConsent', []),
       { candidateId: candidate._id, ...consent },
-      ofCandidate(candidate, 'Research consent', { collection: 'research-consents' }),
+      ofCandidate(candidate, 'Research consent', {
+        collection: 'research-consents',
+        // A participant who signs a newer form stays where they are.
+        ...(candidate.stage === 'contacted' && { decidedOn: asShown(candidate, 'consented') }),
+      }),
     ),
   withdrawConsent: (consent: KnownCandidate, reason: string) =>
     apiClient.post(
@@ -311,12 +315,21 @@ export const researchService = {
     readPatientSummary(expectRecord(await read('patientSummary', [patientId], {}, signal))),
   contactPreference: (patientId: string, signal?: AbortSignal) =>
     read('contactPreference', [patientId], {}, signal),
-  setContactPreference: (patientId: string, preference: ContactDraft) =>
+  /** `known` is the answer that stood there: a "yes" that comes late takes no newer "no" back. */
+  setContactPreference: (patientId: string, preference: ContactDraft, known?: string) =>
     apiClient.put(addressOf('setContactPreference', [patientId]), given({ ...preference }), {
       collection: 'research-contact-preferences',
       itemId: patientId,
       leavesNoCopy: true,
       localOnlyFields: { inWords: 'Research contact preference' },
+      ...(known !== undefined &&
+        preference.status !== 'no' && {
+          decidedOn: {
+            read: addressOf('contactPreference', [patientId]),
+            facts: { 'research contact': [known, 'status'] },
+            done: { 'research contact': [preference.status, 'status'] },
+          },
+        }),
     }),
   trialAlerts: async (
     patientId: string,
