@@ -20,7 +20,16 @@ import {
   timesIn,
   unitName,
 } from '#servers/shared/roster/book';
-import { closeOffers, free, give, hasCome, offer, offersIn, uncoverWard } from '#servers/shared/roster/cover';
+import {
+  closeOffers,
+  endSwaps,
+  free,
+  give,
+  hasCome,
+  offer,
+  offersIn,
+  uncoverWard,
+} from '#servers/shared/roster/cover';
 import type { PlaceRow } from '#servers/shared/roster/records';
 import { isBroken } from '#servers/shared/roster/rules';
 import { addDays, HOUR, localDay, momentsOf } from '#servers/shared/roster/times';
@@ -217,6 +226,7 @@ export default routes(ehr => {
       tell(call, place.assignedNurseId, 'A shift was cancelled', String(call.body.reason));
     }
     closeOffers(call, place._id);
+    endSwaps(call, place._id);
     placesIn(call).update(place._id, {
       status: 'cancelled',
       assignedNurseId: null,

@@ -133,6 +133,16 @@ export function uncoverWard(call: Call, place: PlaceRow): void {
 const words = ({ shiftDate, shiftDefinition }: Place) =>
   `${shiftDefinition?.label ?? 'Shift'} of ${shortDay(shiftDate)}`;
 
+/** What was asked about a shift comes to nothing once somebody else has it, or nobody. */
+export function endSwaps(call: Call, placeId: string): void {
+  const table = call.table<{ requesterSlotId: string; counterpartySlotId?: string; status: string }>(
+    'roster-swaps',
+  );
+  for (const name of ['requesterSlotId', 'counterpartySlotId'] as const)
+    for (const each of table.by(name, placeId))
+      if (each.status.startsWith('pending')) table.update(each._id, { status: 'cancelled' });
+}
+
 /** Puts somebody on a place, and whoever had it comes off. */
 export function give(call: Call, place: PlaceRow, person: Person & Row, how: Fields): PlaceRow {
   const former = place.assignedNurseId;
@@ -144,6 +154,7 @@ export function give(call: Call, place: PlaceRow, person: Person & Row, how: Fie
     updatedAt: new Date().toISOString(),
   }) as PlaceRow;
   closeOffers(call, place._id);
+  if (former !== person._id) endSwaps(call, place._id);
   // Whoever had called it off, or was missed on it, is expected again.
   for (const each of attendanceIn(call).by('slotId', place._id))
     if (each.staffId === person._id && each.outcome)
@@ -197,6 +208,7 @@ export function free(
   const staffId = place.assignedNurseId;
   if (!staffId) refuse(409, 'Nobody is on this shift any more', { code: 'ALREADY_FREE' });
   const live = isLive(call, place);
+  endSwaps(call, place._id);
   if (live) {
     uncoverWard(call, place);
     note(call, place._id, staffId, { outcome, absenceType, notes: why }, detail, why);

@@ -1,10 +1,22 @@
+import { nurseWardAssignmentService } from '#areas/nursing/services/nurseWardAssignmentService';
+import type { ShiftType } from '#areas/nursing/services/shifts';
 import { rosterService } from '#areas/staff/services/rosterService';
 import { addDays, today } from '#core/kit/dates';
-import type { DayPart, Person } from '../dayPart';
+import { getCurrentUser } from '#core/session/sessionStore';
+import type { DayPart, Evening, Person } from '../dayPart';
 
 const WARD = '5b1f1a52-0000-4000-8000-000000000000';
+const BEDS = ['roster bed 1', 'roster bed 2', 'roster bed 3'];
 /** Fewer than two people want: they have to meet at the same shift. */
-const DAYS = 5;
+const DAYS = 4;
+
+/** A long day and a night overlap each other, and three shifts of the ward's own clock. */
+const SHIFTS = [
+  { code: 'AM', label: 'Morning', from: 6, hours: 8 },
+  { code: 'D12', label: 'Long day', from: 7, hours: 12 },
+  { code: 'N', label: 'Night', from: 22, hours: 8 },
+];
+const HOUR = 3_600_000;
 
 interface Place {
   _id: string;
@@ -12,7 +24,9 @@ interface Place {
   shiftStart: string;
   shiftEnd: string;
   status: string;
+  rosterPeriodId: string;
   assignedNurseId?: string | null;
+  overrideReason?: string | null;
 }
 interface Offer {
   _id: string;
@@ -24,6 +38,14 @@ interface Leave {
   startDate: string;
   endDate: string;
   reason?: string;
+}
+interface Cover {
+  nurseId: string;
+  wardId: string;
+  shiftDate: string;
+  shiftType: string;
+  bedIds: string[];
+  endedAt?: string;
 }
 
 const range = () => ({ from: today(), to: addDays(today(), 14) });
@@ -57,6 +79,82 @@ async function callInSick({ pick, press, think }: Person) {
   );
 }
 
+/** Against a rule too, with a reason, as on a bad day. */
+async function giveShift({ pick, press, think }: Person) {
+  const slot = pick(await rosterService.getSlots({ unitId: WARD, ...range() }));
+  if (!slot) return;
+  const candidate = pick(await rosterService.getCandidates(slot._id));
+  if (!candidate) return;
+  await think();
+  await press(
+    'give shift',
+    reason =>
+      rosterService.assignSlot(slot._id, { nurseId: candidate.nurseId, override: true, reason }, slot),
+    { slot: slot._id, to: candidate.nurseId, from: slot.assignedNurseId },
+  );
+}
+
+async function askForSwap({ pick, press, think, colleague, dice }: Person, name: string) {
+  const shift = pick(await rosterService.getMyRoster(range()));
+  if (!shift) return;
+  const counterpartyId = colleague(name).id;
+  const slots = await rosterService.getSlots({ unitId: WARD, ...range() });
+  const wanted = pick(
+    slots.filter(each => each.assignedNurseId && each.assignedNurseId !== shift.assignedNurseId),
+  );
+  await think();
+  await press('ask for a swap', reason =>
+    rosterService.proposeSwap({
+      requesterSlotId: shift._id,
+      counterpartyId,
+      // Often one shift for another.
+      ...(wanted && dice.chance(0.6) && { counterpartySlotId: wanted._id }),
+      reason,
+    }),
+  );
+}
+
+async function answerSwap({ pick, press }: Person) {
+  const asked = pick(
+    (await rosterService.getMySwaps()).filter(({ status }) => status === 'pending_counterparty'),
+  );
+  if (asked) await press('agree', () => rosterService.answerSwap(asked._id, { agree: true }));
+}
+
+/** Shifts with somebody, by their person. */
+function heldBy(places: readonly Place[]): Map<string, Place[]> {
+  const held = new Map<string, Place[]>();
+  for (const place of places)
+    if (place.assignedNurseId && place.status !== 'cancelled')
+      held.set(place.assignedNurseId, [...(held.get(place.assignedNurseId) ?? []), place]);
+  return held;
+}
+
+const idsOf = (rows: readonly { _id: string }[]) =>
+  rows
+    .map(({ _id }) => _id)
+    .sort()
+    .join(', ');
+
+/** Until it is published, a roster is for those who plan it. */
+const isLive = async ({ records }: Evening) =>
+  (await records<{ status: string }>('roster-periods'))[0]?.status === 'published';
+
+/** What somebody's own page and the server say of the same shifts. */
+const ownShifts = (name: string) => ({
+  on: name,
+  async broken(evening: Evening) {
+    const [places, staff, mine] = await Promise.all([
+      evening.records<Place>('roster-shifts'),
+      evening.records('staff'),
+      rosterService.getMyRoster(range()),
+    ]);
+    const me = staff.find(({ userId }) => userId === getCurrentUser()?.id);
+    const held = (await isLive(evening)) ? (heldBy(places).get(me!._id) ?? []) : [];
+    return idsOf(held) === idsOf(mine) ? [] : [`${name} reads ${idsOf(mine)}, and has ${idsOf(held)}`];
+  },
+});
+
 export default {
   morning: ({ facilityId }) => ({
     'roster-periods': [
@@ -70,15 +168,17 @@ export default {
         facilityId,
       },
     ],
-    'roster-shifts': Array.from({ length: DAYS }, (_, at) => {
-      const _id = `5b1f1a52-0000-4000-a000-00000000000${at}`;
-      const shiftDate = addDays(today(), at + 2);
+    'roster-shifts': Array.from({ length: DAYS * SHIFTS.length }, (_, at) => {
+      const { code, label, from, hours } = SHIFTS[at % SHIFTS.length]!;
+      const _id = `5b1f1a52-0000-4000-a000-0000000000${String(at).padStart(2, '0')}`;
+      const shiftDate = addDays(today(), Math.floor(at / SHIFTS.length) + 2);
+      const start = new Date(`${shiftDate}T${String(from).padStart(2, '0')}:00`).getTime();
       return {
         ...{ _id, id: _id, rosterPeriodId: 'period', unitId: WARD, unitType: 'ward', shiftDate, facilityId },
-        shiftStart: new Date(`${shiftDate}T06:00`).toISOString(),
-        shiftEnd: new Date(`${shiftDate}T14:00`).toISOString(),
-        shiftDefinitionId: 'morning',
-        shiftDefinition: { code: 'AM', label: 'Morning', isNight: false },
+        shiftStart: new Date(start).toISOString(),
+        shiftEnd: new Date(start + hours * HOUR).toISOString(),
+        shiftDefinitionId: code,
+        shiftDefinition: { code, label, isNight: code === 'N' },
         roleRequired: 'Nurse',
         status: 'open',
         assignedNurseId: null,
@@ -97,38 +197,119 @@ export default {
     },
     'takes an open shift': { by: 'nurse', often: 2, act: takeOpenShift },
     'takes an open shift too': { by: 'headnurse', act: takeOpenShift },
-    'calls in sick': { by: 'nurse', act: callInSick },
-    'asks a colleague to take a shift': {
-      by: 'nurse',
-      async act({ pick, press, think, colleague }) {
-        const shift = pick(await rosterService.getMyRoster(range()));
-        if (!shift) return;
+    'gives somebody a shift': { by: 'headnurse', act: giveShift },
+    'gives somebody a shift at the same time': { by: 'admin', act: giveShift },
+    'takes somebody off a shift': {
+      by: 'headnurse',
+      async act({ pick, press, think }) {
+        const slots = await rosterService.getSlots({ unitId: WARD, ...range() });
+        const slot = pick(slots.filter(({ assignedNurseId }) => assignedNurseId));
+        if (!slot) return;
         await think();
-        await press('ask for a swap', reason =>
-          rosterService.proposeSwap({
-            requesterSlotId: shift._id,
-            counterpartyId: colleague('headnurse').id,
-            reason,
-          }),
+        await press('take off', reason => rosterService.vacateSlot(slot._id, { reason }, slot), {
+          slot: slot._id,
+          from: slot.assignedNurseId,
+        });
+      },
+    },
+    'gives out beds': {
+      by: 'headnurse',
+      async act({ pick, press }) {
+        const slots = await rosterService.getSlots({ unitId: WARD, ...range() });
+        const slot = pick(slots.filter(({ assignedNurseId }) => assignedNurseId));
+        const bed = pick(BEDS);
+        if (!slot || !bed) return;
+        const shiftType = (slot.shiftDefinition.code === 'N' ? 'night' : 'morning') as ShiftType;
+        const { assignedNurseId: nurseId, shiftDate } = slot;
+        await press('give a bed', () =>
+          nurseWardAssignmentService.assign({ nurseId, wardId: WARD, shiftDate, shiftType, bedIds: [bed] }),
         );
       },
     },
+    'works on a published roster again': {
+      by: 'admin',
+      async act({ press, think }) {
+        await press('back to draft', reason =>
+          rosterService.changeStatus('period', { status: 'draft', reason }),
+        );
+        await think();
+        await press('publish', () => rosterService.publish('period', { allowGaps: true }));
+      },
+    },
+    'calls in sick': { by: 'nurse', act: callInSick },
+    'asks a colleague to take a shift': { by: 'nurse', act: person => askForSwap(person, 'headnurse') },
+    'asks a nurse to take a shift': { by: 'headnurse', act: person => askForSwap(person, 'nurse') },
+    'answers a colleague': { by: 'nurse', act: answerSwap },
     'answers a colleague and decides': {
       by: 'headnurse',
-      async act({ pick, press, think }) {
-        const asked = pick(
-          (await rosterService.getMySwaps()).filter(({ status }) => status === 'pending_counterparty'),
-        );
-        if (asked) await press('agree', () => rosterService.answerSwap(asked._id, { agree: true }));
+      async act(person) {
+        const { pick, press, think } = person;
+        await answerSwap(person);
         const agreed = pick(await rosterService.getSwapsPendingApproval());
         if (!agreed) return;
         await think();
-        await press('approve', () => rosterService.decideSwap(agreed._id, { approve: true }));
+        await press('approve', notes =>
+          rosterService.decideSwap(agreed._id, { approve: true, override: true, notes }),
+        );
       },
     },
   },
 
   promises: {
+    'nobody has two shifts at once': {
+      async broken({ records }) {
+        const held = heldBy(await records<Place>('roster-shifts'));
+        return [...held].flatMap(([person, places]) =>
+          places.flatMap(one =>
+            places
+              .filter(
+                other =>
+                  one._id < other._id && one.shiftStart < other.shiftEnd && other.shiftStart < one.shiftEnd,
+              )
+              .map(other => `${person} has ${one._id} and ${other._id}`),
+          ),
+        );
+      },
+    },
+    'a shift of a live roster has somebody, or is seen to have nobody': {
+      on: 'headnurse',
+      async broken(evening) {
+        if (!(await isLive(evening))) return [];
+        const [places, gaps] = await Promise.all([
+          evening.records<Place>('roster-shifts'),
+          rosterService.getUncovered({ withinDays: 28 }),
+        ]);
+        const open = idsOf(places.filter(each => !each.assignedNurseId && each.status !== 'cancelled'));
+        const shown = idsOf(gaps.map(({ slotId }) => ({ _id: slotId })));
+        return open === shown ? [] : [`Open are ${open}; the list shows ${shown}`];
+      },
+    },
+    'a nurse reads her own shifts': ownShifts('nurse'),
+    'a head nurse reads her own shifts': ownShifts('headnurse'),
+    'beds keep their nurse to the end of a long day': {
+      async broken({ records }) {
+        const [places, covers] = await Promise.all([
+          records<Place>('roster-shifts'),
+          records<Cover>('nurse-ward-assignments'),
+        ]);
+        const bedsOf = (shiftDate: string, shiftType: string, nurseId?: string) =>
+          covers
+            .filter(each => each.wardId === WARD && !each.endedAt && (!nurseId || each.nurseId === nurseId))
+            .filter(each => each.shiftDate === shiftDate && each.shiftType === shiftType)
+            .flatMap(({ bedIds }) => bedIds);
+        return places
+          .filter(
+            each =>
+              each.assignedNurseId && Date.parse(each.shiftEnd) - Date.parse(each.shiftStart) > 8 * HOUR,
+          )
+          .flatMap(({ _id, shiftDate, assignedNurseId }) => {
+            const later = bedsOf(shiftDate, 'afternoon');
+            return bedsOf(shiftDate, 'morning', assignedNurseId!)
+              .filter(bed => !later.includes(bed))
+              .map(bed => `${bed} has nobody after the morning of ${_id}`);
+          });
+      },
+    },
     'an open shift goes to one person, and is offered to nobody after that': {
       async broken({ records, deeds }) {
         const [offers, places] = await Promise.all([
@@ -148,16 +329,19 @@ export default {
         });
       },
     },
-    'whoever called in sick has done so once, and has no shift on that day': {
+    'whoever called in sick has done so once, and has a shift on that day only against the rule': {
       async broken({ records, deeds, once }) {
         const [leaves, places] = await Promise.all([
           records<Leave>('leave-requests'),
           records<Place>('roster-shifts'),
         ]);
-        const kept = places.filter(({ assignedNurseId, shiftDate }) =>
+        const kept = places.filter(({ assignedNurseId, shiftDate, overrideReason }) =>
           leaves.some(
             leave =>
-              leave.staffId === assignedNurseId && leave.startDate <= shiftDate && leave.endDate >= shiftDate,
+              !overrideReason &&
+              leave.staffId === assignedNurseId &&
+              leave.startDate <= shiftDate &&
+              leave.endDate >= shiftDate,
           ),
         );
         return [

@@ -211,6 +211,7 @@ export function checkTimes(
   const asked = askedTimes(kind, row);
   const [from, to] = [instant(form.clockInAt), instant(form.clockOutAt)];
   if (asked.clockIn && Number.isNaN(from)) wrong.clockInAt = 'Give the time at which they clocked in.';
+  if (from > now.getTime()) wrong.clockInAt = 'This lies in the future.';
   if (kind === 'clockOut' && Number.isNaN(to)) wrong.clockOutAt = 'Give the time at which they left.';
   if (to <= from) wrong.clockOutAt = 'They left after they came.';
   if (to > now.getTime()) wrong.clockOutAt = 'This lies in the future.';

@@ -22,6 +22,7 @@ import { ComingShifts } from './ComingShifts';
 import { MyLeavePanel } from './MyLeavePanel';
 import { NurseShiftCalendar } from './NurseShiftCalendar';
 import { SickDialog } from './SickDialog';
+import { shiftsToCallOff } from './sickRules';
 import { WardRosterPanel } from './WardRosterPanel';
 import { wardsOf } from './wardRosterRules';
 
@@ -40,6 +41,8 @@ const HANDOVER_FIRST: HandoverQuestion = {
   label: 'Why are you clocking out without a handover?',
 };
 
+/** Before the time of a report that only this device knew when it was made. */
+const UNSENT = 'unsent ';
 const calledInSick = (nurseId: string) => keptItem(`velto_called_in_sick_${nurseId}`, asText);
 
 /** A nurse's own shifts, the roster of her ward, and her leave. */
@@ -57,18 +60,23 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
   const { reload } = mine;
   const clock = useClock({ shifts: mine.roster.data ?? [], reload, question: HANDOVER_FIRST });
 
-  const rememberSick = () => {
-    const at = new Date().toISOString();
+  const rememberSick = (waits: boolean) => {
+    const at = `${waits ? UNSENT : ''}${new Date().toISOString()}`;
     calledInSick(nurseId).write(at);
     setSickAt(at);
   };
 
+  const reported = sickAt.replace(UNSENT, '');
+  const sickToday = isToday(reported) ? formatTime(reported) : undefined;
+  // As long as her shift is hers, the server has not heard of it.
+  const isUnsent = sickAt !== reported && shiftsToCallOff(mine.upcoming, mine.now).length > 0;
+  const sickText = isUnsent
+    ? `Your sick report of ${sickToday} waits on this device. Nobody has been told: call the charge nurse.`
+    : `You called in sick today at ${sickToday}.`;
+
   return (
     <>
-      <PageHeader
-        title="My Shifts"
-        detail={isToday(sickAt) && `You called in sick today at ${formatTime(sickAt)}.`}
-      >
+      <PageHeader title="My Shifts" detail={sickToday && sickText}>
         <ViewTabs label="Part of the page" value={part} onChange={setPart} options={PARTS} />
         <Button
           variant="default"
@@ -105,12 +113,7 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
       {part === 'leave' && <MyLeavePanel user={user} onChanged={reload} />}
       {clock.dialog}
       {isSick && (
-        <SickDialog
-          mine={mine}
-          before={isToday(sickAt) ? formatTime(sickAt) : undefined}
-          onDone={rememberSick}
-          onClose={() => setSick(false)}
-        />
+        <SickDialog mine={mine} before={sickToday} onDone={rememberSick} onClose={() => setSick(false)} />
       )}
     </>
   );

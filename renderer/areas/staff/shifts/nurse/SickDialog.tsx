@@ -12,7 +12,8 @@ interface SickDialogProps {
   mine: MyShifts;
   /** When she did so before, today: "07:37". */
   before?: string;
-  onDone: () => void;
+  /** `waits`: only this device knows of it. */
+  onDone: (waits: boolean) => void;
   onClose: () => void;
 }
 
@@ -44,8 +45,8 @@ export function SickDialog({ mine, before, onDone, onClose }: SickDialogProps) {
         : 'Recorded. The charge nurse has been notified.',
     failed: 'Could not record it.',
     reload: mine,
-    onDone: () => {
-      onDone();
+    onDone: (_, waits) => {
+      onDone(waits);
       onClose();
     },
   });

@@ -1,17 +1,19 @@
 import { Alert, Button, Text } from '@mantine/core';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
-import { addDays } from '#core/kit/dates';
+import { addDays, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useMinute } from '#ui/data/useMinute';
 import { useToday } from '#ui/data/useToday';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { onCallDay } from '../../roster/onCallRules';
 import { ROSTERS, rosterService } from '../../services/rosterService';
-import { dateLabel } from '../../shared/my-shifts/shiftRules';
+import { dateLabel, dayOf } from '../../shared/my-shifts/shiftRules';
 import { UNCOVERED_REASONS } from '../../vocabulary';
 import { ExtraNurseRequestDialog } from './ExtraNurseRequestDialog';
 import { byDayAndShift } from './wardRosterRules';
@@ -25,6 +27,7 @@ const HORIZONS = [
 type Horizon = (typeof HORIZONS)[number]['value'];
 
 const SHOWN_GAPS = 5;
+const MOST = 500;
 
 interface WardRosterPanelProps {
   unitId: string;
@@ -37,14 +40,17 @@ interface WardRosterPanelProps {
 export function WardRosterPanel({ unitId, unitName, ownIds }: WardRosterPanelProps) {
   const [horizon, setHorizon] = useKept<Horizon>('ward roster days', '3');
   const [isAsking, setAsking] = useState(false);
-  const from = useToday();
+  const today = useToday();
+  const now = useMinute();
+  // At two in the morning last evening's night is who is on.
+  const from = onCallDay(now);
   const withinDays = Number(horizon);
   const changes = [ROSTERS];
   const slots = useLoaded({
     choice: [unitId],
-    view: [from, horizon],
+    view: [from, today, horizon],
     load: signal =>
-      rosterService.getSlots({ unitId, from, to: addDays(from, withinDays), limit: 500 }, signal),
+      rosterService.getSlots({ unitId, from, to: addDays(today, withinDays), limit: MOST }, signal),
     changes,
   });
   const gaps = useLoaded({
@@ -119,31 +125,38 @@ export function WardRosterPanel({ unitId, unitName, ownIds }: WardRosterPanelPro
         empty={`No published roster for this ward in the next ${horizon} days.`}
       >
         {rows =>
-          byDayAndShift(rows).map(({ day, shifts }) => (
-            <section key={day} className="nr-day" aria-label={dateLabel(day)}>
-              <h4>
-                {dateLabel(day)} {day === from && <Tag color="info">today</Tag>}
-              </h4>
-              {shifts.map(({ name, times, people, open }) => (
-                <div key={name} className="nr-team">
-                  <b title={times}>{name}</b>
-                  {people.length === 0 && <Text size="sm">nobody yet</Text>}
-                  {people.map(slot => {
-                    const isOwn = ownIds.includes(slot.assignedNurseId);
-                    return (
-                      <Tag key={slot._id} color={isOwn ? 'info' : undefined} title={slot.roleRequired}>
-                        {slot.assignedStaffName || 'Assigned'}
-                        {isOwn && ' (you)'}
-                      </Tag>
-                    );
-                  })}
-                  {open > 0 && <Tag color="urgent">{open} open</Tag>}
-                </div>
-              ))}
-            </section>
-          ))
+          byDayAndShift(rows.filter(slot => dayOf(slot) >= today || parseMoment(slot.shiftEnd)! > now)).map(
+            ({ day, shifts }) => (
+              <section key={day} className="nr-day" aria-label={dateLabel(day)}>
+                <h4>
+                  {dateLabel(day)} {day === today && <Tag color="info">today</Tag>}
+                </h4>
+                {shifts.map(({ name, times, people, open }) => (
+                  <div key={name} className="nr-team">
+                    <b title={times}>{name}</b>
+                    {people.length === 0 && <Text size="sm">nobody yet</Text>}
+                    {people.map(slot => {
+                      const isOwn = ownIds.includes(slot.assignedNurseId);
+                      return (
+                        <Tag key={slot._id} color={isOwn ? 'info' : undefined} title={slot.roleRequired}>
+                          {slot.assignedStaffName || 'Assigned'}
+                          {isOwn && ' (you)'}
+                        </Tag>
+                      );
+                    })}
+                    {open > 0 && <Tag color="urgent">{open} open</Tag>}
+                  </div>
+                ))}
+              </section>
+            ),
+          )
         }
       </Loaded>
+      {slots.data && slots.data.length >= MOST && (
+        <Text size="sm" p="md">
+          The roster is longer than this. Choose fewer days to see each of them whole.
+        </Text>
+      )}
       {isAsking && definitions.data && (
         <ExtraNurseRequestDialog
           unitId={unitId}
