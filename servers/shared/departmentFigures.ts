@@ -2,9 +2,11 @@ import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Appointment } from '../sample/appointments';
+import type { Patient } from '../sample/patients';
 import type { Department, Ward } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import { presentStays } from './census';
+import { enrolmentsOf, statusNow } from './enrolments';
 import { resumeFormsOf, suspendFormsOf } from './formWindDowns';
 
 /** Somebody who works in a department besides their own. */
@@ -50,6 +52,24 @@ export function openWork(call: Call, departmentId: string) {
       .by('departmentId', departmentId)
       .filter(each => isOpen(each) && each.scheduledDate >= now.slice(0, 10)),
   };
+}
+
+const UNANSWERED = ['sent', 'pending', 'received', 'seen', 'delegated', 'info_requested', 'under_review'];
+
+/** Who would be forgotten with a department though nobody lies there or is booked: its patients, and who was sent to it. */
+export function waitingWork(call: Call, departmentId: string): { count: number; label: string }[] {
+  const patients = call.table<Patient>('patients');
+  const isWaiting = (each: Fields) => UNANSWERED.includes(String(each.status ?? 'pending'));
+  const count = (table: string, field: string) =>
+    call.table(table).by(field, departmentId).filter(isWaiting).length;
+  const own = enrolmentsOf(call)
+    .by('departmentId', departmentId)
+    .filter(each => statusNow(each, patients.get(each.patientId)) === 'active');
+  return [
+    { count: own.length, label: 'active patients' },
+    { count: count('referrals', 'referredToDepartmentId'), label: 'unanswered referrals' },
+    { count: count('consultation-requests', 'departmentId'), label: 'unanswered consultation requests' },
+  ].filter(each => each.count > 0);
 }
 
 export const wardsOfDepartment = (call: Call, departmentId: string): (Ward & Row)[] =>

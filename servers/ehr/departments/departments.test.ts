@@ -58,3 +58,45 @@ test('a department that patients depend on is not switched off, only closed to n
   expect(await book(other)).toMatchObject({ status: 422, code: 'DEPARTMENT_READ_ONLY' });
   expect(await book(own)).toMatchObject({ status: 200 });
 });
+
+test('a department on which somebody depends, or one that is locked, is switched off in no other way', async () => {
+  const blocked = { status: 422, code: 'FEATURE_HAS_LIVE_DATA' };
+  // Nobody lies there and few are booked, but it has patients who are expected.
+  const { _id: dental } = await departmentNamed('Dental');
+  expect(await ask('superadmin', 'PUT', `/departments/${dental}`, { status: 'inactive' })).toMatchObject(
+    blocked,
+  );
+  await ask('superadmin', 'PUT', `/departments/${dental}`, { state: 'disabled' });
+  expect(await departmentNamed('Dental')).toMatchObject({ state: 'enabled' });
+  expect(await ask('superadmin', 'DELETE', `/departments/${dental}`)).toMatchObject({ status: 422 });
+  const { data } = await ask('superadmin', 'GET', `/departments/${dental}/deletion-assessment`);
+  expect(data.liveBlockers).toContainEqual(expect.stringMatching(/^[1-9]\d* active patients$/));
+
+  const { _id: locked } = await departmentNamed('Intensive Care');
+  for (const [method, path, body] of [
+    ['POST', `/departments/${locked}/deactivate`, {}],
+    ['PUT', `/departments/${locked}`, { status: 'inactive' }],
+  ] as const)
+    expect(await ask('superadmin', method, path, body)).toMatchObject({ status: 403 });
+});
+
+test('who runs a confidential clinic without being its member reads none of its patients in the logs', async () => {
+  const { _id } = await departmentNamed('Sexual Health Clinic');
+  const [patient] = await world.records('ehr', 'patients');
+  const seen = {
+    _id: 'seen',
+    departmentId: _id,
+    userId: 'somebody',
+    action: 'view',
+    patientId: patient!._id,
+  };
+  await world.put('ehr', 'department-activity', [{ ...seen, createdAt: new Date().toISOString() }]);
+  const told = await Promise.all(
+    ['access-log', 'staff-activity'].map(log =>
+      ask('superadmin', 'GET', `/department-workspace/${_id}/${log}`),
+    ),
+  );
+  const rows = told.flatMap(({ data }) => data as unknown as Record<string, unknown>[]);
+  expect(rows.length).toBeGreaterThan(0);
+  expect(rows.filter(each => each.patientId || each.patientName || each.patient)).toEqual([]);
+});

@@ -3,11 +3,11 @@ import { isAdmin } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
-import type { Row } from '#servers/kit/table';
+import type { Fields, Row } from '#servers/kit/table';
 import type { Appointment } from '#servers/sample/appointments';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
-import { type Department, departments, wards } from '#servers/sample/places';
+import { type Department, departments, type Ward, wards } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
 import { accessIn } from '#servers/shared/departmentAccess';
 import {
@@ -17,6 +17,7 @@ import {
   openWork,
   staffOfDepartment,
   switchDepartment,
+  waitingWork,
   withFigures,
 } from '#servers/shared/departmentFigures';
 import { suspendFormsOf } from '#servers/shared/formWindDowns';
@@ -53,11 +54,14 @@ function assessment(call: Call<'id'>) {
       .by('departmentId', _id)
       .filter(({ type }) => type === 'IPD').length,
     totalAppointments: count('appointments'),
-    referrals: count('referrals', 'toDepartmentId'),
+    referrals: count('referrals', 'referredToDepartmentId'),
     monthlyReports: 0,
     members: staffOfDepartment(call, _id).length,
   };
   const { stays, appointments } = openWork(call, _id);
+  const waiting = waitingWork(call, _id);
+  const seesPatients = accessIn(call, department).tabs.registration !== 'none';
+  const nameOf = (patientId: string) => (seesPatients ? patientName(call, patientId) : undefined);
   const kept = Object.entries({
     enrolments: 'patient enrolments',
     totalAdmissions: 'admissions',
@@ -65,40 +69,51 @@ function assessment(call: Call<'id'>) {
     referrals: 'referrals',
     members: 'staff members',
   }).flatMap(([name, label]) => (footprint[name as keyof typeof footprint] > 0 ? [label] : []));
+  if (count('consultation-requests') > 0) kept.push('consultation requests');
   return {
     department: { isActive: !isSwitchedOff(department), state: department.state },
     footprint,
     liveDetails: {
       admissions: stays.map(({ _id: id, patientId, bedNumber, ward }) => ({
         id,
-        patient: patientName(call, patientId),
+        patient: nameOf(patientId),
         bed: bedNumber,
         ward,
       })),
       appointments: appointments.map(({ _id: id, patientId, startTime }: Appointment) => ({
         id,
-        patient: patientName(call, patientId),
+        patient: nameOf(patientId),
         date: startTime,
       })),
     },
-    canDeactivate: stays.length + appointments.length === 0,
-    liveBlockers: [],
+    canDeactivate: stays.length + appointments.length + waiting.length === 0,
+    liveBlockers: waiting.map(each => `${each.count} ${each.label}`),
+    waiting,
     canHardDelete: kept.length === 0,
     dataBlockers: kept,
   };
 }
 
-function deactivate(call: Call<'id'>) {
-  const { canDeactivate, liveDetails } = assessment(call);
+const isLocked = ({ state }: Fields) => String(state).startsWith('locked');
+
+/** However it is asked for, nothing switches off a department on which somebody depends, or one that is locked. */
+function needUnused(call: Call<'id'>): void {
+  const { canDeactivate, liveDetails, waiting } = assessment(call);
   const { admissions, appointments } = liveDetails;
+  if (isLocked(departmentHere(call))) refuse(403, 'Locked by a Platform Admin', { code: 'LOCKED' });
   if (!canDeactivate)
     refuse(422, 'Patients still depend on this department', {
       code: 'FEATURE_HAS_LIVE_DATA',
       blockers: [
         { count: admissions.length, label: 'open admissions' },
         { count: appointments.length, label: 'upcoming appointments' },
+        ...waiting,
       ].filter(({ count }) => count > 0),
     });
+}
+
+function deactivate(call: Call<'id'>) {
+  needUnused(call);
   return switchDepartment(call, departmentHere(call), 'disabled', String(call.body.reason ?? ''));
 }
 
@@ -160,21 +175,37 @@ function unassign(call: Call<'id' | 'userId'>) {
 
 /** Two of one name would be taken for each other wherever only the name stands. */
 function change(call: Call<'id'>) {
-  const { _id, status: before } = departmentHere(call);
-  const { _id: _own, id, facilityId, createdBy, ...changes } = call.body;
+  const department = departmentHere(call);
+  const { _id, status: before } = department;
+  const { _id: _own, id, facilityId, createdBy, state: _state, ...changes } = call.body;
   const { name, status } = changes;
   if (departmentsHere(call).some(each => each.name === name && each._id !== _id))
     refuse(409, 'A record with this name already exists', { code: 'DUPLICATE' });
-  const state = status === 'active' ? 'enabled' : 'disabled';
-  return call.table('departments').update(_id, {
-    ...changes,
-    ...(status !== undefined && status !== before && { state, stateReason: undefined }),
-  });
+  if (status !== undefined && status !== before) {
+    if (status !== 'active') needUnused(call);
+    else if (isLocked(department)) refuse(403, 'Locked by a Platform Admin', { code: 'LOCKED' });
+    switchDepartment(call, department, status === 'active' ? 'enabled' : 'disabled', '');
+  }
+  return call.table('departments').update(_id, changes);
+}
+
+/** Only one that nobody has used goes for good; its wards stay, and serve it no more. */
+function remove(call: Call<'id'>) {
+  const department = departmentHere(call);
+  const { _id, name } = department;
+  const { canHardDelete, dataBlockers } = assessment(call);
+  if (!canHardDelete) refuse(422, `${name} has records: ${dataBlockers.join(', ')}`);
+  if (isLocked(department)) refuse(403, 'Locked by a Platform Admin', { code: 'LOCKED' });
+  suspendFormsOf(call, { _id, name }, 'deleted');
+  const wards = call.table<Ward>('wards');
+  for (const ward of wards.by('departmentIds', _id))
+    wards.update(ward._id, { departmentIds: ward.departmentIds.filter(each => each !== _id) });
+  return { deleted: call.table('departments').remove(_id) };
 }
 
 export default routes(ehr => {
   ehr.resource('/departments', {
-    only: ['read', 'create', 'remove'],
+    only: ['read', 'create'],
     required: ['name'],
     unique: ['name'],
     writers: ['admin'],
@@ -183,6 +214,7 @@ export default routes(ehr => {
   });
   ehr.put('/departments/:id', change, administrators);
   ehr.patch('/departments/:id', change, administrators);
+  ehr.delete('/departments/:id', remove, administrators);
   ehr.get('/departments', call => paged(list(call), call.query));
   ehr.get('/departments/v2', call => {
     const { limit } = call.query;
@@ -233,19 +265,20 @@ export default routes(ehr => {
   ehr.post('/departments/:id/deactivate', deactivate, administrators);
   ehr.post(
     '/departments/:id/reactivate',
-    call => switchDepartment(call, departmentHere(call), 'enabled', String(call.body.reason ?? '')),
+    call => {
+      const department = departmentHere(call);
+      if (isLocked(department)) refuse(403, 'Locked by a Platform Admin', { code: 'LOCKED' });
+      return switchDepartment(call, department, 'enabled', String(call.body.reason ?? ''));
+    },
     administrators,
   );
   ehr.delete(
     '/departments/:id/permanent',
     call => {
       needRight(call, 'department', 'update', 'You may not delete departments');
-      const { _id, name } = departmentHere(call);
+      const { name } = departmentHere(call);
       if (String(call.body.confirmName).trim() !== name.trim()) refuse(400, 'The name is another one');
-      const { canHardDelete, dataBlockers } = assessment(call);
-      if (!canHardDelete) refuse(422, `${name} has records: ${dataBlockers.join(', ')}`);
-      suspendFormsOf(call, { _id, name }, 'deleted');
-      return { deleted: call.table('departments').remove(_id) };
+      return remove(call);
     },
     administrators,
   );

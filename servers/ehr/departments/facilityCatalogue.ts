@@ -9,6 +9,7 @@ import {
   openWork,
   staffOfDepartment,
   switchDepartment,
+  waitingWork,
   wardsOfDepartment,
 } from '#servers/shared/departmentFigures';
 import type { Facility } from '#servers/shared/levels';
@@ -180,12 +181,14 @@ function enable(call: Call<'code'>) {
 function preview(call: Call<'id'>) {
   const { _id } = call.table<Department>('departments').need(call.params.id);
   const { stays, appointments } = openWork(call, _id);
+  const waiting = waitingWork(call, _id);
   return {
+    waiting,
     staff: staffOfDepartment(call, _id).length,
     futureAppointments: appointments.length,
     openAdmissions: stays.length,
     wards: wardsOfDepartment(call, _id).length,
-    result: stays.length + appointments.length > 0 ? 'read_only' : 'disabled',
+    result: stays.length + appointments.length + waiting.length > 0 ? 'read_only' : 'disabled',
   };
 }
 
@@ -194,7 +197,8 @@ function disable(call: Call<'id'>) {
   needSuperAdmin(call);
   const reason = String(call.body.reason ?? '').trim();
   if (reason.length < 3) refuse(400, 'A reason is required.');
-  const department = call.table<Department>('departments').need(call.params.id);
+  const department = departmentsHere(call).find(({ _id }) => _id === call.params.id);
+  if (!department) return refuse(404, 'Department not found');
   if (isLocked(department)) refuse(403, 'Locked by a Platform Admin');
   const impact = preview(call);
   switchDepartment(call, department, impact.result, reason);

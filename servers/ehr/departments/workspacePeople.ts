@@ -10,6 +10,7 @@ import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
 import {
+  accessIn,
   accessOfMember,
   departmentAsked,
   type Member,
@@ -78,9 +79,16 @@ function admit(call: Call, department: Department & Row, userId: string, fields:
       });
 }
 
-function updateMember(call: Call<'id' | 'user'>) {
+/** Whoever runs a department changes its members; its administrators only those who appoint them. */
+function memberToChange(call: Call<'id' | 'user'>) {
   const { department } = needManager(call);
   const member = storedMember(call, department._id, call.params.user);
+  if (isAdminOf(member)) needManager(call, 'canAppointAdmins');
+  return { department, member };
+}
+
+function updateMember(call: Call<'id' | 'user'>) {
+  const { department, member } = memberToChange(call);
   const { tabAccess, preset, status } = call.body as Partial<Member>;
   if (preset !== undefined && !Object.hasOwn(DEPARTMENT_MEMBER_ROLES, preset))
     refuse(400, 'There is no such preset');
@@ -95,10 +103,9 @@ function updateMember(call: Call<'id' | 'user'>) {
 }
 
 function removeMember(call: Call<'id' | 'user'>) {
-  const { department } = needManager(call);
   const { user } = call.params;
   if (user === call.user._id) refuse(422, 'Somebody else has to remove you');
-  const member = storedMember(call, department._id, user);
+  const { department, member } = memberToChange(call);
   history(call, department._id, user, 'member_removed', call.body.reason);
   return memberRows(call).update(member._id, {
     status: 'removed',
@@ -281,10 +288,14 @@ interface Logged extends Row {
   action: string;
 }
 
+const seesPatients = (call: Call): boolean =>
+  Object.values(accessIn(call, departmentAsked(call)).tabs).some(level => level !== 'none');
+
 /** What was done with the department's records, the latest first. */
 function logged(call: Call): Logged[] {
   const { department } = needManager(call);
   const { userId, patientId, action } = call.query;
+  if (patientId && !seesPatients(call)) return [];
   const isIn = dateTest(call.query);
   return newestFirst(
     call
@@ -300,8 +311,11 @@ function logged(call: Call): Logged[] {
   );
 }
 
-const shownActivity = (call: Call, row: Logged): Fields => {
-  const patient = call.table<Patient>('patients').get(row.patientId);
+/** Whoever runs a confidential department without being its member learns who worked there, and not with whose record. */
+const shownActivity = (call: Call, { patientId, enrolmentId, metadata, ...rest }: Logged): Fields => {
+  const isSeen = seesPatients(call);
+  const row = isSeen ? { ...rest, patientId, enrolmentId, metadata } : rest;
+  const patient = isSeen ? call.table<Patient>('patients').get(patientId) : undefined;
   const { name, role, email } = personOf(call, row.userId);
   return {
     ...row,

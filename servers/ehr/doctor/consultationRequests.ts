@@ -1,14 +1,20 @@
-import { refuse } from '#servers/kit/answers';
+import { isAdmin } from '#servers/kit/accounts';
+import { listed, refuse } from '#servers/kit/answers';
+import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
-import { notify } from '#servers/shared/notifications';
+import type { Department as StoredDepartment } from '#servers/sample/places';
+import type { StaffMember } from '#servers/sample/staff';
+import { accessIn, membersOf } from '#servers/shared/departmentAccess';
+import { needOpenDepartment } from '#servers/shared/departmentFigures';
+import { notify, peopleWith } from '#servers/shared/notifications';
+import { needAlive } from '#servers/shared/patientNow';
 
 const requests = (call: Call) => call.table('consultation-requests');
 
 interface Department {
   name: string;
-  status: string;
   specialtyCode?: string;
   acceptsConsultations?: boolean;
 }
@@ -19,6 +25,60 @@ const STEPS: Record<string, { from: string[]; to: string }> = {
   complete: { from: ['accepted', 'transferred'], to: 'completed' },
   cancel: { from: ['pending', 'under_review'], to: 'cancelled' },
 };
+
+/** What the signed-in person may do with the requests to a department. */
+function rightsIn(call: Call, departmentId: unknown) {
+  const department = call.table<StoredDepartment>('departments').get(departmentId);
+  if (!department) return { reads: isAdmin(call.user), answers: isAdmin(call.user) };
+  const { tabs, canManageMembers } = accessIn(call, department);
+  const isOfHouse = isAdmin(call.user) && department.confidential !== true;
+  const settings = call.table('department-settings').get(department._id);
+  return {
+    reads: canManageMembers || isOfHouse || Object.values(tabs).some(level => level !== 'none'),
+    answers:
+      canManageMembers ||
+      (settings?.headApprovesConsultations !== true && (isOfHouse || tabs.followup === 'edit')),
+  };
+}
+
+/** Whoever asked, and whoever took the case over, reads a request wherever it went. */
+const mayRead = (call: Call, { departmentId, requestingDoctorId, consultantId }: Row): boolean =>
+  [requestingDoctorId, consultantId].includes(call.user._id) || rightsIn(call, departmentId).reads;
+
+const URGENT = ['emergency', 'urgent'];
+const newsOf = ({ _id, urgency, patientId }: Row) => ({
+  type: 'consultation',
+  priority: URGENT.includes(String(urgency)) ? 'urgent' : 'normal',
+  patientId,
+  consultationId: _id,
+});
+const titled = ({ urgency }: Row) =>
+  urgency === 'emergency'
+    ? 'Emergency consultation'
+    : urgency === 'urgent'
+      ? 'Urgent consultation'
+      : 'Consultation';
+
+/** Those who run the department hear of a request, of an urgent one its doctors too; where there is nobody, the administrators. */
+function tellDepartment(call: Call, request: Row): void {
+  const departmentId = String(request.departmentId);
+  const head = call.table<StoredDepartment>('departments').get(departmentId)?.headOfDepartmentId;
+  const isUrgent = URGENT.includes(String(request.urgency));
+  const members = membersOf(call, departmentId)
+    .filter(({ status }) => status === 'active')
+    .filter(each => each.memberRole === 'department_admin' || (isUrgent && each.preset === 'doctor'));
+  const told = new Set([head, ...members.map(({ userId }) => userId)].filter(Boolean).map(String));
+  const administrators = () => [...peopleWith(call, 'admin'), ...peopleWith(call, 'super admin')];
+  for (const userId of told.size > 0 ? told : new Set(administrators()))
+    notify(call, userId, {
+      ...newsOf(request),
+      title: `${titled(request)} asked for`,
+      message: `${String(request.departmentName)}: ${nameOf(call, request)}, asked by ${String(request.requestingDoctorName)}`,
+    });
+}
+
+const nameOf = (call: Call, { patientId, patientName }: Row): string =>
+  String(call.table<Patient>('patients').get(patientId)?.fullName ?? patientName ?? 'a patient');
 
 function move(call: Call<'id'>, from: readonly string[], to: string, changes: Fields = {}): Row {
   const request = requests(call).need(call.params.id);
@@ -32,7 +92,9 @@ function create(call: Call): Fields {
   const patient = call.table<Patient>('patients').get(patientId) ?? refuse(404, 'Patient not found');
   const department =
     call.table<Department>('departments').get(departmentId) ?? refuse(404, 'Department not found');
-  if (department.status !== 'active' || department.acceptsConsultations === false)
+  needAlive(call, patientId);
+  needOpenDepartment(call, departmentId, patientId);
+  if (department.acceptsConsultations === false)
     refuse(422, `${department.name} takes no consultation requests`);
   for (const name of ['provisionalDiagnosis', 'clinicalNotes'])
     if (!String(body[name] ?? '').trim()) refuse(400, `${name} should not be empty`);
@@ -54,7 +116,13 @@ function create(call: Call): Fields {
 function respond(call: Call<'id'>): Row {
   const { acceptanceDecision, formAssignments, consultantId, ...body } = call.body;
   const to = acceptanceDecision ? 'accepted' : 'declined';
-  const consultant = call.table<{ userId: string; name: string }>('staff').first('userId', consultantId);
+  const asked = requests(call).need(call.params.id);
+  if (!rightsIn(call, asked.departmentId).answers)
+    refuse(403, `You may not answer for ${String(asked.departmentName)}`, { code: 'DEPARTMENT_ACCESS' });
+  const consultant = call.table<StaffMember>('staff').first('userId', consultantId || '—');
+  // Accepted without anybody who knows of it, nobody would come.
+  if (acceptanceDecision && !consultant?.facilityIds.includes(call.facilityId))
+    refuse(422, 'Choose a doctor who works here and has an account', { code: 'CONSULTANT_MISSING' });
   const request = move(call, ['pending', 'under_review'], to, {
     ...body,
     consultantId,
@@ -65,17 +133,26 @@ function respond(call: Call<'id'>): Row {
     for (const form of formAssignments as Fields[])
       call.table('consultation-forms').add({ ...form, consultationId: request._id, status: 'not_started' });
   }
+  const about = `${String(request.departmentName)}: ${nameOf(call, request)}`;
+  if (consultant && acceptanceDecision && consultant.userId !== call.user._id)
+    notify(call, consultant.userId, {
+      ...newsOf(request),
+      title: `${titled(request)}: you take it over`,
+      message: `${about}, asked by ${String(request.requestingDoctorName)}`,
+    });
   notify(call, String(request.requestingDoctorId), {
-    title: `Consultation ${to}`,
-    message: `${String(request.departmentName)}: ${String(request.patientName ?? 'your patient')}`,
-    type: 'consultation',
+    ...newsOf(request),
+    title: `${titled(request)} ${to}`,
+    message: [about, consultant && acceptanceDecision ? consultant.name : body.declineReason]
+      .filter(Boolean)
+      .join(' · '),
   });
   return request;
 }
 
 const withName = (row: Row, call: Call): Fields => ({
   ...row,
-  patientName: row.patientName ?? call.table<Patient>('patients').get(row.patientId)?.fullName,
+  patientName: nameOf(call, row),
 });
 
 /** One department asks another for its opinion; the lists of one patient stand with what was ordered for them. */
@@ -86,14 +163,35 @@ export default routes(ehr => {
     return { total: rows.length, pending: count('pending'), accepted: count('accepted') };
   });
   ehr.get('/consultation-requests/department/:departmentId', call =>
-    requests(call)
-      .by('departmentId', call.params.departmentId)
-      .map(row => withName(row, call)),
+    listed(
+      requests(call)
+        .by('departmentId', call.params.departmentId)
+        .filter(row => mayRead(call, row))
+        .map(row => withName(row, call)),
+    ),
   );
-  ehr.post('/consultation-requests', call => requests(call).add(create(call)));
+  ehr.get('/consultation-requests', call => {
+    const rows = select(
+      requests(call),
+      call.query,
+      {},
+      row => (!row.facilityId || row.facilityId === call.facilityId) && mayRead(call, row),
+    );
+    return paged(rows, call.query, { show: row => withName(row, call) });
+  });
+  ehr.post('/consultation-requests', call => {
+    const made = requests(call).add(create(call));
+    tellDepartment(call, made);
+    return made;
+  });
   ehr.resource('/consultation-requests', {
-    only: ['list', 'read'],
-    show: withName,
+    only: ['read'],
+    // Whoever treats a patient reads what was asked for them, but not of a confidential department.
+    show: (row, call) => {
+      const department = call.table<StoredDepartment>('departments').get(row.departmentId);
+      if (department?.confidential && !mayRead(call, row)) refuse(404, 'Consultation request not found');
+      return withName(row, call);
+    },
   });
   ehr.patch('/consultation-requests/:id/respond', respond);
   for (const [name, { from, to }] of Object.entries(STEPS))

@@ -1,0 +1,82 @@
+import { expect, onTestFinished, test } from 'vitest';
+import type { Fields } from '#core/kit/answers';
+import { openWorld } from '#servers/kit/testWorld';
+import { departmentNamed } from '#servers/sample/places';
+
+async function hospital() {
+  const world = await openWorld({ sample: true });
+  onTestFinished(() => world.close());
+  const ask = async (as: string, method: string, path: string, body?: object) => {
+    const { token } = await world.signIn(as);
+    const response = await fetch(world.settings.apiBaseUrl + path, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    return { status: response.status, ...((await response.json()) as { code?: string; data: Fields }) };
+  };
+  const patients = await world.records<Fields>('ehr', 'patients');
+  const askFor = (department: string, urgency: string) =>
+    ask('doctor', 'POST', '/consultation-requests', {
+      patientId: patients.find(each => !each.isDeceased)!._id,
+      departmentId: departmentNamed(department)._id,
+      ...{ urgency, provisionalDiagnosis: 'Perforated ulcer', clinicalNotes: 'Rigid abdomen' },
+    });
+  const told = async (consultationId: unknown) =>
+    (await world.records<Fields>('ehr', 'notifications')).filter(
+      each => each.consultationId === consultationId,
+    );
+  return { world, ask, askFor, told };
+}
+
+test('an emergency has a doctor who knows of it: its department is told, and whoever takes it over', async () => {
+  const { world, ask, askFor, told } = await hospital();
+  const { _id } = (await askFor('Surgery', 'emergency')).data;
+  const staff = await world.records<Fields>('ehr', 'staff');
+  const surgeon = staff.find(
+    each => each.departmentId === departmentNamed('Surgery')._id && /doctor/i.test(String(each.role)),
+  )!;
+  expect((await told(_id)).map(each => each.recipientUserId)).toContain(surgeon.userId);
+
+  const respond = (consultantId?: unknown) =>
+    ask('admin', 'PATCH', `/consultation-requests/${String(_id)}/respond`, {
+      ...{ acceptanceDecision: true, consultantReport: 'We come', consultantId },
+    });
+  // The record of somebody is not their account.
+  for (const nobody of [undefined, surgeon._id])
+    expect(await respond(nobody)).toMatchObject({ status: 422, code: 'CONSULTANT_MISSING' });
+  expect(await respond(surgeon.userId)).toMatchObject({ status: 200 });
+  expect(await told(_id)).toContainEqual(
+    expect.objectContaining({
+      recipientUserId: surgeon.userId,
+      title: expect.stringContaining('you take it'),
+    }),
+  );
+});
+
+test('where nobody works, the administrators hear of an emergency', async () => {
+  const { world, askFor, told } = await hospital();
+  const empty = departmentNamed('Eye Clinic')._id;
+  for (const person of await world.records<Fields>('ehr', 'staff'))
+    if (person.departmentId === empty) await world.put('ehr', 'staff', [{ ...person, departmentId: '' }]);
+  for (const member of await world.records<Fields>('ehr', 'department-members'))
+    if (member.departmentId === empty)
+      await world.put('ehr', 'department-members', [{ ...member, status: 'removed' }]);
+  const { _id } = (await askFor('Eye Clinic', 'emergency')).data;
+  expect(await told(_id)).not.toEqual([]);
+});
+
+test('requests to a confidential clinic are read by those who ask and answer alone', async () => {
+  const { ask, askFor } = await hospital();
+  const clinic = departmentNamed('Sexual Health Clinic')._id;
+  const { _id } = (await askFor('Sexual Health Clinic', 'routine')).data;
+  const read = async (as: string) => {
+    const rows = (await ask(as, 'GET', `/consultation-requests/department/${clinic}`)).data;
+    return (rows as unknown as Fields[]).map(each => each._id);
+  };
+  expect(await read('doctor')).toContain(_id);
+  expect(await read('frontdesk')).toEqual([]);
+  expect(await ask('frontdesk', 'GET', `/consultation-requests/${String(_id)}`)).toMatchObject({
+    status: 404,
+  });
+});
