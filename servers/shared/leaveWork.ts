@@ -1,35 +1,68 @@
+import { getCurrentShift } from '#areas/nursing/services/shifts';
 import type { Call } from '../kit/routes';
+import type { Encounter } from '../sample/encounters';
 import type { StaffMember } from '../sample/staff';
+import type { CareAssignment } from './careTeam';
+import { onTheWall } from './doseTimes';
 import { needPerson } from './roster/book';
 import { freeForAbsence } from './roster/cover';
-import { localDay } from './roster/times';
 
 interface Cover {
   nurseId: string;
   shiftDate: string;
+  facilityId: string;
   endedAt?: string;
 }
 interface Task {
   assigneeId?: string | null;
   assigneeName?: string | null;
+  facilityId?: string;
   status: string;
 }
+type Person = StaffMember & { _id: string };
 
-const ENDED = ['completed', 'cancelled', 'skipped', 'noted'];
+const ENDED = ['completed', 'cancelled', 'skipped', 'noted', 'missed'];
+const isOf =
+  ({ facilityId }: Call) =>
+  (row: { facilityId?: string }) =>
+    !row.facilityId || row.facilityId === facilityId;
 
-/**
- * Whoever goes leaves their beds, tasks and coming shifts to nobody, and there they are seen: under their name everybody
- * would think that somebody cares for them.
- */
-export function leaveWork(call: Call, person: StaffMember & { _id: string }): void {
-  const now = new Date().toISOString();
+/** Beds and shifts at this hospital, which only a nurse can have. */
+export function leaveBeds(call: Call, person: Person): void {
+  // The night that runs now began yesterday.
+  const { shiftDate } = getCurrentShift(onTheWall(call));
   const cover = call.table<Cover>('nurse-ward-assignments');
   for (const id of [person._id, person.userId])
-    for (const each of cover.by('nurseId', id))
-      if (!each.endedAt && each.shiftDate >= now.slice(0, 10)) cover.update(each._id, { endedAt: now });
+    for (const each of cover.by('nurseId', id).filter(isOf(call)))
+      if (!each.endedAt && each.shiftDate >= shiftDate)
+        cover.update(each._id, { endedAt: new Date().toISOString() });
+  freeForAbsence(call, needPerson(call, person._id), {
+    startDate: shiftDate,
+    endDate: '9999-12-31',
+    facilityId: call.facilityId,
+  });
+}
+
+/** Alerts about a patient go to the responsible doctor: nobody reads them any more. */
+function leavePatients(call: Call, { userId }: Person): void {
+  const stays = call.table<Encounter>('encounters');
+  for (const stay of stays.by('doctorId', userId).filter(isOf(call)))
+    if (stay.status === 'active') stays.update(stay._id, { doctorId: '', doctorName: '' });
+  const team = call.table<CareAssignment>('care-assignments');
+  for (const each of team.by('doctorId', userId).filter(isOf(call)))
+    if (!each.unassignedAt)
+      team.update(each._id, { unassignedAt: new Date().toISOString(), reason: 'Left the hospital' });
+}
+
+/**
+ * Whoever goes leaves their patients, beds, tasks and coming shifts to nobody, and there they are seen: under their name
+ * everybody would think that somebody cares for them. What they do at another hospital stays.
+ */
+export function leaveWork(call: Call, person: Person): void {
+  leaveBeds(call, person);
+  leavePatients(call, person);
   const tasks = call.table<Task>('clinical-tasks');
-  for (const each of tasks.by('assigneeId', person.userId))
-    if (!ENDED.includes(each.status)) tasks.update(each._id, { assigneeId: null, assigneeName: null });
-  const today = localDay(Date.now());
-  freeForAbsence(call, needPerson(call, person._id), { startDate: today, endDate: '9999-12-31' });
+  for (const id of [person._id, person.userId])
+    for (const each of tasks.by('assigneeId', id).filter(isOf(call)))
+      if (!ENDED.includes(each.status)) tasks.update(each._id, { assigneeId: null, assigneeName: null });
 }

@@ -121,3 +121,47 @@ test('licences run out in the sample hospital: some have, some soon will', async
   expect(days.filter(left => left < 0).length).toBeGreaterThan(0);
   expect(days.filter(left => left > 0 && left < 30).length).toBeGreaterThan(1);
 });
+
+test('whoever has left can come back, and goes on at one hospital after leaving another', async () => {
+  const made = await ask('admin', 'POST', '/staff', { ...NEW, email: 'mere@harbour.example' });
+  const { _id, userId } = made.data;
+  await ask('admin', 'DELETE', `/staff/${_id}`);
+  const again = { emailOrUsername: 'mere@harbour.example' };
+  expect((await ask('admin', 'POST', '/staff/link-existing', again)).status).toBe(200);
+  expect(await signIn('mere@harbour.example', NEW.password)).toBe(true);
+
+  await ask('admin2', 'POST', '/staff/link-existing', again);
+  const staff = (await world.records('ehr', 'staff')).find(each => each._id === _id)!;
+  const [here, there] = staff.facilityIds as string[];
+  const day = '2099-01-01';
+  const cover = (facilityId?: string) => ({
+    ...{ nurseId: _id, wardId: 'w', shiftDate: day, shiftType: 'morning', bedIds: [] },
+    facilityId,
+  });
+  await world.put('ehr', 'nurse-ward-assignments', [cover(here), cover(there)]);
+  expect((await ask('admin2', 'PUT', `/staff/${_id}`, { role: 'Receptionist' })).status).toBe(200);
+  expect((await ask('admin2', 'PUT', `/staff/${_id}`, { role: 'Nurse' })).status).toBe(200);
+  expect((await ask('admin2', 'DELETE', `/staff/${_id}`)).status).toBe(200);
+  const covers = (await world.records('ehr', 'nurse-ward-assignments')).filter(each => each.nurseId === _id);
+  expect(covers.map(each => [each.facilityId, Boolean(each.endedAt)])).toEqual([
+    [here, false],
+    [there, true],
+  ]);
+  expect((await ask('admin2', 'PUT', `/staff/${userId}`, { email: 'mine@x.example' })).status).toBe(404);
+  expect(await signIn('mere@harbour.example', NEW.password)).toBe(true);
+});
+
+test('the patients of a doctor who has left show that nobody is responsible', async () => {
+  const stays = await world.records('ehr', 'encounters');
+  const staff = await world.records('ehr', 'staff');
+  const doctor = staff.find(
+    each =>
+      each.username !== 'doctor' &&
+      stays.some(stay => stay.doctorId === each.userId && stay.status === 'active' && stay.type === 'IPD'),
+  )!;
+  expect((await ask('admin', 'DELETE', `/staff/${doctor._id}`)).status).toBe(200);
+  const left = (await world.records('ehr', 'encounters')).filter(
+    each => each.doctorId === doctor.userId && each.status === 'active',
+  );
+  expect(left).toEqual([]);
+});

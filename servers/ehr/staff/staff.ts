@@ -15,7 +15,7 @@ import { createAccount } from '#servers/kit/signIn';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Department } from '#servers/sample/places';
 import { isDoctor, type StaffMember, staff } from '#servers/sample/staff';
-import { leaveWork } from '#servers/shared/leaveWork';
+import { leaveBeds, leaveWork } from '#servers/shared/leaveWork';
 import { isActiveStaff, needStaff } from '#servers/shared/staffPerson';
 import { needStaffRight } from '#servers/shared/staffRights';
 
@@ -106,22 +106,34 @@ function linkExisting(call: Call) {
   const account = findAccount(call.world, 'ehr', call.body.emailOrUsername);
   const table = call.table<StaffMember>('staff');
   const person = account && table.first('userId', account._id);
-  if (!account?.isActive || !person || isPlatformAdmin(account))
+  // Whoever has left their last hospital can come back; whoever was locked out can't.
+  const hasLeft = account?.memberships.length === 0;
+  if (!account || !person || !(account.isActive || hasLeft) || isPlatformAdmin(account))
     refuse(404, 'Nobody on Velto has this email or username');
   const { facilityId } = call;
   if (isActiveStaff(person) && person.facilityIds.includes(facilityId))
     refuse(409, `${person.name} works here already`, { code: 'ALREADY_HERE' });
   accountsOf(call.world).update(account._id, {
+    isActive: true,
     memberships: [
       ...account.memberships.filter(each => each.facilityId !== facilityId),
-      { facilityId, isPrimary: false, isActive: true },
+      { facilityId, isPrimary: hasLeft, isActive: true },
     ],
   });
   return table.update(person._id, {
-    facilityIds: [...new Set([...person.facilityIds, facilityId])],
+    ...(hasLeft
+      ? { facilityId, facilityIds: [facilityId] }
+      : { facilityIds: [...new Set([...person.facilityIds, facilityId])] }),
     status: 'active',
     isActive: true,
+    deletedAt: null,
   } as Partial<StaffMember>);
+}
+
+/** Somebody who works at this hospital: another one's people are not changed from here. */
+function needColleague(call: Call<'id'>): StaffMember & Row {
+  const person = needStaff(call, call.params.id);
+  return isHere(call.facilityId)(person) ? person : refuse(404, 'This member of staff does not work here');
 }
 
 /** What the account knows of somebody follows their record. */
@@ -141,7 +153,7 @@ function followInAccount(call: Call, person: StaffMember & Row, changes: Fields)
 }
 
 function change(call: Call<'id'>) {
-  const person = needStaff(call, call.params.id);
+  const person = needColleague(call);
   const { _id, id, userId, facilityId, facilityIds, username, password, isActive, status, ...changes } =
     call.body;
   const isFeeOnly = Object.keys(changes).every(name => ['role', 'consultationFee'].includes(name));
@@ -151,6 +163,8 @@ function change(call: Call<'id'>) {
     needRoleRight(call, person.role);
   } else delete changes.role;
   if (!isFeeOnly) followInAccount(call, person, changes);
+  const isNurse = (role: unknown) => roleName(String(role)).includes('nurse');
+  if (changes.role && isNurse(person.role) && !isNurse(changes.role)) leaveBeds(call, person);
   const { firstName, lastName } = { ...person, ...changes } as Fields;
   return call.table('staff').update(person._id, {
     ...changes,
@@ -162,7 +176,7 @@ function change(call: Call<'id'>) {
 /** Whoever leaves this hospital keeps their account only for the others where they work. */
 function deactivate(call: Call<'id'>) {
   needStaffRight(call, 'update');
-  const person = needStaff(call, call.params.id);
+  const person = needColleague(call);
   if (person.userId === call.user._id)
     refuse(422, 'You can’t remove yourself. Ask another administrator.', { code: 'OWN_ACCOUNT' });
   needRoleRight(call, person.role);

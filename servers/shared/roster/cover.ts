@@ -232,6 +232,8 @@ interface Absence {
   type?: string;
   /** Only these shifts of the days. */
   shiftDefinitionIds?: readonly string[];
+  /** Whoever leaves one hospital may still work at another. */
+  facilityId?: string;
   reason?: string;
 }
 
@@ -240,10 +242,11 @@ interface Absence {
  * which it begins.
  */
 export function freeForAbsence(call: Call, person: Person & Row, absence: Absence): { slotsVacated: number } {
-  const { startDate, endDate, type = 'other', shiftDefinitionIds, reason } = absence;
+  const { startDate, endDate, type = 'other', shiftDefinitionIds, facilityId, reason } = absence;
   const own = placesIn(call)
     .by('assignedNurseId', person._id)
     .filter(each => each.shiftDate >= startDate.slice(0, 10) && each.shiftDate <= endDate.slice(0, 10))
+    .filter(each => !facilityId || each.facilityId === facilityId)
     .filter(each => !shiftDefinitionIds?.length || shiftDefinitionIds.includes(each.shiftDefinitionId))
     .filter(each => each.status !== 'cancelled' && isOpen(each))
     .filter(
