@@ -4,7 +4,7 @@ import { type BuilderTouchpoint, placesWithoutOneDepartment } from './draftPlace
 import { conditionsOf } from './draftReferences';
 import { type BlockHints, placementBlockHints, type StandardBlockTemplate } from './formBlocks';
 import type { FormCondition, FormField } from './formDefinition';
-import { isChoiceField, rulesReadingAhead, scoreRange } from './formDraft';
+import { isChoiceField, rulesReadingAhead, scoreRange, scoresCounting } from './formDraft';
 import type { FormDraft } from './formPlaces';
 import { isDisplayField } from './formRules';
 import { formulaReferences, formulaTexts, parseFormula } from './formula';
@@ -122,6 +122,14 @@ function checkScore(field: FormField, draft: FormDraft, at: Found): LintIssue[] 
   ];
 }
 
+/** "Not known" without points would read like the best answer. */
+function checkPoints({ code, options = [] }: FormField, draft: FormDraft, at: Found): LintIssue[] {
+  const [score] = scoresCounting(draft, code);
+  const without = options.filter(({ weight }) => typeof weight !== 'number');
+  if (!score || without.length === 0 || without.length === options.length) return [];
+  return [note(`“${without[0]!.label}” has no points and counts as 0 in “${score.label}”.`, at)];
+}
+
 function checkField(
   field: FormField,
   draft: FormDraft,
@@ -138,7 +146,7 @@ function checkField(
       ? [error(`It was published as “${fieldTypeName(published.type)}” and can't change its type.`, at)]
       : []),
     ...(missing.length > 0 ? [error('Its show/hide rule reads a question that is gone.', at)] : []),
-    ...(isChoiceField(field) ? checkChoices(field, at) : []),
+    ...(isChoiceField(field) ? [...checkChoices(field, at), ...checkPoints(field, draft, at)] : []),
     ...(field.type === 'score' ? checkScore(field, draft, at) : []),
     ...((validation.min ?? -Infinity) > (validation.max ?? Infinity)
       ? [error('Its lowest value is above its highest.', at)]

@@ -261,6 +261,9 @@ test('the check finds rules that read ahead, broken formulas and bands that over
   const { byField, form } = groupLintIssues({ issues: checkDraft(draft) });
   expect(Object.keys(byField).sort()).toEqual(['bmi', 'early', 'pain', 'total']);
   expect(byField.bmi![0]!.message).toBe('Not on this form: gone');
+  expect(byField.pain!.map(({ message }) => message)).toContain(
+    '“B” has no points and counts as 0 in “total”.',
+  );
   expect(form.map(({ message }) => message)).toEqual([
     'A form must appear somewhere before it can be published.',
   ]);
@@ -384,4 +387,32 @@ test('what a server sends as a draft becomes one, and nothing else of it stays',
 test('a draft is worked out as the form will be', () => {
   const draft = draftOf(field('weight', 'number'), field('half', 'calculated', { formula: 'weight / 2' }));
   expect(computeForm(draftToDefinition(draft), { weight: 80 }).computed.half).toBe(40);
+});
+
+test.each<[string, Partial<FormField>, Partial<FormField>, boolean]>([
+  [
+    'a choice that is there',
+    { conditional: { field: 'pain', operator: 'equals', value: 'mild' } },
+    {},
+    false,
+  ],
+  [
+    'a choice that is gone',
+    { conditional: { field: 'pain', operator: 'in', value: ['mild', 'x'] } },
+    {},
+    true,
+  ],
+  ['nothing yet', { conditional: { field: 'pain', operator: 'equals' } }, {}, true],
+  ['half a span', { conditional: { field: 'pain', operator: 'between', value: ['', 3] } }, {}, true],
+  [
+    'a tick without choices',
+    { conditional: { field: 'pain', operator: 'equals', value: true } },
+    { options: [] },
+    false,
+  ],
+  ['a gone choice in a formula', { type: 'calculated', formula: 'if(pain == "x", 1, 0)' }, {}, true],
+])('a rule on %s is a fault or none', (_, more, read, isFault) => {
+  const pain = field('pain', 'checkbox', { options: [{ value: 'mild', label: 'Mild' }], ...read });
+  const found = checkDraft(draftOf(pain, field('why', 'text', more)));
+  expect(found.some(({ fieldCode }) => fieldCode === 'why')).toBe(isFault);
 });

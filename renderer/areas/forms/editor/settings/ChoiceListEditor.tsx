@@ -97,7 +97,7 @@ export const ChoiceListEditor = memo(function ChoiceListEditor(props: ChoiceList
     <div className="fe-choices">
       {options.map(({ label, weight }, place) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: values follow what is typed, and would lose the focus
-        <div key={place} className="fe-choice">
+        <div key={place} className="fe-choice" data-wide={!compact || withPoints || undefined}>
           <TextInput
             size="xs"
             aria-label={`Choice ${place + 1} label`}

@@ -33,7 +33,7 @@ export function GridColumnsEditor({ field, published, onChange }: GridColumnsEdi
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: codes follow what is typed, and would lose the focus
           <div key={place} className="fe-column">
-            <div className="fe-choice">
+            <div className="fe-choice" data-wide>
               <TextInput
                 size="xs"
                 aria-label={`Column ${place + 1} name`}
