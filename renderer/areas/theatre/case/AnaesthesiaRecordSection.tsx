@@ -16,7 +16,15 @@ import { operatingTheatresService, PARTS } from '../services/operatingTheatresSe
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { AnaesthesiaAgent, AnaesthesiaRecord } from '../services/theatreRecords';
 import { ANAESTHESIA_TECHNIQUES, ASA_GRADES } from '../vocabulary';
-import { agentsOf, clockOfMinutes, doseProblem, formOf, NO_AGENT, stripOf } from './anaesthesiaRules';
+import {
+  agentsOf,
+  clockOfMinutes,
+  doseProblem,
+  type AnaesthesiaForm as FormValues,
+  formOf,
+  NO_AGENT,
+  stripOf,
+} from './anaesthesiaRules';
 import { useOnePart } from './useOnePart';
 
 interface AnaesthesiaRecordSectionProps {
@@ -53,34 +61,40 @@ interface FormProps {
   onDone: () => void;
 }
 
+const textsOf = ({ technique, asaGrade, preOpAssessment, notes }: FormValues) => ({
+  technique: technique ?? '',
+  asaGrade: asaGrade ?? '',
+  preOpAssessment,
+  notes,
+});
+
 function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
   const [open, setOpen] = useState<number>();
   const { _id: bookingId } = booking;
+  // As it was opened: a colleague may begin or change the record meanwhile.
+  const [first] = useState(() => formOf(record));
+  const read = () => operatingTheatresService.getAnaesthesiaByBooking(bookingId);
   const draft = useDraft({
-    first: formOf(record),
+    first,
     save: async form => {
-      const { technique, asaGrade, preOpAssessment, notes } = form;
       const after = agentsOf(form);
-      const body = { technique: technique ?? '', asaGrade: asaGrade ?? '', preOpAssessment, notes };
-      if (!record)
+      const now = record ?? (await read().catch(() => null));
+      if (!now)
         return operatingTheatresService.createAnaesthesiaRecord(bookingId, {
-          ...body,
+          ...textsOf(form),
           agents: after,
           theatreBookingId: bookingId,
         });
-      const before = formOf(record).agents;
-      const agents = await joinLists(
-        { before, after },
-        async () => formOf(await operatingTheatresService.getAnaesthesiaByBooking(bookingId)).agents,
-      );
-      const first = formOf(record);
-      const changed = Object.entries(body).filter(
-        ([name, value]) => value !== (first[name as keyof typeof first] ?? ''),
+      const before = first.agents;
+      const agents = await joinLists({ before, after }, async () => formOf(await read()).agents);
+      const known = textsOf(first);
+      const changed = Object.entries(textsOf(form)).filter(
+        ([name, value]) => value !== known[name as keyof typeof known],
       );
       return operatingTheatresService.updateAnaesthesiaRecord(
         bookingId,
         { ...Object.fromEntries(changed), agents },
-        { recordId: record._id, lists: { agents: before } },
+        { recordId: now._id, lists: { agents: before } },
       );
     },
     done: record ? 'Anaesthesia record updated' : 'Anaesthesia record created',

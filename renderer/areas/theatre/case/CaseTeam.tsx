@@ -90,7 +90,8 @@ function TeamEditor({
   onClose: () => void;
   onChanged: () => void;
 }) {
-  const first = formOf(booking);
+  // As it was opened: the booking itself goes on changing below the form.
+  const [first] = useState(() => formOf(booking));
   const draft = useDraft({
     first,
     save: async ({ surgeon, anaesthetist, ...form }) => {

@@ -20,6 +20,7 @@ import { ClinicalRecordsTabs } from './ClinicalRecordsTabs';
 import { hasRecords } from './clinicalRecords';
 import { SafetyChecklist } from './SafetyChecklist';
 import { useCase } from './useCase';
+import { useLiveCase } from './useLiveCase';
 import './case.css';
 
 interface TheatreCaseRecordProps {
@@ -64,7 +65,9 @@ function CaseTitle({ booking }: { booking?: TheatreBooking }) {
 /** The record of one operation, from its booking to recovery, over the screen that opened it. */
 export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
   const { booking: given, canManage, onClose, onChanged = () => {} } = props;
-  const state = useCase(props.bookingId || given?._id || '', given);
+  const id = props.bookingId || given?._id || '';
+  const state = useCase(id, given);
+  useLiveCase(id);
   const { known } = state;
   const [tab, setTab] = useState<CaseTab>('overview');
   const [showsReport, setShowsReport] = useState(false);

@@ -33,10 +33,11 @@ const itemOf = (line: Line): ChargeCostItem => {
 };
 
 function ChargeForm({ charge, bookingId, onClose }: ChargeFormProps) {
+  // As it was opened: a colleague's lines appear in the charge itself meanwhile.
+  const [before] = useState(charge.costItems);
   const draft = useDraft({
-    first: { items: charge.costItems as Line[] },
+    first: { items: before as Line[] },
     save: async ({ items }) => {
-      const before = charge.costItems;
       const costItems = await joinLists(
         { before, after: items.map(itemOf) },
         async () => (await operatingTheatresService.getChargeByBooking(bookingId))?.costItems,
