@@ -45,7 +45,13 @@ const Patient = ({ of: row }: { of: Appointment }) => (
 
 function Wait({ of: row }: { of: Appointment }) {
   const minutes = waitOf(row);
-  return minutes === undefined ? '—' : <Tag color={waitColor(minutes)}>{waitText(minutes)}</Tag>;
+  if (minutes === undefined) return '—';
+  return (
+    <>
+      <Tag color={waitColor(minutes)}>{waitText(minutes)}</Tag>
+      {row.checkedInAt && <small> here since {formatTime(row.checkedInAt)}</small>}
+    </>
+  );
 }
 
 function When({ of: row }: { of: Appointment }) {

@@ -1,5 +1,6 @@
 import type { Appointment } from '#areas/frontdesk/services/appointment';
 import { getUserDisplayName } from '#core/display/names';
+import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields } from '#core/kit/answers';
 import { parseMoment, today, toIsoDay } from '#core/kit/dates';
 
@@ -11,14 +12,13 @@ export const APPOINTMENT_DATE_FILTERS = [
 ] as const;
 export type DateFilter = (typeof APPOINTMENT_DATE_FILTERS)[number]['value'];
 
-const WAITING = 'Waiting';
-/** How a doctor reads the states: whoever has not begun waits. */
+/** As the front desk says it: whoever has only booked does not wait in the corridor. */
 export const APPOINTMENT_STATUS_LABELS: Readonly<Record<string, string>> = {
   in_progress: 'In Progress',
-  checked_in: WAITING,
-  scheduled: WAITING,
-  confirmed: WAITING,
-  waiting: WAITING,
+  checked_in: 'Checked in',
+  scheduled: 'Scheduled',
+  confirmed: 'Confirmed',
+  waiting: 'Waiting',
   completed: 'Completed',
   cancelled: 'Cancelled',
   no_show: 'No Show',
@@ -139,11 +139,11 @@ export function doctorNameOf({ doctorName }: Pick<Appointment, 'doctorName'>, us
   return name ? withTitle(name) : 'Unassigned';
 }
 
-/** Minutes since somebody came, or as the server says it. */
-export function waitOf(row: Appointment, now = Date.now()): number | undefined {
-  if (row.waitMinutes !== undefined) return row.waitMinutes;
+/** Minutes since somebody came, or as the server says it where it does not tell when that was. */
+export function waitOf(row: Appointment, now = serverNow().getTime()): number | undefined {
   const came = parseMoment(row.checkedInAt);
-  if (!came || !['checked_in', 'waiting'].includes(row.status)) return undefined;
+  if (!came) return row.waitMinutes;
+  if (!['checked_in', 'waiting'].includes(row.status)) return undefined;
   return Math.max(0, Math.floor((now - came.getTime()) / 60_000));
 }
 

@@ -27,7 +27,8 @@ export function NurseScopeSwitch({ count }: { count?: number }) {
           onChange={choose}
           options={tabs.map(tab => ({
             value: tab.level,
-            label: tab.available ? tab.label : `${tab.label} ⓘ`,
+            label: tab.label,
+            explains: !tab.available,
             hint: tab.reason,
             count: tab.level === overview.view && !overview.loading ? patients : undefined,
           }))}

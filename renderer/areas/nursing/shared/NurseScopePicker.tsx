@@ -1,5 +1,6 @@
 import { Checkbox, Chip, Group, Text, TextInput } from '@mantine/core';
 import { useEffect, useState } from 'react';
+import { isOfflineError } from '#core/http/ApiError';
 import { asText, idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -68,8 +69,12 @@ function usePreviews(
         try {
           const { patients, unavailable } = await nurseScopeService.preview(userId, level, of, pass.signal);
           note(level, { state: 'ready', count: patients, unavailable });
-        } catch {
+        } catch (error) {
           note(level, { state: 'failed' });
+          if (!isOfflineError(error)) continue;
+          // Without a line each of the others would wait as long.
+          for (const other of NURSE_SCOPE_LEVELS) note(other, { state: 'failed' });
+          return;
         }
       }
     }, SETTLED_MS);

@@ -7,6 +7,7 @@ import {
   isHeldAtPharmacy,
   medicineCounts,
   medicinesByState,
+  missingApproval,
 } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
 import { type MedicineFacts, medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
@@ -107,6 +108,9 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
                     <li key={`${state} ${text}`}>
                       {stepsOf(facts.name || text, own)}
                       {state && <Tag color="warning">{state}</Tag>}{' '}
+                      {own.map(missingApproval).find(Boolean) && (
+                        <Tag color="warning">{own.map(missingApproval).find(Boolean)}</Tag>
+                      )}{' '}
                       <MedicineLine of={facts} quiet={group === paused} />
                       <MedicineNotes orders={own} safety={safety} />
                     </li>
