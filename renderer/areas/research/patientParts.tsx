@@ -1,9 +1,11 @@
+import { Box } from '@mantine/core';
 import type { PatientParts } from '#areas/patients/services/patientParts';
 import { getUserRoleGroups, type RoleGroup } from '#core/access/accessControl';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { isResearchActive } from './activeResearch';
 import type { TrialAlertProps } from './clinical/ClinicalTrialAlertBanner';
+import { useResearchContext } from './shared/useResearchContext';
 
 declare module '#areas/patients/services/patientParts' {
   interface PatientViews {
@@ -24,6 +26,17 @@ const isOneOf = (...wanted: RoleGroup[]) => {
   return wanted.some(group => groups.has(group));
 };
 
+/** Alerts come when the chart is long in use: their line is kept free, so that nothing moves under the pointer. */
+function TrialAlerts(props: TrialAlertProps) {
+  const { active, loading } = useResearchContext();
+  if (!(loading ? isResearchActive() : active)) return null;
+  return (
+    <Box mih={26} mt={-10} mb={6}>
+      <Alerts {...props} />
+    </Box>
+  );
+}
+
 export const parts: PatientParts = {
   sections: [
     {
@@ -35,6 +48,6 @@ export const parts: PatientParts = {
     },
   ],
   views: {
-    trialAlerts: props => (isOneOf('doctor') ? <Alerts {...props} /> : null),
+    trialAlerts: props => (isOneOf('doctor') ? <TrialAlerts {...props} /> : null),
   },
 };

@@ -127,7 +127,7 @@ function home(call: Call): Fields {
   return {
     totals: {
       recruiting: recruiting.length,
-      inPipeline: count('identified', 'screening', 'contacted', 'consented'),
+      inPipeline: count('identified', 'screening', 'consented'),
       enrolled: count('enrolled'),
     },
     trials: open.map(trial => {
