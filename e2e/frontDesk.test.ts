@@ -15,7 +15,7 @@ test('the front desk: views, a toggle back, the connection, and the way out', as
   await title('Appointments');
 
   await page.context().setOffline(true);
-  await page.getByText('🔴 You are offline — showing cached data').waitFor();
+  await page.getByText('You are offline — showing cached data').waitFor();
   // The bar takes its place from the frame: nothing slides out of the window.
   expect(await page.evaluate(() => document.documentElement.scrollHeight <= innerHeight)).toBe(true);
   await page.context().setOffline(false);

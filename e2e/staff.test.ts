@@ -99,7 +99,7 @@ test('whoever is removed cannot sign in, and nobody removes themselves', async (
   await row.getByRole('button').last().click();
   await page.getByRole('menuitem', { name: 'Delete' }).click();
   const question = page.getByRole('dialog', { name: 'Delete staff member' });
-  await question.getByText(/will be with nobody|They have no beds/).waitFor();
+  await question.getByText(/will be with nobody|They have no patients/).waitFor();
   await button(question, 'Yes, Delete').click();
   await question.waitFor({ state: 'detached' });
   const account = (await world.records('ehr', 'accounts')).find(each => each.username === 'headnurse');

@@ -44,7 +44,7 @@ export function leaveBeds(call: Call, person: Person): void {
 }
 
 /** Alerts about a patient go to the responsible doctor: nobody reads them any more. */
-function leavePatients(call: Call, { userId }: Person): void {
+export function leavePatients(call: Call, { userId }: Person): void {
   const stays = call.table<Encounter>('encounters');
   for (const stay of stays.by('doctorId', userId).filter(isOf(call)))
     if (stay.status === 'active') stays.update(stay._id, { doctorId: '', doctorName: '' });

@@ -1,4 +1,5 @@
 import { SegmentedControl } from '@mantine/core';
+import { IconInfoCircle } from '@tabler/icons-react';
 import './page.css';
 
 interface ViewTab<Value extends string> {
@@ -9,6 +10,8 @@ interface ViewTab<Value extends string> {
   color?: string;
   /** What the count counts, on pointing at it. */
   hint?: string;
+  /** It can't be chosen now; pressing it tells why. */
+  explains?: boolean;
 }
 
 interface ViewTabsProps<Value extends string> {
@@ -18,7 +21,13 @@ interface ViewTabsProps<Value extends string> {
   options: readonly ViewTab<Value>[];
 }
 
-function labelOf({ label, count, color, hint }: ViewTab<string>) {
+function labelOf({ label, count, color, hint, explains }: ViewTab<string>) {
+  if (explains)
+    return (
+      <span title={hint}>
+        {label} <IconInfoCircle size={14} aria-hidden className="ui-tab-info" />
+      </span>
+    );
   if (count === undefined) return label;
   const number = count.toLocaleString('en');
   if (!color || count === 0) return `${label} (${number})`;

@@ -1,4 +1,5 @@
 import { useWindowEvent } from '@mantine/hooks';
+import { IconCheck, IconRefresh, IconWifiOff } from '@tabler/icons-react';
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { useDataChanged } from '#core/events/useDataChanged';
 import { apiClient } from '#core/http/apiClient';
@@ -74,18 +75,19 @@ export function bannerText({ online, isCatchingUp, syncing, pending }: Connectio
   return { colour: 'red', text: `You are offline — ${waits}` };
 }
 
-const MARKS: Record<Bar['colour'], string> = { amber: '⟳', green: '✅', red: '🔴' };
+const MARKS = { amber: IconRefresh, green: IconCheck, red: IconWifiOff };
 
 const UnderBar = createContext(false);
 
 /** A whole page below a bar across the top of the window; without one the page has all the room. */
 export function PageUnderBar({ bar, children }: { bar: Bar | null; children: ReactNode }) {
+  const Mark = bar && MARKS[bar.colour];
   return (
     <UnderBar value={true}>
       <div className="sh-page">
-        {bar && (
+        {Mark && (
           <div className="sh-bar" data-colour={bar.colour} role="status">
-            {`${MARKS[bar.colour]} ${bar.text}`}
+            <Mark size={16} aria-hidden /> {bar.text}
           </div>
         )}
         {children}

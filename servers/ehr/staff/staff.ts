@@ -15,7 +15,7 @@ import { createAccount } from '#servers/kit/signIn';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Department } from '#servers/sample/places';
 import { isDoctor, type StaffMember, staff } from '#servers/sample/staff';
-import { leaveBeds, leaveWork } from '#servers/shared/leaveWork';
+import { leaveBeds, leavePatients, leaveWork } from '#servers/shared/leaveWork';
 import { isActiveStaff, needStaff } from '#servers/shared/staffPerson';
 import { needStaffRight } from '#servers/shared/staffRights';
 
@@ -120,14 +120,13 @@ function linkExisting(call: Call) {
       { facilityId, isPrimary: hasLeft, isActive: true },
     ],
   });
+  const places: Partial<StaffMember> = hasLeft
+    ? { facilityId, facilityIds: [facilityId] }
+    : { facilityIds: [...new Set([...person.facilityIds, facilityId])] };
   return table.update(person._id, {
-    ...(hasLeft
-      ? { facilityId, facilityIds: [facilityId] }
-      : { facilityIds: [...new Set([...person.facilityIds, facilityId])] }),
-    status: 'active',
-    isActive: true,
-    deletedAt: null,
-  } as Partial<StaffMember>);
+    ...places,
+    ...{ status: 'active', isActive: true, deletedAt: null },
+  });
 }
 
 /** Somebody who works at this hospital: another one's people are not changed from here. */
@@ -165,6 +164,8 @@ function change(call: Call<'id'>) {
   if (!isFeeOnly) followInAccount(call, person, changes);
   const isNurse = (role: unknown) => roleName(String(role)).includes('nurse');
   if (changes.role && isNurse(person.role) && !isNurse(changes.role)) leaveBeds(call, person);
+  if (changes.role && isDoctor(person) && !isDoctor({ role: String(changes.role) }))
+    leavePatients(call, person);
   const { firstName, lastName } = { ...person, ...changes } as Fields;
   return call.table('staff').update(person._id, {
     ...changes,

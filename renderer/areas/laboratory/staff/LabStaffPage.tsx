@@ -6,6 +6,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useLoaded } from '#ui/data/useLoaded';
 import { statusActionOf } from '#ui/dialogs/statusActions';
+import { type IssuedPassword, TemporaryPasswordDialog } from '#ui/dialogs/TemporaryPasswordDialog';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -20,7 +21,6 @@ import { lisDepartmentsService } from '../services/lisDepartmentsService';
 import { isLabAdmin } from '../shared/requests/labRoles';
 import { StaffDialog } from './StaffDialog';
 import { fullNameOf, memberName, roleChoices, roleColor, roleLabel, usualDialCode } from './staffRules';
-import { type IssuedPassword, TemporaryPasswordDialog } from './TemporaryPasswordDialog';
 import './staff.css';
 
 const TEMPORARY = 'Still using the temporary password issued at invite; they can change it in Settings';

@@ -6,6 +6,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { LoadFailed } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import type { IssuedPassword } from '#ui/dialogs/TemporaryPasswordDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { StoredAvatar } from '#ui/people/StoredAvatar';
@@ -22,7 +23,6 @@ import {
   roleLabel,
   type StaffForm,
 } from './staffRules';
-import type { IssuedPassword } from './TemporaryPasswordDialog';
 
 interface StaffDialogProps {
   /** Who is edited; without somebody a new member is invited. */

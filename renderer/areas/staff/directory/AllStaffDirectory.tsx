@@ -59,15 +59,19 @@ export function AllStaffDirectory(props: AllStaffDirectoryProps) {
     view: [page, limit, search, role, group],
     load: signal => loadDirectoryPage(query, signal),
     changes: ['staff'],
+    remember: 'staff.directory',
   });
-  const laboratory = useLoaded({ choice: [facilityId], load: loadLaboratoryAccounts });
+  // The week of two thousand people would hold up the twenty that are seen.
+  const when = people.data !== undefined || Boolean(people.error);
+  const laboratory = useLoaded({ choice: [facilityId], when, load: loadLaboratoryAccounts });
   const week = useLoaded({
     choice: [facilityId],
+    when,
     load: signal => loadWeek(undefined, signal),
     remember: 'staff.week',
   });
-  const presence = usePresence(people.data?.rows);
   const panel = useSidePanel<StaffMember>();
+  const presence = usePresence(people.data?.rows, { when: panel.open !== undefined });
   const steps = useStaffSteps({
     rights,
     onNavigate,

@@ -9,9 +9,16 @@ import { accountOf, type StaffMember } from '../services/staffMember';
 import { staffService } from '../services/staffService';
 import { isNurseRole, NURSING_LEVELS } from '../vocabulary';
 import { EditorFrame } from './EditorFrame';
+import { LeftByRole, losesWork } from './LeftByRole';
 import { StaffFields } from './StaffFields';
 import { changeStaff } from './saveStaff';
-import { checkStaff, missingIn, type StaffForm as StaffFormValues, staffFormOf } from './staffForm';
+import {
+  checkStaff,
+  missingIn,
+  NEW_STAFF,
+  type StaffForm as StaffFormValues,
+  staffFormOf,
+} from './staffForm';
 import { type StaffPlaces, useStaffPlaces } from './useStaffPlaces';
 
 interface StaffFormProps {
@@ -32,8 +39,16 @@ interface Opened {
 /** The record as the server holds it now, with what a nurse sees and does. Without them the form leaves both alone. */
 async function open(id: string, signal?: AbortSignal): Promise<Opened> {
   const person = await staffService.getById(id, signal);
-  if (!isNurseRole(person.role) || !person.userId)
-    return { person, form: staffFormOf(person), hasDefaultActions: false, areRightsMissing: false };
+  if (!isNurseRole(person.role) || !person.userId) {
+    // Whoever becomes a nurse here begins like a new one.
+    const rights = person.userId ? { scope: NEW_STAFF.scope!, actions: NEW_STAFF.actions! } : {};
+    return {
+      person,
+      form: staffFormOf(person, rights),
+      hasDefaultActions: true,
+      areRightsMissing: !person.userId,
+    };
+  }
   const userId = accountOf(person);
   const [scope, wardIds, actions] = await Promise.allSettled([
     nurseScopeService.get(userId, undefined, signal),
@@ -116,6 +131,7 @@ function OpenForm({ opened, places, onBack, onSaved }: OpenFormProps) {
       submit="Save changes"
       onBack={onBack}
     >
+      {losesWork(person.role, draft.values.role) && <LeftByRole person={person} />}
       <StaffFields
         draft={draft}
         places={places}

@@ -180,14 +180,19 @@ export async function changeStaff(
   before: StaffForm,
   { hasDefaultActions }: { hasDefaultActions: boolean },
 ): Promise<string | undefined> {
-  if (isNurseRole(form.role) && userId) {
-    if (form.scope && JSON.stringify(form.scope) !== JSON.stringify(before.scope))
+  const becomesNurse = isNurseRole(form.role) && !isNurseRole(before.role);
+  const saveRights = async () => {
+    if (!isNurseRole(form.role) || !userId) return;
+    if (form.scope && (becomesNurse || JSON.stringify(form.scope) !== JSON.stringify(before.scope)))
       await saveScope(userId, form.scope);
     if (form.actions && (hasDefaultActions || nurseChartActionsDiffer(form.actions, before.actions)))
       await nurseActionsService.set(userId, form.actions);
-  }
+  };
+  // Nobody but a nurse can have a nurse's rights.
+  if (!becomesNurse) await saveRights();
   const body = changedStaffBody(form, before);
   if (Object.keys(body).length > 0) await staffService.update(_id, body);
+  if (becomesNurse) await saveRights();
   if (!form.photo) return undefined;
   return savePicture(form.photo, userId || _id, _id).then(
     () => undefined,

@@ -210,10 +210,9 @@ export function StaffList(props: StaffListProps) {
       </div>
       <Toolbar
         right={
-          isPart &&
           !isSearching && (
             <Button variant="subtle" size="compact-sm" onClick={onAllStaff}>
-              {`First ${LISTED} of ${total.toLocaleString('en')} · All Staff`}
+              {isPart ? `First ${LISTED} of ${total.toLocaleString('en')} · All Staff` : 'All Staff'}
             </Button>
           )
         }

@@ -83,9 +83,13 @@ export function useFoundStaff(typed: string, { people, everybody }: ReturnType<t
 }
 
 /** Who is at work. Without the servers it is reckoned from usual hours, and says so. */
-export function usePresence(staff: readonly StaffMember[] | undefined): LoadedState<Presence> {
+export function usePresence(
+  staff: readonly StaffMember[] | undefined,
+  { when = true }: { when?: boolean } = {},
+): LoadedState<Presence> {
   const loaded = useLoaded({
     choice: [getFacilityId()],
+    when,
     load: loadPresence,
     changes: ['staff'],
     remember: 'staff.presence',

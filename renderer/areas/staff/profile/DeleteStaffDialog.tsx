@@ -1,12 +1,15 @@
 import { Button, Text } from '@mantine/core';
+import { useState } from 'react';
 import { statusOf } from '#core/http/ApiError';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { Toast } from '#ui/feedback/Toast';
+import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
 import type { StaffMember } from '../services/staffMember';
-import { staffService } from '../services/staffService';
-import { leftBehindText, loadLeftBehind } from './workAtHand';
+import { isSamePerson, resolveStaffUserId, staffService } from '../services/staffService';
+import { type CaredFor, handOver, leftBehindText, loadLeftBehind } from './workAtHand';
 
 interface DeleteStaffDialogProps {
   person: StaffMember;
@@ -23,15 +26,31 @@ async function remove({ _id }: StaffMember): Promise<void> {
   }
 }
 
-/** Asks before somebody is taken from the staff, and says what they leave to nobody. */
+const WAITS_MS = 12_000;
+
+/** Asks before somebody is taken from the staff, says what they leave to nobody, and who takes a doctor's patients. */
 export function DeleteStaffDialog({ person, onClose, onDeleted }: DeleteStaffDialogProps) {
   const left = useLoaded({ choice: [person._id], load: signal => loadLeftBehind(person, signal) });
+  const [taker, setTaker] = useState<FoundStaff | null>(null);
   const name = person.name || 'this staff member';
-  const removal = useAction(() => remove(person), {
-    done: `${name} removed from the staff`,
-    failed: 'Could not delete staff member. Please try again.',
-    onDone: () => onDeleted(person),
-  });
+  const patients: readonly CaredFor[] = left.data?.patients ?? [];
+  const isSelf = taker !== null && isSamePerson(taker, person);
+  const removal = useAction(
+    async () => {
+      // First the patients: nobody is without a doctor between the two steps.
+      if (taker) await handOver(patients, resolveStaffUserId(taker));
+      await remove(person);
+    },
+    {
+      done: `${name} removed from the staff`,
+      failed: 'Could not delete staff member. Please try again.',
+      reload: left,
+      onDone: (_result, waits) => {
+        if (waits) Toast.warning(`${name} can still sign in until this computer is back online.`, WAITS_MS);
+        onDeleted(person);
+      },
+    },
+  );
   return (
     <Dialog
       title="Delete staff member"
@@ -47,7 +66,7 @@ export function DeleteStaffDialog({ person, onClose, onDeleted }: DeleteStaffDia
           <Button
             color="red"
             loading={removal.busy}
-            disabled={left.loading}
+            disabled={left.loading || isSelf}
             onClick={() => void removal.run()}
           >
             Yes, Delete
@@ -61,11 +80,21 @@ export function DeleteStaffDialog({ person, onClose, onDeleted }: DeleteStaffDia
       </Text>
       <Text size="sm" fw={500} role="status">
         {left.data
-          ? leftBehindText(left.data)
+          ? leftBehindText(taker ? { ...left.data, patients: [] } : left.data)
           : left.loading
-            ? 'Counting their beds, tasks and shifts…'
-            : 'Their beds, tasks and shifts could not be counted.'}
+            ? 'Counting what they leave behind…'
+            : 'Their patients, beds, tasks and shifts could not be counted.'}
       </Text>
+      {patients.length > 0 && (
+        <StaffSearch
+          label={`Who takes their ${patients.length === 1 ? 'patient' : `${patients.length} patients`}?`}
+          placeholder="Search doctors… (may stay open)"
+          staffRole="Doctor"
+          value={taker}
+          onChange={setTaker}
+          error={isSelf ? 'Choose somebody else.' : undefined}
+        />
+      )}
       <ActionError of={removal} />
     </Dialog>
   );

@@ -23,7 +23,13 @@ export function EndShiftDialog({ person, cover, reload, onClose }: EndShiftDialo
     first: { taker: null as FoundStaff | null },
     check: ({ taker }): { taker?: string } =>
       taker && isSamePerson(taker, person) ? { taker: 'Choose somebody else.' } : {},
-    save: ({ taker }) => endCover(person, taker ? idOf(taker) : undefined),
+    save: async ({ taker }) => {
+      const shown = cover.beds.map(({ bedId }) => bedId);
+      await endCover(person, shown, taker ? idOf(taker) : undefined).catch(async error => {
+        await reload.reload();
+        throw error;
+      });
+    },
     done: `${person.name}: shift ended`,
     reload,
     onDone: onClose,

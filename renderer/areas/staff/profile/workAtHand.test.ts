@@ -1,12 +1,18 @@
 import { expect, test } from 'vitest';
 import { leftBehindText } from './workAtHand';
 
+const NONE = { patients: [], appointments: 0, beds: 0, tasks: 0, shifts: 0 };
+
 test.each([
-  [{ beds: 7, tasks: 1, shifts: 4 }, '7 beds, 1 open task and 4 coming shifts will be with nobody.'],
-  [{ beds: 0, tasks: 2, shifts: 0 }, '2 open tasks will be with nobody.'],
-  [{ beds: 0, tasks: 0, shifts: 0 }, 'They have no beds, open tasks or coming shifts.'],
   [
-    { beds: 0, shifts: 1 },
+    { ...NONE, patients: [{ encounterId: 'a', type: 'IPD' as const, name: 'Mary Kila' }], appointments: 3 },
+    '1 patient and 3 coming appointments will be with nobody.',
+  ],
+  [{ ...NONE, beds: 7, tasks: 1, shifts: 4 }, '7 beds, 1 open task and 4 coming shifts will be with nobody.'],
+  [{ ...NONE, tasks: 2 }, '2 open tasks will be with nobody.'],
+  [NONE, 'They have no patients, beds, open tasks or coming shifts.'],
+  [
+    { ...NONE, tasks: undefined, shifts: 1 },
     '1 coming shift will be with nobody. What they have of these could not be counted: tasks.',
   ],
 ])('%j: %s', (left, text) => expect(leftBehindText(left)).toBe(text));

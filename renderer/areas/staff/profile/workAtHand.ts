@@ -1,11 +1,18 @@
+import type { Appointment } from '#areas/frontdesk/services/appointment';
+import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { encounterOf } from '#areas/frontdesk/services/encounter';
+import { encountersService } from '#areas/frontdesk/services/encountersService';
 import { nurseWardAssignmentService } from '#areas/nursing/services/nurseWardAssignmentService';
 import type { NurseShiftContext } from '#areas/nursing/services/shiftContext';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
+import { statusOf } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
-import { asText, inside, listOf } from '#core/kit/answers';
-import type { StaffMember } from '../services/staffMember';
+import { readAllPages } from '#core/kit/allPages';
+import { asText, type Fields, idOf, inside, listOf } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { accountOf, type StaffMember } from '../services/staffMember';
 import { isSamePerson, staffService } from '../services/staffService';
 import { isNurseRole } from '../vocabulary';
 
@@ -37,8 +44,54 @@ export async function loadCover(person: StaffMember, signal?: AbortSignal): Prom
   return context;
 }
 
+export const isDoctorRole = (role: string): boolean => /doctor|physician/i.test(role);
+
+/** A patient who is here, under a doctor. */
+export interface CaredFor {
+  encounterId: string;
+  type: 'IPD' | 'OPD' | 'ED';
+  name: string;
+}
+
+async function loadCaredFor(person: StaffMember, signal?: AbortSignal): Promise<CaredFor[]> {
+  const { rows } = await readAllPages<Fields>(
+    (page, limit) => encountersService.getDoctorFacilityPatients(accountOf(person), { page, limit }, signal),
+    { keys: ['patients'] },
+  );
+  return rows
+    .map(row => ({ row, visit: encounterOf(row) }))
+    .filter(({ visit }) => visit.status === 'active')
+    .map(({ row, visit }) => ({
+      encounterId: asText(row.encounterId) || idOf(row),
+      type: visit.type as CaredFor['type'],
+      name: asText(row.patientName) || asText(inside(row.patient).fullName),
+    }));
+}
+
+const BOOKED = ['scheduled', 'confirmed'];
+
+async function loadBooked(person: StaffMember, signal?: AbortSignal): Promise<number> {
+  const { rows } = await readAllPages<Appointment>(
+    (page, limit) =>
+      appointmentsService.getAllList(
+        { providerId: accountOf(person), startDate: today(), page, limit },
+        signal,
+      ),
+    { keys: ['appointments'] },
+  );
+  return rows.filter(({ status }) => BOOKED.includes(status)).length;
+}
+
+/** Gives the patients of a doctor another one, before their own is gone. */
+export async function handOver(patients: readonly CaredFor[], doctorId: string): Promise<void> {
+  for (const { encounterId, type } of patients)
+    await encountersService.assignDoctor({ entityId: encounterId, entityType: type, doctorId });
+}
+
 /** What would be with nobody if somebody left now. What could not be counted is missing, and is not 0. */
 export interface LeftBehind {
+  patients?: readonly CaredFor[];
+  appointments?: number;
   beds?: number;
   tasks?: number;
   shifts?: number;
@@ -47,19 +100,24 @@ export interface LeftBehind {
 const known = async <T>(read: Promise<T>): Promise<T | undefined> => read.catch(() => undefined);
 
 export async function loadLeftBehind(person: StaffMember, signal?: AbortSignal): Promise<LeftBehind> {
-  const now = serverNow().toISOString();
-  const [cover, tasks, shifts] = await Promise.all([
+  const now = serverNow().getTime();
+  const isDoctor = isDoctorRole(person.role);
+  const [patients, appointments, cover, tasks, shifts] = await Promise.all([
+    isDoctor ? known(loadCaredFor(person, signal)) : [],
+    isDoctor ? known(loadBooked(person, signal)) : 0,
     isNurseRole(person.role) ? known(loadCover(person, signal)) : undefined,
     known(loadTasks(person, signal).then(openTasks)),
     known(staffService.getShiftsForStaff(person._id, signal)),
   ]);
   return {
+    patients,
+    appointments,
     beds: isNurseRole(person.role) ? cover?.bedIds.length : 0,
     tasks: tasks?.length,
     shifts:
       shifts === undefined
         ? undefined
-        : listOf(shifts, 'shifts').filter(shift => asText(shift.shiftStart) > now).length,
+        : listOf(shifts, 'shifts').filter(shift => Date.parse(asText(shift.shiftStart)) > now).length,
   };
 }
 
@@ -67,13 +125,17 @@ const counted = (count: number | undefined, one: string, many: string): string |
   count ? `${count} ${count === 1 ? one : many}` : undefined;
 
 /** "7 beds, 3 open tasks and 4 coming shifts will be with nobody." */
-export function leftBehindText({ beds, tasks, shifts }: LeftBehind): string {
+export function leftBehindText({ patients, appointments, beds, tasks, shifts }: LeftBehind): string {
   const parts = [
+    counted(patients?.length, 'patient', 'patients'),
+    counted(appointments, 'coming appointment', 'coming appointments'),
     counted(beds, 'bed', 'beds'),
     counted(tasks, 'open task', 'open tasks'),
     counted(shifts, 'coming shift', 'coming shifts'),
   ].filter(part => part !== undefined);
   const missing = [
+    patients === undefined && 'patients',
+    appointments === undefined && 'appointments',
     beds === undefined && 'beds',
     tasks === undefined && 'tasks',
     shifts === undefined && 'shifts',
@@ -84,7 +146,7 @@ export function leftBehindText({ beds, tasks, shifts }: LeftBehind): string {
   return [
     all && `${all} will be with nobody.`,
     unknown && `What they have of these could not be counted: ${unknown}.`,
-    !all && !unknown && 'They have no beds, open tasks or coming shifts.',
+    !all && !unknown && 'They have no patients, beds, open tasks or coming shifts.',
   ]
     .filter(Boolean)
     .join(' ');
@@ -94,22 +156,29 @@ export function leftBehindText({ beds, tasks, shifts }: LeftBehind): string {
  * Ends what a nurse covers now. Whoever takes the beds has them first: between the two steps both cover them, and never
  * nobody.
  */
-export async function endCover(person: StaffMember, takenById?: string): Promise<void> {
+export async function endCover(
+  person: StaffMember,
+  shown: readonly string[],
+  takenById?: string,
+): Promise<void> {
   const shift = getCurrentShift();
   const rows = await nurseWardAssignmentService.getFacilityStaffCoverage({ ...shift, includeUnbedded: true });
   const own = rows.filter(row => isSamePerson(inside(row.staff), person));
   if (own.length === 0) throw new Error(`${person.name} covers no beds any more.`);
-  for (const row of own) {
-    const bedIds = listOf(row.beds)
+  const bedsOf = (row: Fields) =>
+    listOf(row.beds)
       .map(bed => asText(bed.bedId))
       .filter(Boolean);
-    if (takenById && bedIds.length > 0)
-      await nurseWardAssignmentService.assign({
-        nurseId: takenById,
-        wardId: asText(row.wardId),
-        bedIds,
-        ...shift,
-      });
+  if (own.flatMap(bedsOf).some(id => !shown.includes(id)))
+    throw new Error(`${person.name} has got more beds meanwhile. Look through them, then end the shift.`);
+  for (const row of own) {
+    const bedIds = bedsOf(row);
+    if (!takenById || bedIds.length === 0) continue;
+    const given = { nurseId: takenById, wardId: asText(row.wardId), bedIds, ...shift };
+    await nurseWardAssignmentService.assign(given).catch(error => {
+      // They have them since the first try, whose second step failed.
+      if (inside(inside(error).data).code !== 'ALREADY_ASSIGNED' || statusOf(error) !== 409) throw error;
+    });
   }
   for (const row of own) await nurseWardAssignmentService.end(asText(row.assignmentId));
 }

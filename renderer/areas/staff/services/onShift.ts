@@ -2,7 +2,7 @@ import { serverNow } from '#core/http/serverTime';
 import { code, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 import type { StaffMember } from './staffMember';
 import { isSamePerson, staffService } from './staffService';
-import { isWithinHours } from './weeklyHours';
+import { isWithinHours, todayDayKey, WEEK } from './weeklyHours';
 
 /** Somebody's row of the roster of now, and under which names servers send it. */
 export const onShiftRowOf = recordReader('availability', {
@@ -37,11 +37,20 @@ export const isAtWork = ({ status }: OnShiftRow): boolean => ['on_shift', 'on_br
 const rowByHours = (person: StaffMember): OnShiftRow =>
   onShiftRowOf({ ...person, staffId: person._id, department: person.department, status: 'on_shift' });
 
+/** Of a night that runs over midnight, the day on which it began. */
+function worksToday({ workingDays, startTime, endTime }: StaffMember, at: Date): boolean {
+  const isAfterMidnight = endTime <= startTime && at.toTimeString().slice(0, 5) < endTime.slice(0, 5);
+  const { index } = todayDayKey(at);
+  const day = WEEK[(index + (isAfterMidnight ? 6 : 0)) % 7]!;
+  return workingDays.length === 0 || workingDays.some(each => day.startsWith(each.toLowerCase().slice(0, 3)));
+}
+
 /** Whose usual hours cover this moment. */
 export const presenceByHours = (staff: readonly StaffMember[], at: Date = serverNow()): Presence => ({
   isByHours: true,
   rows: staff
     .filter(person => person.isActive && isWithinHours(person.startTime, person.endTime, at))
+    .filter(person => worksToday(person, at))
     .map(rowByHours),
 });
 

@@ -3,10 +3,10 @@ import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { Toast } from '#ui/feedback/Toast';
 import type { Navigate, ViewName } from '#ui/shell/views';
+import { AddedStaffDialog } from '../editor/AddedStaffDialog';
 import { AddStaffForm } from '../editor/AddStaffForm';
 import { StaffForm } from '../editor/StaffForm';
 import type { AddedStaff } from '../editor/saveStaff';
-import { TemporaryPasswordDialog } from '../editor/TemporaryPasswordDialog';
 import { useStaffPlaces } from '../editor/useStaffPlaces';
 import type { StaffRights } from '../management/useStaffRights';
 import { DeleteStaffDialog } from '../profile/DeleteStaffDialog';
@@ -92,7 +92,7 @@ export function useStaffSteps(options: StaffStepsOptions) {
         />
       )}
       {added && (
-        <TemporaryPasswordDialog
+        <AddedStaffDialog
           person={added}
           onClose={() => {
             setAdded(undefined);
