@@ -45,8 +45,13 @@ const isOpen = ({ status }: Appointment) =>
 /** What still depends on a department: who lies there, and who is booked. */
 export function openWork(call: Call, departmentId: string) {
   const now = new Date().toISOString();
+  // Whoever lies in beds that no other department answers for depends on it too.
+  const own = wardsOfDepartment(call, departmentId).filter(ward => ward.departmentIds.length === 1);
+  const wards = new Set(own.map(({ _id }) => _id));
   return {
-    stays: presentStays(call).filter(stay => stay.departmentId === departmentId && stay.type === 'IPD'),
+    stays: presentStays(call).filter(
+      stay => stay.type === 'IPD' && (stay.departmentId === departmentId || wards.has(stay.wardId ?? '')),
+    ),
     appointments: call
       .table<Appointment>('appointments')
       .by('departmentId', departmentId)

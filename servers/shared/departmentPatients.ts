@@ -67,6 +67,17 @@ export function notCome(call: Call, { _id, patientId, departmentId }: Enrolment,
   return seenHere(call, { patientId, departmentId }) > last.dueAt ? [] : [last];
 }
 
+/** Somebody is late for one visit, or did not come to the last, though they may be expected today for another. */
+export const isLate = (call: Call, enrolment: Enrolment, today: string): boolean =>
+  notCome(call, enrolment, today).length > 0;
+
+/** How many treatments somebody waits for, or is having. */
+export const openTreatments = (call: Call, enrolmentId: string): number =>
+  call
+    .table<{ enrolmentId: string; status: string }>('enrolment-plans')
+    .by('enrolmentId', enrolmentId)
+    .filter(({ status }) => ['recommended', 'scheduled', 'in_progress'].includes(status)).length;
+
 const nextDue = (call: Call, { _id }: Enrolment) => openFollowUps(call, _id)[0]?.dueAt;
 
 /** Those who live and are looked after now; who has died misses no visit. */
@@ -155,7 +166,6 @@ function testsOf(call: Call): Test[] {
   // Who is late for one visit may be expected today for another.
   const due: Record<string, (open: readonly FollowUp[]) => boolean> = {
     due: open => open.some(({ dueAt }) => dueAt >= today && dueAt < tomorrow),
-    overdue: open => open.some(({ dueAt }) => dueAt < today),
     none: open => open.length === 0,
   };
   const tests: (Test | false | '' | undefined)[] = [
@@ -172,8 +182,10 @@ function testsOf(call: Call): Test[] {
           .toLowerCase();
         return words.every(word => text.includes(word));
       }),
-    query.risk && (row => riskLevelOf(call, row._id) === query.risk),
+    query.risk && (row => query.risk!.split(',').includes(riskLevelOf(call, row._id) ?? '')),
+    query.followUp === 'overdue' && (row => isLate(call, row, today)),
     query.followUp && (row => due[query.followUp!]?.(openFollowUps(call, row._id)) ?? true),
+    query.treatment === 'pending' && (row => openTreatments(call, row._id) > 0),
     query.admitted === 'true' &&
       (row => presentEncounter(call, row.patientId, row.facilityId)?.type === 'IPD'),
     query.careNurseId && (row => nurseOf(call, row.patientId, row.facilityId).includes(query.careNurseId!)),

@@ -16,9 +16,11 @@ import {
 import { isSwitchedOff } from '#servers/shared/departmentFigures';
 import {
   activeIn,
+  isLate,
   midnightOf,
   noteActivity,
   openFollowUps,
+  openTreatments,
   shownEnrolment,
 } from '#servers/shared/departmentPatients';
 import { isLapsed } from '#servers/shared/departmentRequests';
@@ -105,27 +107,21 @@ function summary(call: Call) {
   const active = activeIn(call, department._id);
   const since = new Date(Date.now() - (Number(call.query.days) || 30) * DAY).toISOString();
   const [today, tomorrow] = [midnightOf(call), midnightOf(call, 1)];
-  const due = active.flatMap(({ _id }) => openFollowUps(call, _id).map(({ dueAt }) => dueAt));
+  const isToday = ({ dueAt }: { dueAt: string }) => dueAt >= today && dueAt < tomorrow;
+  const treatments = active.map(({ _id }) => openTreatments(call, _id)).filter(count => count > 0);
   const risks = active.map(({ _id }) => riskLevelOf(call, _id));
   return {
     activePatients: active.length,
     newThisPeriod: enrolmentsOf(call)
       .by('departmentId', department._id)
       .filter(({ enrolledAt }) => enrolledAt >= since).length,
-    followUpsDueToday: due.filter(dueAt => dueAt >= today && dueAt < tomorrow).length,
-    followUpsOverdue: due.filter(dueAt => dueAt < today).length,
+    // As many patients as the list shows that the figure opens.
+    followUpsDueToday: active.filter(({ _id }) => openFollowUps(call, _id).some(isToday)).length,
+    followUpsOverdue: active.filter(row => isLate(call, row, today)).length,
     highRisk: risks.filter(level => level === 'high' || level === 'critical').length,
     criticalRisk: risks.filter(level => level === 'critical').length,
-    treatmentsPending: active.reduce(
-      (sum, { _id }) =>
-        sum +
-        call
-          .table('enrolment-plans')
-          .by('enrolmentId' as '_id', _id)
-          .filter(({ status }) => ['recommended', 'scheduled', 'in_progress'].includes(String(status)))
-          .length,
-      0,
-    ),
+    treatmentsPending: treatments.reduce((sum, count) => sum + count, 0),
+    patientsInTreatment: treatments.length,
   };
 }
 

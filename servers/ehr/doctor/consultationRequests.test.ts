@@ -5,7 +5,9 @@ import { departmentNamed } from '#servers/sample/places';
 
 async function hospital() {
   const world = await openWorld({ sample: true });
-  onTestFinished(() => world.close());
+  onTestFinished(async () => {
+    await world.close();
+  });
   const ask = async (as: string, method: string, path: string, body?: object) => {
     const { token } = await world.signIn(as);
     const response = await fetch(world.settings.apiBaseUrl + path, {

@@ -17,7 +17,10 @@ const CHOICES: Readonly<Record<Name, { label: string; options: Options }>> = {
     label: 'Status',
     options: [...ENROLMENT_STATUSES.options, { value: 'all', label: 'Any status' }],
   },
-  risk: { label: 'Risk', options: any('Any risk', RISK_LEVELS.options) },
+  risk: {
+    label: 'Risk',
+    options: any('Any risk', [...RISK_LEVELS.options, { value: 'high,critical', label: 'High or critical' }]),
+  },
   source: { label: 'Source', options: any('Any source', ENROLMENT_SOURCES.options) },
   followUp: {
     label: 'Follow-up',
@@ -26,6 +29,10 @@ const CHOICES: Readonly<Record<Name, { label: string; options: Options }>> = {
       { value: 'overdue', label: 'Overdue' },
       { value: 'none', label: 'None scheduled' },
     ]),
+  },
+  treatment: {
+    label: 'Treatment',
+    options: any('Any treatment', [{ value: 'pending', label: 'Pending' }]),
   },
   gender: {
     label: 'Sex',
@@ -54,7 +61,7 @@ const CHOICES: Readonly<Record<Name, { label: string; options: Options }>> = {
 };
 
 const IN_SIGHT = ['status', 'risk', 'followUp'] as const;
-const BEHIND = ['source', 'gender', 'ageBand', 'periodDays'] as const;
+const BEHIND = ['treatment', 'source', 'gender', 'ageBand', 'periodDays'] as const;
 
 interface ChoiceProps {
   of: PatientList;

@@ -9,6 +9,7 @@ export const DEPARTMENT_LIST_FILTERS = {
   risk: '',
   source: '',
   followUp: '',
+  treatment: '',
   gender: '',
   ageBand: '',
   /** Enrolled within so many days, or "today". */

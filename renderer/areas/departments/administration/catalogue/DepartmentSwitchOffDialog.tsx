@@ -48,13 +48,16 @@ export function DepartmentSwitchOffDialog({ target, onClose, onDone }: Departmen
           onDone(told.catalogue, impactOf(isRecord(told.impact) ? told.impact : {}));
         }}
       >
-        {({ staff, futureAppointments, openAdmissions, wards, staysReadOnly }) => (
+        {({ staff, futureAppointments, openAdmissions, wards, waiting, staysReadOnly }) => (
           <>
             <ul className="da-impact">
               {countOf(staff, 'staff assigned')}
               {countOf(futureAppointments, 'upcoming appointments')}
               {countOf(openAdmissions, 'patients admitted')}
               {countOf(wards, 'linked wards')}
+              {waiting.map(text => (
+                <li key={text}>{text}</li>
+              ))}
             </ul>
             <Alert color={staysReadOnly ? 'yellow' : 'gray'}>
               {staysReadOnly

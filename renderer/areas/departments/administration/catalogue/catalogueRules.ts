@@ -149,6 +149,8 @@ export function impactOf(answer: unknown) {
     futureAppointments: count('futureAppointments'),
     openAdmissions: count('openAdmissions'),
     wards: count('wards'),
+    /** Who waits there besides: "34 active patients". */
+    waiting: listOf<Fields>(impact.waiting).map(each => `${asText(each.count)} ${asText(each.label)}`),
     staysReadOnly: impact.result === 'read_only',
   };
 }

@@ -4,12 +4,12 @@ import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
-import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import type { Department } from '../../services/department';
 import { departmentsService } from '../../services/departmentsService';
+import { isRemovalMeant } from '../../shared/removal';
 import { StaffAssignSearch } from './StaffAssignSearch';
 
 const lineOf = ({ role, employeeId }: StaffMember) =>
@@ -18,7 +18,6 @@ const lineOf = ({ role, employeeId }: StaffMember) =>
 /** Who works in a department; administrators add and remove them. */
 export function DepartmentRoster({ department, canManage }: { department: Department; canManage: boolean }) {
   const { _id, name } = department;
-  const prompt = usePrompt();
   const roster = useLoaded({
     choice: [_id],
     load: async signal => staffMemberOf.list(await departmentsService.getStaff(_id, { limit: 500 }, signal)),
@@ -30,13 +29,15 @@ export function DepartmentRoster({ department, canManage }: { department: Depart
     done: 'Removed from the department',
   });
   const ask = async (person: StaffMember) => {
-    const agreed = await prompt.confirm({
-      title: `Remove ${person.name} from ${name}?`,
-      message: `${person.name} no longer sees this department's patients. Patients whose case officer they are need another one.`,
-      confirmLabel: 'Remove',
-      danger: true,
-    });
-    if (agreed) await remove.run(person);
+    if (
+      await isRemovalMeant({
+        departmentId: _id,
+        departmentName: name,
+        userId: person.userId,
+        name: person.name,
+      })
+    )
+      await remove.run(person);
   };
   return (
     <PageCard title="Staff" count={roster.data?.length} flush>

@@ -195,7 +195,7 @@ function Blockers({ of: { admissions, appointments, liveBlockers } }: { of: Dele
           <Items texts={appointments.map(appointmentText)} />
         </>
       )}
-      {admissions.length + appointments.length === 0 &&
+      {liveBlockers.length > 0 &&
         `This department still has ${liveBlockers.join(' and ')}. Reassign or close them first.`}
     </Alert>
   );

@@ -108,7 +108,7 @@ function Figures({ departmentId, offers, onOpenScreen }: FiguresProps) {
       value: figure(found?.highRisk),
       color: found?.highRisk ? 'critical' : undefined,
       detail: found?.criticalRisk !== undefined && `${found.criticalRisk} critical`,
-      ...patients({ risk: found?.criticalRisk ? 'critical' : 'high' }),
+      ...patients({ risk: 'high,critical' }),
     },
     {
       label: 'Follow-ups today',
@@ -121,7 +121,13 @@ function Figures({ departmentId, offers, onOpenScreen }: FiguresProps) {
       color: found?.followUpsOverdue ? 'warning' : undefined,
       ...patients({ followUp: 'overdue' }),
     },
-    { label: 'Treatments pending', value: figure(found?.treatmentsPending) },
+    {
+      label: 'Treatments pending',
+      value: figure(found?.treatmentsPending),
+      detail:
+        found?.patientsInTreatment !== undefined && `for ${counted(found.patientsInTreatment, 'patient')}`,
+      ...patients({ treatment: 'pending' }),
+    },
     {
       label: 'Missing forms',
       value: forms.data ? (forms.data.withMissing ?? null) : forms.error ? null : undefined,

@@ -31,7 +31,7 @@ import { PatientOfDepartment } from './PatientOfDepartment';
 import { patientColumns } from './patientColumns';
 import './patients.css';
 
-const FILTERS = ['risk', 'followUp', 'status'] as const;
+const FILTERS = ['risk', 'followUp', 'treatment', 'status'] as const;
 
 /** What somebody pressed to come here, as filters of the list. */
 function askedFilters(asked: Readonly<Record<string, unknown>>): Partial<DepartmentListFilters> | undefined {

@@ -25,7 +25,7 @@ import { ConsultationReviewDialog } from '../../administration/requests/Consulta
 import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
 import type { DepartmentReferral, ReferralPeriod } from '../../services/workspace/queue';
 import type { DepartmentScreenProps } from '../../shared/departmentScreens';
-import { mayDecideReferrals } from '../../shared/workspaceRules';
+import { isSwitchedOff, mayDecideReferrals } from '../../shared/workspaceRules';
 import { takesNewPatients } from '../../vocabulary';
 import {
   INCOMING_REFERRAL_STATUS_LABELS,
@@ -93,8 +93,8 @@ const isEmergency = (row: DepartmentReferral) => isWaiting(row) && row.priority 
 export function DepartmentReferralsScreen(props: DepartmentScreenProps) {
   const { department, user, asked, onOpenScreen } = props;
   const { _id: departmentId, name, access, state } = department;
-  const mayAct =
-    (access.canManageMembers || mayDecideReferrals({ ...access, state })) && takesNewPatients(state);
+  const decides = access.canManageMembers || mayDecideReferrals({ ...access, state });
+  const mayAct = decides && takesNewPatients(state);
   const [tab, setTab] = useState<Tab>('incoming');
   const [filters, setFilters] = useState<ReferralFilters>({ period: 'open', status: '', search: '' });
   const [page, setPage] = useState(1);
@@ -192,7 +192,8 @@ export function DepartmentReferralsScreen(props: DepartmentScreenProps) {
       {tab === 'consultations' ? (
         <ConsultationRequestsPanel
           departmentId={departmentId}
-          onReview={mayAct ? review : undefined}
+          // What was asked of it before it became read-only still waits for an answer.
+          onReview={decides && !isSwitchedOff(state) ? review : undefined}
           onViewDetail={showConsultation}
         />
       ) : (

@@ -41,6 +41,8 @@ const summaryOf = recordReader('summary', {
   highRisk: number('highRisk'),
   criticalRisk: number('criticalRisk'),
   treatmentsPending: number('treatmentsPending'),
+  /** Whose treatments those are. */
+  patientsInTreatment: number('patientsInTreatment'),
 });
 export type DepartmentSummary = RecordBy<typeof summaryOf>;
 
