@@ -95,6 +95,16 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
   const saved = study?.criteria?.definition ?? EMPTY_DEFINITION;
   const approved = study?.approvedCriteria;
   const [definition, setDefinition] = useState(saved);
+  // The version that this person began with. One that a colleague saves meanwhile replaces nothing that was changed here.
+  const [basis, setBasis] = useState(study?.criteria);
+  const isNewer = study?.criteria && study.criteria.version !== basis?.version;
+  if (
+    isNewer &&
+    [basis?.definition ?? EMPTY_DEFINITION, saved].some(each => isSameDefinition(each, definition))
+  ) {
+    setBasis(study.criteria);
+    setDefinition(saved);
+  }
   const [run, setRun] = useState(() => {
     // What was counted before the present version was approved was another cohort.
     const isOfApproved = last && approved && last.ranAt >= approved.approvedAt;
@@ -181,6 +191,7 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
   });
   const [inclusion, exclusion] = [list('inclusion'), list('exclusion')];
   const { criteria } = study ?? {};
+  const isShown = isSameDefinition(definition, saved);
   return (
     <>
       <PageHeader
@@ -219,12 +230,29 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
         </Alert>
       )}
       <ActionErrors of={[count, save, approve, send]} />
+      {isNewer && criteria && !isShown && (
+        <Alert role="alert" color="red" mb="md" title={`Version ${criteria.version} was saved meanwhile`}>
+          {criteria.createdByName || 'A colleague'} has changed the criteria. What stands here does not hold
+          these changes, and would take their place when it is saved.{' '}
+          <Anchor
+            component="button"
+            size="sm"
+            onClick={() => {
+              setDefinition(saved);
+              setBasis(criteria);
+            }}
+          >
+            Show version {criteria.version}
+          </Anchor>
+        </Alert>
+      )}
       {criteria?.status === 'draft' && (
         <Alert color="yellow" mb="md">
           This version is a draft. Nightly matching, trial alerts and sending to screening use the approved
           version
           {approved ? ` (version ${approved.version})` : ', and none is approved yet'}.{' '}
-          {can('approveCriteria') && isInvestigatorOf(me, study!._id) && (
+          {/* Nobody approves what they don't see. */}
+          {isShown && can('approveCriteria') && isInvestigatorOf(me, study!._id) && (
             <Anchor component="button" size="sm" disabled={busy} onClick={() => approve.run()}>
               Approve version {criteria.version}
             </Anchor>
