@@ -121,7 +121,7 @@ function formOf(entered: Entered, isClinical: boolean, isRelease: boolean): Disc
 /** What the forms that are required before a discharge are filed under. */
 const encounterOf = ({ patientId, admissionId, emergencyVisitId }: FoundStay) => ({
   patientId,
-  encounterId: emergencyVisitId ?? admissionId,
+  encounterId: emergencyVisitId || admissionId,
   encounterType: emergencyVisitId ? 'ED' : 'IPD',
 });
 
