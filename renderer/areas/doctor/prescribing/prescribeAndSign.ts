@@ -5,6 +5,7 @@ import type { FormularyGate } from '#areas/pharmacy/services/formularyGate';
 import { medicationOrdersService, type OrderStock } from '#areas/pharmacy/services/medicationOrdersService';
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { extractUploadKey, uploads } from '#core/files/uploads';
+import { serverNow } from '#core/http/serverTime';
 import { asNumber, asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getIsNetworkAvailable } from '#core/offline/availability';
@@ -134,7 +135,7 @@ async function sendLine(line: PrescriptionLine, how: Prescribing): Promise<LineO
   }
   const body = JSON.stringify(order);
   if (memory.get(line.id)?.body !== body) await withdraw(memory, line.id);
-  const progress = memory.get(line.id) ?? { body, prescribedAt: new Date().toISOString() };
+  const progress = memory.get(line.id) ?? { body, prescribedAt: serverNow().toISOString() };
   memory.set(line.id, progress);
 
   if (!progress.orderId) {

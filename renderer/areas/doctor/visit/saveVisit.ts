@@ -3,6 +3,7 @@ import { openVisitService, outpatientVisitsService } from '#areas/doctor/service
 import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { patientVitals, recordReadings } from '#areas/patients/services/patientVitals';
 import { multiVitalsEntries, type VitalEntry } from '#areas/patients/services/vitalTypes';
+import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -176,7 +177,7 @@ async function keepDraft(
 
 /** Saves a visit, what was measured in it, and its prescriptions. Fails as long as the visit itself is not saved. */
 export async function saveVisit(plan: VisitPlan, progress: VisitProgress): Promise<VisitOutcome> {
-  progress.savedAt ??= new Date().toISOString();
+  progress.savedAt ??= serverNow().toISOString();
   if (!progress.isVisitSaved) await saveRecord(plan, progress);
   const problems: string[] = [];
   const unmeasured = await saveMeasured(plan, progress).catch(error => [

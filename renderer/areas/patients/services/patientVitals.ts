@@ -2,6 +2,7 @@ import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisits
 import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { asOwnCopy, noteDeviceAnswer } from '#core/http/deviceAnswers';
+import { serverNow } from '#core/http/serverTime';
 import { asNumber, expectList, expectRecord, type Fields, idOf, isRecord, listOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { getCurrentUser } from '#core/session/sessionStore';
@@ -169,7 +170,7 @@ async function recordBodyMetrics(patientId: string, input: BodyMetricsInput): Pr
   const weight = asNumber(input.weight);
   const height = asNumber(input.height);
   // Taken when the person saves, not when the line is back.
-  const link = { ...linkOf(input), recordedAt: new Date().toISOString() };
+  const link = { ...linkOf(input), recordedAt: serverNow().toISOString() };
   const wanted: [slug: string, body: Fields][] = [];
   if (weight !== undefined) wanted.push(['weight', { weight, unit: input.weightUnit || 'kg', ...link }]);
   if (height !== undefined) wanted.push(['height', { height, unit: input.heightUnit || 'cm', ...link }]);
@@ -349,7 +350,7 @@ export const patientVitals = {
     // Taken when the person saves, not when the line is back.
     apiClient.post(
       path`/growth-patient-vitals/${childId}`,
-      { recordedAt: new Date().toISOString(), ...measurement },
+      { recordedAt: serverNow().toISOString(), ...measurement },
       {
         collection: 'growth',
         localOnlyFields: { patientId: childId },

@@ -1,5 +1,6 @@
 import { getUserDisplayName } from '#core/display/names';
 import { apiClient } from '#core/http/apiClient';
+import { serverNow } from '#core/http/serverTime';
 import { expectList } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { getCurrentUser } from '#core/session/sessionStore';
@@ -39,7 +40,7 @@ export const treatmentLogService = {
   /** The time is taken here: an entry that waits on this device may reach the server hours later. */
   create: (
     patientId: string,
-    { dateTime = new Date().toISOString(), ...entry }: NewTreatment,
+    { dateTime = serverNow().toISOString(), ...entry }: NewTreatment,
   ): Promise<unknown> =>
     apiClient.post(
       path`/patients/${patientId}/treatment-log`,

@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
 
 export type VitalType =
@@ -60,7 +61,7 @@ export function temperatureUnit(unit?: string, value?: unknown): 'C' | 'F' {
 /** The time is taken here, when the person saves: a queued reading may reach the server hours later. */
 const sharedFields = ({ notes, recordedAt }: Omit<VitalsReading, 'type'>): Fields => ({
   ...(notes && { notes }),
-  recordedAt: timeOf(recordedAt) ?? new Date().toISOString(),
+  recordedAt: timeOf(recordedAt) ?? serverNow().toISOString(),
 });
 
 const simple = (slug: VitalSlug, label: string, field: string): VitalKind => ({

@@ -76,7 +76,7 @@ const step =
       localOnlyFields: { ...shown(body as Fields), ...known },
     });
 const to = (status: string) => () => ({ status });
-const now = () => new Date().toISOString();
+const now = () => serverNow().toISOString();
 
 const reassign = step('reassign', ({ newAssigneeId }) => ({
   assigneeId: newAssigneeId,
