@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { rosterRoutes as at } from '#areas/staff/services/rosterRoutes';
 import { addDays, HOUR, localDay, momentsOf, mondayOf } from '#servers/shared/roster/times';
 import { type Held, openWorld, type TestWorld } from '../../kit/testWorld';
@@ -182,7 +183,16 @@ describe('the day of a nurse', () => {
     expect((await post('nurse', at.clockIn, [shift._id])).status).toBe(200);
     expect((await post('nurse', at.clockOut, [shift._id])).body).toMatchObject({ code: 'HANDOVER_REQUIRED' });
     const said = { override: true, reason: 'At the bedside' };
+    const nurse = shift.assignedNurseId;
+    const cover = { nurseId: nurse, wardId: shift.unitId, bedIds: ['b1'], ...getCurrentShift() };
+    // Another half hour of the ward's shift needs nobody else.
+    const isEnding = getCurrentShift(new Date(Date.now() + HOUR / 2)).shiftType !== cover.shiftType;
+    await world.put('ehr', 'nurse-ward-assignments', [{ _id: 'cover', ...cover }]);
     expect((await post('nurse', at.clockOut, [shift._id], said)).status).toBe(200);
+    const [left] = (await world.records('ehr', 'nurse-ward-assignments')).filter(
+      ({ _id }) => _id === 'cover',
+    );
+    expect(left!.endedAt !== undefined).toBe(!isEnding);
     const day = localDay(String(shift.shiftStart));
     const rows: Held[] = await get('headnurse', `${at.attendance}?from=${day}&to=${day}`);
     expect(rows.find(each => each.slotId === shift._id)).toMatchObject({

@@ -14,7 +14,7 @@ import {
   placesIn,
   tell,
 } from '#servers/shared/roster/book';
-import { closeOffers, give, note } from '#servers/shared/roster/cover';
+import { closeOffers, give, leaveBeds, note } from '#servers/shared/roster/cover';
 import type { PlaceRow } from '#servers/shared/roster/records';
 import { addDays, daysBetween } from '#servers/shared/roster/times';
 
@@ -65,6 +65,7 @@ function clockOut(call: Call<'id'>) {
     handoverOverrideReason: handedOver ? undefined : reason,
   };
   note(call, place._id, staffId, fields, 'Clocked out', reason ? String(reason) : undefined);
+  leaveBeds(call, place, staffId);
   announce(call);
 }
 

@@ -33,6 +33,7 @@ import {
 import type { PlaceRow } from '#servers/shared/roster/records';
 import { isBroken } from '#servers/shared/roster/rules';
 import { addDays, HOUR, localDay, momentsOf } from '#servers/shared/roster/times';
+import { refuseLeft } from '#servers/shared/staffPerson';
 
 function needPlace(call: Call<'id'>): PlaceRow {
   const place = placesIn(call).need(call.params.id) as PlaceRow;
@@ -56,6 +57,7 @@ function assign(call: Call<'id'>) {
   checkRequired(call.body, ['nurseId']);
   const { nurseId, override, reason } = call.body;
   const person = needPerson(call, nurseId);
+  refuseLeft(call, nurseId);
   const violations = checkPerson(call, place, person).filter(isBroken);
   const blocking = violations.filter(({ severity }) => severity === 'blocking');
   if (blocking.length > 0)

@@ -3,7 +3,7 @@ import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { attendanceIn, isLive, personNamed, placesIn, shownPlace, tell, tellManagers } from './book';
 import type { Person, Place, PlaceRow } from './records';
-import { shortDay, wardShiftsOf } from './times';
+import { HOUR, shortDay, wardShiftEnd, wardShiftsOf } from './times';
 
 interface WardCover {
   nurseId: string;
@@ -49,7 +49,7 @@ function withoutNurse(call: Call, wardId: string, shift: WardShift, bedIds: read
   return bedIds.filter(id => !there.some(each => each.bedIds.includes(id)));
 }
 
-/** The beds of whoever had a place last, as far as nobody else has them by now. */
+/** The beds of whoever had a place last. */
 function bedsLeftBy(call: Call, place: PlaceRow, shift: WardShift): string[] {
   const ended = coverIn(call)
     .by('placeId', place._id)
@@ -58,8 +58,7 @@ function bedsLeftBy(call: Call, place: PlaceRow, shift: WardShift): string[] {
     .map(({ endedAt }) => endedAt!)
     .sort()
     .at(-1);
-  const beds = ended.filter(({ endedAt }) => endedAt === last).flatMap(({ bedIds }) => bedIds);
-  return withoutNurse(call, place.unitId, shift, [...new Set(beds)]);
+  return ended.filter(({ endedAt }) => endedAt === last).flatMap(({ bedIds }) => bedIds);
 }
 
 /** Puts somebody on the ward for every shift that theirs overlaps; answers how many of these have no beds yet. */
@@ -67,10 +66,16 @@ export function coverWard(call: Call, place: PlaceRow): number {
   const staffId = place.assignedNurseId;
   if (place.unitType !== 'ward' || !staffId || !isOpen(place)) return 0;
   const own = coverOf(call, place, staffId);
-  const added = wardShiftsOf(place)
-    .filter(shift => !own.some(isOf(shift)))
-    .map(shift => addCover(call, place, staffId, shift, bedsLeftBy(call, place, shift)));
-  return [...own, ...added].every(({ bedIds }) => bedIds.length === 0) ? 1 : 0;
+  let held: string[] = [];
+  for (const shift of wardShiftsOf(place)) {
+    const there = own.filter(isOf(shift));
+    if (there.length === 0) {
+      const beds = new Set([...bedsLeftBy(call, place, shift), ...held]);
+      there.push(addCover(call, place, staffId, shift, withoutNurse(call, place.unitId, shift, [...beds])));
+    }
+    held = there.flatMap(({ bedIds }) => bedIds);
+  }
+  return held.length === 0 ? 1 : 0;
 }
 
 const addCover = (call: Call, place: PlaceRow, nurseId: string, shift: WardShift, bedIds: string[]) =>
@@ -124,6 +129,18 @@ function passBedsOn(call: Call, place: PlaceRow, from: string, to?: string): voi
   const next = to ? { nurseId: to } : { endedAt: new Date().toISOString() };
   for (const each of coverOf(call, place, from))
     coverIn(call).update(each._id, { ...next, placeId: place._id });
+}
+
+/**
+ * Whoever goes home leaves their beds. A 12-hour nurse goes in the middle of a shift of the ward, whose next hours would else
+ * seem to be covered.
+ */
+export function leaveBeds(call: Call, place: PlaceRow, staffId: string): void {
+  if (place.unitType !== 'ward') return;
+  const soon = Date.now() + HOUR / 2;
+  for (const each of coverOf(call, place, staffId))
+    if (wardShiftEnd(each) > soon)
+      coverIn(call).update(each._id, { endedAt: new Date().toISOString(), placeId: place._id });
 }
 
 export function uncoverWard(call: Call, place: PlaceRow): void {

@@ -50,6 +50,12 @@ const WARD_SHIFTS = [
   ['night', 22],
 ] as const;
 
+const wardShiftStart = (shiftDate: string, hour: number) => Date.parse(`${shiftDate}T${two(hour)}:00:00`);
+export function wardShiftEnd({ shiftDate, shiftType }: { shiftDate: string; shiftType: string }): number {
+  const [, hour] = WARD_SHIFTS.find(([type]) => type === shiftType) ?? WARD_SHIFTS[0];
+  return wardShiftStart(shiftDate, hour) + 8 * HOUR;
+}
+
 /**
  * The shifts of the wards' own clock that a place overlaps. Somebody who works from 07:00 to 19:00 covers beds in the
  * morning and in the afternoon: with one of them alone her patients had nobody for the rest of her shift.
@@ -59,7 +65,7 @@ export function wardShiftsOf({ shiftStart, shiftEnd }: Pick<Place, 'shiftStart' 
   const first = localDay(from);
   return daysBetween(addDays(first, -1), localDay(to)).flatMap(shiftDate =>
     WARD_SHIFTS.flatMap(([shiftType, hour]) => {
-      const start = Date.parse(`${shiftDate}T${two(hour)}:00:00`);
+      const start = wardShiftStart(shiftDate, hour);
       const shared = Math.min(to, start + 8 * HOUR) - Math.max(from, start);
       // A few minutes over, for the handover, are no shift of their own.
       return shared >= HOUR ? [{ shiftDate, shiftType: shiftType as string }] : [];

@@ -45,7 +45,7 @@ export async function toldInPerson(
   } catch (error) {
     if (!isOfflineError(error)) throw error;
     if (await isDone().catch(() => false)) return;
-    const text = `There is no connection: ${what} may not have been recorded. Tell whoever is in charge of the shift, who can record the time for you.`;
+    const text = `There was no connection: ${what} may not have been recorded. Tell whoever is in charge of the shift, who can record the time for you.`;
     throw worded(text, error);
   }
 }
