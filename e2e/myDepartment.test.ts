@@ -75,5 +75,7 @@ test('a referred patient is enrolled, judged and planned; who does not come is c
   await question.getByText(`${name} did not come`, { exact: false }).waitFor();
   await button(question, 'Missed').click();
   await panel.getByText('Missed', { exact: true }).waitFor();
+  // Whoever writes that down is asked at once for the day on which they are expected instead.
+  await panel.getByLabel('Due date').waitFor();
   expect(problems).toEqual([]);
 });

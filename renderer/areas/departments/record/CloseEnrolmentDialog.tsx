@@ -6,6 +6,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { patientName } from '#ui/people/patientFacts';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
+import { bedText } from '../services/enrolment';
 import { ENROLMENT_STATUSES } from '../vocabulary';
 import type { RecordTabProps } from './recordTabs';
 import { CLOSE_STATUSES_NEEDING_FORMS, ENROLMENT_CLOSE_OUTCOMES } from './recordWords';
@@ -67,6 +68,11 @@ export function CloseEnrolmentDialog(props: CloseEnrolmentDialogProps) {
           <Alert color="yellow" mb="md">
             The death is recorded for everybody: medicines, appointments and follow-ups end. A doctor writes
             the certificate under “Deceased”.
+          </Alert>
+        )}
+        {outcome === 'lost_to_follow_up' && enrolment.admission && (
+          <Alert color="yellow" mb="md">
+            {name} is not lost: they lie in {bedText(enrolment.admission)} now.
           </Alert>
         )}
         <TextInput label="Reason (optional)" {...draft.field('reason')} />

@@ -42,7 +42,7 @@ const done = step({
   label: 'Done',
   warn: each => `${each.patient}: the ${spoken(each)} counts as done. This can't be taken back.`,
   send: decide('done'),
-  done: 'Follow-up done',
+  done: ({ patient }) => `${patient}: follow-up done`,
 });
 const missed = step({
   label: 'Missed',
@@ -53,7 +53,7 @@ const missed = step({
     await decide('missed')(each);
     each.planAgain();
   },
-  done: 'Follow-up missed',
+  done: ({ patient }) => `${patient}: follow-up missed`,
 });
 
 /** Where a patient came from, when they are expected, and who tried to reach them. */
@@ -71,6 +71,12 @@ export function EnrolmentFollowUpTab(props: RecordTabProps) {
   const reload = [followUps, { reload: onChanged }];
   const patient = patientName(enrolment);
   const planAgain = () => setScheduling(true);
+  const isUnplanned =
+    mayPlan &&
+    !scheduling &&
+    enrolment.status === 'active' &&
+    !enrolment.admission &&
+    followUps.data?.every(({ status }) => status !== 'due');
   const referrer = [enrolment.referringOfficerName, enrolment.referringOfficerContact];
   return (
     <>
@@ -107,6 +113,11 @@ export function EnrolmentFollowUpTab(props: RecordTabProps) {
             reload={reload}
             onClose={() => setScheduling(false)}
           />
+        )}
+        {isUnplanned && (
+          <Text size="sm" px="md" py="xs" role="status">
+            {patient} is not expected again: nobody would notice if they stayed away.
+          </Text>
         )}
         <Loaded
           from={followUps}
@@ -191,7 +202,7 @@ function ScheduleFollowUp({ departmentId, enrolment, planned, reload, onClose }:
         type,
         notes: notes.trim() || undefined,
       }),
-    done: 'Follow-up scheduled',
+    done: `${patientName(enrolment)}: follow-up scheduled`,
     reload,
     onDone: onClose,
   });
@@ -295,7 +306,7 @@ function LogContact({ departmentId, enrolment, reload, onDone }: LogContactProps
         outcome,
         notes: notes.trim() || undefined,
       }),
-    done: 'Contact logged',
+    done: `${patientName(enrolment)}: contact logged`,
     reload,
     onDone,
   });

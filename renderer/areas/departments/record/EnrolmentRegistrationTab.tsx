@@ -1,8 +1,8 @@
 import { Button, Group, Text, TextInput } from '@mantine/core';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
-import { ActionErrors } from '#ui/data/ActionError';
+import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { type PickedStaffUser, StaffUserPicker } from '#ui/inputs/StaffUserPicker';
@@ -16,6 +16,7 @@ import { ENROLMENT_STATUSES } from '../vocabulary';
 import { CloseEnrolmentDialog } from './CloseEnrolmentDialog';
 import { Part } from './Part';
 import type { RecordTabProps } from './recordTabs';
+import { useFormKey } from './useFormKey';
 
 const officerText = ({ assignedOfficerName: name, assignedOfficerId: id }: Enrolment) =>
   name || (id ? `${id.slice(0, 8)}…` : 'Not assigned');
@@ -56,7 +57,7 @@ export function EnrolmentRegistrationTab(props: RecordTabProps) {
           ]}
         />
       </div>
-      {props.canEdit && <ManageEnrolment key={tags.join()} {...props} />}
+      {props.canEdit && <ManageEnrolment {...props} />}
     </>
   );
 }
@@ -64,33 +65,16 @@ export function EnrolmentRegistrationTab(props: RecordTabProps) {
 function ManageEnrolment({ departmentId, enrolment, onChanged }: RecordTabProps) {
   const [picked, setPicked] = useState<PickedStaffUser>();
   const [closing, setClosing] = useState(false);
+  const [shown, setTyped] = useFormKey(enrolment.tags.join(', '));
   const { _id, assignedOfficerId, status, isDeceased } = enrolment;
   const reload = { reload: onChanged };
   const change = useAction(
     (changed: EnrolmentChange) => departmentWorkspaceService.updateEnrolment(departmentId, _id, changed),
-    { reload, done: 'Enrolment changed', onDone: () => setPicked(undefined) },
+    { reload, done: `${patientName(enrolment)}: enrolment changed`, onDone: () => setPicked(undefined) },
   );
-  const tags = useDraft({
-    first: { tags: enrolment.tags.join(', ') },
-    save: ({ tags: typed }) =>
-      departmentWorkspaceService.updateEnrolment(departmentId, _id, {
-        tags: typed
-          .split(',')
-          .map(tag => tag.trim())
-          .filter(Boolean),
-      }),
-    meanwhile: {
-      read: async () => ({
-        tags: (await departmentWorkspaceService.getEnrolment(departmentId, _id)).tags.join(', '),
-      }),
-    },
-    reload,
-    done: 'Tags saved',
-  });
-  const isSame = tags.values.tags.trim() === enrolment.tags.join(', ').trim();
   return (
     <Part title="Manage enrolment">
-      <ActionErrors of={[change, tags]} />
+      <ActionError of={change} />
       <div className="de-manage">
         <b>Case officer</b>
         {picked ? (
@@ -128,22 +112,7 @@ function ManageEnrolment({ departmentId, enrolment, onChanged }: RecordTabProps)
           </Group>
         )}
         <b>Tags</b>
-        <form onSubmit={tags.submit}>
-          <Group gap="xs">
-            <TextInput
-              aria-label="Tags"
-              placeholder="e.g. school-programme, outreach"
-              w={260}
-              {...tags.field('tags')}
-            />
-            <Button type="submit" size="xs" variant="default" disabled={isSame} loading={tags.busy}>
-              Save tags
-            </Button>
-            <Text size="xs" c="dimmed">
-              Separate with commas
-            </Text>
-          </Group>
-        </form>
+        <Tags key={shown} {...{ departmentId, enrolment, onChanged }} onTyped={setTyped} />
         <b>Status</b>
         {status === 'active' ? (
           <Group gap="xs">
@@ -181,5 +150,54 @@ function ManageEnrolment({ departmentId, enrolment, onChanged }: RecordTabProps)
         />
       )}
     </Part>
+  );
+}
+
+interface TagsProps extends Omit<RecordTabProps, 'canEdit'> {
+  onTyped: (isTyped: boolean) => void;
+}
+
+function Tags({ departmentId, enrolment, onChanged, onTyped }: TagsProps) {
+  const { _id } = enrolment;
+  const tags = useDraft({
+    first: { tags: enrolment.tags.join(', ') },
+    save: ({ tags: typed }) =>
+      departmentWorkspaceService.updateEnrolment(departmentId, _id, {
+        tags: typed
+          .split(',')
+          .map(tag => tag.trim())
+          .filter(Boolean),
+      }),
+    meanwhile: {
+      read: async () => ({
+        tags: (await departmentWorkspaceService.getEnrolment(departmentId, _id)).tags.join(', '),
+      }),
+    },
+    reload: { reload: onChanged },
+    done: `${patientName(enrolment)}: tags saved`,
+  });
+  const isSame = tags.values.tags.trim() === enrolment.tags.join(', ').trim();
+  useEffect(() => {
+    onTyped(tags.unsaved);
+    return () => onTyped(false);
+  }, [tags.unsaved, onTyped]);
+  return (
+    <form onSubmit={tags.submit}>
+      <ActionError of={tags} />
+      <Group gap="xs">
+        <TextInput
+          aria-label="Tags"
+          placeholder="e.g. school-programme, outreach"
+          w={260}
+          {...tags.field('tags')}
+        />
+        <Button type="submit" size="xs" variant="default" disabled={isSame} loading={tags.busy}>
+          Save tags
+        </Button>
+        <Text size="xs" c="dimmed">
+          Separate with commas
+        </Text>
+      </Group>
+    </form>
   );
 }

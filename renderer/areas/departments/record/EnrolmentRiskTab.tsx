@@ -1,5 +1,5 @@
 import { Button, Select } from '@mantine/core';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { counted } from '#core/display/counts';
 import { asText, type Fields } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
@@ -9,6 +9,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
 import { FactList } from '#ui/page/FactList';
+import { patientName } from '#ui/people/patientFacts';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import type { RiskDefinition, RiskSheet } from '../services/workspace/enrolments';
 import { formatPhoneForDisplay } from '../shared/phoneDisplay';
@@ -16,20 +17,17 @@ import { RISK_LEVELS } from '../vocabulary';
 import { Part } from './Part';
 import type { RecordTabProps } from './recordTabs';
 import { changedFactors, type FactorForm, factorForm } from './riskRules';
+import { useFormKey } from './useFormKey';
 
 /** What puts a patient at risk; the level follows from it. */
 export function EnrolmentRiskTab(props: RecordTabProps) {
   const { departmentId, enrolment } = props;
-  const [typed, setTyped] = useState(false);
   const sheet = useLoaded({
     choice: [departmentId, enrolment._id],
     load: signal => departmentWorkspaceService.getRiskFactors(departmentId, enrolment._id, signal),
     changes: ['enrolments'],
   });
-  // What a colleague records appears as long as nobody types here.
-  const newest = JSON.stringify(sheet.data?.current);
-  const [shown, setShown] = useState(newest);
-  if (!typed && shown !== newest) setShown(newest);
+  const [shown, setTyped] = useFormKey(JSON.stringify(sheet.data?.current ?? null));
   return (
     <Loaded from={sheet} failed="The risk factors could not be loaded.">
       {data => (
@@ -75,7 +73,8 @@ function RiskForm({ departmentId, enrolment, canEdit, onChanged, sheet, onTyped,
       parts: definitions.map(({ code, label }) => ({ label, fields: [code] })),
       onlyClashes: true,
     },
-    done: saved => `Saved. Risk level: ${RISK_LEVELS.label(saved.riskLevel) || 'none'}.`,
+    done: saved =>
+      `${patientName(enrolment)}: saved. Risk level: ${RISK_LEVELS.label(saved.riskLevel) || 'none'}.`,
     reload: [{ reload: onSaved }, { reload: onChanged }],
   });
   useEffect(() => {

@@ -9,6 +9,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { Row, Rows } from '#ui/page/Rows';
+import { patientName } from '#ui/people/patientFacts';
 import { InlineForm } from '#ui/record/InlineForm';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import { DepartmentPatientHistory } from './DepartmentPatientHistory';
@@ -19,6 +20,7 @@ import { TREATMENT_ITEM_TYPES, TREATMENT_PLAN_STATUSES } from './recordWords';
 /** What the department recommends for a patient, and what it has done so far. */
 export function EnrolmentTreatmentTab({ departmentId, enrolment, canEdit, onChanged }: RecordTabProps) {
   const [adding, setAdding] = useState(false);
+  const patient = patientName(enrolment);
   const mayAdd = canEdit && !enrolment.isDeceased;
   const plans = useLoaded({
     choice: [departmentId, enrolment._id],
@@ -29,7 +31,7 @@ export function EnrolmentTreatmentTab({ departmentId, enrolment, canEdit, onChan
   const move = useAction(
     (planId: string, status: string) =>
       departmentWorkspaceService.updateTreatmentPlan(departmentId, enrolment._id, planId, status),
-    { reload, done: 'Treatment updated' },
+    { reload, done: `${patient}: treatment updated` },
   );
   return (
     <>
@@ -54,6 +56,7 @@ export function EnrolmentTreatmentTab({ departmentId, enrolment, canEdit, onChan
           <AddTreatment
             departmentId={departmentId}
             enrolmentId={enrolment._id}
+            patient={patient}
             reload={reload}
             onClose={() => setAdding(false)}
           />
@@ -109,11 +112,12 @@ export function EnrolmentTreatmentTab({ departmentId, enrolment, canEdit, onChan
 interface AddTreatmentProps {
   departmentId: string;
   enrolmentId: string;
+  patient: string;
   reload: readonly { reload: () => Promise<void> }[];
   onClose: () => void;
 }
 
-function AddTreatment({ departmentId, enrolmentId, reload, onClose }: AddTreatmentProps) {
+function AddTreatment({ departmentId, enrolmentId, patient, reload, onClose }: AddTreatmentProps) {
   const draft = useDraft({
     first: { item: '', itemType: '', targetDate: '' },
     check: ({ item, itemType }) => ({
@@ -126,7 +130,7 @@ function AddTreatment({ departmentId, enrolmentId, reload, onClose }: AddTreatme
         itemType,
         targetDate: targetDate || undefined,
       }),
-    done: 'Treatment recommended',
+    done: `${patient}: treatment recommended`,
     reload,
     onDone: onClose,
   });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RiskSheet } from '../services/workspace/enrolments';
 import { formatPhoneForDisplay } from '../shared/phoneDisplay';
-import { dueMoment, isPlannedTwice } from './followUpRules';
+import { dueMoment, isDue, isPlannedTwice } from './followUpRules';
 import { historyText } from './recordWords';
 import { changedFactors, type FactorForm, factorForm } from './riskRules';
 
@@ -55,4 +55,13 @@ test('a second visit on one day is asked about, unless the first was given up', 
   expect(isPlannedTwice(planned('missed'), '2026-12-30', 'visit')).toBe(false);
   expect(isPlannedTwice(planned('missed'), '2026-12-31', 'call')).toBe(false);
   expect(isPlannedTwice(planned('rescheduled'), '2026-12-30', 'call')).toBe(false);
+});
+
+test('a visit can be missed from its own day on, where the department is', () => {
+  const due = dueMoment('2026-12-30');
+  expect(['2026-12-29', '2026-12-30', '2026-12-31'].map(today => isDue(due, today))).toEqual([
+    false,
+    true,
+    true,
+  ]);
 });

@@ -222,7 +222,7 @@ function Workspace(props: WorkspaceProps) {
           <Tabs.List>
             {tabs.map(each => (
               <Tabs.Tab key={each} value={each}>
-                {ENROLMENT_RECORD_TABS.has(each) ? tabLabel(each, access.specialtyModule) : LABELS[each]}
+                {ENROLMENT_RECORD_TABS.has(each) ? tabLabel(each, access.specialtyModule) : LABELS[each]}{' '}
                 {ENROLMENT_RECORD_TABS.has(each) && access.tabs[each] === 'view' && (
                   <small className="de-tab-note">view</small>
                 )}

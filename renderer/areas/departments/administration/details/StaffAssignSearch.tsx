@@ -45,7 +45,7 @@ export function StaffAssignSearch({
     return found.items.length === 0 && 'No staff found at this hospital.';
   };
   return (
-    <Box p="md" pb={0}>
+    <Box p="md">
       <SearchBox
         value={text}
         onChange={setText}

@@ -1,4 +1,5 @@
 import { Checkbox, Group, Radio, Select, Text, Textarea, Title } from '@mantine/core';
+import { useState } from 'react';
 import {
   type ConsultationRequest,
   consultationRequestsService,
@@ -6,8 +7,11 @@ import {
 import { ConsultationUrgency } from '#areas/doctor/shared/consultations';
 import { CONSULTATION_OBJECTIVES } from '#areas/doctor/vocabulary';
 import { activityLogService } from '#areas/facility/services/activityLogService';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
+import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { staffService } from '#areas/staff/services/staffService';
-import { idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -15,6 +19,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { FactList } from '#ui/page/FactList';
+import { PatientTitle } from '#ui/people/PatientBar';
 import {
   checkReview,
   consultantsOf,
@@ -42,6 +47,10 @@ export function ConsultationReviewDialog({
   onResponded,
 }: ConsultationReviewDialogProps) {
   const id = idOf(given);
+  const [row] = useState(() => ({ _id: asText(given.patientId), name: given.patientName }));
+  const patient = useWholePatient(row);
+  const { allergies } = usePatientAllergies(patient);
+  const visit = usePresentVisit(row._id, row);
   const whole = useLoaded({
     choice: [id],
     when: !id.startsWith('local_'),
@@ -91,7 +100,7 @@ export function ConsultationReviewDialog({
 
   return (
     <FormDialog
-      title="Consultation Request Review"
+      title={<PatientTitle title="Consultation Request Review" patient={patient} allergies={allergies} />}
       sub={consultation.consultationNumber}
       size={720}
       draft={draft}
@@ -101,7 +110,11 @@ export function ConsultationReviewDialog({
     >
       <FactList
         facts={[
-          ['Patient', consultation.patientName || 'N/A'],
+          // Whoever is sent has to know where to go.
+          [
+            'Where',
+            visit && ([visit.ward, visit.bed && `Bed ${visit.bed}`].filter(Boolean).join(' · ') || '—'),
+          ],
           ['Requesting Doctor', consultation.requestingDoctorName || 'N/A'],
           ['Department', consultation.departmentName || 'N/A'],
           ['Urgency', <ConsultationUrgency key="urgency" of={consultation.urgency} />],

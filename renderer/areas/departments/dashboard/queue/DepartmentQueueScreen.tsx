@@ -151,7 +151,7 @@ export function DepartmentQueueScreen({ department, screens, onOpenScreen }: Dep
       <ActionError of={steps} />
       <PageCard flush>
         <QueueFigures of={queue} onDay={setDay} />
-        <div style={{ padding: '0 16px 12px' }}>
+        <div style={{ padding: '12px 16px' }}>
           <SearchBox value={search} onChange={setSearch} placeholder="Patient, MRN or clinician" />
         </div>
         <Loaded from={list} failed="The appointments could not be loaded.">
