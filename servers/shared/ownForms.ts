@@ -232,6 +232,10 @@ function reviewState({ status, reviewDueAt }: OwnForm): string | undefined {
   return days < 30 ? 'due_soon' : undefined;
 }
 
+/** Whoever fills it in reads the name of the live version. */
+const isRenamed = ({ name, versions, currentVersion }: OwnForm): boolean =>
+  versions.some(({ version, formName }) => version === currentVersion && formName !== name);
+
 /** A form as the lists of its builders show it. */
 export function shownForm(call: Call, form: OwnForm): Fields {
   const live = liveDraftOf(form);
@@ -255,7 +259,9 @@ export function shownForm(call: Call, form: OwnForm): Fields {
       id: pending._id,
       outdated: pending.draftRevision !== (form.draftRevision ?? 1),
     },
-    hasUnpublishedChanges: Boolean(live && form.draft && !compareDrafts(live, form.draft).identical),
+    hasUnpublishedChanges: Boolean(
+      live && (isRenamed(form) || (form.draft && !compareDrafts(live, form.draft).identical)),
+    ),
     departmentName: departmentName(call, form.departmentId),
     reviewState: reviewState(form),
     reviewDueAt: form.reviewDueAt,

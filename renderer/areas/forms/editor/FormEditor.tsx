@@ -148,6 +148,10 @@ function SavedEditor({ formId, meta, onBack, newest, reload }: SavedEditorProps)
     },
     { done: false, onDone: saved => setReviewed(saved) },
   );
+  // The server lays the update over what it holds, and its draft takes the place of this one.
+  const update = async () => {
+    if (await save()) setUpdating(true);
+  };
   const published = ({ status: outcome, version }: Published) => {
     setReviewed(undefined);
     setForced(false);
@@ -209,7 +213,7 @@ function SavedEditor({ formId, meta, onBack, newest, reload }: SavedEditorProps)
             {form.libraryUpdateVersion !== undefined && (
               <div className="fe-notice">
                 <span>The library template that this form was copied from has a newer version.</span>
-                <Button size="compact-sm" variant="default" onClick={() => setUpdating(true)}>
+                <Button size="compact-sm" variant="default" onClick={() => void update()}>
                   See what changed
                 </Button>
               </div>

@@ -136,6 +136,8 @@ export function PublishReviewDialog(props: PublishReviewDialogProps) {
               error={diff.error}
               onRetry={diff.reload}
             />
+          ) : diff.data?.identical && form.hasUnpublishedChanges ? (
+            <p>Only its name changes for those who fill it in.</p>
           ) : (
             <FormChangeList
               diff={diff.data}
