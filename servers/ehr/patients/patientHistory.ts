@@ -7,6 +7,7 @@ import { recordedCriticals } from '#servers/sample/criticalResults';
 import type { Encounter } from '#servers/sample/encounters';
 import { patientNotes } from '#servers/sample/notes';
 import type { Patient } from '#servers/sample/patients';
+import { medicineLine, stateOfMedicine } from '#servers/shared/medicines';
 import { allergiesOf, presentEncounter } from '#servers/shared/patientNow';
 import { latestOf, readingsOf } from '#servers/shared/readings';
 import { recordRows } from '#servers/shared/recordRows';
@@ -72,9 +73,9 @@ function summary(call: OfPatient): Fields {
   const stay = presentEncounter(call, call.params.patientId);
   const last = stay ?? stays[0];
   const medicines = rowsOf(call, 'orders').filter(
-    order => order.kind === 'medication' && order.status === 'active',
+    order => order.kind === 'medication' && stateOfMedicine(order) === 'current',
   );
-  const medications = medicines.map(order => [order.name, order.dose].filter(Boolean).join(' ')).join(', ');
+  const medications = medicines.map(medicineLine).join(', ');
   return {
     patient: {
       ...patient,
