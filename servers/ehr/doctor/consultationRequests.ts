@@ -121,7 +121,9 @@ function respond(call: Call<'id'>): Row {
     refuse(403, `You may not answer for ${String(asked.departmentName)}`, { code: 'DEPARTMENT_ACCESS' });
   const consultant = call.table<StaffMember>('staff').first('userId', consultantId || '—');
   // Accepted without anybody who knows of it, nobody would come.
-  if (acceptanceDecision && !consultant?.facilityIds.includes(call.facilityId))
+  const isHere =
+    consultant && [consultant.facilityId, ...(consultant.facilityIds ?? [])].includes(call.facilityId);
+  if (acceptanceDecision && !isHere)
     refuse(422, 'Choose a doctor who works here and has an account', { code: 'CONSULTANT_MISSING' });
   const request = move(call, ['pending', 'under_review'], to, {
     ...body,

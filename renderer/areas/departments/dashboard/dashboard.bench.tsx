@@ -20,7 +20,12 @@ const frame = () => new Promise(requestAnimationFrame);
 const nothing = () => {};
 
 /** From the press to the first rows of the screen, with the server's answers. */
-const opened = (name: string, Screen: ComponentType<DepartmentScreenProps>, limit: number): Measure => ({
+const opened = (
+  name: string,
+  Screen: ComponentType<DepartmentScreenProps>,
+  limit: number,
+  isThere: (place: HTMLElement) => boolean,
+): Measure => ({
   name,
   limit,
   async before() {
@@ -46,7 +51,7 @@ const opened = (name: string, Screen: ComponentType<DepartmentScreenProps>, limi
         />
       </VeltoProvider>,
     );
-    while (place.querySelectorAll('tbody tr').length === 0) await frame();
+    while (!isThere(place)) await frame();
     const taken = performance.now() - start;
     root.unmount();
     place.remove();
@@ -55,5 +60,16 @@ const opened = (name: string, Screen: ComponentType<DepartmentScreenProps>, limi
   after: () => world.close(),
 });
 
-export const overview = opened('the first card of a department’s overview', DepartmentOverviewScreen, 300);
-export const patients = opened('a department’s patients, asked for and drawn', DepartmentPatientsScreen, 150);
+// Other cards open with what they showed before, and would be there at once from the second time on.
+export const overview = opened(
+  'the figures of a department’s overview, asked for and drawn',
+  DepartmentOverviewScreen,
+  300,
+  place => /Active patients\d/.test(place.textContent ?? ''),
+);
+export const patients = opened(
+  'a department’s patients, asked for and drawn',
+  DepartmentPatientsScreen,
+  150,
+  place => place.querySelectorAll('tbody tr').length >= 10,
+);

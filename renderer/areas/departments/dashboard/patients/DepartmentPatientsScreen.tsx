@@ -249,6 +249,8 @@ const FIGURES: readonly Figure[] = [
 function Figures({ departmentId, list }: { departmentId: string; list: PatientList }) {
   const counts = useLoaded({
     choice: [departmentId],
+    // The list comes first: nobody waits for five counts to see a patient.
+    when: !list.loaded.loading,
     load: signal =>
       Promise.all(
         FIGURES.map(({ filters }) =>
