@@ -31,6 +31,12 @@ export function lastContactText({ lastContactAt, lastContactOutcome }: Defaulter
   return [formatDay(lastContactAt), outcome].filter(Boolean).join(', ');
 }
 
+/** Whoever lies here, or came another day, need not be called at home. */
+function Whereabouts({ of: { admission, lastSeenAt, oldestDueAt } }: { of: Defaulter }) {
+  if (admission) return <Tag color="blue">In hospital: {bedText(admission)}</Tag>;
+  return lastSeenAt > oldestDueAt ? <Tag color="blue">Seen here {formatDay(lastSeenAt)}</Tag> : null;
+}
+
 /** Who was expected and did not come; nobody else calls them. */
 export function DefaultersCard({ departmentId, onSelect }: DefaultersCardProps) {
   const defaulters = useDefaulters(departmentId);
@@ -56,10 +62,7 @@ export function DefaultersCard({ departmentId, onSelect }: DefaultersCardProps) 
                     <>
                       {each.deptRegNo} ·{' '}
                       {formatPhoneForDisplay(each.phone, { fallback: 'No phone recorded' })}{' '}
-                      {each.lastSeenAt > each.oldestDueAt && (
-                        <Tag color="blue">Seen here {formatDay(each.lastSeenAt)}</Tag>
-                      )}{' '}
-                      {each.admission && <Tag color="blue">In hospital: {bedText(each.admission)}</Tag>}
+                      <Whereabouts of={each} />
                     </>
                   }
                   onOpen={() => onSelect({ id: each.enrolmentId })}
