@@ -9,6 +9,7 @@ import { TimeInput } from '#ui/inputs/TimeInput';
 import { PostOpBed } from '../case/PostOpBed';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import { ChosenPatient } from '../shared/ChosenPatient';
+import { SideQuestion } from '../shared/Operation';
 import { useActiveTheatres } from '../shared/useActiveTheatres';
 import { BOOKING_URGENCIES } from '../vocabulary';
 import { caseBody, checkCase, emptyCase } from './scheduleRules';
@@ -78,6 +79,7 @@ export function ScheduleCaseModal({ onClose }: { onClose: () => void }) {
         mb="md"
         {...draft.field('preOpNote')}
       />
+      <SideQuestion of={draft.values.procedure} text={`${draft.values.preOpNote} ${draft.values.notes}`} />
       <Textarea label="Notes" placeholder="Additional notes…" rows={2} mb="md" {...draft.field('notes')} />
     </FormDialog>
   );

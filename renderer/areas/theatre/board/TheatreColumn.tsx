@@ -6,7 +6,7 @@ import { formatClock } from '#core/display/dates';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { TheatreBoardEntry } from '../services/theatreRecords';
 import { expectedEnd, lateness, spanText } from '../shared/caseRules';
-import { EmergencyMark } from '../shared/Operation';
+import { EmergencyMark, OperationName } from '../shared/Operation';
 import { BOARD_STATUSES, BOOKING_BLOCKERS, BOOKING_STATES } from '../vocabulary';
 import { partsOfDay } from './boardRules';
 
@@ -26,7 +26,9 @@ function Running({ of, now, onOpen }: OfCase) {
   const cut = Date.parse(of.incisionTime);
   return (
     <UnstyledButton className="td-now" data-over={over ? true : undefined} onClick={() => onOpen(of)}>
-      <strong>{of.procedureNameSnapshot || '--'}</strong>
+      <strong>
+        <OperationName of={of.procedureNameSnapshot || '--'} />
+      </strong>
       <span>
         {of.isEmergency && <EmergencyMark />}
         {of.patientNameSnapshot || '--'}
@@ -54,7 +56,7 @@ const BoardCaseRow = ({ of, now, onOpen }: OfCase) => {
         <small>{late ?? BOOKING_STATES.label(of.status)}</small>
       </span>
       <strong>{of.patientNameSnapshot || '--'}</strong>
-      <span>{of.procedureNameSnapshot || '--'}</span>
+      <OperationName of={of.procedureNameSnapshot || '--'} />
       {of.blockers.map(key => (
         <span key={key} className="td-blocked" title={`Blocked: ${BOOKING_BLOCKERS.label(key)}`}>
           <IconAlertTriangle size={13} aria-hidden />

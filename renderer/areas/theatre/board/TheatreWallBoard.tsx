@@ -10,7 +10,7 @@ import { useLayer } from '#ui/dialogs/useLayer';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBoardEntry } from '../services/theatreRecords';
 import { expectedEnd } from '../shared/caseRules';
-import { EmergencyMark } from '../shared/Operation';
+import { EmergencyMark, OperationName } from '../shared/Operation';
 import { BOARD_STATUSES } from '../vocabulary';
 import { elapsedText, initialsOf, staleText, wallClock, wallPage } from './boardRules';
 import './wall.css';
@@ -24,7 +24,7 @@ function Running({ theatre, now }: { theatre: TheatreBoardEntry; now: number }) 
     <>
       <strong>
         {booking.isEmergency && <EmergencyMark />}
-        {booking.procedureNameSnapshot || 'Procedure'}
+        <OperationName of={booking.procedureNameSnapshot} />
       </strong>
       <dl>
         <dt>Patient</dt>
@@ -55,7 +55,9 @@ function Waiting({ theatre }: { theatre: TheatreBoardEntry }) {
         <dt>Time</dt>
         <dd>{formatClock(next.scheduledStart)}</dd>
         <dt>Procedure</dt>
-        <dd>{next.procedureNameSnapshot || '--'}</dd>
+        <dd>
+          <OperationName of={next.procedureNameSnapshot || '--'} />
+        </dd>
         <dt>Surgeon</dt>
         <dd>{next.surgeonNameSnapshot || '--'}</dd>
       </dl>

@@ -8,6 +8,7 @@ import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import { ChosenPatient } from '../shared/ChosenPatient';
+import { SideQuestion } from '../shared/Operation';
 import { useActiveTheatres } from '../shared/useActiveTheatres';
 import { POST_OP_BED_PREFERENCES } from '../vocabulary';
 import { bookingBody, checkBooking, emptyBooking, type Surgeon } from './bookingFormRules';
@@ -103,6 +104,7 @@ export function TheatreBookingForm(props: TheatreBookingFormProps) {
         mb="md"
         {...draft.field('preOpNote')}
       />
+      <SideQuestion of={draft.values.procedure} text={`${draft.values.preOpNote} ${draft.values.notes}`} />
       <SimpleGrid cols={2} spacing="sm" mb="md">
         <Select
           label="Destination after surgery"

@@ -16,6 +16,7 @@ import { InlineForm } from '#ui/record/InlineForm';
 import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { ImplantRecord, SpecimenRecord } from '../services/theatreRecords';
+import { SideQuestion } from '../shared/Operation';
 import { SPECIMEN_STATUS_CHAIN } from '../vocabulary';
 import { OtherRecordsNote } from './OtherRecordsNote';
 
@@ -76,6 +77,10 @@ function ImplantForm({
   });
   return (
     <InlineForm draft={draft} submit={known ? 'Save Changes' : 'Add Implant'} onClose={onClose}>
+      <SideQuestion
+        of={booking.procedureNameSnapshot}
+        text={`${draft.values.implantName} ${draft.values.bodySite}`}
+      />
       <SimpleGrid cols={4} spacing="sm" mb="sm">
         <TextInput label="Name" withAsterisk {...draft.field('implantName')} />
         <TextInput label="Body Site" withAsterisk placeholder="e.g. Left knee" {...draft.field('bodySite')} />
@@ -240,6 +245,10 @@ function SpecimenForm({ booking, onClose }: { booking: TheatreBooking; onClose: 
   return (
     <InlineForm draft={draft} submit="Add Specimen" onClose={onClose}>
       <OtherRecordsNote booking={booking}>{SPECIMEN_HINT}</OtherRecordsNote>
+      <SideQuestion
+        of={booking.procedureNameSnapshot}
+        text={`${draft.values.specimenType} ${draft.values.labelText}`}
+      />
       <SimpleGrid cols={3} spacing="sm" mb="sm">
         <TextInput
           label="Type"

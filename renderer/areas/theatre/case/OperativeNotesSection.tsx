@@ -9,6 +9,7 @@ import { InlineForm } from '#ui/record/InlineForm';
 import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { lateralityOf } from '../shared/caseRules';
+import { SideQuestion } from '../shared/Operation';
 import { LATERALITY_OPTIONS } from '../vocabulary';
 import { checkNote, hasContent, NO_NOTE, noteBody } from './operativeNotes';
 
@@ -25,6 +26,10 @@ function NoteForm({ booking, onClose }: { booking: TheatreBooking; onClose: () =
   const differs = planned !== '' && draft.values.laterality !== planned;
   return (
     <InlineForm draft={draft} submit="Add note" onClose={onClose}>
+      <SideQuestion
+        of={booking.procedureNameSnapshot}
+        text={`${draft.values.procedurePlanned} ${draft.values.procedurePerformed}`}
+      />
       <SimpleGrid cols={2} spacing="sm" mb="sm">
         <TextInput
           label="Procedure Planned"

@@ -1,4 +1,4 @@
-import { Alert, Button, SimpleGrid, Text, Textarea } from '@mantine/core';
+import { Alert, Button, Checkbox, SimpleGrid, Text, Textarea } from '@mantine/core';
 import { IconAlertTriangle, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatClock } from '#core/display/dates';
@@ -13,9 +13,9 @@ import { PageCard } from '#ui/page/PageCard';
 import { InlineForm } from '#ui/record/InlineForm';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { SurgicalCount } from '../services/theatreRecords';
-import { gapText, latestCounts } from '../shared/caseRules';
+import { type JudgedCount, judgedCounts, latestCounts, MISCOUNTED } from '../shared/caseRules';
 import { COUNT_PHASES, COUNT_TYPES } from '../vocabulary';
-import { checkCount, countBody, lastCountText, NO_COUNT } from './countRules';
+import { checkCount, countBody, fewerThanBefore, gapOf, lastCountText, NO_COUNT } from './countRules';
 
 function CountForm({
   counts,
@@ -29,7 +29,7 @@ function CountForm({
   const draft = useDraft({
     first: NO_COUNT,
     check: checkCount,
-    save: form => operatingTheatresService.recordCount(bookingId, countBody(form)),
+    save: form => operatingTheatresService.recordCount(bookingId, countBody(counts, form)),
     done: 'Count recorded',
     failed: 'Failed to record count',
     onDone: onClose,
@@ -37,7 +37,7 @@ function CountForm({
   const form = draft.values;
   const last = lastCountText(counts, form);
   const isWhole = form.initialCount !== '' && form.finalCount !== '';
-  const { isCorrect } = countBody(form);
+  const gap = isWhole ? gapOf(counts, form) : '';
   const error = (name: 'phase' | 'countType') => draft.field(name).error as string | undefined;
   return (
     <InlineForm draft={draft} submit="Record" onClose={onClose}>
@@ -63,15 +63,23 @@ function CountForm({
       {last && (
         <Text size="sm" mt={4} c={last.differs ? 'red.7' : 'dimmed'} fw={last.differs ? 600 : undefined}>
           {last.text}
-          {last.differs && `: “Initial” is ${last.differs}`}
+          {last.differs && `: “Initial” and “Added” are ${last.differs}`}
         </Text>
       )}
       {isWhole && (
-        <Text size="sm" my="sm" role="status" fw={600} c={isCorrect ? 'teal.8' : 'red.7'}>
-          Status: {isCorrect ? 'Counts match' : 'Discrepancy detected'}
+        <Text size="sm" my="sm" role="status" fw={600} c={gap ? 'red.7' : 'teal.8'}>
+          Status: {gap ? `Discrepancy detected: ${gap}` : 'Counts match'}
         </Text>
       )}
-      {isWhole && !isCorrect && (
+      {isWhole && fewerThanBefore(counts, form) > 0 && (
+        <Checkbox
+          label={MISCOUNTED}
+          checked={form.wasMiscounted}
+          onChange={event => draft.change({ wasMiscounted: event.currentTarget.checked })}
+          mb="sm"
+        />
+      )}
+      {(gap || form.wasMiscounted) && (
         <Textarea
           label="Discrepancy Notes"
           placeholder="Explain the discrepancy..."
@@ -84,10 +92,7 @@ function CountForm({
   );
 }
 
-const newestFirst = (counts: readonly SurgicalCount[]) =>
-  counts.toSorted((a, b) => b.recordedAt.localeCompare(a.recordedAt));
-
-const isOpen = (count: SurgicalCount) => count.isCorrect === false;
+const isOpen = ({ count, gap }: JudgedCount) => gap !== '' || count.isCorrect === false;
 
 interface SurgicalCountsSectionProps {
   bookingId: string;
@@ -99,6 +104,7 @@ interface SurgicalCountsSectionProps {
 export function SurgicalCountsSection({ bookingId, canManage, counts }: SurgicalCountsSectionProps) {
   const [adding, setAdding] = useState(false);
   const known = counts.data ?? [];
+  const judged = judgedCounts(known);
   return (
     <PageCard
       title="Surgical Counts"
@@ -116,13 +122,13 @@ export function SurgicalCountsSection({ bookingId, canManage, counts }: Surgical
         )
       }
     >
-      {known.some(isOpen) && (
+      {judged.some(isOpen) && (
         <Alert color="red" icon={<IconAlertTriangle size={18} />} mb="sm" role="alert">
           <b>Count discrepancy detected — review surgical counts before proceeding</b>
           <p className="tbd-newest">
             Newest:{' '}
             {latestCounts(known)
-              .map(each => `${COUNT_TYPES.label(each.countType)} ${gapText(each) || 'fits'}`)
+              .map(({ count, gap }) => `${COUNT_TYPES.label(count.countType)} ${gap || 'fits'}`)
               .join(' · ')}
           </p>
         </Alert>
@@ -148,23 +154,25 @@ export function SurgicalCountsSection({ bookingId, canManage, counts }: Surgical
               </tr>
             </thead>
             <tbody>
-              {newestFirst(rows).map(count => (
-                <tr key={count._id} data-missing={isOpen(count) || undefined}>
-                  <th scope="row">
-                    {COUNT_TYPES.label(count.countType)}
-                    <small>
-                      {COUNT_PHASES.label(count.phase)} · {formatClock(count.recordedAt)}
-                    </small>
-                    {count.discrepancy && <small>{count.discrepancy}</small>}
-                    <SyncPendingBadge item={count} />
-                  </th>
-                  <td>
-                    {count.initialCount ?? '—'} + {count.addedCount ?? 0}
-                  </td>
-                  <td>{count.finalCount ?? '—'}</td>
-                  <td>{isOpen(count) ? <Tag color="critical">{gapText(count)}</Tag> : 'Yes'}</td>
-                </tr>
-              ))}
+              {judgedCounts(rows)
+                .reverse()
+                .map(({ count, gap }) => (
+                  <tr key={count._id} data-missing={gap ? true : undefined}>
+                    <th scope="row">
+                      {COUNT_TYPES.label(count.countType)}
+                      <small>
+                        {COUNT_PHASES.label(count.phase)} · {formatClock(count.recordedAt)}
+                      </small>
+                      {count.discrepancy && <small>{count.discrepancy}</small>}
+                      <SyncPendingBadge item={count} />
+                    </th>
+                    <td>
+                      {count.initialCount ?? '—'} + {count.addedCount ?? 0}
+                    </td>
+                    <td>{count.finalCount ?? '—'}</td>
+                    <td>{gap ? <Tag color="critical">{gap}</Tag> : 'Yes'}</td>
+                  </tr>
+                ))}
             </tbody>
           </table>
         )}

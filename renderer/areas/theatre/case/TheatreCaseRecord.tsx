@@ -1,5 +1,5 @@
-import { Button } from '@mantine/core';
-import { IconFileText } from '@tabler/icons-react';
+import { Alert, Button } from '@mantine/core';
+import { IconAlertTriangle, IconFileText } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { Loaded, Oldness } from '#ui/data/Loaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -8,7 +8,7 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientLine } from '#ui/people/PatientBar';
 import type { TheatreBooking } from '../services/theatreBooking';
-import { whereAndWhen } from '../shared/caseRules';
+import { openCounts, whereAndWhen } from '../shared/caseRules';
 import { EmergencyMark, OperationName } from '../shared/Operation';
 import { OperativeReportDocument } from '../shared/reportDialog';
 import { useBookingPatient } from '../shared/useBookingPatient';
@@ -69,6 +69,7 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
   const state = useCase(id, given);
   useLiveCase(id);
   const { known } = state;
+  const missing = openCounts(state.counts.data ?? []);
   const [tab, setTab] = useState<CaseTab>('overview');
   const [showsReport, setShowsReport] = useState(false);
   /** Ticks and counts that are not saved would go with their tab. */
@@ -109,6 +110,11 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
         {known ? (
           <>
             <Oldness from={state.booking} failed="The operation could not be loaded." />
+            {missing.length > 0 && (
+              <Alert color="red" role="alert" mb="sm" py="xs" icon={<IconAlertTriangle size={18} />}>
+                <b>A count does not fit. {missing.join(' · ')}</b>
+              </Alert>
+            )}
             {parts[tab](known)}
           </>
         ) : (

@@ -1,21 +1,24 @@
 import { expect, test } from 'vitest';
+import { countsText } from '../report/reportDraft';
 import { theatreBookingOf } from '../services/theatreBooking';
 import { operativeNoteOf, recoveryObservationOf, type SurgicalCount } from '../services/theatreRecords';
 import {
   expectedEnd,
-  gapText,
+  judgedCounts,
   lateness,
   lateralityOf,
   latestCounts,
+  MISCOUNTED,
   openThings,
-  sideIn,
+  sideQuestion,
+  sidesIn,
   spanText,
 } from '../shared/caseRules';
 import { agentsOf, clockOfMinutes, doseProblem, formOf, stripOf } from './anaesthesiaRules';
 import { chargeTotal, lineTotal } from './chargeRules';
 import { itemsOf, mayStart } from './checklistRules';
 import { checkCompletion, completionBody, NO_COMPLETION } from './completionRules';
-import { checkCount, countBody, lastCountText, NO_COUNT } from './countRules';
+import { checkCount, countBody, gapOf, lastCountText, NO_COUNT } from './countRules';
 import { hasContent, NO_NOTE, noteBody } from './operativeNotes';
 import { NO_OBSERVATION, observationBody, observationProblem, vitalsText } from './recoveryRules';
 import { checkNewTime } from './rescheduleRules';
@@ -25,13 +28,35 @@ const msOf = (time: string) => Date.parse(at(time));
 const count = (countType: string, initial: number, final: number, time: string) =>
   ({
     ...{ phase: 'closure', countType, initialCount: initial, addedCount: 0, finalCount: final },
-    ...{ isCorrect: initial === final, recordedAt: at(time) },
+    ...{ isCorrect: initial === final, recordedAt: at(time), discrepancy: '' },
   }) as unknown as SurgicalCount;
 
-test('the side of an operation is found in its name', () => {
-  expect(sideIn('Repair of left hernia')).toEqual({ before: 'Repair of ', side: 'left', after: ' hernia' });
-  expect(sideIn('Alright appendectomy').side).toBe('');
-  expect(['Hip, RIGHT', 'Both knees', 'Appendectomy'].map(lateralityOf)).toEqual(['right', 'bilateral', '']);
+test.each([
+  ['Hip, RIGHT', 'right'],
+  ['Both knees', 'bilateral'],
+  ['Left hernia, right hydrocele', 'bilateral'],
+  ['Hernia repair (L)', 'left'],
+  ['Rt knee', 'right'],
+  ['R hip replacement', 'right'],
+  ['Alright appendectomy', ''],
+  ['L4/5 discectomy', ''],
+  ['Lavage, 2 L saline', ''],
+])('the side of an operation is found in its name: %s', (name, side) => {
+  expect(lateralityOf(name)).toBe(side);
+  expect(
+    sidesIn(name)
+      .map(({ text }) => text)
+      .join(''),
+  ).toBe(name);
+});
+
+test('what is written down of an operation does not contradict its side unseen', () => {
+  expect(sideQuestion('Hernia repair, left', 'Mesh, right groin')).toMatch(/^This names the RIGHT side/);
+  expect(sideQuestion('Knee, L', 'Both menisci')).toMatch(/^This names both sides/);
+  for (const text of ['Left groin', 'Mesh', ''])
+    expect(sideQuestion('Hernia repair, left', text)).toBeUndefined();
+  expect(sideQuestion('Bilateral hernia repair', 'Right groin')).toBeUndefined();
+  expect(sideQuestion('Appendectomy', 'Right iliac fossa')).toBeUndefined();
 });
 
 test('a case is late from five minutes on, and over once its planned time is', () => {
@@ -55,7 +80,7 @@ test('a count that does not fit stays open until the same is counted again', () 
   const counts = [count('swab', 30, 29, '10:00'), count('needle', 4, 4, '10:00')];
   const booking = theatreBookingOf({ status: 'in_progress' });
   const open = () => openThings({ booking, counts, checklist: [] }, 'completed');
-  expect(latestCounts(counts).map(gapText)).toEqual(['1 missing', '']);
+  expect(latestCounts(counts).map(({ gap }) => gap)).toEqual(['1 missing', '']);
   expect(open()[0]).toMatch(/^Swab.*: 1 missing at 10:00 AM$/);
   counts.push(count('swab', 30, 30, '10:05'));
   expect(open().join()).not.toContain('missing');
@@ -63,23 +88,53 @@ test('a count that does not fit stays open until the same is counted again', () 
   expect(openThings({ booking, checklist: [], counts: [] }, 'completed')[0]).toMatch(/^No swab, needle/);
 });
 
-test('a count says what fits, what was counted last, and is never half empty', () => {
+test('a missing swab stays missing, from whatever number somebody counts on', () => {
+  const counts = [
+    count('swab', 30, 30, '10:00'),
+    count('swab', 30, 29, '10:20'),
+    count('swab', 29, 29, '10:25'),
+  ];
+  const gaps = () => judgedCounts(counts).map(({ gap }) => gap);
+  expect(gaps()).toEqual(['', '1 missing', '1 missing']);
+  const again = {
+    ...NO_COUNT,
+    phase: 'sign_out',
+    countType: 'swab',
+    initialCount: 29,
+    finalCount: 29,
+  } as const;
+  expect(gapOf(counts, again)).toBe('1 missing');
+  expect(countBody(counts, again)).toMatchObject({ isCorrect: false, discrepancy: '' });
+  expect(lastCountText(counts, again)).toMatchObject({ differs: '1 fewer than there were' });
+  expect(gapOf(counts, { ...again, addedCount: 1, finalCount: 30 })).toBe('');
+
+  // Somebody had typed 30 for 29, and says so.
+  const said = countBody(
+    counts,
+    { ...again, wasMiscounted: true, discrepancy: 'one pack was short' },
+    at('10:30'),
+  );
+  expect(said).toMatchObject({ isCorrect: true, discrepancy: `${MISCOUNTED}: one pack was short` });
+  counts.push({ ...count('swab', 29, 29, '10:30'), ...said } as SurgicalCount);
+  expect(latestCounts(counts)[0]!.gap).toBe('');
+  expect(countsText(counts)).toMatch(/^Discrepancy — .* — resolved/);
+  expect(countsText(counts.slice(0, 3))).toMatch(/NOT RESOLVED: Swab: 1 missing/);
+});
+
+test('a count says what fits, and is never half empty', () => {
   const form = {
     ...NO_COUNT,
-    phase: 'closure',
+    phase: 'time_out',
     countType: 'swab',
     initialCount: 30,
     finalCount: 29,
   } as const;
   expect(Object.keys(checkCount(NO_COUNT))).toEqual(['phase', 'countType', 'initialCount', 'finalCount']);
   expect(checkCount(form)).toEqual({});
-  expect(countBody({ ...form, discrepancy: ' under the drape ' }, at('10:00'))).toMatchObject({
+  expect(countBody([], { ...form, discrepancy: ' under the drape ' }, at('10:00'))).toMatchObject({
     ...{ isCorrect: false, discrepancy: 'under the drape', recordedAt: at('10:00') },
   });
-  expect(countBody({ ...form, addedCount: 5, finalCount: 35 })).not.toHaveProperty('discrepancy');
-  const last = [count('swab', 30, 32, '09:10')];
-  expect(lastCountText(last, form)).toMatchObject({ differs: '2 fewer than then' });
-  expect(lastCountText(last, { ...form, initialCount: 32 })?.differs).toBe('');
+  expect(countBody([], { ...form, addedCount: 5, finalCount: 35 })).not.toHaveProperty('discrepancy');
   expect(lastCountText([], form)).toBeUndefined();
 });
 

@@ -1,7 +1,7 @@
 import { formatClock } from '#core/display/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { SurgicalCount } from '../services/theatreRecords';
-import { latestCounts } from '../shared/caseRules';
+import { judgedCounts, latestCounts, MISCOUNTED } from '../shared/caseRules';
 import { COUNT_PHASES } from '../vocabulary';
 
 export const NO_COUNT = {
@@ -11,6 +11,8 @@ export const NO_COUNT = {
   addedCount: 0 as number | '',
   finalCount: '' as number | '',
   discrepancy: '',
+  /** Fewer than before, and nothing is missing: somebody had counted or typed wrongly. */
+  wasMiscounted: false,
 };
 export type CountForm = typeof NO_COUNT;
 
@@ -23,28 +25,59 @@ export function checkCount({ phase, countType, initialCount, finalCount }: Count
   };
 }
 
-/** What is sent: whether the numbers fit is worked out here, and kept with them. */
-export function countBody({ discrepancy, ...form }: CountForm, recordedAt = new Date().toISOString()) {
-  const [initialCount, addedCount, finalCount] = [form.initialCount, form.addedCount, form.finalCount].map(
-    Number,
-  );
-  const isCorrect = finalCount === initialCount! + addedCount!;
+const numbersOf = (form: CountForm) => ({
+  initialCount: Number(form.initialCount),
+  addedCount: Number(form.addedCount),
+  finalCount: Number(form.finalCount),
+});
+
+/** What has to be there by what the team has counted of this type before, and what was counted last. */
+const lastOf = (counts: readonly SurgicalCount[], { countType }: CountForm) =>
+  latestCounts(counts).find(({ count }) => count.countType === countType);
+
+/** How many fewer there are in all than were there before; 0 where as many or more are. */
+export function fewerThanBefore(counts: readonly SurgicalCount[], form: CountForm): number {
+  const last = lastOf(counts, form);
+  if (last?.due === undefined || form.initialCount === '') return 0;
+  const { initialCount, addedCount } = numbersOf(form);
+  return Math.max(0, Math.max(last.due, last.count.finalCount ?? 0) - initialCount - addedCount);
+}
+
+/** "1 missing", by these numbers and by those before them; empty where all fits. */
+export function gapOf(counts: readonly SurgicalCount[], form: CountForm): string {
+  const now = { ...countBody([], form), _id: 'now', recordedAt: '9999' } as unknown as SurgicalCount;
+  return judgedCounts([...counts, { ...now, discrepancy: form.wasMiscounted ? MISCOUNTED : '' }]).at(-1)!.gap;
+}
+
+/** What is sent: whether the numbers fit, also with those before them, is worked out here and kept with them. */
+export function countBody(
+  counts: readonly SurgicalCount[],
+  form: CountForm,
+  recordedAt = new Date().toISOString(),
+) {
+  const numbers = numbersOf(form);
+  const fewer = fewerThanBefore(counts, form);
+  const isMiscounted = fewer > 0 && form.wasMiscounted;
+  const isCorrect =
+    numbers.finalCount === numbers.initialCount + numbers.addedCount && (fewer === 0 || isMiscounted);
+  const discrepancy = [isMiscounted && MISCOUNTED, form.discrepancy.trim()].filter(Boolean).join(': ');
   const { phase, countType } = form;
   return {
-    ...{ phase, countType, initialCount, addedCount, finalCount, isCorrect },
-    ...(!isCorrect && { discrepancy: discrepancy.trim() }),
+    ...{ phase, countType, ...numbers, isCorrect },
+    ...((!isCorrect || isMiscounted) && { discrepancy }),
     recordedAt,
   };
 }
 
 /** What the team counted last of this type, and whether what was typed now is the same. */
-export function lastCountText(counts: readonly SurgicalCount[], { countType, initialCount }: CountForm) {
-  const last = latestCounts(counts).find(each => each.countType === countType);
-  if (last?.finalCount === undefined) return undefined;
-  const { finalCount, recordedAt, phase } = last;
-  const text = `Last count: ${finalCount} (${COUNT_PHASES.label(phase)}, ${formatClock(recordedAt)})`;
-  const missing = initialCount === '' ? 0 : finalCount - initialCount;
-  const differs =
-    missing === 0 ? '' : missing > 0 ? `${missing} fewer than then` : `${-missing} more than then`;
-  return { text, differs };
+export function lastCountText(counts: readonly SurgicalCount[], form: CountForm) {
+  const last = lastOf(counts, form);
+  if (last?.count.finalCount === undefined) return undefined;
+  const { finalCount, recordedAt, phase } = last.count;
+  const found = last.gap ? `${finalCount}, ${last.gap}` : finalCount;
+  const fewer = fewerThanBefore(counts, form);
+  return {
+    text: `Last count: ${found} (${COUNT_PHASES.label(phase)}, ${formatClock(recordedAt)})`,
+    differs: fewer > 0 ? `${fewer} fewer than there were` : '',
+  };
 }

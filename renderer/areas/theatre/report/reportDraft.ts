@@ -14,6 +14,7 @@ import type {
   SpecimenRecord,
   SurgicalCount,
 } from '../services/theatreRecords';
+import { judgedCounts, openCounts } from '../shared/caseRules';
 import { ANAESTHESIA_TECHNIQUES, COUNT_PHASES, COUNT_TYPES, POST_OP_ORDER_TYPES } from '../vocabulary';
 
 /** The fields of an operative report, each a text, in the order in which they are read. */
@@ -79,13 +80,19 @@ function consentText({ booking, checklist = [] }: ReportSources): string {
   );
 }
 
+/** One that did not fit stays in the report, with whether it was resolved. */
 export function countsText(counts: readonly SurgicalCount[] = []): string {
   if (counts.length === 0) return '';
-  const wrong = counts.filter(each => each.isCorrect === false);
+  const judged = judgedCounts(counts);
   const typeOf = ({ countType }: SurgicalCount) => COUNT_TYPES.label(countType);
-  if (wrong.length > 0)
-    return `Discrepancy — ${wrong.map(each => `${typeOf(each)} at ${COUNT_PHASES.label(each.phase)}`).join('; ')}`;
-  return `All counts correct (${distinct(counts.map(typeOf)).join(', ')}).`;
+  const wrong = judged.filter(({ count, gap }) => gap || count.isCorrect === false);
+  if (wrong.length === 0) return `All counts correct (${distinct(counts.map(typeOf)).join(', ')}).`;
+  const open = openCounts(counts);
+  const texts = wrong.map(({ count, gap }) =>
+    joined([`${typeOf(count)} at ${COUNT_PHASES.label(count.phase)}`, gap], ': '),
+  );
+  const end = open.length > 0 ? `NOT RESOLVED: ${open.join('; ')}` : 'resolved: the last counts fit';
+  return `Discrepancy — ${texts.join('; ')} — ${end}`;
 }
 
 const descriptionOf = ({ procedurePerformed, procedurePlanned, laterality, drainDetails }: OperativeNote) =>

@@ -1,17 +1,33 @@
+import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { CellLines } from '#ui/table/CellLines';
-import { sideIn, startText } from './caseRules';
+import { sideQuestion, sidesIn, startText } from './caseRules';
 import './operation.css';
 
-/** The name of an operation with its side standing out. */
-export function OperationName({ of: procedure }: { of: string }) {
-  const { before, side, after } = sideIn(procedure || 'Procedure');
+/** The name of an operation with each side standing out. */
+export const OperationName = ({ of: procedure }: { of: string }) => (
+  <span>
+    {sidesIn(procedure || 'Procedure').map(({ from, text, isSide }) =>
+      isSide ? (
+        <mark key={from} className="th-side">
+          {text}
+        </mark>
+      ) : (
+        text
+      ),
+    )}
+  </span>
+);
+
+/** Under a field: another side than that of the operation is asked about, and blocks nothing. */
+export function SideQuestion({ of: procedure, text }: { of: string; text: string }) {
+  const question = sideQuestion(procedure, text);
   return (
-    <span>
-      {before}
-      {side && <mark className="th-side">{side}</mark>}
-      {after}
-    </span>
+    question && (
+      <Text size="sm" c="red.7" fw={600} role="status" mb="xs">
+        {question}
+      </Text>
+    )
   );
 }
 

@@ -8,19 +8,48 @@ import { BOOKING_BLOCKERS, CHECKLIST_PHASES, COUNT_TYPES, PERIOPERATIVE_TIMES } 
 
 const MINUTE = 60_000;
 
-/** The side in the name of an operation, with what stands around it: it must not be mistaken. */
-export function sideIn(procedure: string): { before: string; side: string; after: string } {
-  const found = /\b(left|right|bilateral|both)\b/i.exec(procedure);
-  if (!found) return { before: procedure, side: '', after: '' };
-  const end = found.index + found[0].length;
-  return { before: procedure.slice(0, found.index), side: found[0], after: procedure.slice(end) };
+type Side = 'left' | 'right' | 'bilateral';
+
+/** "Left", "both", and as people write in a hurry: "Lt", "(R)", "R hip". "L4/5" and "vitamin L" name no side. */
+const SIDE_WORDS =
+  /\b(?:left|right|bilateral|bilat|both|[lr]t)\b|(?<![\w.-])(?<!\d\s)[LR](?=[\s,]+[a-z]|\s*$|[.,/)])/gi;
+
+const sideOf = (word: string): Side => {
+  const first = word.toLowerCase();
+  return first.startsWith('b') ? 'bilateral' : first.startsWith('l') ? 'left' : 'right';
+};
+
+const sideWords = (text: string) =>
+  [...text.matchAll(SIDE_WORDS)].filter(([word]) => word.length > 1 || word === word.toUpperCase());
+
+/** The name of an operation in pieces, with every side that it names: it must not be mistaken. */
+export function sidesIn(procedure: string): { from: number; text: string; isSide: boolean }[] {
+  const pieces: ReturnType<typeof sidesIn> = [];
+  let from = 0;
+  for (const { 0: word, index } of sideWords(procedure)) {
+    if (index > from) pieces.push({ from, text: procedure.slice(from, index), isSide: false });
+    pieces.push({ from: index, text: word, isSide: true });
+    from = index + word.length;
+  }
+  return from < procedure.length ? [...pieces, { from, text: procedure.slice(from), isSide: false }] : pieces;
 }
 
-/** The side as a note of the operation names it; empty where the name says none. */
-export function lateralityOf(procedure: string): '' | 'left' | 'right' | 'bilateral' {
-  const side = sideIn(procedure).side.toLowerCase();
-  if (side === 'both') return 'bilateral';
-  return side as '' | 'left' | 'right' | 'bilateral';
+/** The side that a text names; empty where it names none. */
+export function lateralityOf(text: string): '' | Side {
+  const named = new Set(sideWords(text).map(([word]) => sideOf(word)));
+  return named.size > 1 ? 'bilateral' : ([...named][0] ?? '');
+}
+
+/**
+ * Where a text about an operation names another side than the operation itself, in words; undefined where they agree or one
+ * of them names none.
+ */
+export function sideQuestion(procedure: string, text: string): string | undefined {
+  const [planned, named] = [lateralityOf(procedure), lateralityOf(text)];
+  // One of both sides is no contradiction.
+  if (!planned || !named || planned === named || planned === 'bilateral') return undefined;
+  const side = named === 'bilateral' ? 'both sides' : `the ${named.toUpperCase()} side`;
+  return `This names ${side}, and the operation is “${procedure}”. Please check the side.`;
 }
 
 const timeOf = (value: string) => parseMoment(value)?.getTime();
@@ -53,34 +82,52 @@ export function lateness(booking: TheatreBooking, now: number): string | undefin
     : undefined;
 }
 
+/** What somebody says who counts fewer than before although nothing was lost. */
+export const MISCOUNTED = 'An earlier number was wrong, nothing is missing';
+
+export interface JudgedCount {
+  count: SurgicalCount;
+  /** How many had to be there; undefined where the numbers are not all there. */
+  due?: number;
+  /** "1 missing", "2 too many"; empty for a count that fits. */
+  gap: string;
+}
+
+const gapText = (gap: number) => (gap < 0 ? `${-gap} missing` : `${gap} too many`);
+
+/**
+ * Each count beside those before it, the oldest first. What was there once has to be there at the end: whoever starts anew
+ * from a smaller number has not found what was missing.
+ */
+export function judgedCounts(counts: readonly SurgicalCount[]): JudgedCount[] {
+  const known = new Map<string, number>();
+  return counts
+    .toSorted((a, b) => a.recordedAt.localeCompare(b.recordedAt))
+    .map(count => {
+      const { countType, initialCount, addedCount, finalCount, isCorrect, discrepancy } = count;
+      if (initialCount === undefined || finalCount === undefined)
+        return { count, gap: isCorrect === false ? 'Does not fit' : '' };
+      const total = initialCount + (addedCount ?? 0);
+      const before = discrepancy.startsWith(MISCOUNTED) ? 0 : (known.get(countType) ?? 0);
+      const due = Math.max(total, before);
+      known.set(countType, Math.max(due, finalCount));
+      return { count, due, gap: finalCount === due ? '' : gapText(finalCount - due) };
+    });
+}
+
 /** The newest count of each type: an earlier one that did not fit may have been resolved since. */
-export function latestCounts(counts: readonly SurgicalCount[]): SurgicalCount[] {
-  const newest = new Map<string, SurgicalCount>();
-  for (const count of counts) {
-    const known = newest.get(count.countType);
-    if (!known || count.recordedAt >= known.recordedAt) newest.set(count.countType, count);
-  }
+export function latestCounts(counts: readonly SurgicalCount[]): JudgedCount[] {
+  const newest = new Map(judgedCounts(counts).map(each => [each.count.countType, each]));
   return COUNT_TYPES.codes.flatMap(type => newest.get(type) ?? []);
-}
-
-/** How many there are too few or too many; undefined where the numbers are not all there. */
-function countGap({ initialCount, addedCount, finalCount }: SurgicalCount): number | undefined {
-  if (initialCount === undefined || finalCount === undefined) return undefined;
-  return finalCount - initialCount - (addedCount ?? 0);
-}
-
-/** "1 missing", "2 too many"; empty for a count that fits. */
-export function gapText(count: SurgicalCount): string {
-  const gap = countGap(count) ?? 0;
-  if (gap === 0) return count.isCorrect === false ? 'Does not fit' : '';
-  return gap < 0 ? `${-gap} missing` : `${gap} too many`;
 }
 
 /** "Swab: 1 missing at 10:31 AM" */
 export const openCounts = (counts: readonly SurgicalCount[]): string[] =>
   latestCounts(counts)
-    .filter(gapText)
-    .map(each => `${COUNT_TYPES.label(each.countType)}: ${gapText(each)} at ${formatClock(each.recordedAt)}`);
+    .filter(({ gap }) => gap)
+    .map(
+      ({ count, gap }) => `${COUNT_TYPES.label(count.countType)}: ${gap} at ${formatClock(count.recordedAt)}`,
+    );
 
 export interface CaseFacts {
   booking: TheatreBooking;
