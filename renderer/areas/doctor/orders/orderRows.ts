@@ -1,5 +1,6 @@
 import { labCatalogService, type TestNames } from '#areas/laboratory/services/labCatalogService';
 import { withSide } from '#areas/laboratory/services/studySide';
+import { patientOf } from '#areas/patients/services/patient';
 import type { OrderStock } from '#areas/pharmacy/services/medicationOrdersService';
 import { formatOrderPriority } from '#areas/pharmacy/vocabulary';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
@@ -209,20 +210,16 @@ export function toOrderRow(order: SourceOrder, names: TestNames = {}): OrderRow 
   const at = parseMoment(
     asText(firstOf(order.createdAt, order.requestDate, order.requestedAt, order.prescribedAt)),
   );
-  const patient = inside(order.patient);
+  const person = patientOf({
+    ...{ patientId: order.patientId, mrn: order.patientMrn, patientName: order.patientName },
+    ...{ avatar: order.patientAvatar, ...inside(order.patient) },
+  });
   const pharmacy = inside(order.targetPharmacy);
   const priority = asText(firstOf(order.priority, order.fhirPriority));
   return {
     id: idOf(order),
-    patient: {
-      _id: asText(order.patientId),
-      mrn: asText(order.patientMrn),
-      ...patient,
-      name: firstOf(asText(order.patientName), asText(patient.name), nameOf(patient)) ?? 'Unknown',
-    },
-    avatar: asText(
-      firstOf(patient.avatar, patient.profilePhoto, patient.profilePicture, order.patientAvatar),
-    ),
+    patient: { ...person, name: person.name || 'Unknown' },
+    avatar: person.profilePhoto,
     orderType,
     orderState: stateOf(order),
     time: at?.getTime() ?? 0,
@@ -240,9 +237,6 @@ export function toOrderRow(order: SourceOrder, names: TestNames = {}): OrderRow 
     raw: order,
   };
 }
-
-const nameOf = ({ firstName, lastName }: Fields) =>
-  [firstName, lastName].map(asText).filter(Boolean).join(' ');
 
 export const newestFirst = (rows: readonly OrderRow[]): OrderRow[] =>
   rows.toSorted((a, b) => b.time - a.time);
