@@ -1,5 +1,7 @@
 import type { Call } from '../kit/routes';
 import type { Encounter } from '../sample/encounters';
+import type { Department } from '../sample/places';
+import { isSwitchedOff } from './departmentFigures';
 import { enrolOnce } from './enrolments';
 
 interface Arrival {
@@ -15,7 +17,7 @@ export function receivePatient(call: Call, arrival: Arrival): void {
   const { patientId, departmentId, doctorId, doctorName, sourceType } = arrival;
   const startedAt = new Date().toISOString();
   const stays = call.table<Encounter>('encounters');
-  const department = call.table<{ name: string }>('departments').get(departmentId);
+  const department = call.table<Department>('departments').get(departmentId);
   if (!stays.by('patientId', patientId).some(each => each.status === 'active')) {
     const visit: Partial<Encounter> = {
       patientId,
@@ -31,7 +33,7 @@ export function receivePatient(call: Call, arrival: Arrival): void {
     };
     stays.add(visit);
   }
-  if (departmentId && department)
+  if (departmentId && department && !isSwitchedOff(department))
     enrolOnce(call, {
       ...{ patientId, departmentId, sourceType: 'walk_in' },
       sourceRecordType: sourceType === 'appointment' ? 'appointment' : 'care_assignment',

@@ -1,4 +1,5 @@
 import type { Call } from '#servers/kit/routes';
+import type { Department } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
 import { type Case, casesOf, nameOf, nextNumber, now, tell } from './cases';
 import { departmentsOf, placeOf } from './directory';
@@ -16,7 +17,9 @@ interface DepartmentRequest {
 export function askDepartment(call: Call, request: DepartmentRequest): Case | undefined {
   const { departmentId, reason, priority = 'routine', ...about } = request;
   const department = departmentsOf(call, call.facilityId).find(each => each._id === departmentId);
-  if (!department) return undefined;
+  // Whoever takes nobody new would leave the patient waiting.
+  const state = call.table<Department>('departments').get(departmentId)?.state;
+  if (!department || ['read_only', 'disabled', 'locked_off'].includes(String(state))) return undefined;
   const here = placeOf(call, call.facilityId);
   const moment = now();
   const row = casesOf(call).add({
