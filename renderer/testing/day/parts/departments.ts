@@ -7,6 +7,7 @@ const CLINIC = '5b1f1a52-0000-4000-a000-000000000000';
 
 interface Enrolment {
   _id: string;
+  departmentId: string;
   patientId: string;
   status: string;
 }
@@ -125,7 +126,7 @@ export default {
         const running = (await records<Enrolment>('department-enrolments')).filter(
           ({ status }) => status === 'active',
         );
-        const ids = running.map(({ patientId }) => patientId);
+        const ids = running.map(({ patientId, departmentId }) => `${patientId} in ${departmentId}`);
         return ids.filter((id, at) => ids.indexOf(id) < at).map(id => `${id} is enrolled several times`);
       },
     },
