@@ -239,17 +239,20 @@ export function members(sample: Sample): object[] {
 }
 
 export function accessRequests(sample: Sample): object[] {
-  const wishes: [string, string, string, number][] = [
+  const wishes: [string, string, string, number, string?][] = [
     ['Internal Medicine', 'frontdesk', 'I book the diabetes clinic on Tuesdays', -2],
     ['Internal Medicine', 'pharmacist', 'Medicines of patients who go home', -12],
     ['Outpatients', 'radiographer', 'Pictures for the fracture clinic', -1],
+    // Nobody has answered for three weeks.
+    ['Surgery', 'frontdesk', 'I book the wound clinic', -21],
+    ['Sexual Health Clinic', 'frontdesk', 'I would like to help there', -6, 'rejected'],
   ];
-  return wishes.map(([department, username, reason, day]) => ({
+  return wishes.map(([department, username, reason, day, status = 'pending']) => ({
     _id: sampleId('access request', `${department} ${username}`),
     departmentId: departmentNamed(department)._id,
     userId: personNamed(username),
     reason,
-    status: 'pending',
+    status,
     facilityId: harbour._id,
     createdAt: sample.time(day, 14, 20),
   }));

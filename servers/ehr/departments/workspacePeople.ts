@@ -170,7 +170,7 @@ const shownAccessRequest = (call: Call, request: Row): Fields => ({
   requesterName: nameOf(call, request.userId),
   departmentName: call.table<Department>('departments').get(request.departmentId)?.name,
   confidential: call.table<Department>('departments').get(request.departmentId)?.confidential === true,
-  status: request.status === 'pending' && isLapsed(request) ? 'lapsed' : request.status,
+  status: request.status === 'pending' && isLapsed(request) ? 'expired' : request.status,
   lapsesAt: lapsesAt(request),
   decidedByName: request.decidedBy ? nameOf(call, request.decidedBy) : undefined,
 });
