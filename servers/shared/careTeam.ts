@@ -1,6 +1,7 @@
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { ENCOUNTER_TYPES, type Encounter } from '../sample/encounters';
+import { refuseLeft } from './staffPerson';
 
 export interface CareAssignment {
   patientId: string;
@@ -33,6 +34,7 @@ export function changeDoctor(
   doctor: { userId: string; name: string },
   more: Fields = {},
 ): Encounter & Row {
+  refuseLeft(call, doctor.userId);
   const now = new Date().toISOString();
   const primary = presentTeam(call, stay.patientId).filter(each => each.role === 'primary');
   for (const each of primary)

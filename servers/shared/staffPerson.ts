@@ -21,3 +21,15 @@ export const staffHere = (call: Call): (StaffMember & Row)[] =>
     .table<StaffMember>('staff')
     .all()
     .filter(each => isActiveStaff(each) && (!call.facilityId || each.facilityIds.includes(call.facilityId)));
+
+/**
+ * Beds, shifts, tasks and patients go only to somebody who works here now: a colleague's list, or a write that waited, may be
+ * older than their last day.
+ */
+export function refuseLeft(call: Call, id: unknown): void {
+  const person = staffNamed(call, id);
+  const { facilityIds } = (person ?? {}) as Partial<StaffMember>;
+  const isElsewhere = facilityIds && call.facilityId && !facilityIds.includes(call.facilityId);
+  if (person && (!isActiveStaff(person) || isElsewhere))
+    refuse(422, `${person.name} no longer works here`, { code: 'STAFF_LEFT' });
+}

@@ -9,6 +9,7 @@ import { hourOf, zoneOf } from '#servers/shared/doseTimes';
 import { keepBedsToTheEnd } from '#servers/shared/roster/cover';
 import type { Place } from '#servers/shared/roster/records';
 import { wardShiftsOf } from '#servers/shared/roster/times';
+import { refuseLeft } from '#servers/shared/staffPerson';
 
 export interface Assignment {
   nurseId: string;
@@ -260,6 +261,10 @@ export default routes(ehr => {
   ehr.post('/nurse-ward-assignments', call => {
     checkRequired(call.body, ['nurseId', 'wardId', 'shiftDate', 'shiftType', 'bedIds']);
     const { nurseId, bedIds } = call.body as unknown as Assignment;
+    refuseLeft(call, nurseId);
+    const nurse = nurseNamed(call, nurseId);
+    if (nurse?.role && !/nurse/i.test(nurse.role))
+      refuse(422, `${nurse.name} does not work as a nurse`, { code: 'NO_NURSE' });
     const shift = { ...call, query: call.body as Record<string, string> };
     const own = ofShift(shift, String(call.body.wardId)).filter(each => each.nurseId === nurseId);
     if (bedIds.every(id => own.some(each => each.bedIds.includes(id))))

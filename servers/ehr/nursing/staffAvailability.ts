@@ -55,7 +55,7 @@ function covering(call: Call, moment: Date, known: ReadonlySet<unknown>): Fields
   const here = call
     .table<Assignment>('nurse-ward-assignments')
     .by('shiftDate', shift.shiftDate)
-    .filter(each => each.shiftType === shift.shiftType && !each.endedAt && !each.isRostered)
+    .filter(each => each.shiftType === shift.shiftType && !each.endedAt)
     .filter(each => each.facilityId === call.facilityId);
   const people = new Map(
     here.flatMap(each => {

@@ -9,6 +9,7 @@ import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
+import { refuseLeft } from '#servers/shared/staffPerson';
 
 interface Task {
   title: string;
@@ -189,6 +190,7 @@ const STEPS: Record<string, Step> = {
     return { reassignmentRequested: true, actionHistory: [...(task.actionHistory ?? []), entry] };
   },
   reassign: (call, task, { newAssigneeId }) => {
+    refuseLeft(call, newAssigneeId);
     mustBe(task, ...OPEN, 'declined', 'skipped', 'noted');
     const person = personOf(call, newAssigneeId) ?? refuse(422, 'This person does not work here');
     const entry = {
@@ -249,6 +251,7 @@ const tell = (call: Call, task: Partial<Held> = {}) =>
 
 /** The fields of a new task under the names by which it is read. */
 function newTask(call: Call, { assignedToId, dueDate, ...fields }: Fields): Fields {
+  if (assignedToId) refuseLeft(call, assignedToId);
   const person = assignedToId ? personOf(call, assignedToId) : undefined;
   if (assignedToId && !person) refuse(422, 'This person does not work here');
   return {

@@ -1,7 +1,7 @@
 import { Alert } from '@mantine/core';
 import { useLoaded } from '#ui/data/useLoaded';
-import { isDoctorRole, leftBehindText, loadLeftBehind } from '../profile/workAtHand';
 import type { StaffMember } from '../services/staffMember';
+import { isDoctorRole, leftBehindText, loadLeftBehind } from '../services/workAtHand';
 import { isNurseRole } from '../vocabulary';
 
 /** Only nurses have beds, and only doctors patients of their own. */

@@ -9,10 +9,10 @@ import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { isAtWork, type Presence, presenceOf } from '../services/onShift';
 import { useBedStaffingAbilities } from '../services/rosterAbilities';
 import type { StaffMember } from '../services/staffMember';
+import { loadCover } from '../services/workAtHand';
 import { PatientLoad, PresenceTag } from '../shared/OnShiftCard';
 import { isNurseRole } from '../vocabulary';
 import { EndShiftDialog } from './EndShiftDialog';
-import { loadCover } from './workAtHand';
 
 const ShiftAssignmentForm = lazyDialog(() =>
   import('#areas/nursing/shared/ShiftAssignmentForm').then(m => m.ShiftAssignmentForm),

@@ -9,7 +9,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
 import type { StaffMember } from '../services/staffMember';
 import { isSamePerson, resolveStaffUserId, staffService } from '../services/staffService';
-import { type CaredFor, handOver, leftBehindText, loadLeftBehind } from './workAtHand';
+import { type CaredFor, handOver, leftBehindText, loadLeftBehind } from '../services/workAtHand';
 
 interface DeleteStaffDialogProps {
   person: StaffMember;
@@ -78,7 +78,7 @@ export function DeleteStaffDialog({ person, onClose, onDeleted }: DeleteStaffDia
       <Text size="sm" my="xs">
         They can no longer sign in here. What they have written stays under their name.
       </Text>
-      <Text size="sm" fw={500} role="status">
+      <Text size="sm" fw={500} mb="sm" role="status">
         {left.data
           ? leftBehindText(taker ? { ...left.data, patients: [] } : left.data)
           : left.loading

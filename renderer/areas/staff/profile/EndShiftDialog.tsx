@@ -1,5 +1,6 @@
 import { Text } from '@mantine/core';
 import type { NurseShiftContext } from '#areas/nursing/services/shiftContext';
+import { shiftLabel } from '#areas/tasks/vocabulary';
 import { idOf } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -7,7 +8,7 @@ import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
 import { Row, Rows } from '#ui/page/Rows';
 import type { StaffMember } from '../services/staffMember';
 import { isSamePerson } from '../services/staffService';
-import { endCover } from './workAtHand';
+import { endCover } from '../services/workAtHand';
 
 interface EndShiftDialogProps {
   person: StaffMember;
@@ -38,7 +39,7 @@ export function EndShiftDialog({ person, cover, reload, onClose }: EndShiftDialo
   return (
     <FormDialog
       title={`End the shift of ${person.name}?`}
-      sub={[cover.wardName, cover.shiftType].filter(Boolean).join(' · ')}
+      sub={[cover.wardName, cover.shiftType && shiftLabel(cover.shiftType)].filter(Boolean).join(' · ')}
       draft={draft}
       submit={isOpen && patients > 0 ? 'End shift, beds stay open' : 'End shift'}
       onClose={onClose}

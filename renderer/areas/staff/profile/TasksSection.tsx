@@ -7,7 +7,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Row, Rows } from '#ui/page/Rows';
 import type { StaffMember } from '../services/staffMember';
-import { loadTasks, openTasks, taskTally } from './workAtHand';
+import { loadTasks, openTasks, taskTally } from '../services/workAtHand';
 
 const REASSIGN = TASK_MANAGER_ACTION_ORDER.filter(step => step === 'reassign');
 

@@ -32,7 +32,12 @@ const repeated = (values: readonly (string | undefined)[]) => [
 
 export default {
   morning: ({ facilityId, people }) => ({
-    staff: [{ _id: 'doctor', userId: people.doctor!.user.id, name: 'Daniel Okuk', facilityId }],
+    staff: [
+      {
+        ...{ _id: 'doctor', userId: people.doctor!.user.id, name: 'Daniel Okuk', role: 'Doctor' },
+        ...{ facilityId, facilityIds: [facilityId] },
+      },
+    ],
     wards: WARDS.map(([name, type], at) => {
       const ward = { _id: wardId(at), id: wardId(at), name, code: name.slice(0, 2), type };
       return { ...ward, status: 'active', isActive: true, genderPolicy: 'mixed', facilityId };

@@ -12,9 +12,9 @@ import { serverNow } from '#core/http/serverTime';
 import { readAllPages } from '#core/kit/allPages';
 import { asText, type Fields, idOf, inside, listOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
-import { accountOf, type StaffMember } from '../services/staffMember';
-import { isSamePerson, staffService } from '../services/staffService';
 import { isNurseRole } from '../vocabulary';
+import { accountOf, type StaffMember } from './staffMember';
+import { isSamePerson, staffService } from './staffService';
 
 const DONE = ['completed', 'cancelled', 'skipped', 'noted', 'missed'];
 
