@@ -48,6 +48,7 @@ test('an emergency has a doctor who knows of it: its department is told, and who
   for (const nobody of [undefined, surgeon._id])
     expect(await respond(nobody)).toMatchObject({ status: 422, code: 'CONSULTANT_MISSING' });
   expect(await respond(surgeon.userId)).toMatchObject({ status: 200 });
+  expect(await respond(surgeon.userId)).toMatchObject({ status: 409, code: 'ALREADY_DECIDED' });
   expect(await told(_id)).toContainEqual(
     expect.objectContaining({
       recipientUserId: surgeon.userId,

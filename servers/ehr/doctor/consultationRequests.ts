@@ -113,19 +113,30 @@ function create(call: Call): Fields {
   };
 }
 
+const ANSWERABLE = ['pending', 'under_review'];
+
 function respond(call: Call<'id'>): Row {
   const { acceptanceDecision, formAssignments, consultantId, ...body } = call.body;
   const to = acceptanceDecision ? 'accepted' : 'declined';
   const asked = requests(call).need(call.params.id);
   if (!rightsIn(call, asked.departmentId).answers)
     refuse(403, `You may not answer for ${String(asked.departmentName)}`, { code: 'DEPARTMENT_ACCESS' });
+  const status = String(asked.status ?? 'pending');
+  if (!ANSWERABLE.includes(status))
+    refuse(
+      409,
+      `This request was ${status} meanwhile${asked.consultantName ? `: ${String(asked.consultantName)} takes it over` : ''}`,
+      {
+        code: 'ALREADY_DECIDED',
+      },
+    );
   const consultant = call.table<StaffMember>('staff').first('userId', consultantId || '—');
   // Accepted without anybody who knows of it, nobody would come.
   const isHere =
     consultant && [consultant.facilityId, ...(consultant.facilityIds ?? [])].includes(call.facilityId);
   if (acceptanceDecision && !isHere)
     refuse(422, 'Choose a doctor who works here and has an account', { code: 'CONSULTANT_MISSING' });
-  const request = move(call, ['pending', 'under_review'], to, {
+  const request = move(call, ANSWERABLE, to, {
     ...body,
     consultantId,
     consultantName: consultant?.name,
