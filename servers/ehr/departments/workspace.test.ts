@@ -58,6 +58,10 @@ test('who did not come is looked for until somebody expects them again, also onc
   const dueAt = new Date(Date.now() + 86_400_000).toISOString();
   await workspace.createFollowUp(medicine, missing, { dueAt, type: 'visit' });
   expect(await defaulters()).not.toContain(missing);
+  const ahead = (await workspace.listFollowUps(medicine, missing)).find(({ status }) => status === 'due');
+  await expect(workspace.updateFollowUp(medicine, missing, ahead!._id, 'missed')).rejects.toThrow(
+    'lies ahead',
+  );
 });
 
 test('an enrolment that was closed by mistake expects its patient as before', async () => {

@@ -312,6 +312,10 @@ export default routes(ehr => {
   ehr.patch(at.followUp, call => {
     const { status } = call.body;
     if (status !== 'done' && status !== 'missed') refuse(400, 'A follow-up is done or missed');
+    const visit = call.table<FollowUp>('enrolment-follow-ups').get(call.params.followUp);
+    // Nobody looks for whoever has "missed" a day that is still to come.
+    if (status === 'missed' && visit && visit.dueAt >= midnightOf(call, 1))
+      refuse(422, 'This visit lies ahead: nobody has missed it yet');
     return visits.change(call, call.params.followUp, ['due'], { status, decidedBy: call.user._id });
   });
   ehr.get(at.contacts, calls.list);
