@@ -21,7 +21,7 @@ import {
 } from '../services/rosterService';
 import { AssignmentExplanationPanel } from './AssignmentExplanationPanel';
 import { CandidatePicker } from './CandidatePicker';
-import { brokenOf, candidateName } from './candidateRules';
+import { brokenOf, candidateName, otherRoleReason } from './candidateRules';
 import { issueText } from './RosterGrid';
 import { brokenRules, SLOT_STATES, slotState, weekdayAndDay } from './rosterRules';
 import './roster-shift.css';
@@ -113,7 +113,7 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
   const chooseAnyway = (candidate: SlotCandidate) => {
     const broken = brokenOf(candidate);
     if (broken.length > 0) askWhy(candidate, broken.map(({ message }) => message).join(' '));
-    else void choose(candidate, `Different role: ${candidate.roles[0] ?? 'different role'}`);
+    else void choose(candidate, otherRoleReason(candidate));
   };
 
   const offer = useAction(() => rosterService.offerShift(slot._id, {}), {

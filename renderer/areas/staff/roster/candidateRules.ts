@@ -5,8 +5,12 @@ import { isBroken } from '../vocabulary';
 export const candidateName = ({ fullName, email }: Pick<SlotCandidate, 'fullName' | 'email'>): string =>
   fullName || email || 'Unnamed staff member';
 
-const isOfOtherRole = ({ violations }: SlotCandidate) =>
+export const isOfOtherRole = ({ violations }: SlotCandidate) =>
   violations.some(({ code }) => code === 'ROLE_MISMATCH');
+
+/** Kept with the shift, for whoever asks later why somebody else's work is done there. */
+export const otherRoleReason = ({ roles }: SlotCandidate): string =>
+  `Different role: ${roles[0] ?? 'different role'}`;
 
 export interface CandidateGroups {
   free: SlotCandidate[];

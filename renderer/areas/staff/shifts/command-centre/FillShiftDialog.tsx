@@ -5,6 +5,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { Row, Rows } from '#ui/page/Rows';
+import { isOfOtherRole, otherRoleReason } from '../../roster/candidateRules';
 import { rosterService, type SlotCandidate, type UncoveredShift } from '../../services/rosterService';
 import { withReasons } from '../../shared/my-shifts/rosterRefusals';
 import { dateLabel } from '../../shared/my-shifts/shiftRules';
@@ -30,7 +31,11 @@ export function FillShiftDialog({ gap, reload, onClose }: FillShiftDialogProps) 
     async (person: SlotCandidate) => {
       await withReasons(() =>
         // Nobody had it when this was opened: whoever got it meanwhile keeps it.
-        rosterService.assignSlot(slotId, { nurseId: person.nurseId }, { assignedStaffName: '' }),
+        rosterService.assignSlot(
+          slotId,
+          { nurseId: person.nurseId, ...(isOfOtherRole(person) && { reason: otherRoleReason(person) }) },
+          { assignedStaffName: '' },
+        ),
       );
       return `${nameOf(person)} has the shift and has been told.`;
     },
