@@ -3,6 +3,7 @@ import { IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useRef, useState } from 'react';
 import type { Patient } from '#areas/patients/services/patient';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { GivenInTheatre } from '#areas/patients/shared/medicines/GivenInTheatre';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -119,6 +120,7 @@ function Panel({ patient, place, actions, onRecorded, onForm }: MarPanelProps) {
         }
       />
       <ActionError of={print} />
+      <GivenInTheatre patientId={patient._id} />
       <PageCard flush>
         <Loaded from={loaded} failed="The medicines could not be loaded.">
           {() =>

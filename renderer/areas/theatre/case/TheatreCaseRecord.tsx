@@ -110,7 +110,7 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
         {known ? (
           <>
             <Oldness from={state.booking} failed="The operation could not be loaded." />
-            {missing.length > 0 && (
+            {missing.length > 0 && tab !== 'safety' && (
               <Alert color="red" role="alert" mb="sm" py="xs" icon={<IconAlertTriangle size={18} />}>
                 <b>A count does not fit. {missing.join(' · ')}</b>
               </Alert>

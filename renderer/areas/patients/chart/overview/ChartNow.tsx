@@ -18,6 +18,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
 import { type OpenMenu, RowMenu } from '#ui/table/RowMenu';
+import { GivenInTheatre } from '../../shared/medicines/GivenInTheatre';
 import { MedicineNotes } from '../../shared/medicines/MedicineNotes';
 import { useMedicineSteps } from '../../shared/medicines/useMedicineSteps';
 import { CriticalResultList } from '../../shared/results/CriticalResults';
@@ -91,6 +92,7 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
       <ActionError of={steps} />
       {steps.dialog}
       <RowMenu open={menu} onClose={() => setMenu(undefined)} />
+      <GivenInTheatre patientId={chart.patientId} />
       <Loaded from={medicines} failed="The medicines could not be loaded." empty="No medicines prescribed">
         {orders => {
           const { current, paused, past } = states ?? medicinesByState(orders);

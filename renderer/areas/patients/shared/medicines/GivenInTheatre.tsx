@@ -1,0 +1,42 @@
+import { Alert } from '@mantine/core';
+import { givenInTheatre, type TheatreMedicines } from '#areas/theatre/services/givenInTheatre';
+import { BOOKINGS, PARTS } from '#areas/theatre/services/operatingTheatresService';
+import { useLoaded } from '#ui/data/useLoaded';
+
+function textOf({ agents }: TheatreMedicines): string {
+  if (!agents) return 'What was given could not be loaded. Ask before you give a painkiller or a sedative.';
+  if (agents.length === 0)
+    return 'Nobody has written down yet what was given. Ask before you give a painkiller or a sedative.';
+  return agents
+    .map(({ drug, dose, route, time }) => [drug, dose, route, time && `at ${time}`].filter(Boolean).join(' '))
+    .join(' · ');
+}
+
+/** Beside a patient's medicines: what they had during an operation since yesterday, which no order knows of. */
+export function GivenInTheatre({ patientId }: { patientId: string }) {
+  const { data, error } = useLoaded({
+    remember: 'theatre.given',
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => givenInTheatre(patientId, signal),
+    changes: [BOOKINGS, PARTS.anaesthesia],
+  });
+  if (error && !data)
+    return (
+      <Alert color="yellow" mb="sm" py="xs" role="status">
+        Whether something was given in theatre could not be loaded.
+      </Alert>
+    );
+  return data?.map(each => (
+    <Alert
+      key={each.booking._id}
+      color="yellow"
+      mb="sm"
+      py="xs"
+      role="status"
+      title={`Given in theatre: ${each.booking.procedureNameSnapshot || 'operation'}`}
+    >
+      {textOf(each)}
+    </Alert>
+  ));
+}

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { recentOperations } from './givenInTheatre';
+import { theatreBookingOf } from './theatreBooking';
+
+const now = Date.parse('2026-03-05T12:00:00Z');
+
+test.each([
+  [
+    'under way since the day before yesterday',
+    { status: 'in_progress', actualStartTime: '2026-03-03T09:00:00Z' },
+    true,
+  ],
+  ['over since this morning', { status: 'completed', actualEndTime: '2026-03-05T09:00:00Z' }, true],
+  ['broken off last night', { status: 'aborted', actualStartTime: '2026-03-04T22:00:00Z' }, true],
+  ['over since last week', { status: 'completed', actualEndTime: '2026-02-26T09:00:00Z' }, false],
+  ['planned for today', { status: 'confirmed', scheduledStart: '2026-03-05T09:00:00Z' }, false],
+])('the ward asks what was given in an operation that is %s', (_, booking, isAsked) => {
+  expect(recentOperations([theatreBookingOf(booking)], now)).toHaveLength(isAsked ? 1 : 0);
+});

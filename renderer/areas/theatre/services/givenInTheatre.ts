@@ -1,0 +1,38 @@
+import { parseMoment } from '#core/kit/dates';
+import { operatingTheatresService } from './operatingTheatresService';
+import type { TheatreBooking } from './theatreBooking';
+import type { AnaesthesiaAgent } from './theatreRecords';
+
+/** What somebody had during an operation matters to each dose of the day after it. */
+const RECENT_MS = 24 * 3_600_000;
+const BEGAN = ['in_progress', 'completed', 'aborted'];
+
+export interface TheatreMedicines {
+  booking: TheatreBooking;
+  /** Empty where nobody has written them down yet; undefined where they could not be read. */
+  agents?: AnaesthesiaAgent[];
+}
+
+export function recentOperations(bookings: readonly TheatreBooking[], now = Date.now()): TheatreBooking[] {
+  return bookings.filter(({ status, actualStartTime, actualEndTime, scheduledStart }) => {
+    const last = parseMoment(actualEndTime || actualStartTime || scheduledStart)?.getTime();
+    return (
+      BEGAN.includes(status) && (status === 'in_progress' || (last !== undefined && now - last < RECENT_MS))
+    );
+  });
+}
+
+/** What a patient was given in theatre lately: no order of the ward knows of it. */
+export async function givenInTheatre(patientId: string, signal?: AbortSignal): Promise<TheatreMedicines[]> {
+  const recent = recentOperations(await operatingTheatresService.getBookingsOfPatient(patientId, signal));
+  return Promise.all(
+    recent.map(async booking => {
+      try {
+        const record = await operatingTheatresService.getAnaesthesiaByBooking(booking._id, signal);
+        return { booking, agents: record?.agents.filter(({ drug }) => drug) ?? [] };
+      } catch {
+        return { booking };
+      }
+    }),
+  );
+}
