@@ -89,7 +89,8 @@ const asShown = ({ _id, stage, contact }: Candidate, toStage: Stage): DecidedOn 
       'research contact': [contact?.status ?? 'not_asked', 'contact.status'],
     }),
   },
-  done: { stage: [toStage, 'stage'] },
+  // The way they went tells it also when they have come further since.
+  done: { stage: [toStage, `history.${stage}.toStage`, 'stage'] },
 });
 
 /**
