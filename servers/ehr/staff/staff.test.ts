@@ -98,6 +98,18 @@ test('whoever goes leaves beds, tasks and shifts to nobody instead of keeping th
   expect((await open()).tasks).toBeGreaterThan(0);
   expect((await ask('admin', 'DELETE', `/staff/${nurse._id}`)).status).toBe(200);
   expect(await open()).toEqual({ tasks: 0, shifts: 0 });
+  const given = {
+    nurseId: nurse._id,
+    wardId: 'w',
+    bedIds: ['b'],
+    shiftDate: '2099-01-01',
+    shiftType: 'night',
+  };
+  const late = [
+    ask('admin', 'POST', '/nurse-ward-assignments', given),
+    ask('admin', 'POST', '/clinical-tasks', { title: 'Round', assignedToId: nurse.userId }),
+  ];
+  for (const answer of late) expect(await answer).toMatchObject({ status: 422, code: 'STAFF_LEFT' });
 });
 
 test('leave is decided once, and frees the shifts', async () => {

@@ -7,7 +7,8 @@ import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService
 import type { DayPart, Person } from '../dayPart';
 
 const WARD = '5b1f1a52-0000-4000-8000-000000000001';
-const BEDS = ['staff bed 1', 'staff bed 2', 'staff bed 3'];
+/** Beds of that ward, which others fill and empty meanwhile. */
+const BEDS = [1, 5].map(at => `5b1f1a52-0000-4000-9000-00000000000${at}`);
 const AT = '@staff.example';
 
 interface Colleague {
