@@ -90,7 +90,8 @@ function readAllergy(entry: Fields): KnownAllergy {
     isIntolerance: [entry.type, entry.allergyType, entry.category].some(word =>
       /intoleran/i.test(asText(word)),
     ),
-    recordedAt: firstOf(...[entry.recordedDate, entry.onsetDate, entry.createdAt].map(asText)),
+    // Somebody may tell today of an allergy that began years ago.
+    recordedAt: firstOf(...[entry.recordedDate, entry.createdAt, entry.onsetDate].map(asText)),
   };
 }
 

@@ -38,11 +38,31 @@ test.each([
 
 const amoxicillin = { medicationNames: ['Amoxicillin 500 mg'] };
 const penicillins = allergyState({ listed: ['Penicillins'] });
+const recorded = (recordedDate: string) =>
+  allergyState({ entries: [{ name: 'Penicillins', recordedDate, onsetDate: '2011-05-02' }] });
 const major = { detectedIssue: [{ severity: 'major', detail: 'Metronidazole strengthens warfarin' }] };
 const accepted = { isOverrideAcknowledged: true, overrideReason: 'x' };
 test.each([
   ['an allergy that only the record names', amoxicillin, penicillins, [/^Penicillins allergy/]],
   ['one that was accepted', { ...amoxicillin, ...accepted }, penicillins, []],
+  [
+    'one that stood there when the override was accepted',
+    { ...amoxicillin, ...accepted, overrideAcknowledgedAt: '2026-12-30T09:00:00Z' },
+    recorded('2026-12-30T08:00:00Z'),
+    [],
+  ],
+  [
+    'one that was recorded after another one was accepted',
+    { ...amoxicillin, ...accepted, overrideAcknowledgedAt: '2026-12-30T09:00:00Z' },
+    recorded('2026-12-30T10:00:00Z'),
+    [/^Penicillins allergy/],
+  ],
+  [
+    'one of the same day, whose hour nobody knows',
+    { ...amoxicillin, ...accepted, createdAt: '2026-12-30T09:00:00Z' },
+    recorded('2026-12-30'),
+    [/^Penicillins allergy/],
+  ],
   [
     'one that was accepted for another medicine',
     {

@@ -1,4 +1,4 @@
-import type { AllergyState } from '#core/clinical/allergyState';
+import type { AllergyState, KnownAllergy } from '#core/clinical/allergyState';
 import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { asNumber, asText } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
@@ -56,6 +56,17 @@ const headOf = (text: string) => text.split('.')[0]!.toLowerCase();
 export const notTold = (own: readonly string[], told: readonly string[]): string[] =>
   own.filter(text => !told.some(other => headOf(other) === headOf(text)));
 
+const DAY_MS = 86_400_000;
+/** An entry that names its day alone may have been written at the end of it. */
+const latestTimeOf = (at = '') => Date.parse(at) + (/^\d{4}-\d\d-\d\d$/.test(at) ? DAY_MS : 0);
+
+/** Whoever took note of an override has said nothing of the allergies that were recorded after it. */
+function recordedSince(allergies: AllergyState, at: string): AllergyState {
+  if (allergies.kind !== 'named') return allergies;
+  const isNew = ({ recordedAt }: KnownAllergy) => latestTimeOf(recordedAt) > Date.parse(at);
+  return { ...allergies, allergies: allergies.allergies.filter(isNew) };
+}
+
 /**
  * What speaks against handing something out, and of which nobody has taken note here: an allergy or another medicine
  * may have come after the approval.
@@ -75,7 +86,10 @@ export function openConcerns(
   const isNamed = row.lines.some(line => line.overridden.allergy);
   const isAccepted = (line: PrescriptionLine) =>
     isAllergyAcknowledged && (line.overridden.allergy || !isNamed);
-  const own = lines.filter(line => !isAccepted(line)).flatMap(line => ownAllergyWarnings(line, allergies));
+  const own = lines.flatMap(line => {
+    const since = line.acknowledgedAt || row.createdAtRaw;
+    return ownAllergyWarnings(line, isAccepted(line) ? recordedSince(allergies, since) : allergies);
+  });
   const found = [
     ...told,
     ...notTold(own, told),

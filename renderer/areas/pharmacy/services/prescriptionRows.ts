@@ -35,6 +35,8 @@ export interface PrescriptionLine {
   dispensedBy: string;
   /** What its prescriber went on against, as far as the order says so by itself. */
   overridden: { allergy: boolean; interaction: boolean };
+  /** When somebody took note of the override; empty where the server doesn't tell. */
+  acknowledgedAt: string;
 }
 
 /** Something that decision support found, and how grave it is. */
@@ -156,6 +158,7 @@ function lineOf(fields: Fields, orderId: string, name: string): PrescriptionLine
       allergy: asText(fields.allergyOverrideReason) !== '',
       interaction: asText(fields.interactionOverrideReason) !== '',
     },
+    acknowledgedAt: asText(fields.overrideAcknowledgedAt),
   };
 }
 
