@@ -22,7 +22,7 @@ test('what is confidential leaves nothing on the device, answered or not', async
   await apiClient.get(address, {}, options);
   await apiClient.post(`${address}/notes`, { note: SECRET }, options);
   await world.fail({ mode: 'cut' });
-  await expect(apiClient.patch(address, { result: SECRET }, options)).rejects.toThrow();
+  await expect(apiClient.patch(address, { result: SECRET }, options)).rejects.toThrow('may have been saved');
   await expect(apiClient.delete(address, options, { reason: SECRET })).rejects.toThrow();
 
   page.localCache.flushPendingWrites();

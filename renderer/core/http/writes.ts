@@ -34,6 +34,7 @@ const AUTH_NEEDS_CONNECTION =
   'Authentication requires an internet connection. Please check your network and try again.';
 const MAY_HAVE_HAPPENED =
   'The server took too long to respond and the request was cancelled. It may still be completing — refresh to check before trying again.';
+const UNHEARD = ' It may have been saved all the same: look before you enter it again.';
 const STORE_SILENT =
   'Earlier changes to this record wait on this device, but its store cannot be read at the moment. Please restart the application and try again.';
 const NAMES_NOBODY =
@@ -160,9 +161,13 @@ const isUnderWay = (failure: unknown) => statusOf(failure) === 409 && !hasReason
 const isUnheard = (failure: unknown) =>
   isOfflineError(failure) || (statusOf(failure) ?? 400) < 400 || isUnderWay(failure);
 
-function refusal(failure: unknown, isAuth: boolean): ApiError {
+function refusal(failure: unknown, isAuth: boolean, isConfidential = false): ApiError {
   const isTimeout = (failure as ApiError).isTimeout || isUnderWay(failure);
-  const message = isAuth ? AUTH_NEEDS_CONNECTION : isTimeout ? MAY_HAVE_HAPPENED : NEEDS_CONNECTION;
+  const message = isAuth
+    ? AUTH_NEEDS_CONNECTION
+    : isTimeout
+      ? MAY_HAVE_HAPPENED
+      : `${NEEDS_CONNECTION}${isConfidential ? UNHEARD : ''}`;
   return new ApiError(message, { isOffline: true, ...(isTimeout && { isTimeout }) });
 }
 
@@ -313,7 +318,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       }
       if (!isAuth) await leaveOpen();
       if (isDeviceFull) throw new ApiError(NO_ROOM, { isOffline: true });
-      throw isAuth || noOffline ? refusal(failure, isAuth) : failure;
+      throw isAuth || noOffline ? refusal(failure, isAuth, given.confidential) : failure;
     }
   }
 
