@@ -92,7 +92,7 @@ function file(call: Call<'id'>) {
       ...[requestNumber, requestDate, patientName, patientMrn],
       tests.map(each => each.testName).join('; '),
       ...[priority, status, completedAt],
-      tests.reduce((sum, { price }) => sum + price, 0),
+      tests.reduce((sum, { price = 0 }) => sum + price, 0),
     ];
   });
   const heads = 'Request,Requested at,Patient,Patient number,Tests,Priority,Status,Completed at,Price';

@@ -87,7 +87,12 @@ function create(call: Call) {
   const items = requests.flatMap(request =>
     pricedTests(call, request).map(({ testCode, testName, price }) => {
       const own = overrides.find(each => each.requestId === request._id && each.testCode === testCode);
-      const unitPrice = Number(own?.unitPrice ?? price);
+      const known = own?.unitPrice ?? price;
+      if (known === undefined)
+        refuse(422, `No price is known for: ${testName}. Enter one for this invoice.`, {
+          code: 'PRICE_MISSING',
+        });
+      const unitPrice = Number(known);
       if (!(unitPrice >= 0)) refuse(400, 'unitPrice must not be less than 0');
       return { name: testName, testName, testCode, quantity: 1, unitPrice, amount: unitPrice };
     }),

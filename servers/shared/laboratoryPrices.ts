@@ -4,13 +4,14 @@ import { chargesOf, postCharge } from './billing/charges';
 import { linesIn, writeInvoice } from './billing/invoices';
 import { type MasterTest, type OfferedTest, type Request, testOf } from './laboratory';
 
-/** What a laboratory takes for a test: its own price, else that of the definition. */
-export function priceOf(call: Call, laboratoryId: string | undefined, testId: unknown): number {
+/** What a laboratory takes for a test: its own price, else that of the definition. Nothing where nobody set one. */
+export function priceOf(call: Call, laboratoryId: string | undefined, testId: unknown): number | undefined {
   const own = call
     .table<OfferedTest>('lis:offered-tests')
     .by('labTestId', testId)
     .find(each => !laboratoryId || each.laboratoryId === laboratoryId);
-  return own?.customPrice ?? call.table<MasterTest>('lis:master-tests').get(testId)?.price ?? 0;
+  // A test that is defined without a price comes with 0; one that is free has that as the laboratory's own price.
+  return own?.customPrice ?? (call.table<MasterTest>('lis:master-tests').get(testId)?.price || undefined);
 }
 
 /** The tests of a request with their names and prices. */
@@ -70,21 +71,25 @@ export function chargeTests(call: Call, request: Request & Row): void {
   });
 }
 
-/** What an outside provider did is billed once it is complete, at the prices for which it was ordered. */
+/**
+ * What an outside provider did is billed once it is complete, at the prices for which it was ordered. What was ordered
+ * without one becomes a charge of the visit, at the hospital's price or for the billing office to post.
+ */
 export function billOutsideWork(call: Call, order: Row): Fields {
-  const items = (order.items ?? []) as readonly Fields[];
-  const lineItems = items
-    .filter(({ status }) => status !== 'cancelled')
-    .map(({ name, domain, price }) => ({
-      description: name,
-      category: domain === 'imaging' ? 'imaging' : 'laboratory',
-      unitPrice: Number(price ?? 0),
-    }));
-  if (order.invoiceNumber || lineItems.every(({ unitPrice }) => unitPrice === 0)) return {};
-  const about = {
-    patientId: String(order.patientId),
-    encounterId: order.encounterId as string | undefined,
-    sourceInvoiceNumber: String(order.placerOrderNumber),
-  };
-  return { invoiceNumber: writeInvoice(call, about, linesIn({ lineItems })).invoiceNumber };
+  if (order.invoiceNumber) return {};
+  const about = { patientId: String(order.patientId), encounterId: order.encounterId as string | undefined };
+  const lineItems: Fields[] = [];
+  for (const { id, name, domain, price, status } of (order.items ?? []) as readonly Fields[]) {
+    if (status === 'cancelled') continue;
+    const work = { description: String(name), category: domain === 'imaging' ? 'imaging' : 'laboratory' };
+    if (Number(price) > 0) lineItems.push({ ...work, unitPrice: Number(price) });
+    else if (price !== 0)
+      postCharge(call, {
+        ...{ ...about, ...work, sourceId: `${order._id} ${String(id)}` },
+        facilityId: String(order.facilityId),
+      });
+  }
+  if (lineItems.length === 0) return {};
+  const invoice = { ...about, sourceInvoiceNumber: String(order.placerOrderNumber) };
+  return { invoiceNumber: writeInvoice(call, invoice, linesIn({ lineItems })).invoiceNumber };
 }

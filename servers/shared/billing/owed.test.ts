@@ -4,7 +4,8 @@ import type { Call } from '../../kit/routes';
 import type { Table } from '../../kit/table';
 import { type ServerName, World } from '../../kit/world';
 import { pricedServices } from '../../sample/prices';
-import { postCharge } from './charges';
+import { billOutsideWork, chargeTests } from '../laboratoryPrices';
+import { chargesOf, postCharge } from './charges';
 import { amountOwed } from './owed';
 
 const world = () => {
@@ -98,4 +99,29 @@ test('a picture has the price of its examination, however it was worded; without
   expect(call.table('notifications').size).toBe(0);
   expect(charged('mri', 'Knee', 'Knee MRI')).toMatchObject({ lacksPrice: true });
   expect(call.table('notifications').all()).toMatchObject([{ recipientUserId: 'officer', patientId: 'p' }]);
+});
+
+test('a laboratory test without a price waits for the billing office; one that is free does not', () => {
+  const call = world();
+  call
+    .table('encounters')
+    .add({ _id: 'stay', type: 'OPD', patientId: 'p', facilityId: 'h', status: 'active' });
+  for (const [_id, price] of [
+    ['priced', 12],
+    ['unpriced', 0],
+    ['free', 30],
+  ] as const)
+    call.table('lis:master-tests').add({ _id, testName: _id, price });
+  call.table('lis:offered-tests').add({ labTestId: 'free', customPrice: 0 });
+  const tests = ['priced', 'unpriced', 'free'].map(_id => ({ _id, testCode: _id, testName: _id }));
+  chargeTests(call, { _id: 'r', patientId: 'p', requestingFacilityId: 'h', tests } as never);
+  const items = [{ id: '1', name: 'Sent away', domain: 'laboratory', status: 'resulted' }];
+  expect(billOutsideWork(call, { _id: 'o', patientId: 'p', facilityId: 'h', items } as never)).toEqual({});
+  const charged = chargesOf(call).all();
+  expect(charged.map(each => [each.description, each.unitPrice, each.lacksPrice === true])).toEqual([
+    ['priced', 12, false],
+    ['unpriced', 0, true],
+    ['free', 0, false],
+    ['Sent away', 0, true],
+  ]);
 });

@@ -112,7 +112,8 @@ export function QuickInvoice({ billable, invoices }: QuickInvoiceProps) {
         </div>
         {unknown > 0 && (
           <Text size="xs" c="yellow.8" mt={4}>
-            The price of {unknown} of these tests is not known here; the invoice will have it.
+            The price of {unknown} of these tests is not known here. If the laboratory has none either, enter
+            it under “New invoice”.
           </Text>
         )}
       </PageCard>
