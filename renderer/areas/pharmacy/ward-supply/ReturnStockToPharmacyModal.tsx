@@ -3,10 +3,9 @@ import { useState } from 'react';
 import { asText } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { inPharmacyWords } from '../services/pharmacyErrors';
-import { pharmacyService } from '../services/pharmacyService';
 import { ChosenLines } from './ChosenLines';
 import type { WardSupplyModalProps } from './RequestWardSupplyModal';
+import { returnOnce } from './returnOnce';
 import { WardPicker } from './WardPicker';
 import { WardStockSearch } from './WardStockSearch';
 import { checkWardLines, type WardSupplyLine, withPicked } from './wardSupplyRules';
@@ -25,8 +24,8 @@ export function ReturnStockToPharmacyModal(props: WardSupplyModalProps) {
     first,
     check: checkWardLines,
     save: (form: ReturnForm) =>
-      pharmacyService
-        .createWardReturn({
+      returnOnce(
+        {
           wardId: form.wardId,
           wardName: wardData.find(ward => ward.id === form.wardId)?.name,
           ...(form.reason.trim() && { reason: form.reason.trim() }),
@@ -35,8 +34,9 @@ export function ReturnStockToPharmacyModal(props: WardSupplyModalProps) {
             ...{ quantity: Number(quantity), unit: of.unit || 'units', restockable },
             ...(batchNumber.trim() && { batchNumber: batchNumber.trim() }),
           })),
-        })
-        .catch(inPharmacyWords('The return could not be sent. Please try again.')),
+        },
+        'The return could not be sent. Please try again.',
+      ),
     done: 'Returned to the pharmacy',
     onDone: () => {
       onSuccess?.();

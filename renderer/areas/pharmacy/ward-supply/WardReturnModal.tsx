@@ -3,8 +3,7 @@ import { asText } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
-import { inPharmacyWords } from '../services/pharmacyErrors';
-import { pharmacyService } from '../services/pharmacyService';
+import { returnOnce } from './returnOnce';
 import { StockMedicineSearch } from './StockMedicineSearch';
 import type { StockResult } from './stockResults';
 import type { WardFormProps } from './WardLinesForm';
@@ -27,20 +26,18 @@ export function WardReturnModal({ wards, onClose }: WardFormProps) {
     }),
     wrong: 'Ward, medicine name, and quantity are required.',
     save: ({ wardId, medicine, quantity, reason }: ReturnForm) =>
-      pharmacyService
-        .createWardReturn({
-          wardId,
-          items: [
-            {
-              drugCode: medicine?.drugCode ?? '',
-              medicineName: medicine?.medicineName ?? '',
-              quantity: Number(quantity),
-              batchNumber: medicine?.batchNumber ?? '',
-              reason: reason.trim(),
-            },
-          ],
-        })
-        .catch(inPharmacyWords()),
+      returnOnce({
+        wardId,
+        items: [
+          {
+            drugCode: medicine?.drugCode ?? '',
+            medicineName: medicine?.medicineName ?? '',
+            quantity: Number(quantity),
+            batchNumber: medicine?.batchNumber ?? '',
+            reason: reason.trim(),
+          },
+        ],
+      }),
     done: 'Ward return recorded',
     onDone: onClose,
   });

@@ -5,6 +5,7 @@ import {
   checkWardLines,
   filledLines,
   linesToIssue,
+  sameReturn,
   unfinishedWardLine,
   withMedicine,
   withPicked,
@@ -55,4 +56,18 @@ test('two batches of a medicine are two lines, the same one stands once', () => 
   );
   expect(lines.map(line => line.batchNumber)).toEqual(['B1', 'B2']);
   expect(checkWardLines({ wardId: 'w', lines }).lines).toContain('greater than 0');
+});
+
+test.each([
+  ['the same bag, written down by the ward an hour ago', { quantity: 20 }, '13:00', true],
+  ['a batch that only one side noted', { quantity: 20, batchNumber: 'B1' }, '13:00', true],
+  ['another amount', { quantity: 5 }, '13:00', false],
+  ['the same amount on the next day', { quantity: 20 }, '23:59', false],
+])('a return is recognised that the other side has recorded: %s', (_, item, time, isKnown) => {
+  const items = [{ drugCode: 'a', medicineName: 'A', quantity: 20 }];
+  const known = wardRecordOf({ _id: 'r', returnedAt: '2026-12-30T11:30:00Z', items });
+  const returned = [{ drugCode: 'a', batchNumber: '', ...item }];
+  expect(sameReturn([known], returned, Date.parse(`2026-12-30T${time}:00Z`))).toBe(
+    isKnown ? known : undefined,
+  );
 });

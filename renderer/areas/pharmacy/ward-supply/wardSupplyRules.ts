@@ -1,5 +1,5 @@
 import type { Problems } from '#ui/dialogs/useDraft';
-import type { WardLine } from '../services/wardSupplyCalls';
+import type { WardLine, WardRecord } from '../services/wardSupplyCalls';
 import type { StockResult } from './stockResults';
 
 /** A medicine on a list that a ward sends to its pharmacy. */
@@ -34,6 +34,28 @@ export const checkWardLines = ({ wardId, lines }: WardForm): Problems<WardForm> 
         lines: 'All items must have a quantity greater than 0',
       }),
 });
+
+const SAME_RETURN_MS = 12 * 3_600_000;
+
+/** Ward and pharmacy may both write down one bag of medicines: the latest return of these hours that holds any of it. */
+export const sameReturn = (
+  records: readonly WardRecord[],
+  items: readonly Pick<WardLine, 'drugCode' | 'quantity' | 'batchNumber'>[],
+  now: number,
+): WardRecord | undefined =>
+  records
+    .filter(({ createdAt }) => now - Date.parse(createdAt) < SAME_RETURN_MS)
+    .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
+    .find(record =>
+      record.items.some(known =>
+        items.some(
+          ({ drugCode, quantity, batchNumber }) =>
+            known.drugCode === drugCode &&
+            known.quantity === quantity &&
+            (!batchNumber || !known.batchNumber || known.batchNumber === batchNumber),
+        ),
+      ),
+    );
 
 /** A line of the pharmacy's own forms: a requisition, an issue, a stock list or a count. */
 export interface WardStockFormLine {
