@@ -321,6 +321,13 @@ function changeStatus(call: Call<'id'>) {
       refuse(409, `${running.procedureNameSnapshot} is still under way in this theatre. Complete it first.`, {
         code: 'THEATRE_BUSY',
       });
+    const other = (bookingsOf(call).by('patientId', booking.patientId) as BookingRow[]).find(
+      each => each.status === 'in_progress',
+    );
+    if (other)
+      refuse(409, `${other.patientNameSnapshot} is being operated on: ${other.procedureNameSnapshot}.`, {
+        code: 'PATIENT_TAKEN',
+      });
     fields.actualStartTime = String(call.body.actualStartTime ?? now);
     markInTheatre(call, booking.patientId, true);
   }
