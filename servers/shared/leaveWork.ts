@@ -4,8 +4,10 @@ import type { Encounter } from '../sample/encounters';
 import type { StaffMember } from '../sample/staff';
 import type { CareAssignment } from './careTeam';
 import { onTheWall } from './doseTimes';
+import { enrolmentsOf } from './enrolments';
 import { needPerson } from './roster/book';
 import { freeForAbsence } from './roster/cover';
+import { leaveOperations } from './theatre';
 
 interface Cover {
   nurseId: string;
@@ -61,6 +63,9 @@ export function leavePatients(call: Call, { userId }: Person): void {
 export function leaveWork(call: Call, person: Person): void {
   leaveBeds(call, person);
   leavePatients(call, person);
+  leaveOperations(call, person.userId);
+  for (const each of enrolmentsOf(call).by('assignedOfficerId', person.userId).filter(isOf(call)))
+    if (each.status === 'active') enrolmentsOf(call).update(each._id, { assignedOfficerId: null });
   const tasks = call.table<Task>('clinical-tasks');
   for (const id of [person._id, person.userId])
     for (const each of tasks.by('assigneeId', id).filter(isOf(call)))

@@ -14,6 +14,11 @@ export type TheatreRow = Theatre & Row;
 
 const MINUTE = 60_000;
 
+interface Person {
+  id: string;
+  name: string;
+}
+
 export const bookingsOf = (call: Call) => call.table<SampleBooking>('ehr:theatre-bookings');
 export const theatresOf = (call: Call) => call.table<Theatre>('ehr:operating-theatres');
 
@@ -49,7 +54,7 @@ function blockersOf(call: Call, booking: BookingRow): Record<string, boolean> {
     pre_op: isSoon && booking.nursePreOpReady !== true,
     blood: Number(bloodUnits) > 0 && !hasBlood(call, booking.patientId),
     bed: booking.isMajorCase === true && booking.needsBed === true && !booking.plannedPostOpBedId,
-    staff: !booking.anesthetistNameSnapshot,
+    staff: !booking.anesthetistNameSnapshot || !booking.surgeonNameSnapshot,
     equipment: booking.isEquipmentMissing === true,
   };
   return Object.fromEntries(Object.entries(open).filter(([, isOpen]) => isOpen));
@@ -183,14 +188,30 @@ export function cancelOperations(call: Call, patientId: string, cancelledReason:
   }
 }
 
-/** The ward sees at its bed that somebody is in theatre. */
-export function markInTheatre(call: Call, patientId: string, inTheatre: boolean): void {
-  const stay = presentEncounter(call, patientId);
-  const bed = stay?.bedId ? call.table<Bed>('ehr:beds').get(stay.bedId) : undefined;
-  if (bed && Boolean(bed.inTheatre) !== inTheatre) {
-    call.table<Bed>('ehr:beds').update(bed._id, { inTheatre });
-    call.announce('/bed-management', 'bed:status-changed', { bedId: bed._id, wardId: bed.wardId });
+/** Whoever goes is missing in the teams of the operations to come, where it is seen that somebody else is needed. */
+export function leaveOperations(call: Call, userId: string): void {
+  for (const booking of bookingsOf(call).by('facilityId', call.facilityId) as BookingRow[]) {
+    if (!isRequest(booking.status) && !['scheduled', 'confirmed', 'postponed'].includes(booking.status))
+      continue;
+    const { nursingStaff, assistingSurgeons = [] } = booking as {
+      nursingStaff: Person[];
+      assistingSurgeons?: Person[];
+    };
+    const isThere = ({ id }: Person) => id !== userId;
+    const changes = {
+      ...(booking.surgeonId === userId && { surgeonId: '', surgeonNameSnapshot: '' }),
+      ...(booking.anesthetistId === userId && { anesthetistId: '', anesthetistNameSnapshot: '' }),
+      ...(!nursingStaff.every(isThere) && { nursingStaff: nursingStaff.filter(isThere) }),
+      ...(!assistingSurgeons.every(isThere) && { assistingSurgeons: assistingSurgeons.filter(isThere) }),
+    };
+    if (Object.keys(changes).length > 0) changeBooking(call, booking, changes);
   }
+}
+
+/** The ward sees at once, at its bed, that somebody has gone to theatre or is back. */
+export function tellWard(call: Call, patientId: string): void {
+  const { bedId, wardId } = presentEncounter(call, patientId) ?? {};
+  if (bedId) call.announce('/bed-management', 'bed:status-changed', { bedId, wardId });
 }
 
 export const MOMENTS: readonly TheatreMoment[] = [

@@ -22,12 +22,12 @@ import {
   holdBed,
   isOpenRequest,
   MOMENTS,
-  markInTheatre,
   nameOf,
   needFreeTheatre,
   overlapOf,
   shownBooking,
   startOf,
+  tellWard,
   theatresHere,
   theatresOf,
 } from '#servers/shared/theatre';
@@ -266,7 +266,6 @@ function reject(call: Call<'id'>) {
 function afterwards(call: Call, booking: BookingRow): void {
   const { postOpBedId, outcome } = call.body;
   const now = new Date().toISOString();
-  markInTheatre(call, booking.patientId, false);
   if (outcome === 'death_on_table') {
     recordDeath(call, booking.patientId, now);
     const stay = presentStay(call, booking.patientId);
@@ -329,7 +328,6 @@ function changeStatus(call: Call<'id'>) {
         code: 'PATIENT_TAKEN',
       });
     fields.actualStartTime = String(call.body.actualStartTime ?? now);
-    markInTheatre(call, booking.patientId, true);
   }
   if (status === 'scheduled') needFreeTheatre(call, booking);
   if (status === 'completed') {
@@ -341,7 +339,6 @@ function changeStatus(call: Call<'id'>) {
   }
   if (status === 'aborted') {
     checkRequired(call.body, ['cancelledReason']);
-    markInTheatre(call, booking.patientId, false);
     fields.actualEndTime = now;
   }
   if (['cancelled', 'postponed'].includes(status)) freeHeldBed(call, booking);
@@ -351,7 +348,9 @@ function changeStatus(call: Call<'id'>) {
       message: `${booking.procedureNameSnapshot}, ${nameOf(call)}`,
       ...{ type: 'theatre', patientId: booking.patientId },
     });
-  return changeBooking(call, booking, { ...fields, status });
+  const changed = changeBooking(call, booking, { ...fields, status });
+  if (['in_progress', 'completed', 'aborted'].includes(status)) tellWard(call, booking.patientId);
+  return changed;
 }
 
 function reschedule(call: Call<'id'>) {

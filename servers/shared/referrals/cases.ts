@@ -180,6 +180,7 @@ export function boxRow(call: Call, row: StoredReferral): Fields {
       veltoId: patient.veltoId,
       dateOfBirth: patient.dateOfBirth,
       gender: patient.gender,
+      isDeceased: patient.isDeceased,
     },
     fromFacilityName: row.referredFromFacilityName,
     toFacilityName: row.referredToFacilityName,

@@ -5,6 +5,7 @@ import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { needOpenDepartment } from '../departmentFigures';
 import { enrolOnce } from '../enrolments';
+import { needAlive } from '../patientNow';
 import {
   actionsFor,
   type Case,
@@ -211,6 +212,7 @@ export function takeStep(call: Call<'id'>, row: Case): Fields {
     refuse(422, `This referral is ${row.status.replaceAll('_', ' ')}: that step is not open to you`, {
       code: 'ACTION_NOT_AVAILABLE',
     });
+  if (name === 'accept' || name === 'schedule') needAlive(call, row.patientId);
   const changes = step(call, row, body);
   const changed = casesOf(call).update(row._id, changes);
   if (['decline', 'cancel', 'redirect'].includes(name)) endShare(call, row._id);

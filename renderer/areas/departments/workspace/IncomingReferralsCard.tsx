@@ -108,7 +108,8 @@ export function IncomingReferralsCard(props: IncomingReferralsCardProps) {
   });
   const steps = useStatusActions<Deciding>({
     about: row => `${nameOf(row)} · ${row.referralNumber}`,
-    actions: row => (canDecide && isDecidable(row) ? [...(canAccept ? [accept] : []), decline] : []),
+    actions: row =>
+      canDecide && isDecidable(row) ? [...(canAccept && !row.isDeceased ? [accept] : []), decline] : [],
     reload: referrals,
   });
   const columns: Column<Deciding>[] = [
@@ -125,7 +126,7 @@ export function IncomingReferralsCard(props: IncomingReferralsCardProps) {
       cell: row => (
         <CellLines>
           <b>{row.patientName || '—'}</b>
-          <small>{row.referralNumber}</small>
+          <small>{[row.referralNumber, row.isDeceased && 'Deceased'].filter(Boolean).join(' · ')}</small>
         </CellLines>
       ),
     },

@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react';
+import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { useKept } from '#ui/data/useKept';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -75,7 +76,11 @@ export function useBedsPage(scope: DepartmentScope | undefined, askedWardId: str
     () =>
       admitted.data?.filter(
         stay =>
-          isActiveStay(stay) && !hasBed(stay) && (!departmentId || !stay.wardId || ofWards.has(stay.wardId)),
+          isActiveStay(stay) &&
+          !hasBed(stay) &&
+          // Whoever died in theatre has left their bed, and waits for none.
+          !isPatientDeceased(stay.patient) &&
+          (!departmentId || !stay.wardId || ofWards.has(stay.wardId)),
       ),
     [admitted.data, departmentId, ofWards],
   );

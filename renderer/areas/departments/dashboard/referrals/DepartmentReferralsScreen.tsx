@@ -61,7 +61,7 @@ const columnsOf = (direction: Direction): Column<DepartmentReferral>[] => [
     cell: row => (
       <CellLines>
         <b>{row.patientName || '—'}</b>
-        <small>{row.referralNumber}</small>
+        <small>{[row.referralNumber, row.isDeceased && 'Deceased'].filter(Boolean).join(' · ')}</small>
       </CellLines>
     ),
   },

@@ -85,6 +85,7 @@ const referral = recordReader('referral', {
   status: code('status'),
   enrolmentId: text('enrolmentId'),
   advice: text('advice', 'adviceText'),
+  isDeceased: flag('isDeceased', 'patient.isDeceased'),
 });
 export type DepartmentReferral = RecordBy<typeof referral>;
 

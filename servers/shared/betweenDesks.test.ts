@@ -1,0 +1,129 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+let world: TestWorld;
+const people: Record<string, Awaited<ReturnType<TestWorld['signIn']>>> = {};
+
+beforeAll(async () => {
+  world = await openWorld({ sample: true });
+  for (const as of ['superadmin', 'doctor', 'headnurse', 'twostep']) people[as] = await world.signIn(as);
+});
+afterAll(() => world.close());
+
+async function ask(as: string, method: string, path: string, body?: object) {
+  const response = await fetch(`${world.settings.apiBaseUrl}${path}`, {
+    method,
+    headers: {
+      authorization: `Bearer ${people[as]!.token}`,
+      'content-type': 'application/json',
+      'idempotency-key': crypto.randomUUID(),
+    },
+    ...(body && { body: JSON.stringify(body) }),
+  });
+  const answer = await response.json();
+  return { status: response.status, code: answer.code, data: answer.data };
+}
+
+const here = () => people.doctor!.facilityId;
+const held = async (table: string) =>
+  (await world.records('ehr', table)).filter(each => each.facilityId === here());
+
+const taken = new Set<unknown>();
+/** Somebody in a bed whom no operation is planned for. */
+async function inpatient(): Promise<Held> {
+  for (const { patientId } of await held('theatre-bookings')) taken.add(patientId);
+  const stay = (await held('encounters')).find(
+    each => each.type === 'IPD' && each.status === 'active' && each.bedId && !taken.has(each.patientId),
+  )!;
+  taken.add(stay.patientId);
+  return stay;
+}
+
+const theatres = '/operating-theatres/bookings';
+/** An operation in a theatre of its own, so that nothing else runs there. */
+async function book(patientId: unknown): Promise<string> {
+  const [sample] = await held('operating-theatres');
+  const id = crypto.randomUUID();
+  await world.put('ehr', 'operating-theatres', [{ ...sample, _id: id, id, status: 'active' }]);
+  const { data } = await ask('superadmin', 'POST', theatres, {
+    ...{ theatreId: id, patientId, procedureNameSnapshot: 'Laparotomy', durationMinutes: 30 },
+    ...{ surgeonId: people.twostep!.user.id, surgeonNameSnapshot: 'Michael Sere' },
+    ...{ anesthetistNameSnapshot: 'Ruth Temu', scheduledStart: new Date(Date.now() + 3_600_000) },
+  });
+  return data._id;
+}
+const become = (id: string, status: string, more = {}) =>
+  ask('superadmin', 'PATCH', `${theatres}/${id}/status`, { status, ...more });
+
+async function begin(patientId: unknown): Promise<string> {
+  const id = await book(patientId);
+  await become(id, 'confirmed');
+  expect((await become(id, 'in_progress')).status).toBe(200);
+  return id;
+}
+
+const bedOf = async (id: unknown) =>
+  (await ask('headnurse', 'GET', '/bed-management/beds?limit=500')).data.find(
+    (each: Held) => each._id === id,
+  );
+
+test('"In theatre" stands at the bed of whoever is there, also after a move, and at no other', async () => {
+  const stay = await inpatient();
+  const operation = await begin(stay.patientId);
+  expect(await bedOf(stay.bedId)).toMatchObject({ patientId: stay.patientId, inTheatre: true });
+
+  const free = (await held('beds')).find(each => each.status === 'available')!;
+  const move = {
+    admissionId: stay._id,
+    toWardId: free.wardId,
+    toBedId: free._id,
+    isRequest: false,
+    reason: 'Closer to theatre',
+  };
+  expect((await ask('headnurse', 'POST', '/inpatient/transfers', move)).status).toBeLessThan(300);
+  expect(await bedOf(free._id)).toMatchObject({ patientId: stay.patientId, inTheatre: true });
+  expect((await bedOf(stay.bedId)).inTheatre).toBeFalsy();
+
+  await become(operation, 'completed', { outcome: 'successful', keepSameBed: true });
+  expect(await bedOf(free._id)).toMatchObject({ patientId: stay.patientId, inTheatre: false });
+});
+
+test('after a death in theatre no department is waited for, and none takes the patient on', async () => {
+  const { patientId } = await inpatient();
+  const department = (await held('departments')).find(each => each.name === 'Surgery')!;
+  const asked = await ask('doctor', 'POST', '/consultation-requests', {
+    ...{
+      patientId,
+      departmentId: department._id,
+      provisionalDiagnosis: 'Ileus',
+      clinicalNotes: 'Please see',
+    },
+  });
+  const [referral] = await world.records('ehr', 'referrals');
+  await world.put('ehr', 'referrals', [
+    {
+      ...referral,
+      ...{ _id: 'late', id: 'late', patientId, status: 'sent', pathway: 'internal', priority: 'routine' },
+      ...{ referredFromFacility: here(), referredToFacility: here(), referredToDepartmentId: department._id },
+    },
+  ]);
+  await become(await begin(patientId), 'completed', { outcome: 'death_on_table', keepSameBed: true });
+
+  const requests = await held('consultation-requests');
+  expect(requests.find(each => each._id === asked.data._id)).toMatchObject({ status: 'cancelled' });
+  const accept = `/department-workspace/${department._id}/referrals/late/decision`;
+  expect(await ask('superadmin', 'POST', accept, { decision: 'accept' })).toMatchObject({
+    ...{ status: 422, code: 'PATIENT_DECEASED' },
+  });
+});
+
+test('an operation whose surgeon has left the hospital says that it lacks one', async () => {
+  const id = await book((await inpatient()).patientId);
+  const shown = async () => (await ask('headnurse', 'GET', `${theatres}/${id}`)).data;
+  expect((await shown()).blockers).not.toHaveProperty('staff');
+  const surgeon = (await world.records('ehr', 'staff')).find(
+    each => each.userId === people.twostep!.user.id,
+  )!;
+  expect((await ask('superadmin', 'DELETE', `/staff/${surgeon._id}`)).status).toBe(200);
+  expect(await shown()).toMatchObject({ surgeonNameSnapshot: '', blockers: { staff: true } });
+});
