@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
 
 let world: TestWorld;
@@ -126,4 +127,28 @@ test('an operation whose surgeon has left the hospital says that it lacks one', 
   )!;
   expect((await ask('superadmin', 'DELETE', `/staff/${surgeon._id}`)).status).toBe(200);
   expect(await shown()).toMatchObject({ surgeonNameSnapshot: '', blockers: { staff: true } });
+});
+
+test('a nurse who falls ill leaves beds and tasks to those who are there, also without a shift on the roster', async () => {
+  const staff = await held('staff');
+  const nurse = staff.find(each => each.role === 'Nurse' && each.username !== 'nurse')!;
+  const { bedId, wardId, patientId } = await inpatient();
+  const shift = getCurrentShift();
+  await world.put('ehr', 'nurse-ward-assignments', [
+    { _id: 'given', nurseId: nurse._id, wardId, bedIds: [bedId], ...shift, facilityId: here() },
+  ]);
+  const dueAt = new Date().toISOString();
+  await world.put('ehr', 'clinical-tasks', [
+    ...['own', 'tomorrow'].map(_id => ({
+      ...{ _id, patientId, wardId, title: 'Turn', status: 'pending', facilityId: here() },
+      ...{ assigneeId: nurse.userId, assigneeName: nurse.name },
+      dueAt: _id === 'own' ? dueAt : new Date(Date.now() + 5 * 86_400_000).toISOString(),
+    })),
+  ]);
+  const absence = { startDate: shift.shiftDate, endDate: shift.shiftDate, leaveType: 'sick' };
+  expect((await ask('headnurse', 'POST', `/staff/${nurse._id}/leave`, absence)).status).toBeLessThan(300);
+  const find = async (table: string, id: string) => (await held(table)).find(each => each._id === id);
+  expect(await find('nurse-ward-assignments', 'given')).toHaveProperty('endedAt');
+  expect(await find('clinical-tasks', 'own')).toMatchObject({ assigneeId: null });
+  expect(await find('clinical-tasks', 'tomorrow')).toMatchObject({ assigneeId: nurse.userId });
 });

@@ -14,7 +14,7 @@ import {
   placesIn,
   tell,
 } from '#servers/shared/roster/book';
-import { closeOffers, give, leaveBeds, note } from '#servers/shared/roster/cover';
+import { closeOffers, give, leaveBeds, leaveTasks, note } from '#servers/shared/roster/cover';
 import type { PlaceRow } from '#servers/shared/roster/records';
 import { addDays, daysBetween } from '#servers/shared/roster/times';
 
@@ -66,6 +66,8 @@ function clockOut(call: Call<'id'>) {
   };
   note(call, place._id, staffId, fields, 'Clocked out', reason ? String(reason) : undefined);
   leaveBeds(call, place, staffId);
+  if (!handedOver && place.unitType === 'ward')
+    leaveTasks(call, staffId, place.unitId, Date.parse(place.shiftStart), Date.parse(place.shiftEnd));
   announce(call);
 }
 

@@ -18,6 +18,13 @@ interface WardCover {
   facilityId: string;
   createdAt: string;
 }
+interface WardTask {
+  status: string;
+  wardId?: string;
+  dueAt?: string;
+  assigneeId?: string | null;
+  assigneeName?: string | null;
+}
 type WardShift = Pick<WardCover, 'shiftDate' | 'shiftType'>;
 const isOf =
   ({ shiftDate, shiftType }: WardShift) =>
@@ -123,12 +130,34 @@ export function keepBedsToTheEnd(
   }
 }
 
+const OPEN_TASKS = ['pending', 'acknowledged', 'in_progress', 'on_hold', 'missed'];
+
+/**
+ * Whoever goes without a handover leaves what they had to do in that shift to everybody on the ward: under their name no
+ * colleague would see it.
+ */
+export function leaveTasks(call: Call, staffId: string, wardId: string, from: number, to: number): void {
+  const { userId } = call.table<Person>('staff').get(staffId) ?? {};
+  if (!userId) return;
+  const tasks = call.table<WardTask>('clinical-tasks');
+  const isOfShift = ({ dueAt }: WardTask) => {
+    const due = dueAt ? Date.parse(dueAt) : Date.now();
+    return due < to && (due >= from || from <= Date.now());
+  };
+  const left = tasks
+    .by('assigneeId', userId)
+    .filter(each => each.wardId === wardId && OPEN_TASKS.includes(each.status) && isOfShift(each));
+  for (const each of left) tasks.update(each._id, { assigneeId: null, assigneeName: null });
+  if (left.length > 0) call.announce('/clinical-tasks', 'task:changed', { facilityId: call.facilityId });
+}
+
 /** The next person takes the beds of the former one; without a next one they are seen to have nobody. */
 function passBedsOn(call: Call, place: PlaceRow, from: string, to?: string): void {
   if (place.unitType !== 'ward' || !isOpen(place)) return;
   const next = to ? { nurseId: to } : { endedAt: new Date().toISOString() };
   for (const each of coverOf(call, place, from))
     coverIn(call).update(each._id, { ...next, placeId: place._id });
+  leaveTasks(call, from, place.unitId, Date.parse(place.shiftStart), Date.parse(place.shiftEnd));
 }
 
 /**
@@ -254,6 +283,27 @@ interface Absence {
   reason?: string;
 }
 
+/** Beds can be given for a shift that is on no roster; whoever is away has none of these either. */
+function endOtherCover(call: Call, person: Person & Row, { startDate, endDate, facilityId }: Absence): void {
+  const there = placesIn(call)
+    .by('assignedNurseId', person._id)
+    .flatMap(place => wardShiftsOf(place as PlaceRow));
+  for (const id of [person._id, person.userId])
+    for (const each of coverIn(call).by('nurseId', id))
+      if (
+        !each.endedAt &&
+        each.shiftDate >= startDate.slice(0, 10) &&
+        each.shiftDate <= endDate.slice(0, 10) &&
+        (!facilityId || each.facilityId === facilityId) &&
+        wardShiftEnd(each) > Date.now() &&
+        !there.some(shift => isOf(shift)(each))
+      ) {
+        const end = wardShiftEnd(each);
+        coverIn(call).update(each._id, { endedAt: new Date().toISOString() });
+        leaveTasks(call, person._id, each.wardId, end - 8 * HOUR, end);
+      }
+}
+
 /**
  * Frees the coming shifts of somebody who is away, and tells those who have to find others. A night belongs to the day on
  * which it begins.
@@ -280,6 +330,7 @@ export function freeForAbsence(call: Call, person: Person & Row, absence: Absenc
       absenceType: type,
       why: reason,
     });
+  if (!shiftDefinitionIds?.length) endOtherCover(call, person, absence);
   const live = own.filter(each => isLive(call, each));
   if (live.length > 0)
     tellManagers(
