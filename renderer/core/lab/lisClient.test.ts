@@ -5,6 +5,7 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { listen } from '#core/events/windowEvents';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { serverNow } from '#core/http/serverTime';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
@@ -50,6 +51,18 @@ async function signIn() {
   persistLisAuth(token, user, refreshToken);
   return token;
 }
+
+it("tells a laboratory's own page the time, though its clock is five hours ahead", async () => {
+  await signIn();
+  setLisFacilityIdGetter(() => null);
+  const real = Date.now();
+  vi.useFakeTimers({ toFake: ['Date'], now: real + 5 * 3_600_000 });
+  await lisClient.get('/auth/me');
+  const told = serverNow().getTime();
+  vi.useRealTimers();
+  await lisClient.get('/auth/me');
+  expect(Math.abs(told - real)).toBeLessThan(30_000);
+});
 
 describe('a laboratory session', () => {
   it('is taken up by every page from what is stored', async () => {

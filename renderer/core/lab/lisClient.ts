@@ -8,6 +8,7 @@ import { createReader } from '#core/http/reads';
 import { forgetRecord } from '#core/http/removedRecords';
 import { getApiFacilityId } from '#core/http/request';
 import { delivering, noteChange, noteGone, noteNew } from '#core/http/savedWrites';
+import { noteServerTime } from '#core/http/serverTime';
 import { createWriter, targetOf } from '#core/http/writes';
 import { type Fields, isRecord } from '#core/kit/answers';
 import { registerHeartbeatProbe } from '#core/offline/availability';
@@ -68,6 +69,10 @@ const request = createRequest({
   user: () => getSyncUser('lis'),
   facilityId: () => facilityIdGetter?.(),
   countryCode: () => countryCodeGetter?.(),
+  // The laboratory's own pages ask no other server, and tell when a critical value was phoned through.
+  onAnswer: ({ headers }) => {
+    if (facilityIdGetter) noteServerTime(headers);
+  },
   onRefusal: async ({ status }, { token, renewed }) =>
     status === 401 ? onLabTokenRefused(token, renewed) : undefined,
 });
