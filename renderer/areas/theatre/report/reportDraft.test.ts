@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { joinLists } from '../services/joinLists';
 import { theatreBookingOf } from '../services/theatreBooking';
 import {
@@ -62,4 +63,10 @@ test('a list keeps what colleagues have added meanwhile', async () => {
   const joined = await joinLists(change, async () => [{ drug: 'A' }, { drug: 'C' }]);
   expect(joined.map(each => each.drug).sort()).toEqual(['A', 'B', 'C']);
   expect(await joinLists(change, () => Promise.reject(new Error('offline')))).toEqual(change.after);
+  // A copy that lacks what waits on this device takes nothing out.
+  const ownCopy = async () => {
+    noteDeviceAnswer({});
+    return [];
+  };
+  expect(await joinLists(change, ownCopy)).toEqual(change.after);
 });

@@ -1,7 +1,7 @@
 import { localCache } from '#core/cache/localCache';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient, type PostOptions, type WriteOptions } from '#core/http/apiClient';
-import { asOwnCopy } from '#core/http/deviceAnswers';
+import { asOwnCopy, noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { waitingWrites } from '#core/http/waitingWrites';
 import {
   asText,
@@ -193,6 +193,7 @@ async function onePart<Found extends ReadRecord>(
   } catch (error) {
     const { rows, isWhole } = await waitingParts(id, collection);
     if (rows.length === 0 && !isWhole) throw error;
+    noteDeviceAnswer({ _onlyOwn: true });
     return rows.length > 0 ? reader(rows.at(-1)!) : null;
   }
   const newest = (await waitingParts(id, collection)).rows.at(-1);
