@@ -1,5 +1,17 @@
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
+import { waitingWrites } from '#core/http/waitingWrites';
 import { withOwnChanges } from '#core/offline/mergedLists';
+
+/** What waits on this device is not in the server's list yet, and was taken out by nobody. */
+async function unsentOf<Entry>(entries: readonly Entry[], now: readonly Entry[]): Promise<Entry[]> {
+  const { changes } = await waitingWrites();
+  const lists = changes.filter(({ refused }) => !refused).flatMap(({ fields }) => Object.values(fields));
+  const waiting = new Set(
+    lists.flatMap(list => (Array.isArray(list) ? list : [])).map(each => JSON.stringify(each)),
+  );
+  const there = new Set(now.map(each => JSON.stringify(each)));
+  return entries.filter(each => waiting.has(JSON.stringify(each)) && !there.has(JSON.stringify(each)));
+}
 
 /**
  * A list that is saved as a whole, with what colleagues have added to it since it was shown. Where it can't be read now,
@@ -12,5 +24,6 @@ export async function joinLists<Entry>(
 ): Promise<Entry[]> {
   const now = await watchDeviceAnswers(readNow).catch(() => undefined);
   if (!now?.value || now.fromDevice) return [...after];
-  return withOwnChanges(now.value, { before, after }) as Entry[];
+  const present = [...now.value, ...(await unsentOf(before, now.value))];
+  return withOwnChanges(present, { before, after }) as Entry[];
 }
