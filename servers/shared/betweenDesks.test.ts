@@ -118,6 +118,38 @@ test('after a death in theatre no department is waited for, and none takes the p
   });
 });
 
+test('what is measured in recovery alarms the ward’s doctor, and the operation is charged to its own stay', async () => {
+  const stay = await inpatient();
+  await world.put('ehr', 'encounters', [{ ...stay, doctorId: people.doctor!.user.id }]);
+  const bookingId = await begin(stay.patientId);
+  await become(bookingId, 'completed', { outcome: 'successful', keepSameBed: true });
+  const room = { bookingId, postOpDestination: 'ward' };
+  const recovery = (await ask('superadmin', 'POST', `${theatres}/recovery`, room)).data._id;
+  await ask('superadmin', 'POST', `${theatres}/recovery/${recovery}/observations`, {
+    vitalSigns: { systolicBP: '52', diastolicBP: '', spO2: '71' },
+  });
+  const alerts = (await ask('doctor', 'GET', `/dashboard/alerts/user/${people.doctor!.user.id}`)).data;
+  const own = alerts.filter((each: Held) => each.patientId === stay.patientId);
+  expect(own.map((each: Held) => each.title)).toEqual(
+    expect.arrayContaining(['SpO₂ 71 %', 'Blood pressure 52/? mmHg']),
+  );
+
+  const home = { dischargeSummary: 'Well', dischargeOutcome: 'recovered' };
+  expect((await ask('doctor', 'PATCH', `/inpatient/admissions/${stay._id}/discharge`, home)).status).toBe(
+    200,
+  );
+  const [other] = (await held('encounters')).filter(each => each.type === 'OPD');
+  const later = { _id: 'later', id: 'later', patientId: stay.patientId, status: 'active' };
+  await world.put('ehr', 'encounters', [{ ...other, ...later }]);
+  const charge = (await ask('superadmin', 'POST', `${theatres}/${bookingId}/charges`, {})).data;
+  await ask('superadmin', 'PATCH', `${theatres}/charges/${charge._id}`, {
+    costItems: [{ description: 'Suture', quantity: 1, unitCost: 20 }],
+  });
+  await ask('superadmin', 'PATCH', `${theatres}/charges/${charge._id}/finalize`, {});
+  const charged = (await held('charge-items')).filter(each => String(each.sourceId).startsWith(charge._id));
+  expect(new Set(charged.map(each => each.encounterId))).toEqual(new Set([stay._id]));
+});
+
 test('an operation whose surgeon has left the hospital says that it lacks one', async () => {
   const id = await book((await inpatient()).patientId);
   const shown = async () => (await ask('headnurse', 'GET', `${theatres}/${id}`)).data;

@@ -336,6 +336,8 @@ function changeStatus(call: Call<'id'>) {
       refuse(400, 'Say where the patient goes: a bed, or keepSameBed');
     afterwards(call, booking);
     fields.actualEndTime = now;
+    // Charged later, the operation belongs to this stay, and not to the next visit.
+    fields.encounterId = presentEncounter(call, booking.patientId)?._id ?? null;
   }
   if (status === 'aborted') {
     checkRequired(call.body, ['cancelledReason']);

@@ -10,9 +10,10 @@ import { theatreAnaesthesia, theatreChecklists, theatreCounts, theatreNotes } fr
 import { postCharge } from '#servers/shared/billing/charges';
 import { currencyOf } from '#servers/shared/billing/invoices';
 import { cents, money } from '#servers/shared/billing/money';
+import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { notify } from '#servers/shared/notifications';
 import { nurseOf, presentEncounter } from '#servers/shared/patientNow';
-import { READING_KINDS } from '#servers/shared/readings';
+import { READING_KINDS, takenAt } from '#servers/shared/readings';
 import { needRight } from '#servers/shared/rights';
 import { addressOf } from '#servers/shared/storage';
 import { type BookingRow, bookingHere, changeBooking, nameOf, theatresOf } from '#servers/shared/theatre';
@@ -119,8 +120,9 @@ function keepVitals(call: Call, recovery: Row, observation: Fields): void {
       ...{ patientId: recovery.patientId, encounterId: presentEncounter(call, recovery.patientId)?._id },
       ...{ facilityId: call.facilityId, recordedBy: call.user._id, recordedByName: nameOf(call), recordedAt },
     } as object);
-  if (systolic !== undefined && diastolic !== undefined)
-    add('blood-pressure', `${systolic}/${diastolic}`, { systolic, diastolic });
+  // Of somebody in shock there is often only the first.
+  if (systolic !== undefined || diastolic !== undefined)
+    add('blood-pressure', `${systolic ?? '?'}/${diastolic ?? '?'}`, { systolic, diastolic });
   for (const [kind, name] of [
     ['heart-rate', 'heartRate'],
     ['oxygen-saturation', 'spO2'],
@@ -129,6 +131,7 @@ function keepVitals(call: Call, recovery: Row, observation: Fields): void {
     const value = numberOf(name);
     if (value !== undefined) add(kind, value, { [READING_KINDS[kind]!.field]: value });
   }
+  tellIfCritical(call, String(recovery.patientId));
 }
 
 const chargesOf = (call: Call) => call.table('theatre-charges');
@@ -377,7 +380,7 @@ export default routes(ehr => {
       const { _id, id, ...body } = call.body;
       const observation = {
         ...body,
-        ...{ recordedAt: call.body.recordedAt ?? new Date().toISOString(), recordedByName: nameOf(call) },
+        ...{ recordedAt: takenAt(call.body.recordedAt), recordedByName: nameOf(call) },
       };
       keepVitals(call, recovery, observation);
       const observations = [...(recovery.observations as Fields[]), observation].sort((a, b) =>
@@ -394,7 +397,7 @@ export default routes(ehr => {
       if (recovery.status === 'discharged')
         refuse(409, 'The patient has left recovery already.', { code: 'ALREADY_DECIDED' });
       const patient = call.table<Patient>('patients').get(recovery.patientId);
-      for (const nurse of nurseOf(call, recovery.patientId))
+      for (const nurse of patient?.isDeceased ? [] : nurseOf(call, recovery.patientId))
         notify(call, nurse, {
           title: 'Patient comes from recovery',
           message: `${patient?.fullName} has left recovery.`,

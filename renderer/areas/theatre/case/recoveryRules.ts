@@ -59,7 +59,7 @@ export function observationBody(
 export function vitalsText(observation: RecoveryObservation): string {
   const { systolicBP, diastolicBP, heartRate, spO2, temperature } = observation;
   const parts = [
-    systolicBP !== undefined && diastolicBP !== undefined && `BP ${systolicBP}/${diastolicBP}`,
+    (systolicBP ?? diastolicBP) !== undefined && `BP ${systolicBP ?? '?'}/${diastolicBP ?? '?'}`,
     heartRate !== undefined && `HR ${heartRate}`,
     spO2 !== undefined && `SpO2 ${spO2}%`,
     temperature !== undefined && `${temperature}C`,
