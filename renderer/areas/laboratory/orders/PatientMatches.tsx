@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { asText, firstOf, idOf } from '#core/kit/answers';
+import { dateOnly, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Row, Rows } from '#ui/page/Rows';
 import { StoredAvatar } from '#ui/people/StoredAvatar';
@@ -29,7 +30,12 @@ export function PatientMatches({ label, matches, busy, onTake }: PatientMatchesP
             title={name}
             detail={
               <>
-                {[number && `ID: ${number}`, matchAge(match), asText(match.gender) || '—']
+                {[
+                  number && `ID: ${number}`,
+                  formatDay(dateOnly(asText(match.dateOfBirth)), 'short', ''),
+                  matchAge(match),
+                  asText(match.gender) || '—',
+                ]
                   .filter(Boolean)
                   .join(' · ')}
                 {place && <div>{place}</div>}
