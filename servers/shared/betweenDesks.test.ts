@@ -42,7 +42,7 @@ async function inpatient(): Promise<Held> {
 
 const theatres = '/operating-theatres/bookings';
 /** An operation in a theatre of its own, so that nothing else runs there. */
-async function book(patientId: unknown): Promise<string> {
+async function book(patientId: unknown, more = {}): Promise<string> {
   const [sample] = await held('operating-theatres');
   const id = crypto.randomUUID();
   await world.put('ehr', 'operating-theatres', [{ ...sample, _id: id, id, status: 'active' }]);
@@ -50,6 +50,7 @@ async function book(patientId: unknown): Promise<string> {
     ...{ theatreId: id, patientId, procedureNameSnapshot: 'Laparotomy', durationMinutes: 30 },
     ...{ surgeonId: people.twostep!.user.id, surgeonNameSnapshot: 'Michael Sere' },
     ...{ anesthetistNameSnapshot: 'Ruth Temu', scheduledStart: new Date(Date.now() + 3_600_000) },
+    ...more,
   });
   return data._id;
 }
@@ -116,6 +117,20 @@ test('after a death in theatre no department is waited for, and none takes the p
   expect(await ask('superadmin', 'POST', accept, { decision: 'accept' })).toMatchObject({
     ...{ status: 422, code: 'PATIENT_DECEASED' },
   });
+});
+
+test('an operation whose bed for afterwards the ward has given to somebody else waits for another one', async () => {
+  const [patient, other] = [await inpatient(), await inpatient()];
+  const bed = (await held('beds')).find(each => each.status === 'available')!;
+  const major = { isMajorCase: true, plannedPostOpBedId: bed._id };
+  const id = await book(patient.patientId, major);
+  const blockers = async () => (await ask('headnurse', 'GET', `${theatres}/${id}`)).data.blockers;
+  expect(await blockers()).not.toHaveProperty('bed');
+  const move = { admissionId: other._id, toWardId: bed.wardId, toBedId: bed._id, isRequest: false };
+  expect((await ask('headnurse', 'POST', '/inpatient/transfers', { ...move, reason: 'Fire' })).status).toBe(
+    201,
+  );
+  expect(await blockers()).toHaveProperty('bed', true);
 });
 
 test('what is measured in recovery alarms the ward’s doctor, and the operation is charged to its own stay', async () => {

@@ -44,6 +44,14 @@ const hasBlood = (call: Call, patientId: string) =>
     .by('patientId' as '_id', patientId)
     .some(request => ['ready', 'issued', 'completed'].includes(String(request.status)));
 
+/** The bed for afterwards is still kept for this patient, or is theirs already: a ward in need may have given it away. */
+function hasLostBed(call: Call, { _id, patientId, plannedPostOpBedId }: BookingRow): boolean {
+  const bed = plannedPostOpBedId ? call.table<Bed>('ehr:beds').get(plannedPostOpBedId) : undefined;
+  if (!bed) return false;
+  const isKept = stateOf(call, bed) === 'reserved' && bed.reservedForBookingId === _id;
+  return !isKept && presentEncounter(call, patientId)?.bedId !== bed._id;
+}
+
 /** What keeps the patient out of theatre now, worked out anew each time. */
 function blockersOf(call: Call, booking: BookingRow): Record<string, boolean> {
   if (!['scheduled', 'confirmed'].includes(booking.status)) return {};
@@ -53,7 +61,9 @@ function blockersOf(call: Call, booking: BookingRow): Record<string, boolean> {
     consent: booking.consentObtained !== true,
     pre_op: isSoon && booking.nursePreOpReady !== true,
     blood: Number(bloodUnits) > 0 && !hasBlood(call, booking.patientId),
-    bed: booking.isMajorCase === true && booking.needsBed === true && !booking.plannedPostOpBedId,
+    bed:
+      booking.isMajorCase === true &&
+      (booking.plannedPostOpBedId ? hasLostBed(call, booking) : booking.needsBed === true),
     staff: !booking.anesthetistNameSnapshot || !booking.surgeonNameSnapshot,
     equipment: booking.isEquipmentMissing === true,
   };
@@ -138,6 +148,8 @@ function needFreePatient(call: Call, wanted: Fields & { _id?: unknown }): void {
 }
 
 export function needFreeTheatre(call: Call, wanted: Fields & { _id?: unknown }): void {
+  const asked = theatresOf(call).get(wanted.theatreId);
+  if (asked?.status === 'closed') refuse(409, `${asked.name} is closed.`, { code: 'THEATRE_CLOSED' });
   const other = overlapOf(call, wanted);
   if (!other) {
     needFreePatient(call, wanted);
