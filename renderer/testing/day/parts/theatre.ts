@@ -85,7 +85,7 @@ export default {
       async act({ pick, press }) {
         const booking = pick(await running());
         if (!booking) return;
-        await press('count', discrepancy =>
+        await press('miss a swab', discrepancy =>
           operatingTheatresService.recordCount(booking._id, {
             ...{ phase: 'additional', countType: 'swab', initialCount: 30, addedCount: 0, finalCount: 29 },
             ...{ isCorrect: false, discrepancy, recordedAt: new Date().toISOString() },
@@ -148,7 +148,7 @@ export default {
       async broken({ records, deeds, once }) {
         const counts = await records('theatre-counts');
         return once(
-          deeds('count'),
+          deeds('miss a swab'),
           counts.map(({ discrepancy }) => discrepancy),
         );
       },
