@@ -165,8 +165,17 @@ test('what is measured in recovery alarms the ward’s doctor, and the operation
   expect(new Set(charged.map(each => each.encounterId))).toEqual(new Set([stay._id]));
 });
 
-test('an operation whose surgeon has left the hospital says that it lacks one', async () => {
-  const id = await book((await inpatient()).patientId);
+test('what a surgeon who leaves the hospital had taken on waits for somebody else', async () => {
+  const userId = people.twostep!.user.id;
+  const [department] = await held('departments');
+  await world.put('ehr', 'departments', [{ ...department, headOfDepartmentId: userId }]);
+  const { patientId } = await inpatient();
+  const taken = { patientId, facilityId: here(), referredToFacility: here() };
+  const consultation = { ...taken, _id: 'opinion', status: 'accepted', consultantId: userId };
+  await world.put('ehr', 'consultation-requests', [consultation]);
+  const referral = { ...taken, _id: 'passed on', status: 'delegated', assignedToUserId: userId };
+  await world.put('ehr', 'referrals', [referral]);
+  const id = await book(patientId);
   const shown = async () => (await ask('headnurse', 'GET', `${theatres}/${id}`)).data;
   expect((await shown()).blockers).not.toHaveProperty('staff');
   const surgeon = (await world.records('ehr', 'staff')).find(
@@ -174,6 +183,12 @@ test('an operation whose surgeon has left the hospital says that it lacks one', 
   )!;
   expect((await ask('superadmin', 'DELETE', `/staff/${surgeon._id}`)).status).toBe(200);
   expect(await shown()).toMatchObject({ surgeonNameSnapshot: '', blockers: { staff: true } });
+  const find = async (table: string, id: string) =>
+    (await world.records('ehr', table)).find(each => each._id === id);
+  expect(await find('departments', department!._id)).toMatchObject({ headOfDepartmentId: '' });
+  expect(await find('consultation-requests', 'opinion')).toMatchObject({ status: 'pending' });
+  const sentOn = await find('referrals', 'passed on');
+  expect([sentOn?.status, sentOn?.assignedToUserId]).toEqual(['received', undefined]);
 });
 
 test('a nurse who falls ill leaves beds and tasks to those who are there, also without a shift on the roster', async () => {

@@ -3,8 +3,10 @@ import type { Call } from '../kit/routes';
 import type { Encounter } from '../sample/encounters';
 import type { StaffMember } from '../sample/staff';
 import type { CareAssignment } from './careTeam';
+import { type DepartmentMemberRow, departmentsHere } from './departmentFigures';
 import { onTheWall } from './doseTimes';
 import { enrolmentsOf } from './enrolments';
+import { CLOSED, casesOf } from './referrals/cases';
 import { needPerson } from './roster/book';
 import { freeForAbsence } from './roster/cover';
 import { leaveOperations } from './theatre';
@@ -18,6 +20,12 @@ interface Cover {
 interface Task {
   assigneeId?: string | null;
   assigneeName?: string | null;
+  facilityId?: string;
+  status: string;
+}
+interface Consultation {
+  consultantId?: string;
+  consultantName?: string;
   facilityId?: string;
   status: string;
 }
@@ -56,6 +64,38 @@ export function leavePatients(call: Call, { userId }: Person): void {
       team.update(each._id, { unassignedAt: new Date().toISOString(), reason: 'Left the hospital' });
 }
 
+/** Who runs a department hears of what is asked of it; without anybody the administrators do. */
+function leaveDepartments(call: Call, { _id, userId }: Person): void {
+  const members = call.table<DepartmentMemberRow>('department-members');
+  for (const { _id: departmentId, headOfDepartmentId, headDoctorId } of departmentsHere(call)) {
+    for (const each of members.by('departmentId', departmentId))
+      if (each.userId === userId) members.remove(each._id);
+    const changes = {
+      ...(headOfDepartmentId === userId && { headOfDepartmentId: '' }),
+      ...(headDoctorId === _id && { headDoctorId: '' }),
+    };
+    if (Object.keys(changes).length > 0) call.table('departments').update(departmentId, changes);
+  }
+}
+
+/** What somebody had taken on and not ended waits for a colleague again. */
+function leaveRequests(call: Call, { userId }: Person): void {
+  for (const each of casesOf(call).by('assignedToUserId', userId))
+    if (each.referredToFacility === call.facilityId && !CLOSED.includes(each.status))
+      casesOf(call).update(each._id, {
+        ...{ assignedToUserId: undefined, assigneeName: undefined },
+        ...(each.status === 'delegated' && { status: 'received' }),
+      });
+  const consultations = call.table<Consultation>('consultation-requests');
+  for (const each of consultations.by('consultantId', userId).filter(isOf(call)))
+    if (each.status === 'accepted')
+      consultations.update(each._id, {
+        status: 'pending',
+        consultantId: undefined,
+        consultantName: undefined,
+      });
+}
+
 /**
  * Whoever goes leaves their patients, beds, tasks and coming shifts to nobody, and there they are seen: under their name
  * everybody would think that somebody cares for them. What they do at another hospital stays.
@@ -64,6 +104,8 @@ export function leaveWork(call: Call, person: Person): void {
   leaveBeds(call, person);
   leavePatients(call, person);
   leaveOperations(call, person.userId);
+  leaveDepartments(call, person);
+  leaveRequests(call, person);
   for (const each of enrolmentsOf(call).by('assignedOfficerId', person.userId).filter(isOf(call)))
     if (each.status === 'active') enrolmentsOf(call).update(each._id, { assignedOfficerId: null });
   const tasks = call.table<Task>('clinical-tasks');
