@@ -82,8 +82,16 @@ test('a patient is looked at and sent home from the worklist', async () => {
     await page.getByRole('button', { name: 'Discharge', exact: true }).click();
     // The first of the list has a value that nobody has taken note of.
     await button('Discharge all the same').click();
+    await button('Continue anyway').click();
   };
-  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/discharge', times: 1 });
+  await world.fail({
+    server: 'ehr',
+    mode: 'status',
+    status: 422,
+    path: '/discharge',
+    method: 'PATCH',
+    times: 1,
+  });
   await discharge();
   await expect
     .element(page.getByRole('dialog').getByRole('alert'))

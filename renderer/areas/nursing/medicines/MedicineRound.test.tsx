@@ -71,6 +71,14 @@ test('whoever has only seen her list takes the medicines along when the line is 
 });
 
 test('a patient whose dose the server has not confirmed is not done', async () => {
+  // At some hours the only dose of now would still lie at the pharmacy.
+  const orders = await world.records('ehr', 'orders');
+  const waiting = orders.filter(({ status }) => status === 'pending');
+  await world.put(
+    'ehr',
+    'orders',
+    waiting.map(({ _id }) => ({ _id, status: 'dispensed', isDispensed: true })),
+  );
   const screen = await open();
   const round = screen.getByRole('navigation', { name: 'Medicine round' });
   const stop = round.getByRole('button', { name: /1 to give/ }).first();

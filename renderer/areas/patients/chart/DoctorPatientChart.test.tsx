@@ -215,14 +215,14 @@ test('a vaccination needs its fields, and a blood request can be cancelled with 
   const fill = (name: string, text: string) => page.getByRole('textbox', { name, exact: true }).fill(text);
   await fill('Vaccine', 'Tetanus toxoid');
   await fill('Vaccine code', 'TT');
-  await fill('Date given', '01032024');
+  await fill('Date given', '01062025');
   await fill('Site', 'Left upper arm');
   await page.getByRole('combobox', { name: 'Route' }).click();
   await page.getByRole('option', { name: 'Intramuscular' }).click();
   await button('Save vaccination').click();
   await expect.element(page.getByText('Tetanus toxoid — Dose 1')).toBeVisible();
   const [given] = (await ofPatient('immunization', patient)).filter(row => row.vaccineCode === 'TT');
-  expect(given).toMatchObject({ administeredDate: '2024-03-01T00:00:00.000Z', doseNumber: '1' });
+  expect(given).toMatchObject({ administeredDate: '2025-06-01T00:00:00.000Z', doseNumber: '1' });
 
   await open('Blood');
   await expect.element(page.getByText('A+ Platelets — 2 units')).toBeVisible();

@@ -71,7 +71,9 @@ async function prescribe() {
       createdAt: '2020-01-01T00:00:00.000Z',
     },
   }));
-  await world.put('ehr', 'orders', orders);
+  // What else the patient takes may speak against one of the three.
+  const others = all.filter(each => each.patientId === model.patientId);
+  await world.put('ehr', 'orders', [...others.map(({ _id }) => ({ _id, status: 'cancelled' })), ...orders]);
   for (const [at, quantity] of [40, 5, 40].entries()) {
     const batches = stock.filter(each => each.drugCode === orders[at]!.drugCode);
     await world.put(
