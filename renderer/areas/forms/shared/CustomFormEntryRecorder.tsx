@@ -12,6 +12,7 @@ import type { ClinicalFormContext } from '../services/formDefinition';
 import { rowsAmong } from '../services/formRules';
 import { entryState, entryStatus } from '../vocabulary';
 import { AssessmentDialog } from './AssessmentDialog';
+import { fallWarning } from './form/fallWarning';
 import { useEarlierEntries } from './useEarlierEntries';
 import { type CustomFormEntryRecorderProps, type EntryRecorder, useEntryRecorder } from './useEntryRecorder';
 
@@ -48,10 +49,12 @@ export function CustomFormEntryRecorder(props: CustomFormEntryRecorderProps) {
     ...earlier,
     entries: earlier.entries.filter(({ id }) => mode !== 'amend' || id !== entry?.id),
   };
+  const fallen =
+    data && mode === 'view' && recorder.said ? fallWarning(data.definition, earlier.entries, entry?.id) : '';
   const frame = {
     title: formName,
     patient: data && patientOf(data.context),
-    notice: <Notice recorder={recorder} />,
+    notice: <Notice recorder={recorder} fallen={fallen} />,
     onClose,
     actions: data && (
       <Button
@@ -132,7 +135,7 @@ function filledInAt({ mode, opened }: EntryRecorder): string | number | undefine
 }
 
 /** What has just happened, and how the entry stands. */
-function Notice({ recorder }: { recorder: EntryRecorder }) {
+function Notice({ recorder, fallen }: { recorder: EntryRecorder; fallen: string }) {
   const { said, isProblem, entry, mode, print, sign } = recorder;
   const state = entry && entryState(entry);
   const filledAt = filledInAt(recorder);
@@ -142,6 +145,11 @@ function Notice({ recorder }: { recorder: EntryRecorder }) {
         <Alert role="status" color="warning">
           Some answers were filled in from the record as of {formatDateTime(filledAt, 'short')}. Check that
           they still hold.
+        </Alert>
+      )}
+      {fallen && (
+        <Alert role="alert" color="critical">
+          {fallen}
         </Alert>
       )}
       {said && (
