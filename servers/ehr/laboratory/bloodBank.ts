@@ -1,4 +1,5 @@
 import { restAfterDonation, splitRefusal } from '#areas/laboratory/services/bloodKeeping';
+import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { goesWith } from '#core/clinical/bloodGroups';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -6,29 +7,42 @@ import type { Fields, Row } from '#servers/kit/table';
 import { bloodDonors, bloodUnits, COMPONENTS, type Unit } from '#servers/sample/bloodBank';
 import type { Patient } from '#servers/sample/patients';
 import { transfusionRequests } from '#servers/sample/wardWork';
+import { onTheWall } from '#servers/shared/doseTimes';
 import { shownPatient } from '#servers/shared/shownPatient';
+import { staffHere } from '#servers/shared/staffPerson';
 
 const DAY = 86_400_000;
 
 const laboratory = { laboratory: true };
 
-/** Half of the nurses are in general wards, and most are at work. */
+interface Cover {
+  nurseId: string;
+  wardId: string;
+  shiftDate: string;
+  shiftType: string;
+  endedAt?: string;
+}
+
+/** Who can stay with a transfusion, and on which ward they are now. */
 function assignableNurses(call: Call) {
   const text = (call.query.search ?? '').toLowerCase();
-  return call
-    .table('staff')
-    .by('facilityId', call.facilityId)
-    .filter(({ role }) => /nurse/i.test(String(role)))
-    .map((nurse, index) => ({
-      id: nurse.userId,
-      name: nurse.name,
-      employeeId: nurse.employeeId,
-      email: nurse.email,
-      wardName: index % 3 === 2 ? undefined : (nurse.department as string | undefined),
-      shiftType: index % 3 === 2 ? undefined : 'day',
-      isGeneralWard: nurse.department === 'Internal Medicine',
-      hasActiveShift: index % 3 !== 2,
-    }))
+  const { shiftDate, shiftType } = getCurrentShift(onTheWall(call));
+  const present = call
+    .table<Cover>('nurse-ward-assignments')
+    .by('shiftDate', shiftDate)
+    .filter(each => each.shiftType === shiftType && !each.endedAt);
+  return staffHere(call)
+    .filter(({ role }) => /nurse/i.test(role))
+    .map(nurse => {
+      const cover = present.find(({ nurseId }) => [nurse._id, nurse.userId].includes(nurseId));
+      const ward = call.table('wards').get(cover?.wardId);
+      return {
+        ...{ id: nurse.userId, name: nurse.name, employeeId: nurse.employeeId, email: nurse.email },
+        ...{ wardName: ward?.name, shiftType: cover?.shiftType },
+        isGeneralWard: ward?.type === 'general',
+        hasActiveShift: cover !== undefined,
+      };
+    })
     .filter(({ name, employeeId, email }) =>
       [name, employeeId, email].join(' ').toLowerCase().includes(text),
     );
