@@ -236,6 +236,30 @@ describe('the day of a nurse', () => {
     expect((await post(String(second!.email), at.acceptOffer, [mine._id])).status).toBe(409);
     expect((await get('headnurse', at.slot, [shift._id])).assignedNurseId).toBe(second!._id);
   });
+
+  test('whoever is ill is rung by nobody, and a receptionist takes no shift of a nurse', async () => {
+    const tomorrow = addDays(localDay(Date.now()), 1);
+    const hours = { shiftDate: tomorrow, ...momentsOf(tomorrow, { startTime: '06:00', endTime: '14:00' }) };
+    const [nurse] = await alone('nurse@velto.example');
+    const shift = await shiftOf('nurse@velto.example', hours);
+    const later = addDays(tomorrow, 1);
+    for (const onCallDate of [tomorrow, later])
+      await post('headnurse', at.onCall, [], { onCallDate, tier: 3, staffId: nurse!._id });
+    const sick = { type: 'sick', startDate: tomorrow, endDate: tomorrow, wholeDay: true };
+    await post('nurse', at.myAbsences, [], sick);
+    const statusOn = async (day: string) =>
+      (await get('headnurse', `${at.onCall}?date=${day}`)).find((each: Held) => each.staffId === nurse!._id)
+        ?.status;
+    expect([await statusOn(tomorrow), await statusOn(later)]).toEqual(['stood_down', 'scheduled']);
+
+    await post('headnurse', at.offer, [shift._id]);
+    const offer = (await world.records('ehr', 'roster-offers')).find(
+      each => each.slotId === shift._id && each.status === 'open',
+    )!;
+    expect((await post('frontdesk', at.acceptOffer, [offer._id])).body).toMatchObject({
+      code: 'ROLE_MISMATCH',
+    });
+  });
 });
 
 test('the sample hospital has something in each list', async () => {

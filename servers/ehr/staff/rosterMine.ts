@@ -192,6 +192,8 @@ function accept(call: Call<'id'>) {
     refuse(409, 'Somebody else took that shift first', { code: 'SHIFT_TAKEN' });
   if (place.status === 'cancelled' || isOver(place) || !isLive(call, place))
     refuse(422, 'This shift is not offered any more', { code: 'SHIFT_GONE' });
+  if (!fitsRole(person, place.roleRequired))
+    refuse(422, `This shift needs a ${place.roleRequired.toLowerCase()}`, { code: 'ROLE_MISMATCH' });
   const broken = checkPerson(call, place, person).filter(isBroken);
   if (broken.length > 0)
     refuse(422, 'You can’t work this shift', { code: 'ROSTER_RULE_VIOLATION', violations: broken });

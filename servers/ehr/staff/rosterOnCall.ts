@@ -18,6 +18,7 @@ import { free, offer } from '#servers/shared/roster/cover';
 import type { PlaceRow } from '#servers/shared/roster/records';
 import { fitsRole, isBroken } from '#servers/shared/roster/rules';
 import { HOUR } from '#servers/shared/roster/times';
+import { refuseLeft } from '#servers/shared/staffPerson';
 
 interface Entry {
   onCallDate: string;
@@ -92,6 +93,7 @@ export default routes(ehr => {
     needPlanner(call, 'create', 'Only whoever plans rosters changes who is on call');
     checkRequired(call.body, ['onCallDate', 'tier', 'staffId']);
     const person = needPerson(call, call.body.staffId);
+    refuseLeft(call, person._id);
     const { onCallDate } = call.body;
     if (
       table(call)

@@ -6,7 +6,7 @@ const tokens: Record<string, string> = {};
 
 beforeAll(async () => {
   world = await openWorld({ sample: true });
-  for (const as of ['admin', 'frontdesk', 'nurse', 'headnurse', 'admin2'])
+  for (const as of ['admin', 'frontdesk', 'nurse', 'headnurse', 'admin2', 'billing'])
     tokens[as] = (await world.signIn(as)).token;
 });
 afterAll(() => world.close());
@@ -71,6 +71,21 @@ test('nobody removes themselves, or makes somebody an administrator without bein
   const idOf = (username: string) => staff.find(each => each.username === username)?._id;
   expect(await ask('admin', 'DELETE', `/staff/${idOf('admin')}`)).toMatchObject({ code: 'OWN_ACCOUNT' });
   expect((await ask('headnurse', 'PUT', `/staff/${idOf('nurse')}`, { role: 'Admin' })).status).toBe(403);
+});
+
+test('another role is one of the account too, and a fee changes none', async () => {
+  const made = await ask('admin', 'POST', '/staff', { ...NEW, email: 'roles@harbour.example' });
+  const roles = async () =>
+    (await world.records('ehr', 'accounts')).find(each => each._id === made.data.userId)?.roles;
+  const change = (body: object) => ask('admin', 'PUT', `/staff/${made.data._id}`, body);
+  expect(await roles()).toEqual(['nurse']);
+  expect((await change({ role: 'Receptionist' })).status).toBe(200);
+  expect(await roles()).toEqual(['receptionist']);
+  const asBilling = await ask('billing', 'PUT', `/staff/${made.data._id}`, { role: 'Nurse' });
+  expect(asBilling.status).toBe(403);
+  const fee = { role: 'Receptionist', consultationFee: 40 };
+  expect((await ask('billing', 'PUT', `/staff/${made.data._id}`, fee)).status).toBe(200);
+  expect((await ask('nurse', 'PUT', `/staff/${made.data._id}/availability`, {})).status).toBe(403);
 });
 
 test('whoever works elsewhere is added with the account they have', async () => {

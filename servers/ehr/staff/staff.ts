@@ -155,12 +155,15 @@ function change(call: Call<'id'>) {
   const person = needColleague(call);
   const { _id, id, userId, facilityId, facilityIds, username, password, isActive, status, ...changes } =
     call.body;
-  const isFeeOnly = Object.keys(changes).every(name => ['role', 'consultationFee'].includes(name));
+  // The billing office sends the role with a fee, and changes none.
+  const isSameRole = roleName(String(changes.role ?? person.role)) === roleName(person.role);
+  if (isSameRole) delete changes.role;
+  const isFeeOnly = Object.keys(changes).every(name => name === 'consultationFee');
   if (!isFeeOnly || !hasRole(call.user, ['billing officer'])) needStaffRight(call, 'update');
-  if (roleName(String(changes.role ?? person.role)) !== roleName(person.role)) {
+  if (!isSameRole) {
     needRoleRight(call, changes.role);
     needRoleRight(call, person.role);
-  } else delete changes.role;
+  }
   if (!isFeeOnly) followInAccount(call, person, changes);
   const isNurse = (role: unknown) => roleName(String(role)).includes('nurse');
   if (changes.role && isNurse(person.role) && !isNurse(changes.role)) leaveBeds(call, person);

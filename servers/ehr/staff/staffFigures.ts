@@ -4,6 +4,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Leave } from '#servers/sample/leave';
 import { isDoctor, type StaffMember } from '#servers/sample/staff';
 import { needStaff, staffHere } from '#servers/shared/staffPerson';
+import { needStaffRight } from '#servers/shared/staffRights';
 
 interface Shift {
   assignedNurseId?: string;
@@ -110,6 +111,7 @@ export default routes(ehr => {
   });
   ehr.put('/staff/:id/availability', call => {
     const person = needStaff(call, call.params.id);
+    if (person.userId !== call.user._id) needStaffRight(call, 'update');
     const { availability = call.body } = call.body;
     return call.table('staff').update(person._id, { availability });
   });

@@ -85,13 +85,14 @@ export function tellManagers(call: Call, title: string, message: string): void {
 
 const LATELY = 16;
 
-/** Somebody's turns around a day, that of this place left out. */
+/** Somebody's turns around a day, or some days, that of this place left out. */
 export const turnsOf = (
   call: Call,
   staffId: string,
   place: Pick<Place, 'shiftDate'> & { _id?: string },
+  lastDay = place.shiftDate,
 ): Turn[] => {
-  const [from, to] = [addDays(place.shiftDate, -LATELY), addDays(place.shiftDate, LATELY)];
+  const [from, to] = [addDays(place.shiftDate, -LATELY), addDays(lastDay, LATELY)];
   return placesIn(call)
     .by('assignedNurseId', staffId)
     .filter(each => each._id !== place._id && each.status !== 'cancelled')

@@ -304,6 +304,27 @@ function endOtherCover(call: Call, person: Person & Row, { startDate, endDate, f
       }
 }
 
+/** In the night somebody would ring a person who is ill or gone, and wait. */
+function endOnCall(call: Call, person: Person & Row, { startDate, endDate, facilityId }: Absence): void {
+  const table = call.table<{ staffId: string; onCallDate: string; status: string; facilityId: string }>(
+    'roster-on-call',
+  );
+  const own = table
+    .by('staffId', person._id)
+    .filter(each => each.status === 'scheduled' && (!facilityId || each.facilityId === facilityId))
+    .filter(
+      each =>
+        each.onCallDate >= startDate.slice(0, 10) && each.onCallDate.slice(0, 10) <= endDate.slice(0, 10),
+    );
+  for (const each of own) table.update(each._id, { status: 'stood_down' });
+  if (own.length > 0)
+    tellManagers(
+      call,
+      'Somebody else has to be on call',
+      `${person.name} is away: ${own.map(({ onCallDate }) => shortDay(onCallDate)).join(', ')}`,
+    );
+}
+
 /**
  * Frees the coming shifts of somebody who is away, and tells those who have to find others. A night belongs to the day on
  * which it begins.
@@ -330,7 +351,10 @@ export function freeForAbsence(call: Call, person: Person & Row, absence: Absenc
       absenceType: type,
       why: reason,
     });
-  if (!shiftDefinitionIds?.length) endOtherCover(call, person, absence);
+  if (!shiftDefinitionIds?.length) {
+    endOtherCover(call, person, absence);
+    endOnCall(call, person, absence);
+  }
   const live = own.filter(each => isLive(call, each));
   if (live.length > 0)
     tellManagers(

@@ -105,6 +105,8 @@ export interface LinePlan {
 export function planLines(call: Call, period: PeriodRow): LinePlan {
   const plan: LinePlan = { placed: [], skipped: [], cellsDue: 0 };
   const open = placesOf(call, period).filter(isEmpty);
+  // Nothing of the plan is written yet, so that no check of somebody's shifts sees it.
+  const planned = new Map<string, Turn[]>();
   const lines = call
     .table<Line>('roster-templates')
     .by('unitId', period.unitId)
@@ -133,12 +135,19 @@ export function planLines(call: Call, period: PeriodRow): LinePlan {
           skip(`${person.name}: no place is open on this shift.`);
           continue;
         }
+        const turn = turnOf(place);
+        const own = planned.get(person._id) ?? [];
+        if (own.some(each => each.start < turn.end && each.end > turn.start)) {
+          skip(`${person.name}: another line has them at this time.`);
+          continue;
+        }
         const broken = checkPerson(call, place, person).find(isBroken);
         if (broken) {
           skip(`${person.name}: ${broken.message}`);
           continue;
         }
         open.splice(at, 1);
+        planned.set(person._id, [...own, turn]);
         const { anchorDate } = member;
         plan.placed.push({
           slotId: place._id,
@@ -158,15 +167,11 @@ export function planFill(
   const open = placesOf(call, period).filter(each => isEmpty(each) && Date.parse(each.shiftEnd) > Date.now());
   const people = poolOf(call, period);
   const turns = new Map<string, Turn[]>();
-  const middle = { shiftDate: period.startDate };
   const own = (staffId: string) => {
-    const known = turns.get(staffId) ?? [
-      ...turnsOf(call, staffId, middle),
-      ...turnsOf(call, staffId, { shiftDate: period.endDate }),
-    ];
-    const once = turns.has(staffId) ? known : [...new Map(known.map(each => [each.slotId, each])).values()];
-    turns.set(staffId, once);
-    return once;
+    const known =
+      turns.get(staffId) ?? turnsOf(call, staffId, { shiftDate: period.startDate }, period.endDate);
+    turns.set(staffId, known);
+    return known;
   };
   const away = new Map(people.map(person => [person._id, awayOf(call, person)]));
   const result = fillPlaces(

@@ -238,6 +238,7 @@ export const attendanceRowOf = recordReader('attendance', {
   shiftColour: record => text('shiftColour')(record) || '#0EA5E9',
   /** It began on the day before the one that is shown. */
   carriedOver: flag('carriedOver'),
+  staffId: reference('staffId', 'staff'),
   staffName: text('staffName'),
   roleRequired: text('roleRequired'),
   unitId: reference('unitId', 'unit'),

@@ -7,7 +7,14 @@ import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { type AttendanceRow, rosterService } from '../../services/rosterService';
 import { withReasons } from '../../shared/my-shifts/rosterRefusals';
 import { dateLabel, shiftPlace, shiftTimes } from '../../shared/my-shifts/shiftRules';
-import { askedTimes, checkTimes, firstTimes, type TimesKind, timesRequest } from './attendanceRules';
+import {
+  askedTimes,
+  checkTimes,
+  firstTimes,
+  type TimesKind,
+  takenOverBy,
+  timesRequest,
+} from './attendanceRules';
 
 export interface AskedTimes {
   kind: TimesKind;
@@ -37,6 +44,10 @@ const titleFor = (kind: TimesKind, row: AttendanceRow, name: string): string =>
   })[kind];
 
 async function record({ kind, row }: AskedTimes, form: Parameters<typeof timesRequest>[0], name: string) {
+  const day = row.shiftDate.slice(0, 10);
+  const other = takenOverBy(await rosterService.getAttendance({ from: day, to: day }), row);
+  if (other)
+    throw new Error(`${other.staffName || 'Somebody else'} has this shift by now. Nothing was recorded.`);
   if (kind === 'excuse') {
     await rosterService.excuseAttendance(row.slotId, form.reason.trim());
     return `${name}'s shift is marked as excused.`;

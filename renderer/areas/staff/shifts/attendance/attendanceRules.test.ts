@@ -12,6 +12,7 @@ import {
   firstTimes,
   groupByShift,
   statusDetail,
+  takenOverBy,
   timesRequest,
   timeWarnings,
 } from './attendanceRules';
@@ -94,6 +95,16 @@ test('times: an emptied clock-in is asked for, and only what was asked is sent',
     reason: 'Forgot',
     clockOutAt: '2026-03-10T14:00:00.000Z',
   });
+});
+
+test('times are not written down for whoever has taken the shift over meanwhile', () => {
+  const missed = row({ staffId: 'ruth', state: 'no_show' });
+  const taken = row({ staffId: 'ana', staffName: 'Ana Leka', covering: 'Ruth Morea' });
+  expect(takenOverBy([missed], missed)).toBeUndefined();
+  expect(takenOverBy([{ ...missed, coveredBy: 'Ana Leka' }, taken], missed)).toBe(taken);
+  expect(takenOverBy([{ ...missed, coveredBy: 'Ana Leka' }, taken], taken)).toBeUndefined();
+  expect(takenOverBy([{ ...taken, covering: '' }], missed)?.staffName).toBe('Ana Leka');
+  expect(takenOverBy([{ ...taken, slotId: 's2' }], missed)).toBeUndefined();
 });
 
 test('the file names its days and runs no formula', () => {

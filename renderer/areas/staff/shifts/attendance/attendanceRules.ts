@@ -170,6 +170,19 @@ export const ATTENDANCE_COLUMNS: Pick<Column<AttendanceRow>, 'title' | 'value'>[
 export const attendanceFileName = (from: string, to: string): string =>
   `shifts-${from}${to === from ? '' : `-to-${to}`}.csv`;
 
+/**
+ * Who has the shift of a row by now, if it is somebody else: servers write times down for whoever has it, and they would
+ * stand under a name that nobody meant.
+ */
+export function takenOverBy(
+  rows: readonly AttendanceRow[],
+  { slotId, staffId }: AttendanceRow,
+): AttendanceRow | undefined {
+  const all = rows.filter(row => row.slotId === slotId && row.staffId !== '');
+  const isListed = all.some(row => row.staffId === staffId);
+  return all.find(row => row.staffId !== staffId && (row.covering !== '' || !isListed));
+}
+
 export type TimesKind = 'clockIn' | 'clockOut' | 'times' | 'excuse';
 
 export interface TimesForm {
