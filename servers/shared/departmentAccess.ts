@@ -63,6 +63,9 @@ function memberIn(call: Call, departmentId: string, userId: string): Member | un
   return person?.departmentId === departmentId && treats(person) ? byWork(person) : undefined;
 }
 
+export const isExpired = ({ expiresAt }: Member): boolean =>
+  Boolean(expiresAt && expiresAt < new Date().toISOString());
+
 /** What a member sees and changes; an administrator of the department everything. */
 export function accessOfMember(member: Member): { tabs: Tabs; export: boolean } {
   if (member.memberRole === 'department_admin') return { tabs: everyTab('edit'), export: true };
@@ -95,9 +98,7 @@ export function accessIn(call: Call, department: Department): Access {
     canAppointAdmins: false,
   };
   const member = memberIn(call, department._id, user._id);
-  const isRunning =
-    member?.status === 'active' && !(member.expiresAt && member.expiresAt < new Date().toISOString());
-  const own = isRunning ? accessOfMember(member) : undefined;
+  const own = member?.status === 'active' && !isExpired(member) ? accessOfMember(member) : undefined;
   if (department.headOfDepartmentId === user._id) {
     const rights = { export: true, canManageMembers: true, canAppointAdmins: true };
     return { source: 'head_of_department', tabs: everyTab('edit'), ...rights };

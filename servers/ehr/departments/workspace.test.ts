@@ -119,6 +119,40 @@ test('whoever is let in sees what their preset allows, and loses it with the mem
   expect((await workspace.myDepartments()).departments).toHaveLength(departments.length - 1);
 });
 
+test('whoever is let in again gets what was chosen now, not what a former membership had left', async () => {
+  const [request] = await workspace.listRequests(medicine);
+  await workspace.approveRequest(medicine, request!._id, 'viewer');
+  const { userId } = (await workspace.listMembers(medicine)).find(({ firstName }) => firstName === 'Maria')!;
+  await workspace.updateMember(medicine, userId, { tabAccess: { registration: 'edit', export: true } });
+  const rows = await world.records<{ _id: string; userId: string; departmentId: string }>(
+    'ehr',
+    'department-members',
+  );
+  const row = rows.find(each => each.userId === userId && each.departmentId === medicine)!;
+  await world.put('ehr', 'department-members', [{ ...row, expiresAt: '2020-01-01T00:00:00.000Z' }]);
+  await as('frontdesk');
+  await workspace.requestAccess(medicine, 'Back from leave');
+  await as('doctor');
+  const again = (await workspace.listRequests(medicine)).find(each => each.reason === 'Back from leave');
+  await workspace.approveRequest(medicine, again!._id, 'viewer');
+  await as('frontdesk');
+  expect(await workspace.myAccess(medicine)).toMatchObject({
+    source: 'member',
+    tabs: { registration: 'view' },
+    export: false,
+  });
+});
+
+test('other systems read that somebody did not come', async () => {
+  const all = await world.records<{ _id: string; departmentId: string }>('ehr', 'appointments');
+  const missed = all.find(({ departmentId }) => departmentId === medicine)!;
+  await world.put('ehr', 'appointments', [{ ...missed, status: 'no_show' }]);
+  const { bundle } = await workspace.fhirExport(medicine, { includePatients: false });
+  expect(bundle.entry).toContainEqual({
+    resource: expect.objectContaining({ id: missed._id, status: 'noshow' }),
+  });
+});
+
 test('a platform administrator reads another facility’s department, which its log then tells', async () => {
   await as('platform');
   const [{ facilityId = '' } = {}] = (

@@ -13,6 +13,7 @@ import {
   accessIn,
   accessOfMember,
   departmentAsked,
+  isExpired,
   type Member,
   membersOf,
   needManager,
@@ -63,7 +64,10 @@ function admit(call: Call, department: Department & Row, userId: string, fields:
   const stored = memberRows(call)
     .by('departmentId', department._id)
     .find(each => each.userId === userId);
+  const isRunning = stored?.status === 'active' && !isExpired(stored);
   const member = {
+    // Of a membership that has ended, neither its last day nor rights that were set by hand count any more.
+    ...(!isRunning && { expiresAt: undefined, tabAccess: undefined }),
     memberRole: 'member',
     preset: presetOf(String(personOf(call, userId).role ?? '')),
     ...fields,

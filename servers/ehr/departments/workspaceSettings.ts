@@ -37,6 +37,17 @@ function save(call: Call) {
     : table.add({ _id: department._id, ...changes });
 }
 
+/** What other systems call an appointment's state; any other is still booked. */
+const FHIR_STATUS: Readonly<Record<string, string>> = {
+  checked_in: 'arrived',
+  in_progress: 'arrived',
+  paused: 'arrived',
+  completed: 'fulfilled',
+  no_show: 'noshow',
+  cancelled: 'cancelled',
+  rescheduled: 'cancelled',
+};
+
 /** The department's work as other systems take it over. */
 function fhirExport(call: Call) {
   const { department, access } = needTab(call, 'any');
@@ -63,8 +74,7 @@ function fhirExport(call: Call) {
     .map(each => ({
       resourceType: 'Appointment',
       id: each._id,
-      status:
-        each.status === 'completed' ? 'fulfilled' : each.status === 'cancelled' ? 'cancelled' : 'booked',
+      status: FHIR_STATUS[each.status] ?? 'booked',
       start: each.startTime,
       end: each.endTime,
       participant: [{ actor: subject(each.patientId), status: 'accepted' }],
