@@ -180,10 +180,12 @@ function exported(call: Call) {
   const department = needExport(call);
   const { form: formCode } = call.params as { form?: string };
   const form = formsTable(call).first('formCode', formCode) ?? refuse(404, 'There is no such form');
-  const definition = form.versions.at(-1);
-  const fields = (definition?.sections ?? [])
-    .flatMap(({ key }) => fieldsOfSection(definition, key))
+  // Also the questions of earlier versions, after those of the newest: their answers would be left out.
+  const asked = form.versions
+    .toReversed()
+    .flatMap(version => (version.sections ?? []).flatMap(({ key }) => fieldsOfSection(version, key)))
     .filter(field => !isDisplayField(field) && field.binding?.kind !== 'derived');
+  const fields = asked.filter(({ code }, place) => asked.findIndex(each => each.code === code) === place);
   const entries = filledHere(call, department._id).filter(entry => entry.formCode === formCode);
   const rows = entries.map(({ submittedAt, patientId, data }) => {
     const patient = call.table<Patient>('patients').get(patientId);

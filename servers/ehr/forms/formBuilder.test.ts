@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { DEPARTMENT_ROUTES } from '#areas/departments/services/departmentRoutes';
 import type { Fields } from '#core/kit/answers';
+import { fillPath } from '#core/kit/paths';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { departmentNamed } from '#servers/sample/places';
 
@@ -167,5 +169,29 @@ test('answers that meet a rule give the department a follow-up', async () => {
   expect(all.filter(({ sourceFormCode }) => sourceFormCode === made.data.formCode)).toMatchObject([
     { type: 'call', notes: 'Look again', status: 'due' },
   ]);
+  await world.close();
+});
+
+test('the export holds the answers to questions that the form asks no more', async () => {
+  const { world, as } = await hospital();
+  const departmentId = departmentNamed('Outpatients')._id;
+  const stay = await somebodyHere(world);
+  const made = await as('superadmin', 'POST', builder, { name: 'Pain', draft: pain('Pain') });
+  const path = `${builder}/${String(made.data.id)}`;
+  await as('superadmin', 'POST', `${path}/publish`, { draftRevision: 1 });
+  const filled = await as('nurse', 'POST', `/custom-forms/fill/${String(made.data.formCode)}/entries`, {
+    ...{ patientId: stay.patientId, departmentId, touchpoint: 'ipd.nursing' },
+    data: { pain: 'severe' },
+  });
+  expect(filled.status).toBe(201);
+  const { fields, ...rest } = pain('Fear');
+  const draft = { ...rest, fields: fields.map(field => ({ ...field, code: 'fear' })) };
+  await as('superadmin', 'PUT', `${path}/draft`, { draftRevision: 1, name: 'Fear', draft });
+  const changed = await as('superadmin', 'POST', `${path}/publish`, { draftRevision: 2, changeNote: 'Fear' });
+  expect(changed.data.version).toBe(2);
+  const address = fillPath(DEPARTMENT_ROUTES.formExport, departmentId, String(made.data.formCode));
+  const [head, row] = String((await as('superadmin', 'GET', address)).data.csv).split('\r\n');
+  expect(head).toMatch(/"Fear".*"Pain"/);
+  expect(row).toContain('"severe"');
   await world.close();
 });
