@@ -1,10 +1,12 @@
 import { Button, Checkbox, Group, Select, SimpleGrid, Stack, Text, Title } from '@mantine/core';
+import { useEffect } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
+import { useFormKey } from '../record/useFormKey';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import type { DepartmentSettings } from '../services/workspace/settings';
 import { ED_TARGET_FIELDS, type SettingsForm, settingsForm, settingsToSave } from './settingsRules';
@@ -20,6 +22,8 @@ export function DepartmentSettingsPanel({ departmentId, specialtyModule }: Depar
     choice: [departmentId],
     load: signal => departmentWorkspaceService.getSettings(departmentId, signal),
   });
+  // Loaded anew after a lost line too: what somebody is typing then stays.
+  const [shown, setTyped] = useFormKey(`${departmentId} ${settings.loadedAt}`);
   return (
     <PageCard title="Notifications and retention">
       <Text size="sm" c="dimmed" mb="md">
@@ -29,11 +33,12 @@ export function DepartmentSettingsPanel({ departmentId, specialtyModule }: Depar
       <Loaded from={settings} failed="The settings could not be loaded.">
         {found => (
           <SettingsFields
-            key={`${departmentId} ${settings.loadedAt}`}
+            key={shown}
             departmentId={departmentId}
             specialtyModule={specialtyModule}
             settings={found}
             reload={settings.reload}
+            onTyped={setTyped}
           />
         )}
       </Loaded>
@@ -44,6 +49,7 @@ export function DepartmentSettingsPanel({ departmentId, specialtyModule }: Depar
 interface FieldsProps extends DepartmentSettingsPanelProps {
   settings: DepartmentSettings;
   reload: () => Promise<void>;
+  onTyped: (isTyped: boolean) => void;
 }
 
 const MISSING_FORMS = [
@@ -52,7 +58,7 @@ const MISSING_FORMS = [
   { value: 'warn', label: 'Only warn' },
 ];
 
-function SettingsFields({ departmentId, specialtyModule, settings, reload }: FieldsProps) {
+function SettingsFields({ departmentId, specialtyModule, settings, reload, onTyped }: FieldsProps) {
   const isArt = specialtyModule === 'hiv_care';
   const draft = useDraft<SettingsForm, unknown>({
     first: settingsForm(settings),
@@ -66,6 +72,10 @@ function SettingsFields({ departmentId, specialtyModule, settings, reload }: Fie
     done: 'Saved.',
   });
   const { field, tick } = draft;
+  useEffect(() => {
+    onTyped(draft.unsaved);
+    return () => onTyped(false);
+  }, [draft.unsaved, onTyped]);
   return (
     <form onSubmit={draft.submit} noValidate>
       <ActionError of={draft} />
