@@ -169,8 +169,8 @@ export function needFreeTheatre(call: Call, wanted: Fields & { _id?: unknown }):
 export function holdBed(call: Call, booking: Fields & { _id: string }, bedId: unknown): void {
   const bed = call.table<Bed>('ehr:beds').need(bedId);
   const state = stateOf(call, bed);
-  if (state === 'reserved' && bed.reservedForBookingId === booking._id) return;
-  if (state !== 'available')
+  const isOwn = state === 'reserved' && bed.reservedForBookingId === booking._id;
+  if (state !== 'available' && !isOwn)
     refuse(409, `Bed ${bed.bedNumber} is not free any more. Please choose another one.`, {
       code: 'BED_TAKEN',
     });
@@ -179,6 +179,16 @@ export function holdBed(call: Call, booking: Fields & { _id: string }, bedId: un
     reservedForBookingId: booking._id,
     reservedUntil: new Date(plannedEnd(booking) + 24 * 60 * MINUTE).toISOString(),
   });
+}
+
+/** At a new time the bed is held until then, unless somebody else got it: then the operation waits for another. */
+export function holdBedAnew(call: Call, booking: BookingRow): void {
+  const bed = booking.plannedPostOpBedId
+    ? call.table<Bed>('ehr:beds').get(booking.plannedPostOpBedId)
+    : undefined;
+  const isOwn = bed?.reservedForBookingId === booking._id;
+  const free = isOwn ? ['available', 'reserved'] : ['available'];
+  if (bed && free.includes(stateOf(call, bed))) holdBed(call, booking, bed._id);
 }
 
 /** An operation that does not take place needs no bed. */

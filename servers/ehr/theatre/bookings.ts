@@ -11,6 +11,7 @@ import { leaveBed, needFreeBed, takeBed } from '#servers/shared/beds';
 import { notify, peopleWith } from '#servers/shared/notifications';
 import { needOperation } from '#servers/shared/operations';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
+import { takenAt } from '#servers/shared/readings';
 import { needRight } from '#servers/shared/rights';
 import { admit, presentStay, recordDeath } from '#servers/shared/stays';
 import {
@@ -20,6 +21,7 @@ import {
   changeBooking,
   freeHeldBed,
   holdBed,
+  holdBedAnew,
   isOpenRequest,
   MOMENTS,
   nameOf,
@@ -263,11 +265,10 @@ function reject(call: Call<'id'>) {
 }
 
 /** Where the patient goes: another bed, or back to their own. */
-function afterwards(call: Call, booking: BookingRow): void {
+function afterwards(call: Call, booking: BookingRow, endedAt: string): void {
   const { postOpBedId, outcome } = call.body;
-  const now = new Date().toISOString();
   if (outcome === 'death_on_table') {
-    recordDeath(call, booking.patientId, now);
+    recordDeath(call, booking.patientId, endedAt);
     const stay = presentStay(call, booking.patientId);
     if (stay) leaveBed(call, stay);
     freeHeldBed(call, booking);
@@ -286,6 +287,9 @@ function afterwards(call: Call, booking: BookingRow): void {
   needFreeBed(call, postOpBedId);
   takeBed(call, stay, postOpBedId);
 }
+
+/** What a nurse made sure of holds for that day: fasting, premedication and results are looked at anew. */
+const NOT_READY = { nursePreOpReady: false, nursePreOpBy: null, nursePreOpByName: null, preOpChecks: null };
 
 const STATUS_FIELDS = [
   ...['cancelledReason', 'postponedReason', 'cancellationCode', 'cancellationSource', 'outcome'],
@@ -329,21 +333,27 @@ function changeStatus(call: Call<'id'>) {
       });
     fields.actualStartTime = String(call.body.actualStartTime ?? now);
   }
-  if (status === 'scheduled') needFreeTheatre(call, booking);
+  if (status === 'scheduled') {
+    needFreeTheatre(call, booking);
+    holdBedAnew(call, booking);
+  }
+  // Pressed without a connection, it arrives later than it ended.
+  const endedAt = takenAt(call.body.actualEndTime);
   if (status === 'completed') {
     checkRequired(call.body, ['outcome']);
     if (!call.body.postOpBedId && call.body.keepSameBed !== true)
       refuse(400, 'Say where the patient goes: a bed, or keepSameBed');
-    afterwards(call, booking);
-    fields.actualEndTime = now;
+    afterwards(call, booking, endedAt);
+    fields.actualEndTime = endedAt;
     // Charged later, the operation belongs to this stay, and not to the next visit.
     fields.encounterId = presentEncounter(call, booking.patientId)?._id ?? null;
   }
   if (status === 'aborted') {
     checkRequired(call.body, ['cancelledReason']);
-    fields.actualEndTime = now;
+    fields.actualEndTime = endedAt;
   }
   if (['cancelled', 'postponed'].includes(status)) freeHeldBed(call, booking);
+  if (status === 'postponed') Object.assign(fields, NOT_READY);
   if (['cancelled', 'postponed'].includes(status) && booking.surgeonId !== call.user._id && !isWithdrawn)
     notify(call, booking.surgeonId, {
       title: `Operation ${status}`,
@@ -366,10 +376,16 @@ function reschedule(call: Call<'id'>) {
   const { scheduledStart, durationMinutes = booking.durationMinutes } = call.body;
   if (Date.parse(String(scheduledStart)) < Date.now() - 5 * MINUTE)
     refuse(422, "A booking can't be moved into the past.");
-  needFreeTheatre(call, { ...booking, scheduledStart, durationMinutes });
+  const moved = { ...booking, scheduledStart, durationMinutes } as BookingRow;
+  needFreeTheatre(call, moved);
+  holdBedAnew(call, moved);
   // A new time puts a postponed operation back on the list.
   const status = booking.status === 'postponed' ? 'scheduled' : booking.status;
-  return changeBooking(call, booking, { scheduledStart, durationMinutes, status });
+  const isOtherDay = Math.abs(startOf(moved) - startOf(booking)) >= 12 * 60 * MINUTE;
+  return changeBooking(call, booking, {
+    ...{ scheduledStart, durationMinutes, status },
+    ...(isOtherDay && NOT_READY),
+  });
 }
 
 function setReady(call: Call<'id'>) {

@@ -5,7 +5,7 @@ import { twoDigits } from '#core/kit/words';
 import { DoseStrip } from '#ui/clinical/DoseStrip';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { useMinute } from '#ui/data/useMinute';
-import { useDraft } from '#ui/dialogs/useDraft';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { FactList } from '#ui/page/FactList';
@@ -22,6 +22,7 @@ import {
   doseProblem,
   type AnaesthesiaForm as FormValues,
   formOf,
+  lineProblem,
   NO_AGENT,
   stripOf,
 } from './anaesthesiaRules';
@@ -76,6 +77,10 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
   const read = () => operatingTheatresService.getAnaesthesiaByBooking(bookingId);
   const draft = useDraft({
     first,
+    check: (form): Problems<FormValues> => {
+      const problem = lineProblem(form.line);
+      return problem ? { line: problem } : {};
+    },
     save: async form => {
       const after = agentsOf(form);
       const now = record ?? (await read().catch(() => null));
@@ -149,6 +154,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
             <TextInput
               label="Agent name"
               value={line.drug}
+              error={draft.field('line').error as string | undefined}
               onChange={event => enter({ drug: event.currentTarget.value })}
             />
             <TextInput

@@ -34,6 +34,10 @@ export const agentsOf = ({ agents, line }: AnaesthesiaForm): AnaesthesiaAgent[] 
 export const doseProblem = (dose: string): string | undefined =>
   /^[\s\d.,]+$/.test(dose) && /\d/.test(dose) ? `${dose.trim()} what? Add the unit` : undefined;
 
+/** A dose of nothing would not be kept: it is asked about before the record is saved. */
+export const lineProblem = ({ drug, dose, route }: AnaesthesiaAgent): string | undefined =>
+  !drug.trim() && (dose.trim() || route.trim()) ? 'Which agent?' : undefined;
+
 const minutesIn = (time: string): number | undefined => {
   const [, hours, minutes] = /^(\d\d):(\d\d)/.exec(time) ?? [];
   return hours && minutes ? Number(hours) * 60 + Number(minutes) : undefined;

@@ -14,7 +14,15 @@ import {
   sidesIn,
   spanText,
 } from '../shared/caseRules';
-import { agentsOf, clockOfMinutes, doseProblem, formOf, stripOf } from './anaesthesiaRules';
+import {
+  agentsOf,
+  clockOfMinutes,
+  doseProblem,
+  formOf,
+  lineProblem,
+  NO_AGENT,
+  stripOf,
+} from './anaesthesiaRules';
 import { chargeTotal, lineTotal } from './chargeRules';
 import { itemsOf, mayStart } from './checklistRules';
 import { checkCompletion, completionBody, NO_COMPLETION } from './completionRules';
@@ -178,6 +186,9 @@ test('a dose has a unit, and what is given after midnight stands after the start
     ...['2.5 what? Add the unit', '2,5 what? Add the unit', undefined, undefined, undefined],
   ]);
   const line = { drug: 'Propofol', dose: '50 mg', route: 'IV', time: '00:20' };
+  expect([line, { ...line, drug: ' ' }, { ...NO_AGENT, time: '00:20' }].map(lineProblem)).toEqual([
+    ...[undefined, 'Which agent?', undefined],
+  ]);
   const form = { ...formOf(null), agents: [{ ...line, drug: 'propofol ', time: '23:10' }], line };
   const booking = theatreBookingOf({ actualStartTime: at('23:00') });
   const { rows } = stripOf(agentsOf(form), booking);

@@ -8,7 +8,7 @@ import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
-import { CHECKLIST_ORDER } from './checklists';
+import { CHECKLIST_ORDER, PREOP_READINESS_CHECKS } from './checklists';
 import { operatingTheatresService as theatres } from './operatingTheatresService';
 
 let world: TestWorld;
@@ -197,4 +197,32 @@ test('nobody is in two theatres, and the dead get no bed, no recovery and no oth
   expect(patients.find(each => each._id === patientId)).toMatchObject({ isDeceased: true });
   const admit = theatres.admitToRecovery({ bookingId: _id, patientId, postOpDestination: 'RECOVERY' });
   expect(await codeOfFailure(admit)).toBe('STATE_CHANGED');
+});
+
+test('moved to another day, the patient is prepared anew and the bed held until then', async () => {
+  const beds = await world.records('ehr', 'beds');
+  const bed = beds.find(each => each.status === 'available')!;
+  const { _id } = await book({ isMajorCase: true, plannedPostOpBedId: bed._id });
+  const checks = Object.fromEntries(PREOP_READINESS_CHECKS.map(({ key }) => [key, true]));
+  await theatres.setPreOpReadiness(_id, { ready: true, checks });
+  const moveTo = async (days: number) => {
+    await theatres.rescheduleBooking(_id, { scheduledStart: inDays(days), durationMinutes: 60 });
+    return theatres.getBookingById(_id);
+  };
+  expect(await moveTo(30.05)).toMatchObject({ nursePreOpReady: true });
+  expect(await moveTo(37)).toMatchObject({ nursePreOpReady: false, nursePreOpByName: '' });
+  const held = (await world.records('ehr', 'beds')).find(each => each._id === bed._id)!;
+  expect(held).toMatchObject({ status: 'reserved', reservedForBookingId: _id });
+  expect(String(held.reservedUntil) > inDays(37)).toBe(true);
+});
+
+test('an operation that ended without a connection ended when it was said', async () => {
+  const { _id } = await book();
+  await theatres.updateBookingStatus(_id, { status: 'confirmed' });
+  await theatres.updateBookingStatus(_id, { status: 'in_progress', actualStartTime: inDays(-0.2) });
+  const actualEndTime = inDays(-0.1);
+  await theatres.updateBookingStatus(_id, {
+    ...{ status: 'completed', outcome: 'successful', keepSameBed: true, actualEndTime },
+  });
+  expect(await theatres.getBookingById(_id)).toMatchObject({ actualEndTime });
 });

@@ -93,6 +93,7 @@ export interface BookingStatusChange {
   keepSameBed?: boolean;
   /** When it was pressed: what waits on this device arrives later. */
   actualStartTime?: string;
+  actualEndTime?: string;
 }
 
 /** A change of a booking is also one of the theatres' day: each open view of it looks again. */
@@ -301,7 +302,9 @@ export const operatingTheatresService = {
   rejectBooking: (id: string, body: { reason: string }) => change(at.reject, id, body),
   /** `known` is the booking as its author saw it: where it has moved on since, they are asked. */
   updateBookingStatus: (id: string, body: BookingStatusChange, known?: TheatreBooking) => {
-    const work = change(at.status, id, body, {
+    const isEnd = ['completed', 'aborted'].includes(body.status);
+    const sent = isEnd ? { actualEndTime: new Date().toISOString(), ...body } : body;
+    const work = change(at.status, id, sent, {
       ...decidedOn(known),
       // A bed that somebody else got meanwhile would leave the patient without one.
       noOffline: Boolean(body.postOpBedId),
