@@ -270,7 +270,7 @@ export function DoctorProfilePage({ user, onNavigate, onLogout, initialOptions }
           name={name}
           department={person.department}
           slot={slot === 'new' ? undefined : slot}
-          week={week.data}
+          readWeek={record.data && (() => loadAvailability(doctorId, person))}
           reload={[slots, week]}
           onClose={() => setSlot(undefined)}
         />

@@ -15,8 +15,8 @@ interface SlotDialogProps {
   department: string;
   /** The one that is changed. */
   slot?: WeeklySlot;
-  /** The doctor's usual week, into which the hours go; nothing where it could not be loaded. */
-  week?: WeeklyAvailability;
+  /** The doctor's usual week, into which the hours go; nothing where their record could not be loaded. */
+  readWeek?: () => Promise<WeeklyAvailability>;
   reload: readonly { reload: () => Promise<void> }[];
   onClose: () => void;
 }
@@ -26,7 +26,7 @@ const DAYS = SLOT_DAYS.map((day, index) => ({ value: String(index), label: dayNa
 const WEEK_OF_DAYS = [...DAYS.slice(1), DAYS[0]!];
 
 /** A time at which a doctor can be booked each week; its hours join the usual week by which rosters go. */
-export function SlotDialog({ doctorId, name, department, slot, week, reload, onClose }: SlotDialogProps) {
+export function SlotDialog({ doctorId, name, department, slot, readWeek, reload, onClose }: SlotDialogProps) {
   const draft = useDraft<SlotForm, string | undefined>({
     first: {
       dayOfWeek: String(slot?.dayOfWeek ?? ''),
@@ -44,7 +44,7 @@ export function SlotDialog({ doctorId, name, department, slot, week, reload, onC
       ...(!form.endTime && { endTime: 'When does it end?' }),
       ...(!form.department.trim() && { department: 'Enter the department.' }),
     }),
-    save: form => saveSlot(doctorId, form, { former: slot, week }),
+    save: form => saveSlot(doctorId, form, { former: slot, readWeek }),
     failed: 'An error occurred. Please try again.',
     done: 'Slot saved',
     reload,

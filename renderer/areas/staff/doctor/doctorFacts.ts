@@ -97,8 +97,10 @@ async function writeWeek(doctorId: string, availability: WeeklyAvailability): Pr
 export async function saveSlot(
   doctorId: string,
   form: SlotForm,
-  { former, week }: { former?: WeeklySlot; week?: WeeklyAvailability },
+  { former, readWeek }: { former?: WeeklySlot; readWeek?: () => Promise<WeeklyAvailability> },
 ): Promise<string | undefined> {
+  // The week is written whole: what a colleague has changed since the page was opened stays.
+  const week = await readWeek?.().catch(() => undefined);
   const body = slotBody(form);
   if (former) await doctorsService.updateAvailabilitySlot(doctorId, former._id, body);
   else await doctorsService.addWeeklySlot(doctorId, body);

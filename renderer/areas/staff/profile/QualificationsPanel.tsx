@@ -14,7 +14,13 @@ import type { Competency, WorkProfile } from '../services/rosterRecords';
 import { rosterService } from '../services/rosterService';
 import type { StaffMember } from '../services/staffMember';
 import { EMPLOYMENT_TYPES, NURSE_COMPETENCIES } from '../vocabulary';
-import { addCompetency, type WorkProfileForm, workProfileBody, workProfileForm } from './qualifications';
+import {
+  addCompetency,
+  emptiedIn,
+  type WorkProfileForm,
+  workProfileBody,
+  workProfileForm,
+} from './qualifications';
 
 const perShift = (count: number | undefined) => (count === undefined ? '—' : `${count}`);
 
@@ -102,6 +108,7 @@ interface DialogProps {
 function WorkProfileDialog({ id, name, first, reload, onClose }: DialogProps & { first: WorkProfile }) {
   const draft = useDraft<WorkProfileForm, unknown>({
     first: workProfileForm(first),
+    check: form => emptiedIn(form, workProfileForm(first)),
     save: form => rosterService.saveWorkProfile(id, workProfileBody(form)),
     meanwhile: { read: async () => workProfileForm(await rosterService.getWorkProfile(id)) },
     done: 'Work profile saved',

@@ -1,3 +1,4 @@
+import type { Problems } from '#ui/dialogs/useDraft';
 import type { Competency, WorkProfile } from '../services/rosterRecords';
 import { rosterService } from '../services/rosterService';
 
@@ -11,6 +12,23 @@ export const workProfileForm = (profile: WorkProfile): WorkProfileForm => ({
   maxConsecutiveShifts: profile.maxConsecutiveShifts ?? '',
   maxConsecutiveNights: profile.maxConsecutiveNights ?? '',
 });
+
+const LIMITS = [
+  'grade',
+  'contractHoursPerFortnight',
+  'minRestHours',
+  'maxConsecutiveShifts',
+  'maxConsecutiveNights',
+] as const;
+
+/** What is emptied is not sent, so that a limit would go on to hold after "saved". */
+export const emptiedIn = (form: WorkProfileForm, before: WorkProfileForm): Problems<WorkProfileForm> =>
+  Object.fromEntries(
+    LIMITS.filter(name => `${before[name]}`.trim() !== '' && `${form[name]}`.trim() === '').map(name => [
+      name,
+      'This can be changed, but not emptied.',
+    ]),
+  );
 
 /** What nobody has entered is not sent: it is no limit of 0. */
 export const workProfileBody = (form: WorkProfileForm): Partial<WorkProfile> =>

@@ -136,7 +136,7 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
         'The shift is no longer needed. Whoever is on it comes off, and it will not appear as a gap to fill.',
       label: 'Why is this shift no longer needed?',
       confirmLabel: 'Cancel the shift',
-      act: reason => rosterService.cancelSlot(slot._id, { reason }),
+      act: reason => rosterService.cancelSlot(slot._id, { reason }, slot),
     });
 
   const nameFor = (id: string) => {

@@ -130,7 +130,11 @@ export const rosterPlanning = {
     act(at.vacate, [slotId], body, {
       decidedOn: shown && { read: slotPath(slotId), facts: holderOf(shown) },
     }),
-  cancelSlot: (slotId: string, body: { reason: string }) => act(at.cancelSlot, [slotId], body),
+  /** As for taking somebody off it. */
+  cancelSlot: (slotId: string, body: { reason: string }, shown?: Shown) =>
+    act(at.cancelSlot, [slotId], body, {
+      decidedOn: shown && { read: slotPath(slotId), facts: holderOf(shown) },
+    }),
   offerShift: (slotId: string, body: object = {}) => act(at.offer, [slotId], body),
 
   getTemplates: async ({ unitId }: { unitId: string }, signal?: AbortSignal) =>

@@ -170,7 +170,9 @@ export function HeadNurseCommandCentre(props: CommandCentreProps) {
               failed="What is uncovered could not be loaded."
               empty={
                 <Text p="md" size="sm">
-                  Every shift in the next {horizon} days is covered.
+                  {summary?.shifts === 0
+                    ? `No published roster has shifts in the next ${horizon} days.`
+                    : `Every shift in the next ${horizon} days is covered.`}
                   {(summary?.shiftsShortOnSeniors ?? 0) > 0 &&
                     ` ${summary?.shiftsShortOnSeniors} are short on senior cover, though.`}
                 </Text>
