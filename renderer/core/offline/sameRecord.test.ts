@@ -9,19 +9,19 @@ test('a record gets what it lacks, and keeps what it says', () => {
       village: 'Koki',
       allergies: ['Penicillin', 'Latex'],
       forceCreateNew: true,
-      facilityId: 'f',
+      ...{ facilityId: 'f', nationalId: 'P1234', voterId: '77' },
     },
   };
   const stored = {
     _id: 'known',
     firstName: 'Mary',
     dateOfBirth: '1990-05-01',
-    phone: '799',
+    ...{ phone: '799', nationalId: 'P9999' },
     allergies: ['latex'],
   };
   expect(joinRecords(entered, stored)).toEqual({
-    added: { village: 'Koki', allergies: ['latex', 'Penicillin'] },
+    added: { village: 'Koki', allergies: ['latex', 'Penicillin'], voterId: '77' },
     lists: { allergies: ['latex'] },
-    differing: ['phone'],
+    differing: ['phone', 'nationalId'],
   });
 });

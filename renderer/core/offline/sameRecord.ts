@@ -2,6 +2,8 @@ import { asText, type Fields, isRecord } from '#core/kit/answers';
 
 /** What says how something was entered, where, or under which name, and nothing about the person. */
 const ABOUT_THE_ENTRY = /^_|ids?$|key$|^(force|confirm|bornInFacility|createdAt|updatedAt)/i;
+/** Numbers on somebody's cards: nothing tells two people apart as well. */
+const ON_A_CARD = /^(nhid|nationalId|voterId)$/;
 
 const isNothing = (value: unknown) =>
   value === undefined ||
@@ -30,7 +32,7 @@ export interface Joined {
 export function joinRecords(entered: unknown, stored: Fields): Joined {
   const joined: Joined = { added: {}, lists: {}, differing: [] };
   for (const [name, value] of Object.entries(isRecord(entered) ? entered : {})) {
-    if (ABOUT_THE_ENTRY.test(name) || isNothing(value)) continue;
+    if ((ABOUT_THE_ENTRY.test(name) && !ON_A_CARD.test(name)) || isNothing(value)) continue;
     const there = stored[name];
     if (Array.isArray(value)) {
       const known = Array.isArray(there) ? there : isNothing(there) ? [] : [there];

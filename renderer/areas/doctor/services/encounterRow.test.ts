@@ -22,6 +22,7 @@ test.each([
     { type: 'IPD', admissionId: 'a1' },
   ],
   [{ patient: { deceasedDate: '2026-01-02' } }, { isDeceased: true, deceasedDate: '2026-01-02' }],
+  [{ deceasedDate: null, patient: { deceasedDate: '2026-01-02' } }, { isDeceased: true }],
   [{ pendingItems: 'labs' }, { pendingItems: ['labs'] }],
   [{}, { name: 'Unknown', patientId: 'N/A', age: 'N/A', condition: '', pendingItems: [] }],
 ])('%j is read as %j', (source, expected) => {

@@ -117,7 +117,8 @@ export function normalizeDashboardPatient(source: Fields): EncounterRow {
   const kind = text(source.type, source.patientType, source.encounterType).toUpperCase();
   const isEmergency = EMERGENCY.includes(kind);
   const recordId = patientIdIn(source);
-  const person = patientOf({ ...inside(source.patient), ...source });
+  const patient = inside(source.patient);
+  const person = patientOf({ ...patient, ...source });
   const encounterId = text(source.encounterId, encounter._id, encounter.id, source.id);
 
   return {
@@ -129,8 +130,9 @@ export function normalizeDashboardPatient(source: Fields): EncounterRow {
     type: kind === 'IPD' ? 'IPD' : isEmergency ? 'ED' : 'OPD',
     condition: judgedCondition(source),
     encounterDate: textOrNull(source.date),
-    isDeceased: person.isDeceased,
-    deceasedDate: person.deceasedDate || null,
+    // A row that leaves the day empty must not bring somebody back to life.
+    isDeceased: person.isDeceased || Boolean(patient.deceasedDate),
+    deceasedDate: textOrNull(person.deceasedDate, patient.deceasedDate),
     state: text(source.state, source.admissionStatus, source.status) || 'N/A',
     avatar: person.profilePhoto || null,
     city: person.city || person.village,
