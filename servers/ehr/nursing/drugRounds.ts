@@ -1,6 +1,6 @@
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
-import { doseTimes, zoneOf } from '#servers/shared/doseTimes';
+import { doseTimes, onTheWall, zoneOf } from '#servers/shared/doseTimes';
 import { stateOfMedicine } from '#servers/shared/medicines';
 import { ofNurse, shiftHours } from './nurseWardAssignments';
 
@@ -13,7 +13,7 @@ export const isOver = (order: Row): boolean => stateOfMedicine(order) !== 'curre
 const tasks = (call: Call) => call.table('clinical-tasks');
 const isOpen = (task: Row) =>
   ['pending', 'acknowledged', 'in_progress', 'on_hold', 'missed'].includes(String(task.status));
-const clock = (at: number) => new Date(at).toTimeString().slice(0, 5);
+const clock = (call: Call, at: number) => onTheWall(call, new Date(at)).toTimeString().slice(0, 5);
 
 /** One task for each hour at which some of her patients get medicines. */
 function build(call: Call): Fields {
@@ -55,7 +55,12 @@ function build(call: Call): Fields {
     sum.created += 1;
     sum.doses += medicationOrderIds.length;
     tasks(call).add({
-      ...{ title: `Medicine round at ${clock(at)}`, type: 'medication', priority: 'high', status: 'pending' },
+      ...{
+        title: `Medicine round at ${clock(call, at)}`,
+        type: 'medication',
+        priority: 'high',
+        status: 'pending',
+      },
       ...{ medicationOrderIds, dueAt, shiftDate, shiftType, wardId: own[0]?.wardId },
       assigneeId: call.user._id,
       assigneeName: `${call.user.firstName} ${call.user.lastName}`,

@@ -1,12 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
+import { toIsoDay } from '#core/kit/dates';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 
 type Answer = { status: number; code?: string; data: Record<string, unknown> & Record<string, unknown>[] };
 
 let world: TestWorld;
 let nurseId: string;
-let ask: (method: string, path: string, body?: object) => Promise<Answer>;
+let ask: (method: string, path: string, body?: object, zone?: string) => Promise<Answer>;
 const shift = getCurrentShift();
 const query = `shiftDate=${shift.shiftDate}&shiftType=${shift.shiftType}`;
 
@@ -14,10 +15,13 @@ beforeEach(async () => {
   world = await openWorld({ sample: true });
   const { token, user } = await world.signIn('nurse');
   nurseId = user.id;
-  ask = async (method, path, body) => {
+  ask = async (method, path, body, zone = '') => {
     const response = await fetch(`${world.settings.apiBaseUrl}${path}`, {
       method,
-      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      headers: {
+        ...{ authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+        ...(zone && { 'x-timezone': zone }),
+      },
       body: body && JSON.stringify(body),
     });
     return { ...((await response.json()) as Answer), status: response.status };
@@ -81,6 +85,15 @@ test('a medicine round is listed once, and closes with its last dose', async () 
     expect((await ask('POST', `/medications/orders/${id}/administer`, dose)).status).toBe(201);
   }
   expect((await rounds())[0]!.status).toBe('completed');
+});
+
+test('a medicine round is named by the clock of the ward, wherever the server stands', async () => {
+  const shiftDate = toIsoDay(new Date(Date.now() + 86_400_000));
+  const timeZone = 'Pacific/Port_Moresby';
+  await ask('POST', '/medications/drug-rounds/my-shift', { shiftDate, shiftType: 'morning' }, timeZone);
+  const tasks = await world.records('ehr', 'clinical-tasks');
+  const titles = tasks.filter(task => Array.isArray(task.medicationOrderIds)).map(({ title }) => title);
+  expect(titles).toContain('Medicine round at 12:00');
 });
 
 test('whoever is on leave is so in the roster and in the check of a shift', async () => {

@@ -15,7 +15,7 @@ interface Leave {
   endDate: string;
 }
 
-const clock = (time: string) => new Date(time).toTimeString().slice(0, 8);
+const clock = (call: Call, time: string) => onTheWall(call, new Date(time)).toTimeString().slice(0, 8);
 const isDuring = ({ startDate, endDate }: Leave, day: string) =>
   startDate.slice(0, 10) <= day && endDate.slice(0, 10) >= day;
 const localDay = (time: Date) =>
@@ -66,8 +66,8 @@ function covering(call: Call, moment: Date, known: ReadonlySet<unknown>): Fields
   return [...people.values()].map(staff => ({
     ...aboutPerson(staff),
     status: 'on_shift',
-    startTime: clock(start.toISOString()),
-    endTime: clock(end.toISOString()),
+    startTime: clock(call, start.toISOString()),
+    endTime: clock(call, end.toISOString()),
     ...loadOf(call, staff, moment),
   }));
 }
@@ -80,7 +80,7 @@ export default routes(ehr => {
     // A shift that runs already is looked at as of now, another one as it begins.
     const begins = isShiftOnly ? shiftHours(call, shiftDate, shiftType).start.getTime() : 0;
     const moment = new Date(at ?? Math.max(begins, Date.now()));
-    const day = localDay(moment);
+    const day = localDay(onTheWall(call, moment));
     const away = call
       .table<Leave>('leave-requests')
       .by('status', 'approved')
@@ -99,8 +99,8 @@ export default routes(ehr => {
       return {
         ...aboutPerson(staff),
         status: isAway ? 'on_leave' : isOn ? 'on_shift' : 'off_shift',
-        startTime: clock(row.shiftStart),
-        endTime: clock(row.shiftEnd),
+        startTime: clock(call, row.shiftStart),
+        endTime: clock(call, row.shiftEnd),
         ...(isOn && !isAway && loadOf(call, staff, moment)),
       };
     });
