@@ -5,6 +5,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { isDoctor, type StaffMember } from '#servers/sample/staff';
 import { type CareAssignment, changeDoctor, presentTeam } from '#servers/shared/careTeam';
+import { enrolmentsOf } from '#servers/shared/enrolments';
 import { receivePatient } from '#servers/shared/outpatients';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
 
@@ -143,10 +144,19 @@ export default routes(ehr => {
     return doctor ? changeDoctor(call, moved, doctor) : moved;
   });
   ehr.post('/patients/:id/clear-department-enrolments', call => {
-    const enrolments = call.table('department-enrolments');
-    const open = enrolments.by('patientId', call.params.id).filter(each => each.status === 'active');
+    const isExpected = (id: string) =>
+      call
+        .table('enrolment-follow-ups')
+        .by('enrolmentId', id)
+        .some(({ status }) => status === 'due');
+    // Only what an earlier assignment began: a clinic that treats somebody must not lose them to it.
+    const open = enrolmentsOf(call)
+      .by('patientId', call.params.id)
+      .filter(each => each.status === 'active' && each.facilityId === call.facilityId)
+      .filter(each => each.sourceRecordType === 'care_assignment' && !isExpected(each._id));
+    const closed = { status: 'completed', closedAt: new Date().toISOString() };
     for (const each of open)
-      enrolments.update(each._id, { status: 'completed', closeReason: call.body.reason });
+      enrolmentsOf(call).update(each._id, { ...closed, closeReason: String(call.body.reason ?? '') });
     return { closed: open.length };
   });
 });
