@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { getFacilityType } from '#core/session/sessionStore';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { generateTemporaryPassword } from '../services/temporaryPassword';
@@ -18,10 +19,12 @@ interface AddStaffFormProps {
 /** Somebody new, with an account and all that their role needs. */
 export function AddStaffForm({ prefill, places, onBack, onAdded }: AddStaffFormProps) {
   const circumstances = { facilityType: getFacilityType() };
+  // Where the first answer was lost, a second try is the same request, and its account has this password.
+  const [password] = useState(() => generateTemporaryPassword());
   const draft = useDraft<StaffForm, AddedStaff>({
     first: { ...NEW_STAFF, ...prefill },
     check: form => checkStaff(form, circumstances),
-    save: form => addStaff(form, generateTemporaryPassword(), places.departments.data ?? []),
+    save: form => addStaff(form, password, places.departments.data ?? []),
     failed: 'An error occurred. Please try again.',
     done: false,
     onDone: onAdded,
