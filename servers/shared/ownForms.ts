@@ -57,8 +57,17 @@ const plain = ({ binding: _, required, ...field }: FormField): FormField => ({
   ...(required && { required }),
 });
 
-const withoutNames = ({ placementId: _, isActive: __, suspendedReason: ___, ...place }: FormPlacement) =>
-  place;
+const withoutNames = ({
+  placementId: _,
+  isActive: __,
+  suspendedReason: ___,
+  offInDepartments: ____,
+  ...place
+}: FormPlacement): FormPlacement => place;
+
+/** Where departments have switched a form off, it stays off in its next version; one that is required is off nowhere. */
+const offIn = (place: FormPlacement, before?: FormPlacement) =>
+  place.requirement !== 'required' && place.departmentIds?.length ? before?.offInDepartments : undefined;
 
 /** What the live version was built from. */
 export function liveDraftOf(form: OwnForm): FormDraft | undefined {
@@ -156,15 +165,16 @@ export function publish(call: Call, form: OwnForm, draft: FormDraft, changeNote?
       `Your facility has ${active.length} live forms, which is the most it may have. Retire one first.`,
     );
   const version = (form.currentVersion ?? 0) + 1;
-  const known = new Map(form.placements.map(place => [placementKey(place), place.placementId]));
+  const known = new Map(form.placements.map(place => [placementKey(place), place]));
   const published = formsTable(call).update(form._id, {
     status: 'active',
     currentVersion: version,
     versions: [...form.versions, definitionOf(form, draft, version)],
     placements: draft.placements.map((place, index) => ({
       ...place,
-      placementId: known.get(placementKey(place)) ?? `${form._id}-${version}-${index + 1}`,
+      placementId: known.get(placementKey(place))?.placementId ?? `${form._id}-${version}-${index + 1}`,
       isActive: true,
+      offInDepartments: offIn(place, known.get(placementKey(place))),
     })),
     ...(form.currentVersion && {
       formerPlacements: { ...form.formerPlacements, [form.currentVersion]: form.placements },

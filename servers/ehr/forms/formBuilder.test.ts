@@ -195,3 +195,28 @@ test('the export holds the answers to questions that the form asks no more', asy
   expect(row).toContain('"severe"');
   await world.close();
 });
+
+test('a form that a department has switched off stays off there in its next version', async () => {
+  const { world, as } = await hospital();
+  const [here, other] = [departmentNamed('Outpatients')._id, departmentNamed('Dental')._id];
+  const place = { touchpoint: 'ipd.nursing', departmentIds: [here, other], requirement: 'optional' };
+  const draft = { ...pain('Pain'), placements: [place] };
+  const made = await as('superadmin', 'POST', builder, { name: 'Pain', draft });
+  const customFormId = String(made.data.id);
+  const path = `${builder}/${customFormId}`;
+  await as('superadmin', 'POST', `${path}/publish`, { draftRevision: 1 });
+  const switches = fillPath(DEPARTMENT_ROUTES.formSwitches, here);
+  const off = { customFormId, touchpoint: place.touchpoint, enabled: false };
+  expect((await as('department', 'PUT', switches, off)).status).toBe(200);
+  const publishAs = async (draftRevision: number, requirement: string) => {
+    const changed = { ...draft, placements: [{ ...place, requirement }] };
+    await as('superadmin', 'PUT', `${path}/draft`, { draftRevision, name: 'Pain', draft: changed });
+    const next = { draftRevision: draftRevision + 1, changeNote: 'Wording' };
+    expect((await as('superadmin', 'POST', `${path}/publish`, next)).status).toBe(200);
+    const { forms } = (await as('department', 'GET', switches)).data as unknown as { forms: Fields[] };
+    return forms.find(each => each.customFormId === customFormId)?.enabled;
+  };
+  expect(await publishAs(1, 'recommended')).toBe(false);
+  expect(await publishAs(2, 'required')).toBe(true);
+  await world.close();
+});
