@@ -78,6 +78,13 @@ test('work is billed once, and nobody pays more than is owed', async () => {
     priceOverrides: [{ requestId: id, testCode: first!.testCode, unitPrice: 0 }],
     taxPercentage: 10,
   };
+  // Defined at nothing, a test has no price yet: whoever bills it says what it costs, or that it is free.
+  await world.put('lis', 'master-tests', [{ _id: first!._id, price: 0 }]);
+  const { priceOverrides: _, ...unpriced } = invoice;
+  expect(await call('POST', '/laboratory/invoices', unpriced)).toMatchObject({
+    status: 422,
+    code: 'PRICE_MISSING',
+  });
   const written = await call('POST', '/laboratory/invoices', invoice);
   const others = (tests as Fields[]).slice(1).reduce((sum, { price }) => sum + Number(price), 0);
   const { _id, totalAmount } = written.data as { _id: string; totalAmount: number };
