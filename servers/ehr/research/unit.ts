@@ -16,6 +16,7 @@ import {
   isOfTeam,
   log,
   may,
+  nameOf,
   needResearch,
   needTrial,
   newestCriteria,
@@ -139,8 +140,7 @@ function home(call: Call): Fields {
     }),
     referralsByClinic: [...referrals].map(([userId, number]) => {
       const account = accountsOf(call.world).get(userId);
-      const name = `${account?.firstName} ${account?.lastName}`;
-      return { clinicianName: name, clinic: account?.title, count: number };
+      return { clinicianName: nameOf(call, userId) ?? 'Unknown', clinic: account?.title, count: number };
     }),
     needsAttention: waits
       .filter(([, right, , number]) => number > 0 && may(call, right))

@@ -20,6 +20,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import type { Meanwhile } from '#ui/dialogs/meanwhileRules';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -106,6 +107,20 @@ function PreferenceCardDialog({
       id
         ? operatingTheatresService.updatePreferenceCard(id, body)
         : operatingTheatresService.createPreferenceCard(body),
+    ...(id && {
+      meanwhile: {
+        read: async () => {
+          const now = (await operatingTheatresService.getPreferenceCards()).find(({ _id }) => _id === id);
+          if (!now) return undefined;
+          const { _id, ...theirs } = now;
+          // The list may know its surgeons by their identifiers alone.
+          return theirs.surgeonId === first.surgeonId
+            ? { ...theirs, surgeonName: first.surgeonName }
+            : theirs;
+        },
+        parts: [{ label: 'Surgeon', fields: ['surgeonId', 'surgeonName'], text: form => form.surgeonName }],
+      } satisfies Meanwhile<CardForm>,
+    }),
     done: id ? 'Preference card updated' : 'Preference card created',
     failed: 'Failed to save preference card',
     onDone: () => {

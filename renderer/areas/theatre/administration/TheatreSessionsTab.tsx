@@ -19,6 +19,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import type { Meanwhile } from '#ui/dialogs/meanwhileRules';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -81,6 +82,23 @@ function TheatreSessionDialog({ session, theatres, onDone, onClose }: SessionDia
         ? operatingTheatresService.updateSession(id, body)
         : operatingTheatresService.createSession(body);
     },
+    ...(id && {
+      meanwhile: {
+        read: async () => {
+          const now = (await operatingTheatresService.getSessions()).find(each => each._id === id);
+          if (!now) return undefined;
+          const { _id, ...theirs } = now;
+          return theirs;
+        },
+        parts: [
+          {
+            label: 'Surgeons',
+            fields: ['assignedSurgeons'],
+            text: form => form.assignedSurgeons.map(({ name }) => name).join(', '),
+          },
+        ],
+      } satisfies Meanwhile<SessionForm>,
+    }),
     done: id ? 'Session updated' : 'Session created',
     failed: 'Failed to save session',
     onDone: () => {

@@ -71,6 +71,15 @@ function ImplantForm({
       known
         ? operatingTheatresService.updateImplant(known._id, implantBody(form))
         : operatingTheatresService.recordImplant(booking._id, implantBody(form, booking.patientId)),
+    ...(known && {
+      meanwhile: {
+        read: async () => {
+          const rows = await operatingTheatresService.getImplantsByBooking(booking._id);
+          const now = rows.find(({ _id }) => _id === known._id);
+          return now && implantForm(now);
+        },
+      },
+    }),
     done: known ? 'Implant updated' : 'Implant recorded',
     failed: known ? 'Failed to update implant' : 'Failed to record implant',
     onDone: onClose,

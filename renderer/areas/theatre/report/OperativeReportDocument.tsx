@@ -216,16 +216,33 @@ function Report({
     };
   }, [report.photos]);
 
+  /** A colleague may have published theirs while this one was written: it is not replaced without a word. */
+  const mayReplace = async () => {
+    const now = await operatingTheatresService.getReport(bookingId);
+    if (!now.published || now.publishedAt === report.publishedAt) return true;
+    return prompt.confirm({
+      title: 'A newer report was published meanwhile',
+      message: `${now.publishedByName || 'Somebody'} has published a report of this operation at ${formatClock(now.publishedAt)}. Yours would take its place, and theirs would be lost.`,
+      confirmLabel: 'Replace it',
+      cancelLabel: 'Not published yet',
+      danger: true,
+    });
+  };
   const publish = useAction(
-    () =>
-      operatingTheatresService.publishReport(bookingId, {
+    async () => {
+      if (!(await mayReplace())) return false;
+      await operatingTheatresService.publishReport(bookingId, {
         report: fields,
         photos: report.photos.filter(({ key }) => key).map(({ key, caption }) => ({ key, caption })),
-      }),
+      });
+      return true;
+    },
     {
-      done: report.isPublished ? 'Operative report re-published' : 'Operative report published',
+      done: isPublished =>
+        isPublished ? `Operative report ${report.isPublished ? 're-published' : 'published'}` : '',
       failed: 'Failed to publish report',
-      onDone: () => {
+      onDone: isPublished => {
+        if (!isPublished) return;
         guard.saved();
         onPublished?.();
         onChanged();
