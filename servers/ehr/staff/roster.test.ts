@@ -237,7 +237,7 @@ describe('the day of a nurse', () => {
     expect((await get('headnurse', at.slot, [shift._id])).assignedNurseId).toBe(second!._id);
   });
 
-  test('whoever is ill is rung by nobody, and a receptionist takes no shift of a nurse', async () => {
+  test('whoever is ill is rung by nobody and in no theatre, and a receptionist takes no shift of a nurse', async () => {
     const tomorrow = addDays(localDay(Date.now()), 1);
     const hours = { shiftDate: tomorrow, ...momentsOf(tomorrow, { startTime: '06:00', endTime: '14:00' }) };
     const [nurse] = await alone('nurse@velto.example');
@@ -245,8 +245,18 @@ describe('the day of a nurse', () => {
     const later = addDays(tomorrow, 1);
     for (const onCallDate of [tomorrow, later])
       await post('headnurse', at.onCall, [], { onCallDate, tier: 3, staffId: nurse!._id });
+    const times = [tomorrow, later].map(day => new Date(`${day}T09:00:00`).toISOString());
+    const { facilityId } = shift;
+    const bookings = times.map((scheduledStart, _id) => ({ _id: `op ${_id}`, scheduledStart, facilityId }));
+    await world.put('ehr', 'theatre-bookings', bookings);
+    const team = bookings.map(({ _id }) => ({ bookingId: _id, staffId: nurse!._id, role: 'scrub' }));
+    await world.put('ehr', 'theatre-case-staff', team);
     const sick = { type: 'sick', startDate: tomorrow, endDate: tomorrow, wholeDay: true };
     await post('nurse', at.myAbsences, [], sick);
+    const teams = (await world.records('ehr', 'theatre-case-staff')).filter(
+      each => each.staffId === nurse!._id && String(each.bookingId).startsWith('op '),
+    );
+    expect(teams.map(each => each.bookingId)).toEqual(['op 1']);
     const statusOn = async (day: string) =>
       (await get('headnurse', `${at.onCall}?date=${day}`)).find((each: Held) => each.staffId === nurse!._id)
         ?.status;

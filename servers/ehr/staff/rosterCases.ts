@@ -7,6 +7,7 @@ import { needRight } from '#servers/shared/rights';
 import { isHere, isLive, needPerson, personNamed, placesIn } from '#servers/shared/roster/book';
 import type { Person } from '#servers/shared/roster/records';
 import { localDay, shortDay } from '#servers/shared/roster/times';
+import { refuseLeft } from '#servers/shared/staffPerson';
 
 interface Member {
   bookingId: string;
@@ -91,6 +92,7 @@ function add(call: Call<'id'>) {
   const { role, override, reason } = call.body;
   if (!ROLES.includes(String(role))) refuse(400, [`role must be one of ${ROLES.join(', ')}`]);
   const person = needPerson(call, call.body.staffId);
+  refuseLeft(call, person._id);
   const team = membersIn(call).by('bookingId', booking._id);
   if (team.some(each => each.staffId === person._id))
     refuse(409, `${person.name} is in this team already`, { code: 'ALREADY_IN_TEAM' });

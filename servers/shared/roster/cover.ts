@@ -3,7 +3,7 @@ import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { attendanceIn, isLive, personNamed, placesIn, shownPlace, tell, tellManagers } from './book';
 import type { Person, Place, PlaceRow } from './records';
-import { HOUR, shortDay, wardShiftEnd, wardShiftsOf } from './times';
+import { HOUR, localDay, shortDay, wardShiftEnd, wardShiftsOf } from './times';
 
 interface WardCover {
   nurseId: string;
@@ -325,6 +325,26 @@ function endOnCall(call: Call, person: Person & Row, { startDate, endDate, facil
     );
 }
 
+/** An operation to come would seem to have its nurses. */
+function leaveCaseTeams(call: Call, person: Person & Row, { startDate, endDate, facilityId }: Absence): void {
+  const team = call.table<{ staffId?: string; bookingId: string }>('theatre-case-staff');
+  const bookings = call.table<{ scheduledStart: string; facilityId: string }>('theatre-bookings');
+  const own = team.by('staffId', person._id).filter(({ bookingId }) => {
+    const booking = bookings.get(bookingId);
+    if (!booking || Date.parse(booking.scheduledStart) < Date.now()) return false;
+    const day = localDay(booking.scheduledStart);
+    const isAway = day >= startDate.slice(0, 10) && day <= endDate.slice(0, 10);
+    return isAway && (!facilityId || booking.facilityId === facilityId);
+  });
+  for (const each of own) team.remove(each._id);
+  if (own.length > 0)
+    tellManagers(
+      call,
+      'Operations need somebody',
+      `${person.name} is away, and was in ${own.length} team(s)`,
+    );
+}
+
 /**
  * Frees the coming shifts of somebody who is away, and tells those who have to find others. A night belongs to the day on
  * which it begins.
@@ -354,6 +374,7 @@ export function freeForAbsence(call: Call, person: Person & Row, absence: Absenc
   if (!shiftDefinitionIds?.length) {
     endOtherCover(call, person, absence);
     endOnCall(call, person, absence);
+    leaveCaseTeams(call, person, absence);
   }
   const live = own.filter(each => isLive(call, each));
   if (live.length > 0)
