@@ -29,7 +29,7 @@ import {
   REASONS_NOT_GIVEN,
   WITHHELD,
 } from '../services/medicationAdministrationRules';
-import { newsOfDose, recordDose } from '../services/medicationAdministrations';
+import { DOSE_UNCLEAR, newsOfDose, recordDose } from '../services/medicationAdministrations';
 import { allergyTo, doubtfulTime, shortMedicine } from './doseTexts';
 
 /** What speaks against giving it, from the patient's allergies or from the server. */
@@ -120,6 +120,8 @@ export function DoseForm(props: DoseFormProps) {
         const { code } = error as ApiError;
         // Refused, it was not given: the next try has a time of its own.
         if (isRefusal(error) && sent.current) sent.current = { entry: sent.current.entry };
+        // Nor was it sent: pressed again, it is no repetition that may pass.
+        if (code === DOSE_UNCLEAR) sent.current = undefined;
         const allergy = /allergy/i.test(text);
         const interaction = /interaction/i.test(text);
         const over = OVER[code ?? ''];

@@ -57,7 +57,7 @@ test('a dose as needed whose answer was lost does not become two when its notes 
   await world.put('ehr', 'orders', [{ ...order, status: 'dispensed', patientId: PATIENT, facilityId }]);
   const page = await openPage(world.settings);
   page.signIn(nurse);
-  const { loadPatientMedicines, recordDose } = await import('./medicationAdministrations');
+  const { loadPatientMedicines, recordDose, DOSE_UNCLEAR } = await import('./medicationAdministrations');
   const { orders, sources } = await page.in(() => loadPatientMedicines(PATIENT));
   const [dose] = arrangeDoses(orders, { ...sources, noted: [] }, PATIENT, Date.now()).asNeeded;
   const signed = { ...EMPTY_ENTRY, coSignedById: second.id, coSignerPin: SAMPLE_PIN };
@@ -67,7 +67,7 @@ test('a dose as needed whose answer was lost does not become two when its notes 
   await world.fail({ server: 'ehr', path: '/administer', mode: 'cut', times: 1 });
   await expect(give('', false)).rejects.toThrow();
   expect(await held()).toBe(1);
-  await expect(give('pain 7', false)).rejects.toThrow(/not known yet/);
+  await expect(give('pain 7', false)).rejects.toMatchObject({ code: DOSE_UNCLEAR });
   await give('', true);
   expect(await held()).toBe(1);
   page.close();

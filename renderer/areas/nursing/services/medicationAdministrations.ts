@@ -274,6 +274,9 @@ const isRefusal = (error: unknown) => {
   return status >= 400 && status < 500 && !(status === 409 && !hasReason(error as ApiError));
 };
 
+/** Nothing was sent: the last dose is not settled yet. */
+export const DOSE_UNCLEAR = 'DOSE_UNCLEAR';
+
 /**
  * Records one dose, once: pressed twice, in two windows or after a lost answer. `isAgain` says that the same person
  * presses again on a form whose answer was lost; the very same request then goes out once more.
@@ -298,6 +301,7 @@ export function recordDose(
     if (!slotId && !isAgain && knownDoses().some(each => isKeyOf(dose)(each) && isOpen(each)))
       throw new ApiError(
         'It is not known yet whether the last dose was recorded. Look again in two minutes, before you record another.',
+        { code: DOSE_UNCLEAR },
       );
     const entry = { orderId, slotId, outcome: body.status, at: asText(body.actualTime) };
     note({ ...entry, state: 'sending' });
