@@ -5,6 +5,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { isDoctor, type StaffMember } from '#servers/sample/staff';
 import { type CareAssignment, changeDoctor, presentTeam } from '#servers/shared/careTeam';
+import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { enrolmentsOf } from '#servers/shared/enrolments';
 import { receivePatient } from '#servers/shared/outpatients';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
@@ -133,6 +134,7 @@ export default routes(ehr => {
   ehr.post('/patients/:id/transfer-department', call => {
     const { toDepartmentId, clinicianId } = call.body;
     const department = call.table('departments').need(toDepartmentId);
+    needOpenDepartment(call, department._id, call.params.id);
     const stays = call.table<Encounter>('encounters');
     const stay = presentEncounter(call, call.params.id);
     if (!stay) refuse(422, 'The patient has no visit or stay to transfer');

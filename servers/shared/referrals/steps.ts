@@ -83,7 +83,7 @@ const STEPS: Record<string, Step> = {
   approve_share: () => ({ status: 'sent', sentAt: now() }),
   accept: (call, row, { notes }) => {
     if (row.referredToDepartmentId) {
-      needOpenDepartment(call, row.referredToDepartmentId);
+      needOpenDepartment(call, row.referredToDepartmentId, row.patientId);
       // The department opens their record before they come.
       register(call, row.patientId);
       enrolOnce(call, enrolmentBy(row));
