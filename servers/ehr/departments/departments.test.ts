@@ -57,6 +57,19 @@ test('a department that patients depend on is not switched off, only closed to n
     ask('admin', 'POST', '/appointments', { patientId, departmentId: _id, bookingType: 'queue' });
   expect(await book(other)).toMatchObject({ status: 422, code: 'DEPARTMENT_READ_ONLY' });
   expect(await book(own)).toMatchObject({ status: 200 });
+
+  const { data: catalogue } = await ask('superadmin', 'GET', '/departments/me/catalogue');
+  const entries = catalogue.entries as unknown as {
+    code: string;
+    canEnable: boolean;
+    department?: { id: string };
+  }[];
+  const { code, canEnable } = entries.find(({ department }) => department?.id === _id)!;
+  expect(canEnable).toBe(true);
+  expect(await ask('superadmin', 'POST', `/departments/me/${code}/enable`, {})).toMatchObject({
+    status: 200,
+  });
+  expect(await book(other)).toMatchObject({ status: 200 });
 });
 
 test('a department on which somebody depends, or one that is locked, is switched off in no other way', async () => {

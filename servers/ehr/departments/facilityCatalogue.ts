@@ -130,7 +130,9 @@ function catalogue(call: Call) {
         state: department.state,
         stateReason: department.stateReason,
       },
-      canEnable: maySwitch && isOffered && !runs && !lock && !limitReached,
+      // One that takes nobody new counts as running, and is opened again all the same.
+      canEnable:
+        maySwitch && isOffered && !lock && (department?.state === 'read_only' || (!runs && !limitReached)),
       canDisable: maySwitch && runs && !lock,
       canRequest:
         maySwitch && !runs && !offer.reason && offer.availability === 'unavailable' && !pendingRequestId,

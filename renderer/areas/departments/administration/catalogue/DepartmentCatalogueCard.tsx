@@ -60,18 +60,28 @@ export function DepartmentCatalogueCard(props: DepartmentCatalogueCardProps) {
   );
 }
 
+/** Without it nobody could take back that a department takes no new patients. */
+export const OpenAgain = ({ busy, onClick }: { busy: boolean; onClick: () => void }) => (
+  <Button variant="light" size="xs" disabled={busy} onClick={onClick}>
+    Open again
+  </Button>
+);
+
 function Step({ entry, busy, onEnable, onDisable, onRequest, onWithdraw }: DepartmentCatalogueCardProps) {
   const { department, pendingRequestId, canDisable, canEnable, canRequest } = entry;
   if (department && isRunning(entry))
     return (
-      <Button
-        variant="default"
-        size="xs"
-        disabled={busy || !canDisable}
-        onClick={() => onDisable(department)}
-      >
-        Switch off
-      </Button>
+      <Group gap={6} wrap="nowrap">
+        {department.state === 'read_only' && canEnable && <OpenAgain busy={busy} onClick={onEnable} />}
+        <Button
+          variant="default"
+          size="xs"
+          disabled={busy || !canDisable}
+          onClick={() => onDisable(department)}
+        >
+          Switch off
+        </Button>
+      </Group>
     );
   if (canEnable)
     return (

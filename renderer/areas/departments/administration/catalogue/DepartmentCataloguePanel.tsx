@@ -19,7 +19,7 @@ import {
   LIVE_DEPARTMENT_STATES,
   sortCatalogue,
 } from './catalogueRules';
-import { DepartmentCatalogueCard } from './DepartmentCatalogueCard';
+import { DepartmentCatalogueCard, OpenAgain } from './DepartmentCatalogueCard';
 import { DepartmentRequestDialog, type RequestTarget } from './DepartmentRequestDialog';
 import { DepartmentSwitchOffDialog } from './DepartmentSwitchOffDialog';
 import { withPolicyReason } from './policyReason';
@@ -152,6 +152,13 @@ function Catalogue({ of, reload, canManage, searchQuery = '', onChanged }: Catal
                     `${department.name} switched on.`,
                   )
                 }
+                onReopen={() =>
+                  run(
+                    department.id,
+                    () => departmentsService.reactivate(department.id),
+                    `${department.name} switched on.`,
+                  )
+                }
               />
             ))}
           </ul>
@@ -229,10 +236,12 @@ interface CustomDepartmentProps {
   canManage: boolean;
   busy: boolean;
   onEnable: () => void;
+  onReopen: () => void;
   onDisable: () => void;
 }
 
-function CustomDepartment({ department, canManage, busy, onEnable, onDisable }: CustomDepartmentProps) {
+function CustomDepartment(props: CustomDepartmentProps) {
+  const { department, canManage, busy, onEnable, onReopen, onDisable } = props;
   const { name, state } = department;
   const runs = LIVE_DEPARTMENT_STATES.includes(state);
   return (
@@ -247,14 +256,17 @@ function CustomDepartment({ department, canManage, busy, onEnable, onDisable }: 
         </Text>
       </div>
       {canManage && !state.startsWith('locked') && (
-        <Button
-          variant={runs ? 'default' : 'light'}
-          size="xs"
-          disabled={busy}
-          onClick={runs ? onDisable : onEnable}
-        >
-          {runs ? 'Switch off' : busy ? 'Switching on…' : 'Switch on'}
-        </Button>
+        <Group gap={6} wrap="nowrap">
+          {state === 'read_only' && <OpenAgain busy={busy} onClick={onReopen} />}
+          <Button
+            variant={runs ? 'default' : 'light'}
+            size="xs"
+            disabled={busy}
+            onClick={runs ? onDisable : onEnable}
+          >
+            {runs ? 'Switch off' : busy ? 'Switching on…' : 'Switch on'}
+          </Button>
+        </Group>
       )}
     </li>
   );
