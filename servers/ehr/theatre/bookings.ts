@@ -7,7 +7,7 @@ import { type Call, checkRequired, type RouteRules, routes } from '#servers/kit/
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import type { StaffMember } from '#servers/sample/staff';
-import { leaveBed, needFreeBed, takeBed } from '#servers/shared/beds';
+import { leaveBed, needFreeBed, stateOf, takeBed } from '#servers/shared/beds';
 import { notify, peopleWith } from '#servers/shared/notifications';
 import { needOperation } from '#servers/shared/operations';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
@@ -284,7 +284,12 @@ function afterwards(call: Call, booking: BookingRow, endedAt: string): void {
       presentEncounter(call, booking.patientId),
     );
   if (stay.bedId === postOpBedId) return;
-  needFreeBed(call, postOpBedId);
+  const bed = needFreeBed(call, postOpBedId);
+  const keptFor = bed.reservedForBookingId ?? bed.reservedForReferralId;
+  if (stateOf(call, bed) === 'reserved' && keptFor && keptFor !== booking._id)
+    refuse(409, `Bed ${bed.bedNumber} is kept for somebody else. Please choose another one.`, {
+      code: 'BED_TAKEN',
+    });
   takeBed(call, stay, postOpBedId);
 }
 

@@ -1,5 +1,8 @@
 import { Alert, Radio, Stack } from '@mantine/core';
+import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
+import { isOpenTo } from '#areas/inpatient/shared/bedFacts';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
+import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { operatingTheatresService } from '../services/operatingTheatresService';
@@ -10,6 +13,17 @@ import { checkCompletion, completionBody, NO_COMPLETION } from './completionRule
 import { OpenThings } from './OpenThings';
 import { PostOpBed } from './PostOpBed';
 
+/** Where the bed is that was kept for an operation; nothing where somebody else lies in it by now. */
+async function keptPlace(bedId: string, signal: AbortSignal) {
+  const bed = await bedManagementService.getById(bedId, signal);
+  if (!isOpenTo(bed)) return undefined;
+  const ward = await bedManagementService.getWardById(bed.wardId, signal);
+  return {
+    name: [bed.bedNumber, ward.name].filter(Boolean).join(' · '),
+    place: { wardId: bed.wardId, wardType: ward.type, bedId },
+  };
+}
+
 interface CompleteSurgeryDialogProps extends CaseFacts {
   onDone: (booking: TheatreBooking) => void;
   onClose: () => void;
@@ -18,6 +32,12 @@ interface CompleteSurgeryDialogProps extends CaseFacts {
 /** How an operation ended and where the patient goes. What is still open is named, and blocks nothing. */
 export function CompleteSurgeryDialog({ onDone, onClose, ...facts }: CompleteSurgeryDialogProps) {
   const { booking } = facts;
+  const { plannedPostOpBedId } = booking;
+  const kept = useLoaded({
+    choice: [plannedPostOpBedId],
+    when: plannedPostOpBedId !== '',
+    load: async signal => ({ found: await keptPlace(plannedPostOpBedId, signal) }),
+  }).data?.found;
   const draft = useDraft({
     first: NO_COMPLETION,
     check: checkCompletion,
@@ -69,18 +89,28 @@ export function CompleteSurgeryDialog({ onDone, onClose, ...facts }: CompleteSur
             label="Where does the patient go?"
             required
             value={where}
-            onChange={value => draft.change({ where: value })}
+            onChange={value =>
+              draft.change({
+                where: value,
+                ...(value === 'move' && kept && !place.bedId && { place: kept.place }),
+              })
+            }
             error={draft.field('where').error}
           >
             <Stack gap="xs" mt="xs">
               <Radio value="same" label="Return to the same bed" />
-              <Radio value="move" label="To a post-op bed" />
+              <Radio
+                value="move"
+                label="To a post-op bed"
+                description={kept && `Kept for this operation: ${kept.name}`}
+              />
             </Stack>
           </Radio.Group>
         )}
       </Stack>
       {where === 'move' && outcome !== 'death_on_table' && (
         <PostOpBed
+          kept={plannedPostOpBedId}
           value={place}
           onChange={value => draft.change({ place: value })}
           error={draft.field('place').error as string | undefined}

@@ -1,7 +1,8 @@
 import { Select, SimpleGrid } from '@mantine/core';
 import { bedManagementService, type Ward } from '#areas/inpatient/services/bedManagementService';
-import { loadAvailableBeds } from '#areas/inpatient/shared/loadAvailableBeds';
+import { byBedNumber, isFree, isOpenTo } from '#areas/inpatient/shared/bedFacts';
 import { BedPicker } from '#ui/clinical/BedPicker';
+import { bedOptionOf } from '#ui/clinical/bedChoice';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { PostOpPlace } from '../shared/postOpPlace';
 
@@ -9,18 +10,28 @@ interface PostOpBedProps {
   value: PostOpPlace;
   onChange: (place: PostOpPlace) => void;
   error?: string;
+  /** The bed that was kept for this operation: it is free for nobody else. */
+  kept?: string;
+}
+
+async function loadBeds(wardId: string, kept: string, signal: AbortSignal) {
+  const beds = await bedManagementService.getBedTiles(wardId, {}, signal);
+  return beds
+    .filter(bed => isFree(bed) || (bed.id === kept && isOpenTo(bed)))
+    .sort(byBedNumber)
+    .map(bed => bedOptionOf({ ...bed }));
 }
 
 const wardWords = ({ name, availableBeds }: Ward) =>
   availableBeds === undefined ? name : `${name} (${availableBeds} free)`;
 
 /** The bed that somebody gets after an operation: first the ward, then one of its free beds. */
-export function PostOpBed({ value, onChange, error }: PostOpBedProps) {
+export function PostOpBed({ value, onChange, error, kept = '' }: PostOpBedProps) {
   const wards = useLoaded({ load: signal => bedManagementService.getWards({}, signal), changes: ['wards'] });
   const beds = useLoaded({
-    choice: [value.wardId],
+    choice: [value.wardId, kept],
     when: value.wardId !== '',
-    load: signal => loadAvailableBeds(value.wardId, signal),
+    load: signal => loadBeds(value.wardId, kept, signal),
     changes: ['beds'],
   });
   return (

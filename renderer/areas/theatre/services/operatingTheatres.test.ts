@@ -226,3 +226,21 @@ test('an operation that ended without a connection ended when it was said', asyn
   });
   expect(await theatres.getBookingById(_id)).toMatchObject({ actualEndTime });
 });
+
+test('after a major operation the patient gets the bed that was kept for them, and nobody else does', async () => {
+  const beds = await world.records('ehr', 'beds');
+  const [own, others] = beds.filter(each => each.status === 'available');
+  const { _id, patientId } = await book({ isMajorCase: true, plannedPostOpBedId: own!._id });
+  const kept = { status: 'reserved', reservedForBookingId: 'another operation' };
+  await world.put('ehr', 'beds', [{ ...others!, ...kept }]);
+  await theatres.updateBookingStatus(_id, { status: 'confirmed' });
+  await theatres.updateBookingStatus(_id, { status: 'in_progress' });
+  const goTo = (bed: Fields) =>
+    theatres.updateBookingStatus(_id, {
+      ...{ status: 'completed', outcome: 'successful', postOpBedId: String(bed._id) },
+    });
+  expect(await codeOfFailure(goTo(others!))).toBe('BED_TAKEN');
+  await goTo(own!);
+  const now = (await world.records('ehr', 'beds')).find(each => each._id === own!._id);
+  expect(now).toMatchObject({ status: 'occupied', patientId });
+});
