@@ -62,6 +62,7 @@ test.each([
   ['frontdesk', 'POST', '/staff', NEW],
   ['nurse', 'POST', '/staff', NEW],
   ['headnurse', 'POST', '/staff', { ...NEW, role: 'Admin' }],
+  ['admin', 'POST', '/staff', { ...NEW, role: 'Platform Admin' }],
 ])('%s may not %s %s', async (as, method, path, body) => {
   expect((await ask(as, method, path, body)).status).toBe(403);
 });

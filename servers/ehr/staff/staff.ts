@@ -51,6 +51,9 @@ function departmentOf(call: Call, name: unknown): Fields {
 function needRoleRight(call: Call, role: unknown): void {
   if (roleName(String(role ?? '')).includes('admin') && !isAdmin(call.user))
     refuse(403, 'Only administrators can appoint administrators', { code: 'NO_RIGHT' });
+  // They reach every hospital, and not only that of whoever appoints them.
+  if (roleName(String(role ?? '')) === 'platform admin' && !isPlatformAdmin(call.user))
+    refuse(403, 'Only platform administrators can appoint others', { code: 'NO_RIGHT' });
 }
 
 const refuseTaken = (field: 'email' | 'username', message: string): never =>
