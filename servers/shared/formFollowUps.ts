@@ -1,7 +1,8 @@
 import type { FormPlacement } from '#areas/forms/services/formPlaces';
-import { evaluateFormula } from '#areas/forms/services/formula';
+import { isMet } from '#areas/forms/services/formula';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
+import type { Patient } from '../sample/patients';
 import { enrolmentsOf, enrolOnce } from './enrolments';
 
 interface FilledForm {
@@ -18,7 +19,9 @@ const DAY = 86_400_000;
 /** What a place's rules make of the answers: the department has to see, call or visit the patient again. */
 export function addFollowUps(call: Call, { actions = [] }: Partial<FormPlacement>, entry: FilledForm): void {
   const { patientId, departmentId, formCode, submittedAt, data } = entry;
-  const met = actions.filter(({ when }) => Boolean(evaluateFormula(when, data)));
+  const patientBirthDate = call.table<Patient>('ehr:patients').get(patientId)?.dateOfBirth;
+  const facts = { patientBirthDate, now: new Date(submittedAt) };
+  const met = actions.filter(({ when }) => isMet(when, data, facts));
   if (met.length === 0 || !departmentId) return;
   const enrolment =
     enrolmentsOf(call).get(entry.enrolmentId) ??

@@ -3,6 +3,7 @@ import { wordFor } from '#areas/forms/services/builderWords';
 import type { FormField } from '#areas/forms/services/formDefinition';
 import { fieldsOfSection, isDisplayField } from '#areas/forms/services/formRules';
 import { refuse } from '#servers/kit/answers';
+import { dateTest } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { touchpoints } from '#servers/sample/formsNational';
@@ -95,20 +96,17 @@ function setSwitch(call: Call) {
 }
 
 function filledHere(call: Call, departmentId: string): Entry[] {
-  const { from = '', to = '9999' } = call.query;
+  const isIn = dateTest(call.query);
   return call
     .table<Entry>('custom-form-entries')
     .by('departmentId', departmentId)
-    .filter(({ submittedAt, current, status, facilityId }) => {
-      const filledOn = submittedAt.slice(0, 10);
-      return (
+    .filter(
+      ({ submittedAt, current, status, facilityId }) =>
         facilityId === call.facilityId &&
         current &&
         status !== 'entered_in_error' &&
-        filledOn >= from &&
-        filledOn <= to
-      );
-    });
+        (!isIn || isIn(submittedAt)),
+    );
 }
 
 const percent = (part: number, whole: number) => (whole > 0 ? Math.round((100 * part) / whole) : null);

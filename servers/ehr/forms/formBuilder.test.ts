@@ -153,7 +153,13 @@ test('a department that is closed suspends its forms until somebody has decided 
 test('answers that meet a rule give the department a follow-up', async () => {
   const { world, as } = await hospital();
   const stay = await somebodyHere(world);
-  const rule = { key: 'look', when: "pain == 'severe'", title: 'Look again', type: 'call', dueInDays: 2 };
+  const rule = {
+    key: 'look',
+    when: "pain == 'severe' and age_years() >= 0",
+    title: 'Look again',
+    type: 'call',
+    dueInDays: 2,
+  };
   const made = await as('superadmin', 'POST', builder, {
     name: 'Pain',
     draft: { ...pain('Pain'), placements: [{ touchpoint: 'ipd.nursing', actions: [rule] }] },

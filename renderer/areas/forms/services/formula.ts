@@ -397,3 +397,7 @@ export function evaluateFormula(
   const tree = treeOf(formula);
   return tree && new Evaluation(answers ?? {}, options).of(tree);
 }
+
+/** Whether a condition holds, as `if()` takes it: an answer of "no" is none. */
+export const isMet = (...[formula, answers, options]: Parameters<typeof evaluateFormula>): boolean =>
+  isTrue(evaluateFormula(formula, answers, options));
