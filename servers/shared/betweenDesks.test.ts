@@ -169,7 +169,9 @@ test('what a surgeon who leaves the hospital had taken on waits for somebody els
   const userId = people.twostep!.user.id;
   const [department] = await held('departments');
   await world.put('ehr', 'departments', [{ ...department, headOfDepartmentId: userId }]);
-  const { patientId } = await inpatient();
+  const stay = await inpatient();
+  const { patientId } = stay;
+  await world.put('ehr', 'encounters', [{ ...stay, icuDoctorId: userId }]);
   const taken = { patientId, facilityId: here(), referredToFacility: here() };
   const consultation = { ...taken, _id: 'opinion', status: 'accepted', consultantId: userId };
   await world.put('ehr', 'consultation-requests', [consultation]);
@@ -187,6 +189,7 @@ test('what a surgeon who leaves the hospital had taken on waits for somebody els
     (await world.records('ehr', table)).find(each => each._id === id);
   expect(await find('departments', department!._id)).toMatchObject({ headOfDepartmentId: '' });
   expect(await find('consultation-requests', 'opinion')).toMatchObject({ status: 'pending' });
+  expect((await find('encounters', stay._id))?.icuDoctorId).toBeUndefined();
   const sentOn = await find('referrals', 'passed on');
   expect([sentOn?.status, sentOn?.assignedToUserId]).toEqual(['received', undefined]);
 });

@@ -58,6 +58,9 @@ export function leavePatients(call: Call, { userId }: Person): void {
   const stays = call.table<Encounter>('encounters');
   for (const stay of stays.by('doctorId', userId).filter(isOf(call)))
     if (stay.status === 'active') stays.update(stay._id, { doctorId: '', doctorName: '' });
+  // Intensive care then turns to the doctor of the stay again.
+  for (const stay of stays.by('icuDoctorId', userId).filter(isOf(call)))
+    if (stay.status === 'active') stays.update(stay._id, { icuDoctorId: undefined });
   const team = call.table<CareAssignment>('care-assignments');
   for (const each of team.by('doctorId', userId).filter(isOf(call)))
     if (!each.unassignedAt)

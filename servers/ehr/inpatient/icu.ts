@@ -8,6 +8,7 @@ import { leaveUnit, type Stay, takeBed } from '#servers/shared/beds';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { letter } from '#servers/shared/letter';
 import { takenAt } from '#servers/shared/readings';
+import { refuseLeft } from '#servers/shared/staffPerson';
 import { endStay, presentStay } from '#servers/shared/stays';
 import { intensiveWards, isIntensive } from '#servers/shared/units';
 
@@ -311,6 +312,8 @@ export default routes(ehr => {
     '/icu/admissions/:id/attending',
     call => {
       const { _id } = needPresent(call);
+      checkRequired(call.body, ['attendingDoctorId']);
+      refuseLeft(call, call.body.attendingDoctorId);
       const stay = staysOf(call).update(_id, { icuDoctorId: call.body.attendingDoctorId });
       return shown(call, presentOf(stay));
     },
