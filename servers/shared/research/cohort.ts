@@ -98,12 +98,13 @@ const checksOf = (call: Call, studyId: string): Checks => ({
   age:
     ({ min, max }) =>
     ({ dateOfBirth }) => {
-      const age = ageOf(dateOfBirth) ?? -1;
+      const age = ageOf(dateOfBirth);
+      if (age === undefined) return NOT_MET;
       return { isMet: age >= (min ?? 0) && age <= (max ?? 200), found: `${age} y` };
     },
   sex:
     ({ values }) =>
-    ({ gender }) => ({
+    ({ gender = '' }) => ({
       isMet: values.includes(gender),
       found: gender.charAt(0).toUpperCase() + gender.slice(1),
     }),

@@ -123,6 +123,7 @@ export function TheatreUtilizationReport() {
           (await load(days, signal)).perTheatre.map(each => ({ ...each, _id: each.theatreId }))
         }
         columns={columns}
+        empty="No completed or scheduled cases were found for the selected date range."
       />
       <ReportPart title="Theatre Time Distribution" load={load} wide>
         {data => {

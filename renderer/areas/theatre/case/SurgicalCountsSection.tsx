@@ -19,10 +19,13 @@ import { checkCount, countBody, fewerThanBefore, gapOf, lastCountText, NO_COUNT 
 
 function CountForm({
   counts,
+  isBlind,
   bookingId,
   onClose,
 }: {
   counts: readonly SurgicalCount[];
+  /** The earlier counts are not known here: something may be missing by them. */
+  isBlind: boolean;
   bookingId: string;
   onClose: () => void;
 }) {
@@ -38,6 +41,7 @@ function CountForm({
   const last = lastCountText(counts, form);
   const isWhole = form.initialCount !== '' && form.finalCount !== '';
   const gap = isWhole ? gapOf(counts, form) : '';
+  const fits = isBlind ? 'These numbers match. The earlier counts are not known here' : 'Counts match';
   const error = (name: 'phase' | 'countType') => draft.field(name).error as string | undefined;
   return (
     <InlineForm draft={draft} submit="Record" onClose={onClose}>
@@ -68,7 +72,7 @@ function CountForm({
       )}
       {isWhole && (
         <Text size="sm" my="sm" role="status" fw={600} c={gap ? 'red.7' : 'teal.8'}>
-          Status: {gap ? `Discrepancy detected: ${gap}` : 'Counts match'}
+          Status: {gap ? `Discrepancy detected: ${gap}` : fits}
         </Text>
       )}
       {isWhole && fewerThanBefore(counts, form) > 0 && (
@@ -135,7 +139,12 @@ export function SurgicalCountsSection({ bookingId, canManage, counts }: Surgical
       )}
       {adding && (
         <div className="tbd-new">
-          <CountForm counts={known} bookingId={bookingId} onClose={() => setAdding(false)} />
+          <CountForm
+            counts={known}
+            isBlind={!counts.data}
+            bookingId={bookingId}
+            onClose={() => setAdding(false)}
+          />
         </div>
       )}
       <Loaded

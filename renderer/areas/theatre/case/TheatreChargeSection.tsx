@@ -8,7 +8,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
-import { useDraft } from '#ui/dialogs/useDraft';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
@@ -37,6 +37,11 @@ function ChargeForm({ charge, bookingId, onClose }: ChargeFormProps) {
   const [before] = useState(charge.costItems);
   const draft = useDraft({
     first: { items: before as Line[] },
+    // An emptied box would be charged as 0.
+    check: ({ items }): Problems<{ items: Line[] }> =>
+      items.some(({ quantity, unitCost }) => quantity === '' || unitCost === '')
+        ? { items: 'Each item needs a quantity and a unit cost.' }
+        : {},
     save: async ({ items }) => {
       const costItems = await joinLists(
         { before, after: items.map(itemOf) },
@@ -53,6 +58,7 @@ function ChargeForm({ charge, bookingId, onClose }: ChargeFormProps) {
     onDone: onClose,
   });
   const { items } = draft.values;
+  const problem = draft.field('items').error as string | undefined;
   const change = (at: number, changes: Partial<Line>) =>
     draft.change({ items: items.with(at, { ...items[at]!, ...changes }) });
   return (
@@ -92,6 +98,11 @@ function ChargeForm({ charge, bookingId, onClose }: ChargeFormProps) {
           </ActionIcon>
         </div>
       ))}
+      {problem && (
+        <p className="tbd-warn" data-problem tabIndex={-1}>
+          {problem}
+        </p>
+      )}
       <Group justify="space-between" my="sm">
         <Button variant="subtle" size="xs" onClick={() => draft.change({ items: [...items, NEW_ITEM] })}>
           + Add Item
