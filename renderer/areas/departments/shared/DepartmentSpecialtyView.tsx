@@ -1,9 +1,9 @@
 import { Button, Stack, Text } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { Suspense, useState } from 'react';
+import { SPECIALTY_REGISTERS } from '#areas/specialty/shared/clinicTables';
+import type { SpecialtyRegisterSelection } from '#areas/specialty/shared/clinicTypes';
 import { SpecialtyPanel } from '#areas/specialty/shared/SpecialtyPanel';
-import { SPECIALTY_REGISTERS } from '#areas/specialty/shared/specialtyTables';
-import type { SpecialtyRegisterSelection } from '#areas/specialty/shared/specialtyTypes';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';

@@ -1,7 +1,7 @@
 import { Alert, Button, Stack, Tabs, Text } from '@mantine/core';
 import { IconArrowLeft, IconPlus } from '@tabler/icons-react';
 import { Suspense, useEffect, useRef, useState } from 'react';
-import { SPECIALTY_REGISTERS } from '#areas/specialty/shared/specialtyTables';
+import { SPECIALTY_REGISTERS } from '#areas/specialty/shared/clinicTables';
 import { isOfflineError } from '#core/http/ApiError';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';

@@ -6,7 +6,7 @@ import { inside, listOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
-import type { SpecialtyPanelProps } from './specialtyTypes';
+import type { SpecialtyPanelProps } from './clinicTypes';
 
 const NO_FORMS =
   'No built-in intake forms are set up for this department. Your facility\'s own forms for this department are in the "Department forms" bar above. The Super Admin can add built-in intake forms on the department\'s settings.';

@@ -1,8 +1,8 @@
 import { Suspense } from 'react';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { SPECIALTY_PANELS } from './clinicTables';
+import type { SpecialtyPanelProps } from './clinicTypes';
 import { IntakeFormsPanel } from './IntakeFormsPanel';
-import { SPECIALTY_PANELS } from './specialtyTables';
-import type { SpecialtyPanelProps } from './specialtyTypes';
 
 /** What a department's clinic keeps of one patient. Nothing of one patient stays there under the next one's name. */
 export function SpecialtyPanel(props: SpecialtyPanelProps) {

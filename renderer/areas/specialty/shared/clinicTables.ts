@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { SpecialtyPanelProps, SpecialtyRegisterProps } from './specialtyTypes';
+import type { SpecialtyPanelProps, SpecialtyRegisterProps } from './clinicTypes';
 
 /**
  * A clinic's part of a patient's record, by the department's specialty. One that has none of its own works with the
