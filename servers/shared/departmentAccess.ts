@@ -182,3 +182,11 @@ export function personOf(call: Call, userId: unknown): Fields {
   const role = found?.role ?? account?.roles[0];
   return { userId, name, displayName: name, firstName, lastName, email, role, roles: role };
 }
+
+/** Whoever heads a department sees its patients in any case: "removed" would not be true. */
+export function needNoHead(call: Call, department: Department, userId: unknown): void {
+  if (department.headOfDepartmentId === userId)
+    refuse(422, `${String(personOf(call, userId).name)} heads ${department.name}: name another head first`, {
+      code: 'HEADS_DEPARTMENT',
+    });
+}

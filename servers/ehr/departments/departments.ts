@@ -9,7 +9,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { type Department, departments, type Ward, wards } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
-import { accessIn } from '#servers/shared/departmentAccess';
+import { accessIn, needNoHead } from '#servers/shared/departmentAccess';
 import {
   type DepartmentMemberRow,
   departmentsHere,
@@ -150,6 +150,7 @@ function unassign(call: Call<'id' | 'userId'>) {
   if (!isAdmin(call.user) && !accessIn(call, department).canManageMembers)
     refuse(403, `Only those who run ${department.name} may do that`, { code: 'DEPARTMENT_ACCESS' });
   const person = colleague(call, call.params.userId);
+  needNoHead(call, department, person.userId);
   const members = call.table<DepartmentMemberRow>('department-members');
   for (const member of members.by('departmentId', departmentId))
     if (member.userId === person.userId) members.remove(member._id);

@@ -1,11 +1,13 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { departmentsService } from '#areas/departments/services/departmentsService';
 import { departmentWorkspaceService as workspace } from '#areas/departments/services/departmentWorkspaceService';
 import { referralsService } from '#areas/referrals/services/referralsService';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/apiClient';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { harbour } from '#servers/sample/facilities';
 import { departmentNamed } from '#servers/sample/places';
 
 let world: TestWorld;
@@ -37,6 +39,15 @@ test('an accepted referral enrols its patient once, whichever way it is accepted
   await expect(workspace.decideReferral(medicine, second!._id, 'accept')).rejects.toThrow('already');
   const enrolled = (await workspace.listEnrolments(medicine, { limit: 500 })).rows;
   expect(enrolled.filter(({ patientId }) => patientId === second!.patientId)).toHaveLength(1);
+});
+
+test('a referral to a department that only the directory names can be accepted', async () => {
+  const [other] = await world.records('ehr', 'referrals');
+  const patient = (await world.records('ehr', 'patients')).find(each => !each.isDeceased);
+  const between = { referredFromFacility: 'another', referredToFacility: harbour._id, channel: 'platform' };
+  const asked = { status: 'sent', patientId: patient!._id, referredToDepartmentId: 'Surgery by name' };
+  await world.put('ehr', 'referrals', [{ ...other!, ...between, ...asked }]);
+  expect(await referralsService.act(other!._id, { action: 'accept' })).toMatchObject({ status: 'accepted' });
 });
 
 const defaulters = async () =>
@@ -141,6 +152,17 @@ test('whoever is let in again gets what was chosen now, not what a former member
     tabs: { registration: 'view' },
     export: false,
   });
+});
+
+test('nobody is removed who would see the patients all the same: its head', async () => {
+  const head = (await world.signIn('doctor')).user.id;
+  await as('superadmin');
+  for (const remove of [
+    () => workspace.removeMember(medicine, head, 'Left'),
+    () => workspace.updateMember(medicine, head, { status: 'suspended' }),
+    () => departmentsService.unassignStaff(medicine, head),
+  ])
+    await expect(remove()).rejects.toThrow('name another head first');
 });
 
 test('other systems read that somebody did not come', async () => {

@@ -17,6 +17,7 @@ import {
   type Member,
   membersOf,
   needManager,
+  needNoHead,
   personOf,
 } from '#servers/shared/departmentAccess';
 import { isLapsed, lapsesAt } from '#servers/shared/departmentRequests';
@@ -96,6 +97,7 @@ function updateMember(call: Call<'id' | 'user'>) {
   const { tabAccess, preset, status } = call.body as Partial<Member>;
   if (preset !== undefined && !Object.hasOwn(DEPARTMENT_MEMBER_ROLES, preset))
     refuse(400, 'There is no such preset');
+  if (status === 'suspended') needNoHead(call, department, member.userId);
   const changed = tabAccess
     ? { tabAccess: { ...member.tabAccess, ...tabAccess } }
     : preset !== undefined
@@ -110,6 +112,7 @@ function removeMember(call: Call<'id' | 'user'>) {
   const { user } = call.params;
   if (user === call.user._id) refuse(422, 'Somebody else has to remove you');
   const { department, member } = memberToChange(call);
+  needNoHead(call, department, user);
   history(call, department._id, user, 'member_removed', call.body.reason);
   return memberRows(call).update(member._id, {
     status: 'removed',
