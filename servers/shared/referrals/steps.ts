@@ -82,7 +82,8 @@ const STEPS: Record<string, Step> = {
   acknowledge: to('received'),
   approve_share: () => ({ status: 'sent', sentAt: now() }),
   accept: (call, row, { notes }) => {
-    if (row.referredToDepartmentId) {
+    // Of some hospitals the directory knows departments by their names alone: these enrol nobody.
+    if (call.table('departments').get(row.referredToDepartmentId)) {
       needOpenDepartment(call, row.referredToDepartmentId, row.patientId);
       // The department opens their record before they come.
       register(call, row.patientId);
