@@ -237,6 +237,26 @@ describe('the day of a nurse', () => {
     expect((await get('headnurse', at.slot, [shift._id])).assignedNurseId).toBe(second!._id);
   });
 
+  test('the week of somebody has no shift of a draft', async () => {
+    await alone('nurse@velto.example');
+    const leaves = await world.records('ehr', 'leave-requests');
+    await world.put(
+      'ehr',
+      'leave-requests',
+      leaves.map(({ _id }) => ({ _id, status: 'rejected' })),
+    );
+    const today = localDay(Date.now());
+    const shift = await shiftOf('nurse@velto.example', { shiftDate: today });
+    const day = new Date(`${today}T12:00:00`).toLocaleDateString('en-US', { weekday: 'long' }).toLowerCase();
+    const labels = async () => {
+      const [row] = await get('headnurse', `/staff/roster/weekly?staffId=${shift.assignedNurseId}`);
+      return (row.week[day]?.blocks ?? []).map(({ label }: Held) => label);
+    };
+    expect(await labels()).toEqual(['Test']);
+    await world.put('ehr', 'roster-periods', [{ _id: shift.rosterPeriodId as string, status: 'draft' }]);
+    expect(await labels()).toEqual([]);
+  });
+
   test('whoever is ill is rung by nobody and in no theatre, and a receptionist takes no shift of a nurse', async () => {
     const tomorrow = addDays(localDay(Date.now()), 1);
     const hours = { shiftDate: tomorrow, ...momentsOf(tomorrow, { startTime: '06:00', endTime: '14:00' }) };

@@ -3,6 +3,8 @@ import { routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Leave } from '#servers/sample/leave';
 import { isDoctor, type StaffMember } from '#servers/sample/staff';
+import { isLive } from '#servers/shared/roster/book';
+import type { Place } from '#servers/shared/roster/records';
 import { needStaff, staffHere } from '#servers/shared/staffPerson';
 import { needStaffRight } from '#servers/shared/staffRights';
 
@@ -45,9 +47,12 @@ const leavesOf = (call: Call, person: StaffMember & Row) =>
 
 /** What somebody works this week: by the roster, and without shifts there by their usual hours. */
 function weekOf(call: Call, person: StaffMember & Row, days: readonly string[]): Fields {
-  const shifts = shiftsOf(call, person);
+  // A draft is for those who plan it: nobody works by it yet.
+  const shifts = shiftsOf(call, person).filter(
+    each => days.includes(each.shiftDate) && isLive(call, each as unknown as Place),
+  );
   const away = leavesOf(call, person);
-  const isRostered = shifts.some(each => days.includes(each.shiftDate));
+  const isRostered = shifts.length > 0;
   const week = days.map((day, at) => {
     const leave = away.find(each => each.startDate.slice(0, 10) <= day && each.endDate.slice(0, 10) >= day);
     const blocks = shifts
