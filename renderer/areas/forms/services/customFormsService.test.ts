@@ -6,7 +6,7 @@ import { setAuthToken } from '#core/http/request';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { customFormsService } from './customFormsService';
 import { defineForm } from './formDefinition';
-import { refreshCustomFormsCache } from './offlineForms';
+import { placementsFor, refreshCustomFormsCache } from './offlineForms';
 
 let world: TestWorld;
 
@@ -69,4 +69,17 @@ test('answers that wait on this device are read under the questions that were as
   const { definition } = await customFormsService.fillDefinition('CF_SKIN', version);
   expect(definition.fields[0]!.label).toBe('Skin');
   expect((await customFormsService.fillDefinition('CF_SKIN')).definition.fields[0]!.label).toBe('Wounds');
+});
+
+test('a form whose department was closed is not offered without a connection either', () => {
+  const touchpoint = 'ipd.nursing';
+  const places = [
+    { touchpoint, formCode: 'CF_CLOSED', suspendedReason: 'Radiology is switched off' },
+    { touchpoint, formCode: 'CF_OFF', isActive: false },
+    { touchpoint, formCode: 'CF_OPEN' },
+  ];
+  const nothingKnown = { sex: null, ageMonths: null, pregnant: null, encounterType: null };
+  expect(placementsFor(places, { touchpoint }, nothingKnown).map(({ formCode }) => formCode)).toEqual([
+    'CF_OPEN',
+  ]);
 });

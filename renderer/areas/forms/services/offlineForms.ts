@@ -205,6 +205,8 @@ export function placementsFor(
     const { departmentIds = [], offInDepartments = [], formCode = '' } = placement;
     const isOffered =
       placement.touchpoint === touchpoint &&
+      placement.isActive !== false &&
+      !placement.suspendedReason &&
       (departmentIds.length === 0 || (departmentId !== undefined && departmentIds.includes(departmentId))) &&
       (!workspaceTab || (placement.workspaceTab ?? 'specialty') === workspaceTab) &&
       !(departmentId && offInDepartments.includes(departmentId)) &&
