@@ -165,6 +165,23 @@ test('nobody is removed who would see the patients all the same: its head', asyn
     await expect(remove()).rejects.toThrow('name another head first');
 });
 
+test('the log of a day ends with that day where it is read', async () => {
+  const [patient] = await world.records('ehr', 'patients');
+  const event = { departmentId: medicine, userId: 'u', action: 'view', patientId: patient!._id };
+  await world.put('ehr', 'department-activity', [
+    { ...event, _id: 'evening', createdAt: '2020-05-04T13:30:00.000Z' },
+    { ...event, _id: 'next morning', createdAt: '2020-05-04T22:00:00.000Z' },
+  ]);
+  const { token } = await world.signIn('doctor');
+  const days = 'from=2020-05-04&to=2020-05-04T23:59:59&tz=Pacific/Port_Moresby';
+  const response = await fetch(
+    `${world.settings.apiBaseUrl}/department-workspace/${medicine}/access-log?${days}`,
+    { headers: { authorization: `Bearer ${token}` } },
+  );
+  const { data } = (await response.json()) as { data: { id: string }[] };
+  expect(data.map(({ id }) => id)).toEqual(['evening']);
+});
+
 test('other systems read that somebody did not come', async () => {
   const all = await world.records<{ _id: string; departmentId: string }>('ehr', 'appointments');
   const missed = all.find(({ departmentId }) => departmentId === medicine)!;

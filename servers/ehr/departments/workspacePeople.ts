@@ -301,9 +301,10 @@ const seesPatients = (call: Call): boolean =>
 /** What was done with the department's records, the latest first. */
 function logged(call: Call): Logged[] {
   const { department } = needManager(call);
-  const { userId, patientId, action } = call.query;
+  const { userId, patientId, action, to } = call.query;
   if (patientId && !seesPatients(call)) return [];
-  const isIn = dateTest(call.query);
+  // "2026-12-31T23:59:59" means the end of that day on the clock of whoever asks.
+  const isIn = dateTest({ ...call.query, ...(to && { to: to.slice(0, 10) }) });
   return newestFirst(
     call
       .table<Logged>('department-activity')
