@@ -129,9 +129,9 @@ export function DepartmentQueueScreen({ department, screens, onOpenScreen }: Dep
     ];
   };
   /** Searching finds others too whose names or numbers hold the same: only this very patient is opened. */
-  const openEnrolment = async ({ mrn, patientId }: Appointment) => {
+  const openEnrolment = async ({ mrn, patientId, patientName }: Appointment) => {
     if (!mrn && !patientId) return;
-    const query = { q: mrn, status: 'all', limit: 20 };
+    const query = { q: mrn || patientName, status: 'all', limit: 20 };
     const found = await departmentWorkspaceService.listEnrolments(departmentId, query).catch(() => undefined);
     if (!found) return Toast.error('The patient could not be looked up.');
     const own = found.rows.find(each => (patientId ? each.patientId === patientId : each.mrn === mrn));
