@@ -49,11 +49,24 @@ function passes(row: Row, field: string, values: readonly string[]): boolean {
   return values.some(value => value === text || value.toLowerCase() === text.toLowerCase());
 }
 
+const clocks = new Map<string, Intl.DateTimeFormat>();
+
+/** "2026-03-05 14:05:00" in a time zone. A clock takes long to make, and lists of doses ask for thousands of times. */
+export function wallTime(moment: Date | number, timeZone: string): string {
+  let clock = clocks.get(timeZone);
+  if (!clock) {
+    const [year, month, day, hour, minute, second] = Array(6).fill('numeric') as 'numeric'[];
+    clock = new Intl.DateTimeFormat('sv-SE', { timeZone, year, month, day, hour, minute, second });
+    clocks.set(timeZone, clock);
+  }
+  return Number.isNaN(Number(moment)) ? 'Invalid Date' : clock.format(moment);
+}
+
 /** The moment at which a calendar day begins in a time zone. */
 export function startOfDay(day: string, zone = 'UTC', daysLater = 0): string {
   const utc = new Date(`${day}T00:00:00Z`);
   utc.setUTCDate(utc.getUTCDate() + daysLater);
-  const there = new Date(`${utc.toLocaleString('sv-SE', { timeZone: zone }).replace(' ', 'T')}Z`);
+  const there = new Date(`${wallTime(utc, zone).replace(' ', 'T')}Z`);
   return new Date(2 * utc.getTime() - there.getTime()).toISOString();
 }
 

@@ -1,4 +1,4 @@
-import { startOfDay } from '../kit/query';
+import { startOfDay, wallTime } from '../kit/query';
 import type { Call } from '../kit/routes';
 
 const HOUR = 3_600_000;
@@ -9,10 +9,9 @@ export const zoneOf = ({ headers }: Pick<Call, 'headers'>): string => headers['x
 
 /** A moment as the ward's clock shows it, for what reads the hours of a `Date`. */
 export const onTheWall = (call: Pick<Call, 'headers'>, moment = new Date()): Date =>
-  new Date(moment.toLocaleString('sv-SE', { timeZone: zoneOf(call) }).replace(' ', 'T'));
+  new Date(wallTime(moment, zoneOf(call)).replace(' ', 'T'));
 
-const dayIn = (moment: number, zone: string) =>
-  new Date(moment).toLocaleDateString('sv-SE', { timeZone: zone });
+const dayIn = (moment: number, zone: string) => wallTime(moment, zone).slice(0, 10);
 /** An hour of a calendar day there. */
 export const hourOf = (day: string, hour: number, zone = OWN_ZONE): number =>
   Date.parse(startOfDay(day, zone)) + hour * HOUR;
