@@ -92,8 +92,11 @@ test('a medicine round is named by the clock of the ward, wherever the server st
   const timeZone = 'Pacific/Port_Moresby';
   await ask('POST', '/medications/drug-rounds/my-shift', { shiftDate, shiftType: 'morning' }, timeZone);
   const tasks = await world.records('ehr', 'clinical-tasks');
-  const titles = tasks.filter(task => Array.isArray(task.medicationOrderIds)).map(({ title }) => title);
-  expect(titles).toContain('Medicine round at 12:00');
+  const rounds = tasks.filter(task => Array.isArray(task.medicationOrderIds));
+  const clock = new Intl.DateTimeFormat('en-GB', { timeZone, hour: '2-digit', minute: '2-digit' });
+  expect(rounds.length).toBeGreaterThan(0);
+  for (const { title, dueAt } of rounds)
+    expect(title).toBe(`Medicine round at ${clock.format(Date.parse(String(dueAt)))}`);
 });
 
 test('whoever is on leave is so in the roster and in the check of a shift', async () => {
@@ -110,4 +113,26 @@ test('whoever is on leave is so in the roster and in the check of a shift', asyn
   await world.put('ehr', 'leave-requests', [{ _id: 'leave', ...leave }]);
   expect((await atNoon()).find(each => each.staffId === row!.staffId)?.status).toBe('on_leave');
   expect(await check(row!.staffId)).toContain('ON_LEAVE');
+});
+
+test('nobody is at work by a shift that was cancelled or is only planned', async () => {
+  const [like] = (await world.records('ehr', 'staff')).filter(({ role }) => role === 'Nurse');
+  await world.put('ehr', 'staff', [{ ...like!, _id: 'new', userId: 'new account' }]);
+  const { facilityId } = (await world.records('ehr', 'roster-shifts'))[0]!;
+  const [shiftStart, shiftEnd] = [-1, 1].map(hours => new Date(Date.now() + hours * 3_600_000).toISOString());
+  const place = {
+    _id: 'place',
+    assignedNurseId: 'new',
+    shiftDate: toIsoDay(new Date()),
+    shiftStart,
+    shiftEnd,
+  };
+  const isThere = async (status: string, period: string) => {
+    await world.put('ehr', 'roster-periods', [{ _id: 'period', status: period, facilityId }]);
+    await world.put('ehr', 'roster-shifts', [{ ...place, status, rosterPeriodId: 'period', facilityId }]);
+    return (await ask('GET', '/staff/availability')).data.some(each => each.staffId === 'new');
+  };
+  expect(await isThere('filled', 'published')).toBe(true);
+  expect(await isThere('cancelled', 'published')).toBe(false);
+  expect(await isThere('filled', 'draft')).toBe(false);
 });

@@ -88,6 +88,7 @@ export default routes(ehr => {
     const rows = call
       .table<Place>('roster-shifts')
       .by('facilityId', call.facilityId)
+      .filter(row => row.status !== 'cancelled' && isLive(call, row))
       .filter(row => row.shiftDate === day || Date.parse(row.shiftEnd) > moment.getTime())
       .filter(row => row.shiftDate <= day);
     const rostered = rows.flatMap(row => {
@@ -131,6 +132,7 @@ export default routes(ehr => {
       .by('assignedNurseId', person._id ?? '')
       .some(
         row =>
+          row.status !== 'cancelled' &&
           isLive(call, row) &&
           Date.parse(row.shiftStart) < end.getTime() &&
           Date.parse(row.shiftEnd) > start.getTime(),
