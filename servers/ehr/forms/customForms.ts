@@ -247,6 +247,25 @@ function needEntry(call: Call<'id'>): Entry {
   return entry;
 }
 
+/** Whoever may not fill a form corrects, signs and withdraws nothing of it either. */
+function mayChange(
+  call: Call,
+  { formCode, version, placementId, touchpoint, submittedById }: Entry,
+): boolean {
+  const form = call.table<OwnForm>('custom-forms').first('formCode', formCode);
+  const places = form?.formerPlacements?.[version] ?? form?.placements ?? [];
+  const { roles = [] } =
+    places.find(each => placementId && each.placementId === placementId) ??
+    places.find(each => each.touchpoint === touchpoint) ??
+    {};
+  return roles.length === 0 || hasRole(call.user, roles) || submittedById === call.user._id;
+}
+
+function needOwnEntry(call: Call<'id'>): Entry {
+  const entry = needEntry(call);
+  return mayChange(call, entry) ? entry : refuse(403, 'You may read this entry, but not change it');
+}
+
 function opened(call: Call, entry: Entry) {
   const form = call.table<OwnForm>('custom-forms').first('formCode', entry.formCode)!;
   const { context } = formFacts(call, entry.patientId, entry.encounterId);
@@ -256,7 +275,8 @@ function opened(call: Call, entry: Entry) {
     std_encounter_type: entry.encounterType ?? null,
     std_recorded_by: entry.submittedByName,
   };
-  return { ...entry, definition: versionOf(form, entry.version), context: { ...context, core } };
+  const canChange = mayChange(call, entry);
+  return { ...entry, canChange, definition: versionOf(form, entry.version), context: { ...context, core } };
 }
 
 /** The answers as they are kept, or a refusal that names each wrong one. */
@@ -329,7 +349,7 @@ function requestOf(call: Call, form: OwnForm, entry: Entry) {
 }
 
 function amend(call: Call<'id'>) {
-  const former = needEntry(call);
+  const former = needOwnEntry(call);
   if (!former.current) refuse(422, 'A newer version of this entry is there already');
   if (former.status === 'entered_in_error') refuse(422, 'This entry was entered in error');
   const form = call.table<OwnForm>('custom-forms').first('formCode', former.formCode)!;
@@ -413,7 +433,7 @@ export default routes(ehr => {
   ehr.post(
     at.sign,
     call => {
-      const entry = needEntry(call);
+      const entry = needOwnEntry(call);
       if (entry.isSigned) refuse(422, 'This entry is signed already');
       if (!entry.current) refuse(422, 'This entry was corrected: sign the newer version');
       if (entry.status === 'entered_in_error') refuse(422, 'This entry was entered in error');
@@ -431,7 +451,7 @@ export default routes(ehr => {
     call => {
       checkRequired(call.body, ['reason']);
       const { reason, markedAt } = call.body;
-      const entry = needEntry(call);
+      const entry = needOwnEntry(call);
       // Its correction would go on counting.
       if (!entry.current) refuse(422, 'This entry was corrected: mark the newer version');
       const mark = { status: 'entered_in_error', reason, withdrawnAt: doneAt(markedAt) };

@@ -87,7 +87,11 @@ test('a form goes live only as it was reviewed, and what waited on a device for 
       data: { pain: 'severe' },
     });
   expect((await fill(2)).status).toBe(403);
-  expect((await fill(2, 'doctor')).data).toMatchObject({ version: 2, formName: 'Pain at this moment' });
+  const { data: filled } = await fill(2, 'doctor');
+  expect(filled).toMatchObject({ version: 2, formName: 'Pain at this moment' });
+  const entry = `/custom-forms/entries/${String(filled.id ?? filled._id)}`;
+  expect((await as('nurse', 'GET', entry)).data.canChange).toBe(false);
+  expect((await as('nurse', 'POST', `${entry}/sign`, {})).status).toBe(403);
   // The first version was for everybody, as often as they liked.
   expect((await fill(1)).data).toMatchObject({ version: 1, formName: 'Pain now' });
   await world.close();

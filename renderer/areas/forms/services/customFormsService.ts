@@ -87,6 +87,8 @@ export interface CustomFormPatientEntry extends Fields {
 
 /** One entry as it is opened, with the form's version that was filled. */
 export interface OpenedFormEntry extends CustomFormPatientEntry {
+  /** False for whoever may read it only. */
+  canChange?: boolean;
   patientId: string;
   data: Fields;
   definition: FillDefinition['definition'];

@@ -244,7 +244,12 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
 
   const isWithdrawn = entry?.status === 'entered_in_error';
   const canAct =
-    !readOnly && mode === 'view' && entry !== undefined && entry.current !== false && !isWithdrawn;
+    !readOnly &&
+    mode === 'view' &&
+    entry !== undefined &&
+    entry.canChange !== false &&
+    entry.current !== false &&
+    !isWithdrawn;
   return {
     opened,
     mode,
