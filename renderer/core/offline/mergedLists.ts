@@ -4,6 +4,27 @@ import type { SyncQueueRow } from './store';
 const nameOf = (entry: unknown): string =>
   typeof entry === 'string' ? entry.trim().toLowerCase() : JSON.stringify(entry);
 
+/** How often each entry stands in a list: the same dose given twice is two doses. */
+export function countEntries(list: readonly unknown[]): (entry: unknown) => number {
+  const counts = new Map<string, number>();
+  for (const name of list.map(nameOf)) counts.set(name, (counts.get(name) ?? 0) + 1);
+  return entry => counts.get(nameOf(entry)) ?? 0;
+}
+
+/** Those entries that a choice takes, which is told whether each is the first, second ... of its equals. */
+export function chosenEntries<Entry>(
+  list: readonly Entry[],
+  isChosen: (entry: Entry, place: number) => boolean,
+): Entry[] {
+  const places = new Map<string, number>();
+  return list.filter(entry => {
+    const name = nameOf(entry);
+    const place = (places.get(name) ?? 0) + 1;
+    places.set(name, place);
+    return isChosen(entry, place);
+  });
+}
+
 /**
  * The list as it is now, with what one person has added to the one that they knew and without what they took out.
  * Done twice, it gives the same.
@@ -12,15 +33,19 @@ export function withOwnChanges(
   now: readonly unknown[],
   { before, after }: { before: readonly unknown[]; after: readonly unknown[] },
 ): unknown[] {
-  const names = (list: readonly unknown[]) => new Set(list.map(nameOf));
-  const [known, wanted, present] = [names(before), names(after), names(now)];
-  const kept = now.filter(entry => wanted.has(nameOf(entry)) || !known.has(nameOf(entry)));
-  const added = after.filter(entry => !known.has(nameOf(entry)) && !present.has(nameOf(entry)));
+  const [known, wanted, present] = [countEntries(before), countEntries(after), countEntries(now)];
+  const kept = chosenEntries(now, (entry, place) => wanted(entry) >= known(entry) || place <= wanted(entry));
+  const added = chosenEntries(
+    after,
+    (entry, place) => wanted(entry) > known(entry) && place > present(entry),
+  );
   return [...kept, ...added];
 }
 
-const sameList = (one: readonly unknown[], other: readonly unknown[]) =>
-  one.length === other.length && one.every(entry => other.some(each => nameOf(each) === nameOf(entry)));
+const sameList = (one: readonly unknown[], other: readonly unknown[]) => {
+  const [first, second] = [countEntries(one), countEntries(other)];
+  return one.length === other.length && one.every(entry => first(entry) === second(entry));
+};
 
 type WithLists = Pick<SyncQueueRow, 'data' | 'lists'>;
 

@@ -1,6 +1,6 @@
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { waitingWrites } from '#core/http/waitingWrites';
-import { withOwnChanges } from '#core/offline/mergedLists';
+import { chosenEntries, countEntries, withOwnChanges } from '#core/offline/mergedLists';
 
 /** What waits on this device is not in the server's list yet, and was taken out by nobody. */
 async function unsentOf<Entry>(entries: readonly Entry[], now: readonly Entry[]): Promise<Entry[]> {
@@ -9,8 +9,8 @@ async function unsentOf<Entry>(entries: readonly Entry[], now: readonly Entry[])
   const waiting = new Set(
     lists.flatMap(list => (Array.isArray(list) ? list : [])).map(each => JSON.stringify(each)),
   );
-  const there = new Set(now.map(each => JSON.stringify(each)));
-  return entries.filter(each => waiting.has(JSON.stringify(each)) && !there.has(JSON.stringify(each)));
+  const there = countEntries(now);
+  return chosenEntries(entries, (each, place) => waiting.has(JSON.stringify(each)) && place > there(each));
 }
 
 /**
