@@ -27,6 +27,12 @@ const mayWrite = (call: Call) =>
 const ofBooking = (call: Call, table: string, bookingId: string): Row[] =>
   call.table(table).by('bookingId' as '_id', bookingId);
 
+/** Colleagues who have the operation open see it at once. */
+function announced(call: Call, part: Row): Row {
+  call.announce('/theatre-board', 'booking-update', { bookingId: part.bookingId });
+  return part;
+}
+
 /** A part of the record of an operation, with who wrote it and when. */
 function write(call: Call<'id'>, table: string, fields: Fields = {}): Row {
   mayWrite(call);
@@ -36,8 +42,7 @@ function write(call: Call<'id'>, table: string, fields: Fields = {}): Row {
     ...{ ...body, ...fields, bookingId: booking._id, patientId: booking.patientId },
     ...{ createdBy: call.user._id, createdByName: nameOf(call), facilityId: call.facilityId },
   });
-  call.announce('/theatre-board', 'booking-update', { bookingId: booking._id });
-  return added;
+  return announced(call, added);
 }
 
 /** "There is none" is an answer, of which a device can keep a copy. */
@@ -89,6 +94,10 @@ const inHere = (call: Call, table: string, id: string): Row => {
   return row.facilityId === call.facilityId ? row : refuse(404, 'Not found');
 };
 
+const SPECIMEN_WAY = ['labelled', 'dispatched', 'received', 'processed'];
+const nextOfSpecimen = ({ status }: Row) =>
+  SPECIMEN_WAY[SPECIMEN_WAY.indexOf(String(status || 'labelled')) + 1];
+
 const photosOf = (booking: BookingRow) => (booking.photos ?? []) as Fields[];
 
 /** A report that was published before anybody kept its text: what the booking itself says. */
@@ -131,6 +140,8 @@ function keepVitals(call: Call, recovery: Row, observation: Fields): void {
     const value = numberOf(name);
     if (value !== undefined) add(kind, value, { [READING_KINDS[kind]!.field]: value });
   }
+  const pain = observation.painScore;
+  if (typeof pain === 'number') add('pain-score', pain, { score: pain });
   tellIfCritical(call, String(recovery.patientId));
 }
 
@@ -222,7 +233,16 @@ export default routes(ehr => {
   ] as const;
   for (const [route, table] of lists) {
     ehr.get(route, call => listed(ofBooking(call, table, bookingHere(call, call.params.id)._id)), feature);
-    ehr.post(route, call => write(call, table, { recordedByName: nameOf(call) }), feature);
+    ehr.post(
+      route,
+      call =>
+        write(call, table, {
+          recordedByName: nameOf(call),
+          // The newest count decides whether a swab is missing.
+          ...(table === 'theatre-counts' && { recordedAt: takenAt(call.body.recordedAt) }),
+        }),
+      feature,
+    );
   }
   const steps = [
     [at.postOpOrderStatus, 'order', 'theatre-orders'],
@@ -236,7 +256,9 @@ export default routes(ehr => {
         checkRequired(call.body, ['status']);
         if (['completed', 'cancelled', 'processed'].includes(String(row.status)))
           refuse(409, `A colleague has marked it as ${row.status} already.`, { code: 'ALREADY_DECIDED' });
-        return call.table(table).update(row._id, { status: call.body.status });
+        if (name === 'specimen' && call.body.status !== nextOfSpecimen(row))
+          refuse(409, `The specimen is ${row.status ?? 'labelled'} by now.`, { code: 'ALREADY_DECIDED' });
+        return announced(call, call.table(table).update(row._id, { status: call.body.status }));
       },
       feature,
     );
@@ -363,11 +385,12 @@ export default routes(ehr => {
         refuse(409, 'Only after a completed operation somebody goes to recovery.', { code: 'STATE_CHANGED' });
       if (ofBooking(call, 'theatre-recoveries', booking._id).length > 0)
         refuse(409, 'A colleague has admitted the patient to recovery already.', { code: 'DUPLICATE' });
-      return recoveries(call).add({
+      const recovery = recoveries(call).add({
         ...{ bookingId: booking._id, patientId: booking.patientId, facilityId: call.facilityId },
         ...{ postOpDestination: call.body.postOpDestination, status: 'in_recovery', observations: [] },
-        admittedAt: call.body.admittedAt ?? new Date().toISOString(),
+        admittedAt: takenAt(call.body.admittedAt),
       });
+      return announced(call, recovery);
     },
     feature,
   );
@@ -386,7 +409,7 @@ export default routes(ehr => {
       const observations = [...(recovery.observations as Fields[]), observation].sort((a, b) =>
         String(a.recordedAt).localeCompare(String(b.recordedAt)),
       );
-      return recoveries(call).update(recovery._id, { observations });
+      return announced(call, recoveries(call).update(recovery._id, { observations }));
     },
     feature,
   );
@@ -404,7 +427,7 @@ export default routes(ehr => {
           ...{ type: 'theatre', patientId: recovery.patientId },
         });
       const dischargedAt = call.body.dischargedAt ?? new Date().toISOString();
-      return recoveries(call).update(recovery._id, { status: 'discharged', dischargedAt });
+      return announced(call, recoveries(call).update(recovery._id, { status: 'discharged', dischargedAt }));
     },
     feature,
   );

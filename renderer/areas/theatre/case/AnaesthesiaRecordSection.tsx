@@ -1,6 +1,7 @@
 import { Button, Group, Textarea, TextInput } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { serverNow } from '#core/http/serverTime';
 import { twoDigits } from '#core/kit/words';
 import { DoseStrip } from '#ui/clinical/DoseStrip';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
@@ -51,7 +52,7 @@ function AgentStrip({
 }
 
 const timeNow = () => {
-  const now = new Date();
+  const now = serverNow();
   return `${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`;
 };
 

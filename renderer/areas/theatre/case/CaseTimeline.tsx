@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { formatClock } from '#core/display/dates';
+import { serverNow } from '#core/http/serverTime';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useJustChanged } from '#ui/data/useJustChanged';
@@ -25,7 +26,7 @@ const nextMoment = (booking: TheatreBooking) =>
 export function CaseTimeline({ booking, canManage, reload }: CaseTimelineProps) {
   const record = useAction(
     async ({ key, label }: (typeof PERIOPERATIVE_TIMES)[number]) => {
-      await operatingTheatresService.updateTimestamps(booking._id, { [key]: new Date().toISOString() });
+      await operatingTheatresService.updateTimestamps(booking._id, { [key]: serverNow().toISOString() });
       return label;
     },
     { reload, done: label => `${label} recorded.`, failed: 'Failed to record timestamp.' },

@@ -1,16 +1,28 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
-import { useState } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { LabOrderModal, PrescriptionComposer } from '#areas/doctor/shared/orderDialogs';
 import { usePermissions } from '#core/access/accessHooks';
 import { Dialog } from '#ui/dialogs/Dialog';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { useBookingPatient } from '../shared/useBookingPatient';
+import { useInnerForms } from '../shared/useInnerForms';
 
 interface OtherRecordsNoteProps {
   booking: TheatreBooking;
   /** What nobody does because of this entry, and where it is ordered. */
   children: string;
   medicines?: boolean;
+}
+
+function PrescribeDialog(props: ComponentProps<typeof PrescriptionComposer>) {
+  const onLeave = useInnerForms();
+  return (
+    <Dialog title="Prescribe a medicine" size={1260} onClose={props.onClose!} onLeave={onLeave}>
+      <div className="tbd-prescribe">
+        <PrescriptionComposer {...props} />
+      </div>
+    </Dialog>
+  );
 }
 
 /** What stands here alone reaches nobody else: it says so, and opens the orders that do. */
@@ -35,13 +47,7 @@ export function OtherRecordsNote({ booking, children, medicines = false }: Other
         </Group>
       )}
       {open === 'test' && <LabOrderModal patient={{ ...patient }} onClose={close} />}
-      {open === 'medicine' && (
-        <Dialog title="Prescribe a medicine" size={1260} onClose={close}>
-          <div className="tbd-prescribe">
-            <PrescriptionComposer patient={{ ...patient }} onClose={close} />
-          </div>
-        </Dialog>
-      )}
+      {open === 'medicine' && <PrescribeDialog patient={{ ...patient }} onClose={close} />}
     </Alert>
   );
 }

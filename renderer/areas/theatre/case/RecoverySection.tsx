@@ -2,6 +2,7 @@ import { Button, Group, Select } from '@mantine/core';
 import { useState } from 'react';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { formatClock } from '#core/display/dates';
+import { serverNow } from '#core/http/serverTime';
 import { formatDay } from '#core/kit/dates';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
@@ -161,7 +162,7 @@ const leave = (patientName: string) =>
       }`;
     },
     send: recovery =>
-      operatingTheatresService.dischargeRecovery(recovery._id, { dischargedAt: new Date().toISOString() }),
+      operatingTheatresService.dischargeRecovery(recovery._id, { dischargedAt: serverNow().toISOString() }),
     done: 'Patient discharged from recovery',
     failed: 'Failed to discharge',
   });

@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { allergiesInWords } from '#core/clinical/allergyState';
 import { formatClock } from '#core/display/dates';
 import { getUserDisplayName } from '#core/display/names';
+import { serverNow } from '#core/http/serverTime';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -111,7 +112,7 @@ function OpenPhase({ phase, booking, first, facts, allergies, onClose, onDone }:
   const name = getUserDisplayName(getCurrentUser() ?? {});
   const save = useAction(
     () => {
-      const completedAt = new Date().toISOString();
+      const completedAt = serverNow().toISOString();
       const body = {
         phase,
         items: withKnown(items, allergies),
@@ -220,7 +221,7 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
                     <Button
                       size="xs"
                       aria-label={`Start ${CHECKLIST_PHASES.label(phase)}`}
-                      disabled={filling !== undefined}
+                      disabled={filling !== undefined && mayStart(records, filling, booking.status)}
                       onClick={() => setFilling(phase)}
                     >
                       Start

@@ -94,7 +94,16 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
   };
   return (
     <>
-      <Dialog size={1260} className="tbd-dialog" onClose={onClose} title={<CaseTitle booking={known} />}>
+      <Dialog
+        size={1260}
+        className="tbd-dialog"
+        title={<CaseTitle booking={known} />}
+        onClose={onClose}
+        // Its parts hold forms of their own.
+        onLeave={async close => {
+          if (await mayLeave()) close();
+        }}
+      >
         <div className="tbd-tabs" data-autofocus tabIndex={-1}>
           <ViewTabs label="Part of the record" value={tab} onChange={choose} options={CASE_RECORD_TABS} />
           {tab === 'records' && known && hasRecords(known.status) && (

@@ -185,16 +185,21 @@ export function TheatreChargeSection({ bookingId, canManage }: { bookingId: stri
                 </p>
               )}
               {known.costItems.map((item, at) => (
-                <p key={`${item.description} ${item.total} ${item.quantity}`}>
+                // biome-ignore lint/suspicious/noArrayIndexKey: two lines may be equal
+                <p key={at}>
                   <span>{item.description || `Item ${at + 1}`}</span>
                   <span>{amountText(known, item.total)}</span>
                 </p>
               ))}
               <p>
                 <b>Total</b>
-                <b>{amountText(known, known.totalAmount)}</b>
+                <b>
+                  {known.totalAmount === undefined
+                    ? 'Worked out once this is sent'
+                    : amountText(known, known.totalAmount)}
+                </b>
               </p>
-              {isDraft && (
+              {isDraft && known.totalAmount !== undefined && (
                 <Group justify="flex-end" mt="md">
                   <Button size="xs" variant="default" onClick={() => setEditing(true)}>
                     Edit Charge

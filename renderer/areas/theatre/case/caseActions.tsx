@@ -1,5 +1,6 @@
 import { List } from '@mantine/core';
 import { formatClock } from '#core/display/dates';
+import { serverNow } from '#core/http/serverTime';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { type BookingStateMachine, nextStates } from '../services/bookingStates';
 import { operatingTheatresService } from '../services/operatingTheatresService';
@@ -31,7 +32,7 @@ const start = step({
     const open = openThings(facts, 'in_progress');
     return (
       <>
-        {`The operation begins now, at ${formatClock(Date.now())}, and the theatre counts as occupied.`}
+        {`The operation begins now, at ${formatClock(serverNow())}, and the theatre counts as occupied.`}
         {open.length > 0 && (
           <>
             {' '}
@@ -49,7 +50,7 @@ const start = step({
   send: ({ booking }) =>
     operatingTheatresService.updateBookingStatus(
       booking._id,
-      { status: 'in_progress', actualStartTime: new Date().toISOString() },
+      { status: 'in_progress', actualStartTime: serverNow().toISOString() },
       booking,
     ),
   done: 'Surgery started.',

@@ -1,4 +1,5 @@
 import { formatClock } from '#core/display/dates';
+import { serverNow } from '#core/http/serverTime';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { SurgicalCount } from '../services/theatreRecords';
 import { judgedCounts, latestCounts, MISCOUNTED } from '../shared/caseRules';
@@ -53,7 +54,7 @@ export function gapOf(counts: readonly SurgicalCount[], form: CountForm): string
 export function countBody(
   counts: readonly SurgicalCount[],
   form: CountForm,
-  recordedAt = new Date().toISOString(),
+  recordedAt = serverNow().toISOString(),
 ) {
   const numbers = numbersOf(form);
   const fewer = fewerThanBefore(counts, form);

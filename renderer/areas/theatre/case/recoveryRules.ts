@@ -1,5 +1,6 @@
 import { checkMeasure, type MeasureTexts } from '#core/clinical/measureRules';
 import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
+import { serverNow } from '#core/http/serverTime';
 import type { RecoveryObservation } from '../services/theatreRecords';
 
 const FIELDS = {
@@ -46,7 +47,7 @@ export function observationProblem({ vitals, ...answers }: ObservationForm): str
 /** Only what somebody has looked at; a sign that was not measured is sent empty. */
 export function observationBody(
   { vitals, ...answers }: ObservationForm,
-  recordedAt = new Date().toISOString(),
+  recordedAt = serverNow().toISOString(),
 ) {
   const given = Object.entries(answers).filter(([, value]) => value !== null);
   const vitalSigns = Object.fromEntries(

@@ -18,6 +18,7 @@ import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { OperationPhoto } from '../services/theatreRecords';
 import { pictureInline } from '../shared/photoFiles';
+import { useInnerForms } from '../shared/useInnerForms';
 import { type LoadedReport, loadReport } from './loadReport';
 import type { OperativeReportFields, ReportField } from './reportDraft';
 import './report.css';
@@ -324,6 +325,7 @@ function Report({
 /** The report of one operation: drafted from its records, completed by the surgeon, then published as it stands. */
 export function OperativeReportDocument(props: OperativeReportDocumentProps) {
   const { bookingId, booking, onClose } = props;
+  const onLeave = useInnerForms();
   const report = useLoaded({
     choice: [bookingId],
     load: signal => loadReport(bookingId, booking, signal),
@@ -334,6 +336,7 @@ export function OperativeReportDocument(props: OperativeReportDocumentProps) {
       sub={[booking.patientNameSnapshot, booking.procedureNameSnapshot].filter(Boolean).join(' · ')}
       size={980}
       onClose={onClose}
+      onLeave={onLeave}
     >
       <Loaded from={report} failed="Whether a report was published could not be loaded.">
         {found => (

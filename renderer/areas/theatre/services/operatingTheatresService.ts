@@ -1,7 +1,9 @@
 import { localCache } from '#core/cache/localCache';
+import { getUserDisplayName } from '#core/display/names';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient, type PostOptions, type WriteOptions } from '#core/http/apiClient';
 import { asOwnCopy, noteDeviceAnswer } from '#core/http/deviceAnswers';
+import { serverNow } from '#core/http/serverTime';
 import { waitingWrites } from '#core/http/waitingWrites';
 import {
   asText,
@@ -10,12 +12,14 @@ import {
   isRecord,
   listOf,
   type Page,
+  recordOrNone,
   writtenRecord,
 } from '#core/kit/answers';
 import { fillPath } from '#core/kit/paths';
 import type { ReadRecord } from '#core/kit/records';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
+import { getCurrentUser } from '#core/session/sessionUser';
 import { BOOKING_STATE_MACHINE, type BookingStateMachine } from './bookingStates';
 import { type TheatreBooking, type TheatreMoment, theatreBookingOf } from './theatreBooking';
 import {
@@ -296,14 +300,18 @@ export const operatingTheatresService = {
       conflictWarning: asText(warning?.conflictWarning),
     };
   },
-  reviewBooking: (id: string, body: { reviewNote?: string } = {}) => change(at.review, id, body),
+  reviewBooking: (id: string, body: { reviewNote?: string } = {}) =>
+    change(at.review, id, body, { localOnlyFields: { status: 'under_review' } }),
   approveBooking: (id: string, theatreId?: string) =>
     changing(change(at.approve, id, theatreId ? { theatreId } : {}, { noOffline: true }), 'beds'),
-  rejectBooking: (id: string, body: { reason: string }) => change(at.reject, id, body),
+  rejectBooking: (id: string, body: { reason: string }) =>
+    change(at.reject, id, body, {
+      localOnlyFields: { status: 'cancelled', cancelledReason: body.reason, cancellationSource: 'facility' },
+    }),
   /** `known` is the booking as its author saw it: where it has moved on since, they are asked. */
   updateBookingStatus: (id: string, body: BookingStatusChange, known?: TheatreBooking) => {
     const isEnd = ['completed', 'aborted'].includes(body.status);
-    const sent = isEnd ? { actualEndTime: new Date().toISOString(), ...body } : body;
+    const sent = isEnd ? { actualEndTime: serverNow().toISOString(), ...body } : body;
     const work = change(at.status, id, sent, {
       ...decidedOn(known),
       // A bed that somebody else got meanwhile would leave the patient without one.
@@ -312,7 +320,9 @@ export const operatingTheatresService = {
     return body.status === 'completed' ? changing(work, 'beds', 'allocations', 'wards') : work;
   },
   setPreOpReadiness: (id: string, body: { ready: true; checks: Record<string, boolean> }) =>
-    change(at.readiness, id, body),
+    change(at.readiness, id, body, {
+      localOnlyFields: { nursePreOpReady: true, nursePreOpByName: getUserDisplayName(getCurrentUser()) },
+    }),
   /** `lists` are the assistants and nurses as they were shown: whom a colleague has added since stays. */
   updateBookingStaff: (id: string, body: object, lists?: WriteOptions['lists']) =>
     change(at.staff, id, body, { lists }),
@@ -368,12 +378,15 @@ export const operatingTheatresService = {
   }): Promise<RecoveryRecord> =>
     recoveryOf.written(
       await changing(
-        apiClient.post(at.newRecovery, body, {
-          collection: PARTS.recovery,
-          // Another unit has to know at once that somebody comes.
-          noOffline: ['ICU', 'HDU', 'WARD'].includes(body.postOpDestination),
-          localOnlyFields: { admittedAt: new Date().toISOString() },
-        }),
+        apiClient.post(
+          at.newRecovery,
+          { admittedAt: serverNow().toISOString(), ...body },
+          {
+            collection: PARTS.recovery,
+            // Another unit has to know at once that somebody comes.
+            noOffline: ['ICU', 'HDU', 'WARD'].includes(body.postOpDestination),
+          },
+        ),
         PARTS.recovery,
       ),
     ),
@@ -398,7 +411,7 @@ export const operatingTheatresService = {
   },
   dischargeRecovery: (recoveryId: string, body: object = {}) =>
     alter(at.leaveRecovery, recoveryId, body, PARTS.recovery, {
-      localOnlyFields: { status: 'discharged', dischargedAt: new Date().toISOString() },
+      localOnlyFields: { status: 'discharged', dischargedAt: serverNow().toISOString() },
     }),
   addRecoveryObservation: (recoveryId: string, body: object) =>
     add(at.observations, recoveryId, body, OBSERVATIONS),
@@ -470,7 +483,8 @@ export const operatingTheatresService = {
   /** Never from a copy: a draft would take the place of a report that was published since. */
   getReport: async (id: string, signal?: AbortSignal): Promise<PublishedReport> =>
     publishedReportOf(
-      expectRecord(await apiClient.get(fillPath(at.report, id), undefined, { noOffline: true, signal })),
+      recordOrNone(await apiClient.get(fillPath(at.report, id), undefined, { noOffline: true, signal })) ??
+        {},
     ),
   publishReport: async (
     id: string,
@@ -486,7 +500,7 @@ export const operatingTheatresService = {
       ),
     );
     return {
-      publishedAt: asText(written.publishedAt) || new Date().toISOString(),
+      publishedAt: asText(written.publishedAt) || serverNow().toISOString(),
       publishedByName: asText(written.publishedByName),
     };
   },

@@ -1,5 +1,5 @@
 import { idOf } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, today } from '#core/kit/dates';
 import type { FoundPatient } from '#ui/inputs/PatientSearch';
 import { patientName } from '#ui/people/patientFacts';
 
@@ -15,6 +15,10 @@ export interface PlannedCase {
 
 export const startOf = ({ date, time }: Pick<PlannedCase, 'date' | 'time'>) =>
   parseMoment(date && time ? `${date}T${time}` : '');
+
+/** What is wrong with a day that is over: such an operation would stand on no board. */
+export const pastDay = (date: string, now = today()): { date?: string } =>
+  date && date < now ? { date: "Pick a day from today on — an operation can't be planned in the past." } : {};
 
 /** The fields of a booking that they all send. */
 export const plannedBody = (form: PlannedCase) => ({
