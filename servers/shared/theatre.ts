@@ -7,6 +7,7 @@ import type { Bed } from '../sample/beds';
 import type { Patient } from '../sample/patients';
 import type { SampleBooking, Theatre } from '../sample/theatre';
 import { changeBed, stateOf } from './beds';
+import { todayOf } from './billing/invoices';
 import { presentEncounter } from './patientNow';
 
 export type BookingRow = SampleBooking & Row;
@@ -148,8 +149,13 @@ function needFreePatient(call: Call, wanted: Fields & { _id?: unknown }): void {
 }
 
 export function needFreeTheatre(call: Call, wanted: Fields & { _id?: unknown }): void {
-  const asked = theatresOf(call).get(wanted.theatreId);
-  if (asked?.status === 'closed') refuse(409, `${asked.name} is closed.`, { code: 'THEATRE_CLOSED' });
+  const asked = theatresHere(call).find(each => each._id === wanted.theatreId);
+  if (!asked)
+    refuse(409, 'This theatre does not exist any more. Please choose another one.', { code: 'THEATRE_GONE' });
+  // One that is closed today may be open on that day.
+  const isToday = todayOf(call, new Date(startOf(wanted))) <= todayOf(call);
+  if (asked.status === 'closed' && isToday)
+    refuse(409, `${asked.name} is closed.`, { code: 'THEATRE_CLOSED' });
   const other = overlapOf(call, wanted);
   if (!other) {
     needFreePatient(call, wanted);

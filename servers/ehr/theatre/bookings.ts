@@ -8,6 +8,7 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import type { StaffMember } from '#servers/sample/staff';
 import { leaveBed, needFreeBed, stateOf, takeBed } from '#servers/shared/beds';
+import { todayOf } from '#servers/shared/billing/invoices';
 import { notify, peopleWith } from '#servers/shared/notifications';
 import { needOperation } from '#servers/shared/operations';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
@@ -116,6 +117,11 @@ function checkStart(body: Fields): void {
     refuse(400, 'durationMinutes must be at least 1');
 }
 
+function needDayToCome(call: Call): void {
+  if (todayOf(call, new Date(String(call.body.scheduledStart))) < todayOf(call))
+    refuse(422, "An operation can't be planned for a day that is over.");
+}
+
 /** A major operation needs a bed for afterwards, which the bed board then holds. */
 function checkBed(call: Call, booking: Fields & { _id: string }): void {
   if (booking.plannedPostOpBedId) holdBed(call, booking, booking.plannedPostOpBedId);
@@ -127,6 +133,7 @@ function create(call: Call) {
   needOperation(call, 'operatingTheatres.booking.create', 'Your role may only ask for a theatre');
   checkRequired(call.body, ['theatreId', 'scheduledStart']);
   checkStart(call.body);
+  needDayToCome(call);
   needFreeTheatre(call, call.body);
   const booking = newBooking(call, { status: 'scheduled' });
   checkBed(call, booking);
@@ -137,6 +144,7 @@ function request(call: Call) {
   needOperation(call, 'operatingTheatres.booking.request', 'Your role may not ask for a theatre');
   checkRequired(call.body, ['scheduledStart']);
   checkStart(call.body);
+  needDayToCome(call);
   const booking = newBooking(call, {
     status: 'requested',
     requestedBy: call.user._id,
@@ -144,7 +152,7 @@ function request(call: Call) {
     requestedByRole: call.user.roles[0],
     requestedAt: new Date().toISOString(),
   });
-  for (const person of peopleWith(call, 'head nurse'))
+  for (const person of peopleWith(call, 'admin'))
     notify(call, person, {
       title: 'Theatre request',
       message: `${nameOf(call)} asks for a theatre: ${booking.procedureNameSnapshot}.`,
@@ -154,7 +162,7 @@ function request(call: Call) {
   return {
     ...shownBooking(call, booking),
     ...(other && {
-      conflictWarning: `The theatre is planned for ${other.procedureNameSnapshot} at that time. The coordinator may move your operation.`,
+      conflictWarning: `The theatre is planned for ${other.procedureNameSnapshot} at that time. The coordinator may decline it: another time is safer.`,
     }),
   };
 }
@@ -162,20 +170,28 @@ function request(call: Call) {
 /** The theatre that is free first, emergency theatres before the others. */
 function soonest(call: Call): { theatreId: string; free: number } {
   const now = Date.now();
+  const length = Number(call.body.durationMinutes ?? 60) * MINUTE;
   const open = theatresHere(call)
     .filter(each => each.status === 'active')
     .map(each => {
-      const running = (bookingsOf(call).by('theatreId', each._id) as BookingRow[]).filter(
-        other => other.status === 'in_progress',
-      );
-      const ends = running.map(
-        other =>
-          Math.max(now, Date.parse(String(other.actualStartTime)) + other.durationMinutes * MINUTE) +
-          Number(each.bufferMinutes) * MINUTE,
-      );
+      const buffer = Number(each.bufferMinutes ?? 30) * MINUTE;
+      const own = bookingsOf(call).by('theatreId', each._id) as BookingRow[];
+      const ends = own
+        .filter(other => other.status === 'in_progress')
+        .map(
+          other =>
+            Math.max(now, Date.parse(String(other.actualStartTime)) + other.durationMinutes * MINUTE) +
+            buffer,
+        );
+      let free = Math.max(now, ...ends);
+      // Another emergency that waits for this theatre keeps its turn.
+      const slotted = own.filter(other => other.isEmergency && other.status === 'confirmed');
+      for (const other of slotted.sort((a, b) => startOf(a) - startOf(b)))
+        if (startOf(other) < free + length + buffer)
+          free = Math.max(free, startOf(other) + other.durationMinutes * MINUTE + buffer);
       return {
         theatreId: each._id,
-        free: Math.max(now, ...ends),
+        free,
         first: each.category === 'emergency' ? 0 : 1,
       };
     })

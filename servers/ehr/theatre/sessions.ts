@@ -1,7 +1,8 @@
 import { THEATRE_ROUTES as at } from '#areas/theatre/services/theatreRoutes';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import type { Row } from '#servers/kit/table';
+import type { Fields, Row } from '#servers/kit/table';
+import type { StaffMember } from '#servers/sample/staff';
 import { preferenceCards, theatreSessions } from '#servers/sample/theatre';
 import { needRight } from '#servers/shared/rights';
 
@@ -19,6 +20,13 @@ const plain = (text: unknown) =>
   String(text ?? '')
     .trim()
     .toLowerCase();
+
+/** A card is sent with its surgeon's account alone. */
+function withSurgeon(call: Call, fields: Fields): Fields {
+  if (!fields.surgeonId) return fields;
+  const surgeon = call.table<StaffMember>('staff').by('userId', String(fields.surgeonId))[0];
+  return surgeon ? { ...fields, surgeonName: surgeon.name } : fields;
+}
 
 /** Weekly lists, and how surgeons like an operation set up. */
 export default routes(ehr => {
@@ -63,7 +71,7 @@ export default routes(ehr => {
         mayWrite(call);
         checkRequired(call.body, required);
         const { _id, id, ...body } = call.body;
-        return call.table(table).add({ ...body, facilityId: call.facilityId });
+        return call.table(table).add({ ...withSurgeon(call, body), facilityId: call.facilityId });
       },
       feature,
     );
@@ -72,7 +80,7 @@ export default routes(ehr => {
       call => {
         mayWrite(call);
         const { _id, id, facilityId, ...changes } = call.body;
-        return call.table(table).update(rowHere(call, table, idIn(call))._id, changes);
+        return call.table(table).update(rowHere(call, table, idIn(call))._id, withSurgeon(call, changes));
       },
       feature,
     );

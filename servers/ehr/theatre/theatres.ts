@@ -10,6 +10,7 @@ import {
   type BookingRow,
   bookingsOf,
   HOLDS_THEATRE,
+  isOpenRequest,
   shownBooking,
   startOf,
   type TheatreRow,
@@ -196,13 +197,17 @@ export default routes(ehr => {
     call => {
       mayManage(call);
       const theatre = theatreHere(call, call.params.id);
-      const waiting = (bookingsOf(call).by('theatreId', theatre._id) as BookingRow[]).filter(each =>
-        HOLDS_THEATRE.includes(each.status),
+      const waiting = (bookingsOf(call).by('theatreId', theatre._id) as BookingRow[]).filter(
+        each => [...HOLDS_THEATRE, 'postponed'].includes(each.status) || isOpenRequest(each),
       );
       if (waiting.length > 0)
-        refuse(409, `${theatre.name} has ${waiting.length} operations planned. Move or cancel them first.`, {
-          code: 'THEATRE_IN_USE',
-        });
+        refuse(
+          409,
+          `${theatre.name} has ${waiting.length} operations planned, postponed or asked for. Cancel or decline them first.`,
+          {
+            code: 'THEATRE_IN_USE',
+          },
+        );
       theatresOf(call).remove(theatre._id);
     },
     theatreFeature,

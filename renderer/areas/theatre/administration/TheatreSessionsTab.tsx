@@ -71,9 +71,6 @@ function TheatreSessionDialog({ session, theatres, onDone, onClose }: SessionDia
     check: (form): Problems<SessionForm> => ({
       ...(!form.theatreId && { theatreId: 'Please choose a theatre.' }),
       ...(!form.label.trim() && { label: 'Please give it a name.' }),
-      ...(form.startTime &&
-        form.endTime &&
-        form.endTime <= form.startTime && { endTime: 'It ends before it begins.' }),
     }),
     save: form => {
       // An empty list says that there is no surgeon any more.

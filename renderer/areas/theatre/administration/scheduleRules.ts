@@ -3,7 +3,7 @@ import { getUserDisplayName } from '#core/display/names';
 import { today } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
-import { type PlannedCase, plannedBody, startOf } from '../shared/bookingForm';
+import { type PlannedCase, pastDay, plannedBody, startOf } from '../shared/bookingForm';
 import { NO_PLACE } from '../shared/postOpPlace';
 
 interface ScheduledCase extends PlannedCase {
@@ -22,7 +22,7 @@ export const emptyCase = (): ScheduledCase => ({
   ...{ consentObtained: false, preOpNote: '', notes: '' },
 });
 
-export const checkCase = (form: ScheduledCase): Problems<ScheduledCase> => ({
+export const checkCase = (form: ScheduledCase, now?: string): Problems<ScheduledCase> => ({
   ...(!form.theatreId && { theatreId: 'Select a theatre' }),
   ...(!form.patient && { patient: 'Select a patient' }),
   ...(!form.procedure.trim() && { procedure: 'Enter a procedure name' }),
@@ -31,6 +31,7 @@ export const checkCase = (form: ScheduledCase): Problems<ScheduledCase> => ({
       place: 'Major cases require a reserved post-op bed ("no bed, no surgery").',
     }),
   ...(!startOf(form) && { time: 'Invalid date/time' }),
+  ...pastDay(form.date, now),
 });
 
 export function caseBody(form: ScheduledCase) {

@@ -4,7 +4,7 @@ import { idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { FoundPatient } from '#ui/inputs/PatientSearch';
-import { type PlannedCase, plannedBody, startOf } from '../shared/bookingForm';
+import { type PlannedCase, pastDay, plannedBody, startOf } from '../shared/bookingForm';
 
 export type Surgeon = NamedPerson & { id?: unknown; _id?: unknown };
 
@@ -22,11 +22,12 @@ export const emptyBooking = (patient?: FoundPatient, procedure = ''): BookingFor
   ...{ notes: '', preOpNote: '', postOpDestination: '', equipment: '', team: '', bloodUnits: '' },
 });
 
-export const checkBooking = (form: BookingForm): Problems<BookingForm> => ({
+export const checkBooking = (form: BookingForm, now?: string): Problems<BookingForm> => ({
   ...(!form.patient && { patient: 'Please select a patient' }),
   ...(!form.procedure.trim() && { procedure: 'Please enter the procedure name' }),
   ...(!form.theatreId && { theatreId: 'Please select a theatre' }),
   ...(!startOf(form) && { date: 'Please select a date and time for the booking' }),
+  ...pastDay(form.date, now),
   ...(!(Number(form.duration) > 0) && { duration: 'Duration must be a positive number of minutes' }),
 });
 

@@ -2,7 +2,7 @@ import { StatusDialog } from '#ui/dialogs/StatusDialog';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { caseActions } from '../case/caseActions';
 import { useCase } from '../case/useCase';
-import type { BookingStateMachine } from '../services/bookingStates';
+import { type BookingStateMachine, isRequest } from '../services/bookingStates';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { CaseFacts } from '../shared/caseRules';
@@ -53,7 +53,8 @@ const withdraw = step({
   tone: 'critical',
   keep: 'Keep request',
   warn: booking => `The request for ${aboutBooking(booking)} is taken back. A new one can be sent later.`,
-  send: booking => operatingTheatresService.updateBookingStatus(booking._id, { status: 'cancelled' }),
+  send: booking =>
+    operatingTheatresService.updateBookingStatus(booking._id, { status: 'cancelled' }, booking),
   done: 'Request withdrawn.',
   failed: 'Failed to withdraw request.',
 });
@@ -64,6 +65,8 @@ export function rowSteps(
   { userId, machine, changed }: { userId: string; machine: BookingStateMachine; changed: () => void },
 ): StatusAction<TheatreBooking>[] {
   if (mayWithdraw(booking, userId)) return [withdraw];
+  // Somebody else's request awaits its approval.
+  if (isRequest(booking.status)) return [];
   return caseActions(booking, machine, changed).map(action =>
     action.label === confirm.label
       ? confirm

@@ -1,0 +1,58 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { THEATRE_ROUTES as at } from '#areas/theatre/services/theatreRoutes';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+let world: TestWorld;
+let post: (path: string, body: object) => Promise<{ status: number; data: Record<string, never> }>;
+let patients: string[];
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const { token } = await world.signIn('admin');
+  post = async (path, body) => {
+    const response = await fetch(world.settings.apiBaseUrl + path, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+    return { ...(await response.json()), status: response.status };
+  };
+  const booked = new Set((await world.records('ehr', 'theatre-bookings')).map(each => each.patientId));
+  patients = (await world.records('ehr', 'patients'))
+    .filter(each => !each.isDeceased && !booked.has(each._id))
+    .map(each => String(each._id));
+});
+
+const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString();
+
+test('emergencies that come one after the other never get the same theatre at the same time', async () => {
+  const given: { theatre: string; start: number }[] = [];
+  for (const patientId of patients.slice(0, 8)) {
+    const { data } = await post(at.emergency, { patientId, procedureNameSnapshot: 'Laparotomy' });
+    const { theatre, slottedAt } = data as unknown as { theatre: { id: string }; slottedAt: string };
+    given.push({ theatre: theatre.id, start: Date.parse(slottedAt) });
+  }
+  const clashes = given.filter((one, index) =>
+    given
+      .slice(0, index)
+      .some(other => other.theatre === one.theatre && Math.abs(other.start - one.start) < 60 * 60_000),
+  );
+  expect(clashes).toEqual([]);
+});
+
+test('an operation is planned only in a theatre that exists, and on a day to come', async () => {
+  const [, theatre] = await world.records('ehr', 'operating-theatres');
+  const closed = { ...theatre!, _id: 'closed', id: 'closed', name: 'Theatre 9', status: 'closed' };
+  await world.put('ehr', 'operating-theatres', [closed]);
+  const book = async (theatreId: string, days: number) => {
+    const body = { patientId: patients[0], procedureNameSnapshot: 'Hernia repair' };
+    return (await post(at.bookings, { ...body, theatreId, scheduledStart: inDays(days) })).status;
+  };
+  expect(await book('gone', 30)).toBe(409);
+  expect(await book('closed', -1)).toBe(422);
+  expect(await book('closed', 0)).toBe(409);
+  expect(await book('closed', 30)).toBeLessThan(300);
+});
