@@ -2,6 +2,7 @@ import { Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { usePermissions } from '#core/access/accessHooks';
+import { today as dayNow } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -9,6 +10,7 @@ import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { CellLines } from '#ui/table/CellLines';
 import { Register } from '#ui/table/Register';
+import { setFilters } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { BOOKINGS, operatingTheatresService, THEATRES } from '../services/operatingTheatresService';
@@ -17,7 +19,14 @@ import { startText } from '../shared/caseRules';
 import { EmergencyMark, OperationName, StartCell } from '../shared/Operation';
 import { TheatreCaseRecord } from '../shared/theatreDialogs';
 import { BOOKING_STATES, THEATRE_CATEGORIES } from '../vocabulary';
-import { type BookingView, COUNTED_STATES, NOT_COUNTED, windowOf, withoutRequests } from './bookingWindows';
+import {
+  type BookingView,
+  COUNTED_STATES,
+  NOT_COUNTED,
+  TO_COME,
+  windowOf,
+  withoutRequests,
+} from './bookingWindows';
 import { ScheduleCaseModal } from './ScheduleCaseModal';
 
 const VIEWS: { value: BookingView; label: string }[] = [
@@ -93,26 +102,33 @@ const load = async (
 ) =>
   withoutRequests(
     await operatingTheatresService.getBookingsPaged({ ...queryOf(filters), page, limit, search }, signal),
+    filters.view,
   );
 
 /** How many there are in each state: one short question for each. */
 async function countStates({ status: _, ...filters }: Filters, search: string, signal: AbortSignal) {
-  const count = async (status?: string) =>
+  const asked = setFilters(queryOf(filters));
+  const count = async (status?: string, more: object = {}) =>
     (
       await operatingTheatresService.getBookingsPaged(
-        { ...queryOf(filters), search, status, page: 1, limit: 1 },
+        { ...asked, search, status, ...more, page: 1, limit: 1 },
         signal,
       )
     ).total;
   const states = COUNTED_STATES[filters.view];
-  const [all, requests, ...own] = await Promise.all([
+  const isToday = filters.view === 'history' && filters.to >= dayNow();
+  const later = { fromDate: new Date().toISOString() };
+  const [all, others, ...own] = await Promise.all([
     count(),
-    Promise.all(NOT_COUNTED.map(count)),
-    ...states.map(count),
+    Promise.all([
+      ...NOT_COUNTED.map(status => count(status)),
+      ...(isToday ? TO_COME.map(status => count(status, later)) : []),
+    ]),
+    ...states.map(status => count(status)),
   ]);
-  const asked = requests.reduce<number>((sum, each) => sum + (each ?? 0), 0);
+  const left = others.reduce<number>((sum, each) => sum + (each ?? 0), 0);
   return {
-    total: all === undefined ? undefined : Math.max(0, all - asked),
+    total: all === undefined ? undefined : Math.max(0, all - left),
     states: Object.fromEntries(states.map((state, at) => [state, own[at] as number | undefined])),
   };
 }

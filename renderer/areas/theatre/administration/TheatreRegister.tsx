@@ -140,7 +140,9 @@ export function TheatreRegister(props: TheatreRegisterProps) {
               size="small"
               title="No Theatres Found"
               description={
-                filters.search ? 'No theatres match your search.' : 'No operating theatres configured yet.'
+                theatres.data?.length
+                  ? 'No theatres match your search.'
+                  : 'No operating theatres configured yet.'
               }
               action={canManage ? { label: 'Add Theatre', onClick: onAdd } : undefined}
             />

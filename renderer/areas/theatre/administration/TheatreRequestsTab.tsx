@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useHasOperation } from '#core/access/accessHooks';
 import { formatClock } from '#core/display/dates';
 import { readAllPages } from '#core/kit/allPages';
-import { formatDay } from '#core/kit/dates';
+import { addDays, formatDay, today } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -29,13 +29,17 @@ import {
 } from './requestRules';
 import './requests.css';
 
+const DAYS_BACK = 90;
+
 /** A tab whose list can't be read fails as a whole: half of it would hide somebody who waits. */
 async function gather(id: RequestFilterId, signal?: AbortSignal): Promise<TheatreBooking[]> {
   const filter = filterOf(id);
+  // Else every operation that was ever done here would be read.
+  const since = filter.requireRequested ? { fromDate: addDays(today(), -DAYS_BACK) } : {};
   const lists = await Promise.all(
     filter.statuses.map(status =>
       readAllPages<TheatreBooking>(
-        (page, limit) => operatingTheatresService.getBookingsPaged({ status, page, limit }, signal),
+        (page, limit) => operatingTheatresService.getBookingsPaged({ ...since, status, page, limit }, signal),
         { limit: 100 },
       ),
     ),
@@ -199,6 +203,7 @@ export function TheatreRequestsTab() {
         />
         <SearchBox value={search} onChange={setSearch} placeholder="Search patient or surgeon…" />
       </Group>
+      {!isOpen && <p className="tr-quiet">Operations of the last {DAYS_BACK} days and those to come.</p>}
       <Loaded
         from={requests}
         failed="The theatre requests could not be loaded."

@@ -110,10 +110,7 @@ export function TheatreUtilizationReport() {
             label: 'Avg turnover',
             value: data => data.avgTurnoverMinutes,
             shown: value => `${value} min`,
-            detail: data =>
-              data.avgCaseDurationVariance === undefined
-                ? 'between consecutive cases'
-                : planText(data.avgCaseDurationVariance),
+            detail: () => 'between consecutive cases',
           },
         ]}
       />
@@ -152,6 +149,9 @@ export function TheatreUtilizationReport() {
                   .map(([name, minutes, percent]) => `${name}: ${spanText(minutes)} (${percent}%)`)
                   .join(' · ')}
               </p>
+              {data.avgCaseDurationVariance !== undefined && (
+                <p className="tu-legend">{planText(data.avgCaseDurationVariance)}</p>
+              )}
             </>
           );
         }}

@@ -17,11 +17,32 @@ export const COUNTED_STATES: Readonly<Record<BookingView, readonly string[]>> = 
 /** Asked for and not decided on: that stands under Requests. */
 export const NOT_COUNTED = ['requested', 'under_review'] as const;
 
-/** A page without the requests in it, and how many there are then. */
-export function withoutRequests({ rows, total }: { rows: TheatreBooking[]; total?: number }) {
-  const own = rows.filter(({ status }) => !isRequest(status));
+interface BookingPage {
+  rows: TheatreBooking[];
+  total?: number;
+}
+
+/** Some rows of a page, and how many there are then. */
+export function onlyRows({ rows, total }: BookingPage, belongs: (row: TheatreBooking) => boolean) {
+  const own = rows.filter(belongs);
   return {
     rows: own,
     total: total === undefined ? undefined : Math.max(0, total - (rows.length - own.length)),
   };
 }
+
+/** What waits for its hour is no history yet, although its day has begun. */
+export const TO_COME = ['scheduled', 'confirmed'] as const;
+
+/** A page of a view without the requests in it. */
+export const withoutRequests = (page: BookingPage, view?: BookingView, now = Date.now()) =>
+  onlyRows(
+    page,
+    ({ status, scheduledStart }) =>
+      !isRequest(status) &&
+      !(
+        view === 'history' &&
+        (TO_COME as readonly string[]).includes(status) &&
+        Date.parse(scheduledStart) > now
+      ),
+  );

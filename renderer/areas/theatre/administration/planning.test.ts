@@ -19,8 +19,9 @@ test('a major case needs a bed, which is let go again when the case is no longer
   const place = { wardId: 'w', wardType: 'icu', bedId: 'b' };
   const major = { ...emptyCase(), ...planned, isMajorCase: true };
   expect(Object.keys(checkCase(emptyCase()))).toEqual(['theatreId', 'patient', 'procedure', 'time']);
-  expect(Object.keys(checkCase(major))).toEqual(['place']);
-  expect(checkCase({ ...major, place })).toEqual({});
+  expect(Object.keys(checkCase(major, planned.date))).toEqual(['place']);
+  expect(checkCase({ ...major, place }, planned.date)).toEqual({});
+  expect(Object.keys(checkCase({ ...major, place }, '2026-03-06'))).toEqual(['date']);
   expect(caseBody({ ...major, place })).toMatchObject({
     ...{ plannedPostOpBedId: 'b', patientId: 'p', procedureNameSnapshot: 'Hernia, left' },
   });
@@ -29,7 +30,8 @@ test('a major case needs a bed, which is let go again when the case is no longer
 
 test('a request says who asks and only what is needed', () => {
   const form = { ...emptyBooking(), ...planned, bloodUnits: 2 as const, team: ' ' };
-  expect(checkBooking(form)).toEqual({});
+  expect(checkBooking(form, planned.date)).toEqual({});
+  expect(checkBooking(form, '2026-03-06')).toHaveProperty('date');
   expect(checkBooking({ ...form, duration: '' })).toHaveProperty('duration');
   const body = bookingBody(form, { _id: 'u', name: 'Dr Alice Namaliu' });
   expect(body).toMatchObject({ surgeonId: 'u', requirements: { bloodUnits: 2 } });
@@ -76,6 +78,11 @@ test('requests stand apart from what is booked', () => {
   const shown = (id: Parameters<typeof filterOf>[0]) => idsOf(requestsIn(filterOf(id), [...list, list[0]!]));
   expect([shown('pending'), shown('approved'), shown('declined')]).toEqual(['fa', 'b', '']);
   expect(withoutRequests({ rows: list, total: 40 })).toMatchObject({ total: 38, rows: { length: 3 } });
+  const later = { status: 'confirmed', scheduledStart: '2026-03-05T15:00' };
+  const day = { rows: bookings(later, { ...later, status: 'completed' }), total: 2 };
+  const noon = Date.parse('2026-03-05T12:00');
+  expect(withoutRequests(day, 'history', noon)).toMatchObject({ total: 1, rows: [{ status: 'completed' }] });
+  expect(withoutRequests(day, 'upcoming', noon).total).toBe(2);
   expect(windowOf('upcoming', '2026-02-27')).toEqual({ from: '2026-02-27', to: '2026-03-29' });
 });
 

@@ -151,7 +151,11 @@ export function TheatreWallBoard({ onExit }: { onExit: () => void }) {
               <h2>{name}</h2>
               <div>
                 {own.map(theatre => (
-                  <WallBoardTheatreCard key={theatre.theatreId} theatre={theatre} now={now} />
+                  <WallBoardTheatreCard
+                    key={theatre.theatreId}
+                    theatre={theatre}
+                    now={serverNow().getTime()}
+                  />
                 ))}
               </div>
             </section>

@@ -16,6 +16,7 @@ import { CellLines } from '#ui/table/CellLines';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
+import { onlyRows } from '../administration/bookingWindows';
 import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -140,15 +141,18 @@ export function DoctorTheatreBookingsPage({ user }: ScreenProps) {
     size: 20,
     changes: [BOOKINGS],
     ordered: true,
-    load: ({ scope, view, from, to, sortBy, sortOrder, ...query }: RegisterQuery<Filters>, signal) =>
-      operatingTheatresService.getBookingsPaged(
+    load: async ({ scope, view, from, to, sortBy, sortOrder, ...query }: RegisterQuery<Filters>, signal) => {
+      const found = await operatingTheatresService.getBookingsPaged(
         {
           ...query,
           ...{ fromDate: from, toDate: to, sort: view === 'past' ? 'desc' : 'asc' },
           ...(scope === 'my' && { staffMemberId: userId }),
         },
         signal,
-      ),
+      );
+      // Servers also name those in which somebody only nurses.
+      return scope === 'my' && userId ? onlyRows(found, row => isInvolved(row, userId)) : found;
+    },
   });
   const { scope, view, from, to } = register.filters;
   const { reload } = register;

@@ -36,11 +36,11 @@ export function cancelBody(
   mode: CancelMode,
   { code, source, reason }: BookingCancelChoice,
 ): BookingStatusChange {
-  if (mode === 'abort') return { status: 'aborted', cancelledReason: reason, outcome: 'abandoned' };
   const about = {
     ...(code && { cancellationCode: code }),
     ...(source && { cancellationSource: source }),
   };
+  if (mode === 'abort') return { status: 'aborted', cancelledReason: reason, outcome: 'abandoned', ...about };
   return mode === 'cancel'
     ? { status: 'cancelled', cancelledReason: reason, ...about }
     : { status: 'postponed', postponedReason: reason, ...about };

@@ -72,7 +72,7 @@ export function spanText(minutes: number): string {
 /** "12 min late" for what should have begun, "32 min over" for what should have ended. */
 export function lateness(booking: TheatreBooking, now: number): string | undefined {
   if (booking.status === 'in_progress') {
-    const end = expectedEnd(booking);
+    const end = booking.durationMinutes ? expectedEnd(booking) : undefined;
     return end !== undefined && now - end >= MINUTE ? `${spanText((now - end) / MINUTE)} over` : undefined;
   }
   const start = timeOf(booking.scheduledStart);
