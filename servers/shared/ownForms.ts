@@ -14,6 +14,7 @@ import { blockHints, formTemplates, standardBlocks, touchpoints } from '../sampl
 import type { OwnForm } from '../sample/formsOwn';
 import type { Department } from '../sample/places';
 import { nameOf } from './forms';
+import { notify } from './notifications';
 
 export const formsTable = (call: Call): Table<OwnForm> => call.table<OwnForm>('ehr:custom-forms');
 
@@ -49,7 +50,27 @@ export const isSuperAdmin = ({ user }: Pick<Call, 'user'>): boolean =>
 export const mayDecide = (call: Call, { routedTo }: Approval): boolean =>
   isSuperAdmin(call) || (routedTo === 'facility_admin' && isAdmin(call.user));
 
+/** Whoever approved it later would put the form live as it was. */
+export function withdrawPending(call: Call, formId: string): void {
+  const waiting = pendingApprovalOf(call, formId);
+  if (waiting) approvalsTable(call).update(waiting._id, { status: 'withdrawn' });
+}
+
 export const LIMITS = { maxActiveForms: 40, maxFieldsPerForm: 300 };
+export const MOST_OF_A_DEPARTMENT = 10;
+
+/** Refuses one more live form where there are as many as there may be. */
+export function needRoom(call: Call, { status, departmentId }: OwnForm): void {
+  if (status === 'active') return;
+  const active = formsTable(call)
+    .by('facilityId', call.facilityId)
+    .filter(form => form.status === 'active');
+  const own = active.filter(form => departmentId && form.departmentId === departmentId);
+  const [whose, count] =
+    own.length >= MOST_OF_A_DEPARTMENT ? ['The department', own.length] : ['Your facility', active.length];
+  if (own.length >= MOST_OF_A_DEPARTMENT || active.length >= LIMITS.maxActiveForms)
+    refuse(422, `${whose} has ${count} live forms, which is the most it may have. Retire one first.`);
+}
 
 const isBuilt = ({ code, binding }: FormField) => binding?.kind !== 'derived' && !code.startsWith('std_');
 const plain = ({ binding: _, required, ...field }: FormField): FormField => ({
@@ -155,15 +176,7 @@ export function publish(call: Call, form: OwnForm, draft: FormDraft, changeNote?
   const issues = lintDraft(call, draft, form);
   if (issues.some(isError))
     refuse(422, 'This draft has faults that must be mended first', { code: 'DRAFT_INVALID', issues });
-  const isNew = !form.currentVersion;
-  const active = formsTable(call)
-    .by('facilityId', call.facilityId)
-    .filter(({ status }) => status === 'active');
-  if (isNew && active.length >= LIMITS.maxActiveForms)
-    refuse(
-      422,
-      `Your facility has ${active.length} live forms, which is the most it may have. Retire one first.`,
-    );
+  needRoom(call, form);
   const version = (form.currentVersion ?? 0) + 1;
   const known = new Map(form.placements.map(place => [placementKey(place), place]));
   const published = formsTable(call).update(form._id, {
@@ -187,9 +200,13 @@ export function publish(call: Call, form: OwnForm, draft: FormDraft, changeNote?
     changeNotes: [...(form.changeNotes ?? []), { version, changeNote, by: nameOf(call.user) }],
     updatedAt: new Date().toISOString(),
   });
-  const requests = call.table<Row & { status: string }>('ehr:custom-form-requests');
-  for (const request of requests.by('formId', form._id))
-    if (request.status === 'in_progress') requests.update(request._id, { status: 'published' });
+  const requests = call.table<Row & { status: string; requestedBy: string }>('ehr:custom-form-requests');
+  for (const { _id, status, requestedBy } of requests.by('formId', form._id)) {
+    if (status !== 'in_progress') continue;
+    requests.update(_id, { status: 'published' });
+    const message = 'The form that you asked for can be filled in now.';
+    notify(call, requestedBy, { title: `“${form.name}” is live`, message, type: 'administrative' });
+  }
   return published;
 }
 

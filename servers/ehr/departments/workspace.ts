@@ -190,21 +190,25 @@ function missingForms(call: Call) {
           (!place.departmentIds?.length || place.departmentIds.includes(department._id)),
       ),
     );
-  const enforced = call.table('department-settings').get(department._id)?.enforceRequiredForms === true;
+  const own = call.table('department-settings').get(department._id)?.enforceRequiredForms;
+  const everywhere = call.table('custom-form-settings').get(department.facilityId)?.enforceRequiredForms;
+  const enforced = (own ?? everywhere) === true;
   const all =
     required.length === 0 ? [] : activeIn(call, department._id).filter(each => each.enrolledAt >= from);
   const seen = all.slice(0, MOST_LOOKED_AT);
-  const entries = call.table<{ patientId: string; formCode: string; current: boolean }>(
+  const entries = call.table<{ patientId: string; formCode: string; current: boolean; status: string }>(
     'custom-form-entries',
   );
   const patients = seen.flatMap(row => {
-    const filled = entries.by('patientId', row.patientId).filter(({ current }) => current);
+    const filled = entries
+      .by('patientId', row.patientId)
+      .filter(({ current, status }) => current && status !== 'entered_in_error');
     const missing = required.filter(form => !filled.some(({ formCode }) => formCode === form.formCode));
     if (missing.length === 0) return [];
     const { displayName, mrn } = shownEnrolment(call, row);
     return {
       ...{ enrolmentId: row._id, patientId: row.patientId, deptRegNo: row.deptRegNo },
-      ...{ patientName: displayName, mrn },
+      ...{ patientName: displayName, mrn, status: row.status, enrolledAt: row.enrolledAt },
       missing: missing.map(({ formCode, name }) => ({ formCode, name })),
     };
   });

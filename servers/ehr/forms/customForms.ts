@@ -186,33 +186,48 @@ function missingForms(call: Call) {
   const { patientId = '', encounterId, encounterType = 'IPD', departmentId } = call.query;
   const places = encounterType === 'ENROLMENT' ? 'department.' : `${encounterType.toLowerCase()}.`;
   const facts = formFacts(call, patientId, encounterId);
+  const where = departmentId ?? facts.stay?.departmentId;
   const missing = forms(call).flatMap(form => {
+    const counted = countedEntries(call, patientId, form.formCode);
+    // What is filled once per patient can't be filled again at this stay.
+    const isFilled = ({ frequency }: FormPlacement) =>
+      counted.some(entry => entry.encounterId === encounterId) ||
+      entryInTheWay(counted, frequency, encounterId) !== undefined;
     const place = form.placements.find(
       each =>
-        isOffered(each, facts, departmentId ?? facts.stay?.departmentId) &&
+        isOffered(each, facts, where) &&
         each.requirement === 'required' &&
         each.frequency !== 'once_per_day' &&
         each.touchpoint.startsWith(places) &&
-        each.touchpoint in TOUCHPOINTS,
+        each.touchpoint in TOUCHPOINTS &&
+        !isFilled(each),
     );
-    const isFilled = countedEntries(call, patientId, form.formCode).some(
-      entry => entry.encounterId === encounterId,
-    );
-    return place && !isFilled
+    return place
       ? [{ formCode: form.formCode, name: liveNameOf(form), touchpointLabel: TOUCHPOINTS[place.touchpoint] }]
       : [];
   });
   // A department may be stricter than its facility, or less strict.
-  const own = call.table('department-settings').get(departmentId)?.enforceRequiredForms;
+  const own = call.table('department-settings').get(where)?.enforceRequiredForms;
   const everywhere = call.table('custom-form-settings').get(call.facilityId)?.enforceRequiredForms;
   return { missing, enforced: (own ?? everywhere) === true };
 }
 
 // --- entries that a department keeps to itself ---
 
+/** The department where it was filled: such a form may have a place in several. */
+function keeperOf(call: Call, { formCode, placementId, departmentId, encounterId }: Entry) {
+  const form = call.table<OwnForm>('custom-forms').first('formCode', formCode);
+  if (!form?.restrictedToDepartment) return undefined;
+  const where = departmentId ?? call.table<Encounter>('encounters').get(encounterId)?.departmentId;
+  const places = form.placements.filter(({ departmentIds }) => departmentIds?.length === 1);
+  const place =
+    places.find(({ departmentIds }) => departmentIds?.[0] === where) ??
+    places.find(each => placementId && each.placementId === placementId);
+  return place?.departmentIds?.[0] ?? form.restrictedToDepartment;
+}
+
 function mayRead(call: Call, entry: Entry): boolean {
-  const form = call.table<OwnForm>('custom-forms').first('formCode', entry.formCode);
-  const keeper = form?.restrictedToDepartment;
+  const keeper = keeperOf(call, entry);
   if (!keeper || entry.submittedById === call.user._id) return true;
   const { departmentId } = call.user;
   return (
@@ -229,8 +244,8 @@ function mayRead(call: Call, entry: Entry): boolean {
 function shownEntry(call: Call, entry: Entry): Fields {
   const { data, ...known } = entry;
   if (mayRead(call, entry)) return known;
-  const { restrictedToDepartment } = call.table<OwnForm>('custom-forms').first('formCode', entry.formCode)!;
-  const department = departments.find(({ _id }) => _id === restrictedToDepartment);
+  const keeper = keeperOf(call, entry);
+  const department = departments.find(({ _id }) => _id === keeper);
   const { scores, ...facts } = known;
   return {
     ...facts,
@@ -479,14 +494,13 @@ export default routes(ehr => {
     at.breakGlass,
     call => {
       const entry = entries(call).need(call.params.id);
-      const form = call.table<OwnForm>('custom-forms').first('formCode', entry.formCode);
       const reason = String(call.body.reason ?? '').trim();
       if (reason.length < 10) refuse(400, 'Say why in at least 10 characters.');
       if (!hasRole(call.user, ['doctor'])) refuse(403, 'Only doctors may open restricted entries');
       return call.table<Grant>('custom-form-grants').add({
         userId: call.user._id,
         patientId: entry.patientId,
-        departmentId: form?.restrictedToDepartment,
+        departmentId: keeperOf(call, entry),
         reason,
         until: new Date(Date.now() + HOUR).toISOString(),
       });

@@ -74,15 +74,17 @@ function switches(call: Call) {
 function setSwitch(call: Call) {
   const { department } = needManager(call);
   const { customFormId, touchpoint, enabled } = call.body;
-  const row = switches(call).forms.find(
+  const rows = switches(call).forms.filter(
     each => each.customFormId === customFormId && each.touchpoint === touchpoint,
   );
+  const row = rows.find(({ switchable }) => switchable) ?? rows[0];
   if (!row) return refuse(404, 'This form is not used in the department');
   if (!row.switchable) refuse(422, row.why ?? 'The facility decides about this form');
   const form = formsTable(call).need(customFormId);
   formsTable(call).update(form._id, {
     placements: form.placements.map(place => {
-      if (place.touchpoint !== touchpoint) return place;
+      const isTheirs = place.requirement !== 'required' && place.departmentIds?.includes(department._id);
+      if (place.touchpoint !== touchpoint || !isTheirs) return place;
       const others = (place.offInDepartments ?? []).filter(id => id !== department._id);
       return { ...place, offInDepartments: enabled === true ? others : [...others, department._id] };
     }),

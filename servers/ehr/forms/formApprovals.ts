@@ -4,6 +4,7 @@ import { isAdmin } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { nameOf } from '#servers/shared/forms';
+import { notify } from '#servers/shared/notifications';
 import {
   type Approval,
   approvalsTable,
@@ -59,22 +60,26 @@ function decide(call: Call<'id'>) {
   if (!mayDecide(call, approval)) refuse(403, 'The Super Admin decides this request');
   const comment = String(call.body.comment ?? '').trim();
   const decided = { decidedByName: nameOf(call.user), decidedAt: new Date().toISOString(), comment };
+  const form = formsTable(call).need(approval.formId);
+  const tell = (title: string, message: string) =>
+    notify(call, approval.requestedById, { title, message, type: 'administrative' });
   if (call.body.decision !== 'approve') {
     if (comment.length < 3) refuse(400, 'Say why, so that the author can mend it');
     approvalsTable(call).update(approval._id, { ...decided, status: 'rejected' });
+    tell(`“${form.name}” was not approved`, comment);
     return { status: 'rejected' };
   }
   if (isOutdated(call, approval))
     refuse(409, 'The draft was edited after this was asked for. Its author must send it again.', {
       code: 'APPROVAL_OUTDATED',
     });
-  const form = formsTable(call).need(approval.formId);
   const { currentVersion } = publish(call, form, approval.draft, approval.changeNote);
   approvalsTable(call).update(approval._id, {
     ...decided,
     status: 'approved',
     resultingVersion: currentVersion,
   });
+  tell(`“${form.name}” is live`, comment || 'Your request to publish it was approved.');
   return { status: 'approved', version: currentVersion };
 }
 

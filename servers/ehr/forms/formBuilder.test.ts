@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { DEPARTMENT_ROUTES } from '#areas/departments/services/departmentRoutes';
+import { CUSTOM_FORM_ROUTES } from '#areas/forms/services/customFormRoutes';
 import type { Fields } from '#core/kit/answers';
 import { fillPath } from '#core/kit/paths';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
@@ -42,7 +43,10 @@ const pain = (label: string) => ({
 
 const somebodyHere = async (world: TestWorld) =>
   (
-    await world.records<{ _id: string; type: string; status: string; patientId: string }>('ehr', 'encounters')
+    await world.records<Record<'_id' | 'type' | 'status' | 'patientId' | 'departmentId', string>>(
+      'ehr',
+      'encounters',
+    )
   ).find(({ type, status }) => type === 'IPD' && status === 'active')!;
 
 test('a form goes live only as it was reviewed, and what waited on a device for its first version is still taken', async () => {
@@ -228,5 +232,31 @@ test('a form that a department has switched off stays off there in its next vers
   };
   expect(await publishAs(1, 'recommended')).toBe(false);
   expect(await publishAs(2, 'required')).toBe(true);
+  await world.close();
+});
+
+test('a discharge waits for no form that can not be filled again; a department may block where its facility warns', async () => {
+  const { world, as } = await hospital();
+  const { _id: encounterId, patientId, departmentId } = await somebodyHere(world);
+  const place = { touchpoint: 'ipd.nursing', requirement: 'required', frequency: 'once_per_patient' };
+  const made = await as('superadmin', 'POST', builder, {
+    name: 'Pain',
+    draft: { ...pain('Pain'), placements: [place] },
+  });
+  const { formCode } = made.data;
+  await as('superadmin', 'POST', `${builder}/${String(made.data.id)}/publish`, { draftRevision: 1 });
+  const query = new URLSearchParams({ patientId, encounterId, encounterType: 'IPD' }).toString();
+  const asked = async () => {
+    const { data } = await as('nurse', 'GET', `${CUSTOM_FORM_ROUTES.required}?${query}`);
+    const isMissing = (data.missing as Fields[]).some(form => form.formCode === formCode);
+    return { isMissing, enforced: data.enforced };
+  };
+  expect(await asked()).toEqual({ isMissing: true, enforced: false });
+
+  const [entry] = await world.records<Fields>('ehr', 'custom-form-entries');
+  const former = { _id: 'former', patientId, formCode, encounterId: 'earlier stay', current: true };
+  await world.put('ehr', 'custom-form-entries', [{ ...entry, ...former, status: 'recorded' }]);
+  await world.put('ehr', 'department-settings', [{ _id: departmentId, enforceRequiredForms: true }]);
+  expect(await asked()).toEqual({ isMissing: false, enforced: true });
   await world.close();
 });

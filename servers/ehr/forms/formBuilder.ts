@@ -38,15 +38,16 @@ import {
   LIMITS,
   lintDraft,
   liveDraftOf,
+  MOST_OF_A_DEPARTMENT,
+  needRoom,
   openedForm,
-  pendingApprovalOf,
   publish,
   savedBy,
   shownForm,
+  withdrawPending,
 } from '#servers/shared/ownForms';
 
 const feature = { feature: 'forms.custom' };
-const MOST_OF_A_DEPARTMENT = 10;
 
 /** Whose forms are built: the facility's, or those of one department. */
 interface Scope {
@@ -211,17 +212,17 @@ function requestPublishing(call: Call<'formId'>, department: Department | undefi
   const changeNote = String(call.body.changeNote ?? '').trim();
   if (form.currentVersion && !changeNote) refuse(400, 'Say what has changed');
   const draft = draftOf(form);
-  const former = pendingApprovalOf(call, form._id);
   if (!needsApproval(call, department)) {
     const { currentVersion } = publish(call, form, draft, changeNote);
     // Approved later, the same draft would go live a second time.
-    if (former) approvalsTable(call).update(former._id, { status: 'withdrawn' });
+    withdrawPending(call, form._id);
     return { status: 'published', version: currentVersion };
   }
   const issues = lintDraft(call, draft, form).filter(({ severity }) => severity === 'error');
   if (issues.length > 0)
     refuse(422, 'This draft has faults that must be mended first', { code: 'DRAFT_INVALID', issues });
-  if (former) approvalsTable(call).update(former._id, { status: 'withdrawn' });
+  needRoom(call, form);
+  withdrawPending(call, form._id);
   const approval = approvalsTable(call).add({
     formId: form._id,
     facilityId: call.facilityId,
@@ -419,16 +420,12 @@ function builderRoutes(ehr: ServerBuilder, { base, department }: Scope): void {
   const now = () => new Date().toISOString();
   step('retire', (call, { _id, status }) => {
     if (status !== 'active') refuse(422, 'Only a live form can be retired');
-    const waiting = pendingApprovalOf(call, _id);
-    // Whoever approved it would put a retired form back on the wards.
-    if (waiting) approvalsTable(call).update(waiting._id, { status: 'withdrawn' });
+    withdrawPending(call, _id);
     return { status: 'retired', updatedAt: now() };
   });
-  step('restore', (call, { status }) => {
-    if (status !== 'retired') refuse(422, 'This form is not retired');
-    const active = ownedBy(call, undefined).filter(form => form.status === 'active');
-    if (active.length >= LIMITS.maxActiveForms)
-      refuse(422, 'Your facility has as many live forms as it may have');
+  step('restore', (call, form) => {
+    if (form.status !== 'retired') refuse(422, 'This form is not retired');
+    needRoom(call, form);
     return { status: 'active', updatedAt: now() };
   });
   step('reviewed', () => {
@@ -454,6 +451,16 @@ function builderRoutes(ehr: ServerBuilder, { base, department }: Scope): void {
       const form = needForm(call, owner);
       if (form.currentVersion) refuse(422, 'It was published: old entries need it. Retire it instead.');
       formsTable(call).remove(form._id);
+      // Whoever asked for it waits for another one.
+      const requests = call.table<Fields & { _id: string; status: string }>('custom-form-requests');
+      for (const { _id, status } of requests.by('formId', form._id))
+        if (status === 'in_progress')
+          requests.update(_id, {
+            status: 'submitted',
+            formId: undefined,
+            formName: undefined,
+            assignedToName: undefined,
+          });
       return { deleted: true };
     }),
     feature,

@@ -1,5 +1,6 @@
 import { CUSTOM_FORM_ROUTES as at } from '#areas/forms/services/customFormRoutes';
 import { compareDrafts } from '#areas/forms/services/draftChanges';
+import { normalizeDraft } from '#areas/forms/services/formDraft';
 import type { FormPlacement } from '#areas/forms/services/formPlaces';
 import { isDisplayField } from '#areas/forms/services/formRules';
 import { refuse } from '#servers/kit/answers';
@@ -177,9 +178,11 @@ export default routes(ehr => {
         refuse(409, `${form.draftSavedByName ?? 'Somebody'} has saved this draft meanwhile`, {
           code: 'DRAFT_CHANGED',
         });
-      const { placements } = draftOf(form);
+      // Only the questions are the library's.
+      const { placements, restrictedToDepartment, restrictedSharing, requestTo } = draftOf(form);
+      const own = { placements, restrictedToDepartment, restrictedSharing, requestTo };
       const taken = call.body.choice === 'apply' && {
-        draft: { ...template.draft, placements },
+        draft: normalizeDraft({ ...template.draft, ...own }),
         draftRevision: revision + 1,
         ...savedBy(call),
       };

@@ -68,6 +68,7 @@ const decline = (call: Call<'id'>) => {
   const request = hereRequest(call);
   const declineReason = String(call.body.reason ?? '').trim();
   if (declineReason.length < 5) refuse(400, 'Say why in at least 5 characters');
+  if (declineReason.length > 1000) refuse(400, 'Say why in at most 1,000 characters');
   if (!isOpen(request)) refuse(409, 'This request was answered already', { code: 'ALREADY_DECIDED' });
   const decided = { status: 'declined' as const, declineReason, decidedByName: nameOf(call.user) };
   return shown(call, requests(call).update(request._id, decided));
@@ -109,6 +110,10 @@ export default routes(ehr => {
       if (!rights.canRequest) refuse(403, 'Only those who run the department and its doctors ask for forms');
       checkRequired(call.body, ['title', 'purpose']);
       const { title, purpose, touchpoint, workspaceTab, fillerRoles = [], urgency = 'routine' } = call.body;
+      const isWithin = (text: unknown, least: number, most: number) =>
+        String(text).trim().length >= least && String(text).length <= most;
+      if (!isWithin(title, 3, 160)) refuse(400, 'The title has 3 to 160 characters');
+      if (!isWithin(purpose, 10, 2000)) refuse(400, 'Say what it is for in 10 to 2,000 characters');
       const request = requests(call).add({
         title: String(title),
         purpose: String(purpose),
@@ -156,8 +161,10 @@ export default routes(ehr => {
   ehr.get(
     at.departmentAttachment,
     call => {
-      departmentOf(call);
-      return fileOf(call, requests(call).need(call.params.id));
+      const { department } = departmentOf(call);
+      const request = requests(call).need(call.params.id);
+      if (request.departmentId !== department._id) refuse(404, 'There is no such request');
+      return fileOf(call, request);
     },
     feature,
   );

@@ -6,7 +6,7 @@ import type { Row } from '#servers/kit/table';
 import type { Department } from '#servers/sample/places';
 import { nameOf } from '#servers/shared/forms';
 import { isOpen, type WindDown, windDowns } from '#servers/shared/formWindDowns';
-import { departmentsHere, formsTable, liveDraftOf } from '#servers/shared/ownForms';
+import { departmentsHere, formsTable, liveDraftOf, savedBy, withdrawPending } from '#servers/shared/ownForms';
 
 const rules = { feature: 'forms.custom', roles: ['admin'] };
 
@@ -61,13 +61,19 @@ export default routes(ehr => {
       const { departmentId } = windDown;
       const settled = ({ suspendedReason: _, ...place }: FormPlacement): FormPlacement => ({
         ...place,
-        departmentIds: (place.departmentIds ?? []).flatMap(id => {
-          if (id !== departmentId) return [id];
-          return toDepartmentId ? [toDepartmentId] : [];
-        }),
+        departmentIds: [
+          ...new Set(
+            (place.departmentIds ?? []).flatMap(id => {
+              if (id !== departmentId) return [id];
+              return toDepartmentId ? [toDepartmentId] : [];
+            }),
+          ),
+        ],
       });
-      if (action === 'retire') formsTable(call).update(form._id, { status: 'retired' });
-      else if (action !== 'leave') {
+      if (action === 'retire') {
+        withdrawPending(call, form._id);
+        formsTable(call).update(form._id, { status: 'retired' });
+      } else if (action !== 'leave') {
         const placements = form.placements.map(place =>
           place.departmentIds?.includes(departmentId) ? settled(place) : place,
         );
@@ -75,6 +81,9 @@ export default routes(ehr => {
         const plain = placements.map(({ placementId: _, isActive: __, ...place }) => place);
         formsTable(call).update(form._id, {
           placements,
+          // An editor that is open would save the closed department back.
+          draftRevision: (form.draftRevision ?? 1) + 1,
+          ...savedBy(call),
           liveDraft: live && { ...live, placements: plain },
           draft: form.draft && {
             ...form.draft,

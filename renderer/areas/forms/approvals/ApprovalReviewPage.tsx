@@ -8,7 +8,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
-import { DischargeWarning, PlaceList } from '../editor/publish/Consequences';
+import { DischargeWarning, PlaceList, RetiredNote } from '../editor/publish/Consequences';
 import { FormChangeList } from '../editor/publish/FormChangeList';
 import { counted } from '../services/builderWords';
 import { customFormsService } from '../services/customFormsService';
@@ -89,15 +89,16 @@ function Review({ approvalId, meta, onOpenForm, review, reload }: ReviewProps) {
   const label = (code: string) => pointLabel(meta, code);
 
   const decide = useAction(
-    (decision: 'approve' | 'reject') => {
+    async (decision: 'approve' | 'reject') => {
       const ask = isForAdmins ? customFormsService.decideDepartment : customFormsService.decide;
-      return ask(approvalId, decision, comment.trim() || undefined);
+      const { version } = await ask(approvalId, decision, comment.trim() || undefined);
+      return { decision, version };
     },
     {
       reload,
-      done: ({ status, version }) =>
-        status === 'approved'
-          ? `Approved. “${form.name}” is live as version ${version}.`
+      done: ({ decision, version }) =>
+        decision === 'approve'
+          ? `Approved. “${form.name}” is live${version ? ` as version ${version}` : ''}.`
           : 'Rejected. The author has been told why.',
     },
   );
@@ -141,7 +142,17 @@ function Review({ approvalId, meta, onOpenForm, review, reload }: ReviewProps) {
             again.
           </p>
         )}
-        {isPending && <DischargeWarning formId={form._id} live={livePlacements} draft={draft} meta={meta} />}
+        {isPending && (
+          <>
+            <RetiredNote status={form.status} />
+            <DischargeWarning
+              formId={form._id}
+              live={form.status === 'active' ? livePlacements : []}
+              draft={draft}
+              meta={meta}
+            />
+          </>
+        )}
         {faults.length > 0 && (
           <div className="fa-warn" role="alert">
             This draft no longer passes its checks (a module or department may have been switched off):

@@ -10,7 +10,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
 import { customFormsErrorText, departmentFormsApi } from '../services/customFormsService';
-import type { CustomFormSummary, FormBuilderMeta } from '../services/formBuilding';
+import { type CustomFormSummary, type FormBuilderMeta, isReviewDue } from '../services/formBuilding';
 import { CustomFormsApiContext } from '../shared/customFormsApi';
 import { ownFormColumns } from '../workspace/formColumns';
 
@@ -147,7 +147,7 @@ export function DepartmentOwnFormsPanel({ departmentId, openId, onOpen }: Depart
               onOpen={({ _id }) => onOpen(_id)}
               openLabel="Open"
               actions={form => [
-                form.reviewState !== '' && { label: 'Mark reviewed', onClick: () => void review.run(form) },
+                isReviewDue(form) && { label: 'Mark reviewed', onClick: () => void review.run(form) },
                 !form.currentVersion && {
                   label: 'Delete draft…',
                   danger: true,

@@ -152,11 +152,13 @@ function SavedEditor({ formId, meta, onBack, newest, reload }: SavedEditorProps)
   const update = async () => {
     if (await save()) setUpdating(true);
   };
-  const published = ({ status: outcome, version }: Published) => {
+  const published = ({ status: outcome, version, approvalId }: Published) => {
+    // Not every answer says what came of it.
+    const isAsked = approvalId !== '' || (version === undefined && meta.you.publishNeedsApproval);
     setReviewed(undefined);
     setForced(false);
     Toast.success(
-      outcome === 'pending'
+      outcome === 'pending' || isAsked
         ? `“${state.name}” was sent for approval`
         : `“${state.name}” is live${version ? ` as version ${version}` : ''}`,
     );
@@ -213,7 +215,12 @@ function SavedEditor({ formId, meta, onBack, newest, reload }: SavedEditorProps)
             {form.libraryUpdateVersion !== undefined && (
               <div className="fe-notice">
                 <span>The library template that this form was copied from has a newer version.</span>
-                <Button size="compact-sm" variant="default" onClick={() => void update()}>
+                <Button
+                  size="compact-sm"
+                  variant="default"
+                  disabled={isWaiting}
+                  onClick={() => void update()}
+                >
                   See what changed
                 </Button>
               </div>

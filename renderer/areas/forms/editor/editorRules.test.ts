@@ -50,6 +50,12 @@ test.each<[string, FormPlacement[], FormPlacement[], boolean]>([
     [required('ipd.discharge', { suspendedReason: 'closed' })],
     true,
   ],
+  [
+    'required once per patient before, and now at each visit',
+    [required('ipd.discharge')],
+    [required('ipd.discharge', { frequency: 'once_per_patient' })],
+    true,
+  ],
   ['once a day', [required('ipd.discharge', { frequency: 'once_per_day' })], [], false],
   ['at a place that no discharge looks at', [required('opd.consultation')], [], false],
 ])('a discharge waits for a form that is %s: %j', (_, placements, live, waits) => {

@@ -15,6 +15,8 @@ interface LibraryBrowserProps {
   q?: string;
   onUse: (template: LibraryTemplate) => void;
   onOpen: (formId: string) => void;
+  /** There are new drafts. */
+  onAdopted: () => void;
 }
 
 /** "12 questions · 1 standard block · for Nursing · district hospitals and above" */
@@ -29,7 +31,7 @@ const factsOf = ({ questions = 0, blocks, places, tiersLabel }: LibraryTemplate)
     .join(' · ');
 
 /** Ready-made forms from the national library. */
-export function LibraryBrowser({ q = '', onUse, onOpen }: LibraryBrowserProps) {
+export function LibraryBrowser({ q = '', onUse, onOpen, onAdopted }: LibraryBrowserProps) {
   const [all, setAll] = useState(false);
   const [previewed, setPreviewed] = useState<string>();
   const library = useLoaded({ view: [all], load: () => customFormsService.library({ all }) });
@@ -46,7 +48,13 @@ export function LibraryBrowser({ q = '', onUse, onOpen }: LibraryBrowserProps) {
         checked={all}
         onChange={event => setAll(event.currentTarget.checked)}
       />
-      <StandardPacksSection onOpen={onOpen} />
+      <StandardPacksSection
+        onOpen={onOpen}
+        onAdopted={() => {
+          void library.reload();
+          onAdopted();
+        }}
+      />
       <Loaded from={library} failed="The library could not be loaded.">
         {({ templates }) => {
           const found = templates.filter(

@@ -10,11 +10,23 @@ import type { StandardPack } from '../services/formLibrary';
 import { FORM_STATUS_LABELS } from '../vocabulary';
 import { adoptedText, packText } from './packRules';
 
+interface StandardPacksSectionProps {
+  onOpen: (formId: string) => void;
+  onAdopted: () => void;
+}
+
 /** The forms that departments of one kind usually have, taken over in one step. */
-export function StandardPacksSection({ onOpen }: { onOpen: (formId: string) => void }) {
+export function StandardPacksSection({ onOpen, onAdopted }: StandardPacksSectionProps) {
   const packs = useLoaded({ load: () => customFormsService.libraryPacks() });
   const [said, setSaid] = useState('');
-  const told = { reload: packs, done: false as const, onDone: setSaid };
+  const told = {
+    reload: packs,
+    done: false as const,
+    onDone: (text: string) => {
+      setSaid(text);
+      onAdopted();
+    },
+  };
   const adopt = useAction(
     async ({ departmentId }: StandardPack) => packText(await customFormsService.adoptPack(departmentId)),
     told,

@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
+import { apiClient } from '#core/http/apiClient';
 import { setAuthToken } from '#core/http/request';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { customFormsService } from './customFormsService';
@@ -82,4 +83,12 @@ test('a form whose department was closed is not offered without a connection eit
   expect(placementsFor(places, { touchpoint }, nothingKnown).map(({ formCode }) => formCode)).toEqual([
     'CF_OPEN',
   ]);
+});
+
+test('"Block" is never taken for "Warn" because an answer says nothing', async () => {
+  vi.spyOn(apiClient, 'put').mockResolvedValueOnce({ success: true });
+  const chosen = { enforceRequiredForms: true };
+  expect(await customFormsService.saveSettings(chosen)).toEqual(chosen);
+  vi.spyOn(apiClient, 'get').mockResolvedValueOnce({ success: true, data: { canEdit: true } });
+  await expect(customFormsService.settings()).rejects.toThrow('did not say');
 });

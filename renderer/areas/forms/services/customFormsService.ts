@@ -1,6 +1,6 @@
 import { ApiError, isOfflineError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
-import { expectList, expectRecord, type Fields, isRecord, listOf } from '#core/kit/answers';
+import { expectList, expectRecord, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
 import { queryOf } from '#core/kit/paths';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { addressOf, unwrapCustomFormsAnswer } from './customFormRequests';
@@ -366,9 +366,19 @@ const administration = {
       await apiClient.get(CUSTOM_FORM_ROUTES.previewPatients, { search }, { noOffline: true, signal }),
     ),
 
-  settings: () => get<FormBuilderSettings>(CUSTOM_FORM_ROUTES.settings),
-  saveSettings: ({ enforceRequiredForms }: Pick<FormBuilderSettings, 'enforceRequiredForms'>) =>
-    put<FormBuilderSettings>(CUSTOM_FORM_ROUTES.settings, { enforceRequiredForms }),
+  settings: async () => {
+    const settings = expectRecord<FormBuilderSettings>(await get(CUSTOM_FORM_ROUTES.settings));
+    // Nonsense would read as "Warn", while discharges stop.
+    if (typeof settings.enforceRequiredForms !== 'boolean')
+      throw new ApiError('The server did not say whether missing forms block a discharge.');
+    return settings;
+  },
+  /** What counts now: what was sent, where the answer does not say. */
+  saveSettings: async ({ enforceRequiredForms: sent }: Pick<FormBuilderSettings, 'enforceRequiredForms'>) => {
+    const saved = inside(await put(CUSTOM_FORM_ROUTES.settings, { enforceRequiredForms: sent }));
+    const { enforceRequiredForms: told } = saved;
+    return { enforceRequiredForms: typeof told === 'boolean' ? told : sent };
+  },
 
   windDowns: async (status = 'open') => windDownsOf(await get(CUSTOM_FORM_ROUTES.windDowns, { status })),
   decideWindDown: (

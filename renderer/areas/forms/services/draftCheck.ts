@@ -197,7 +197,7 @@ export function ruleIssues(draft: FormDraft): LintIssue[] {
   return [
     ...[...rulesReadingAhead(draft)].map(([fieldCode, later]) =>
       error(
-        `It is never shown: its rule reads “${later[0]!.label}”, which is asked further down. Move it below.`,
+        `Its rule can't work: it reads “${later[0]!.label}”, which is asked further down. Move it below.`,
         { fieldCode, code: 'READS_AHEAD' },
       ),
     ),
@@ -219,6 +219,7 @@ function checkPlaces(draft: FormDraft, against: CheckedAgainst): LintIssue[] {
     const point = touchpoints?.find(({ code }) => code === place.touchpoint);
     const closed = departmentIds && place.departmentIds?.some(id => !departmentIds.has(id));
     const called = placementBlockHints({ placements: [place] }, blockHints).required;
+    const { ageMinMonths = 0, ageMaxMonths = Infinity } = place.audience ?? {};
     const missing = Object.keys(called).filter(code => !draft.blocks?.some(block => block.code === code));
     const rules = (place.actions ?? []).flatMap(rule => {
       const problem = formulaProblem(rule.when, draft);
@@ -231,6 +232,7 @@ function checkPlaces(draft: FormDraft, against: CheckedAgainst): LintIssue[] {
       ...(withoutOne.has(placementIndex)
         ? [error('To keep entries inside the department it needs exactly one department.', at)]
         : []),
+      ...(ageMinMonths > ageMaxMonths ? [error('Its youngest age is above its oldest.', at)] : []),
       ...(closed ? [error('One of its departments is switched off.', at)] : []),
       ...rules,
       ...missing.map(blockCode => {

@@ -5,8 +5,8 @@ const LONGEST = 40;
 /** Codes that the record itself fills in, or that belong to standard blocks. */
 export const RESERVED_CODE_PATTERN = new RegExp(`^(?:std_.*|${DERIVED_FIELD_CODES.join('|')})$`);
 
-/** Words that a formula reads as its own, and the one name that no record can hold. */
-const UNREADABLE = new Set(['and', 'or', 'not', 'true', 'false', '__proto__']);
+/** Words that a formula reads as its own, and names that every record has already. */
+const UNREADABLE = new Set(['and', 'or', 'not', 'true', 'false', '__proto__', 'constructor']);
 
 const isReserved = (code: string) => RESERVED_CODE_PATTERN.test(code) || UNREADABLE.has(code);
 

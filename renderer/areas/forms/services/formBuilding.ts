@@ -118,6 +118,9 @@ export const customForm = recordReader(
 );
 export type CustomFormSummary = RecordBy<typeof customForm>;
 
+export const isReviewDue = ({ reviewState }: Pick<CustomFormSummary, 'reviewState'>): boolean =>
+  reviewState === 'overdue' || reviewState === 'due_soon';
+
 const fieldsIn = (name: string) => (record: Fields) => listOf<FormField>(record[name]).filter(isRecord);
 
 /** A form as it is edited. */

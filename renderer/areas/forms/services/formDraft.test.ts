@@ -416,3 +416,11 @@ test.each<[string, Partial<FormField>, Partial<FormField>, boolean]>([
   const found = checkDraft(draftOf(pain, field('why', 'text', more)));
   expect(found.some(({ fieldCode }) => fieldCode === 'why')).toBe(isFault);
 });
+
+test('a question of another type keeps no limits that no box shows any more', () => {
+  const field = { code: 'a', label: 'A', type: 'text', section: 's', validation: { minLength: 20 } };
+  const draft = { sections: [], fields: [field], placements: [] };
+  const as = (type: string) => updateField(draft, 'a', { type }).draft.fields[0]!.validation;
+  expect(as('textarea')).toEqual({ minLength: 20 });
+  expect(as('radio')).toBeUndefined();
+});

@@ -98,6 +98,24 @@ function withFittingOptions(field: FormField): FormField {
   return field.options ? without : field;
 }
 
+export const TEXT_TYPES = new Set(['text', 'textarea']);
+export const PREFILLED_TYPES = new Set(['text', 'textarea', 'number', 'date', 'datetime']);
+
+/** A question that becomes another type loses what no box shows any more: its answers would still be measured by it. */
+function settingsFor(
+  type: string,
+  { validation, prefill, unit, placeholder, ...kept }: FormField,
+): FormField {
+  const isText = TEXT_TYPES.has(type);
+  return {
+    ...kept,
+    ...(validation && isText && TEXT_TYPES.has(kept.type) && { validation }),
+    ...(prefill && PREFILLED_TYPES.has(type) && { prefill }),
+    ...(unit && type === 'number' && { unit }),
+    ...(placeholder && (isText || type === 'number') && { placeholder }),
+  };
+}
+
 const newKey = ({ sections }: FormDraft, title: string) =>
   freeCode(codeFrom(title), new Set(sections.map(({ key }) => key)));
 
@@ -169,8 +187,10 @@ export function updateField(
   } else if (!isLocked && patch.label !== undefined && followsLabel(code, before.label))
     next = freeCode(codeFrom(patch.label), taken);
 
+  const isOther = patch.type !== undefined && patch.type !== before.type;
+  const kept = isOther ? settingsFor(patch.type!, before) : before;
   const merged = Object.fromEntries(
-    Object.entries({ ...before, ...patch, code: next }).filter(([, value]) => value !== undefined),
+    Object.entries({ ...kept, ...patch, code: next }).filter(([, value]) => value !== undefined),
   ) as unknown as FormField;
   const field = patch.type === undefined ? merged : withFittingOptions(merged);
   let changed: FormDraft = {

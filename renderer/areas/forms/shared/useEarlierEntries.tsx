@@ -16,7 +16,8 @@ function earlierEntry(entry: CustomFormPatientEntry, form?: OpenForm): EarlierEn
     at: entry.submittedAt,
     by: entry.submittedByName,
     state: entryStatus.label(state),
-    version: entry.version,
+    // Of an unknown version, its total may be on another scale.
+    version: entry.version ?? -1,
     total: score?.total,
     band: score?.band,
     isOld: state === 'corrected' || state === 'entered_in_error',

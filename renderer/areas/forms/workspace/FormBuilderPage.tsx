@@ -74,7 +74,8 @@ function Builder({ view, onView }: { view: BuilderView; onView: (view: BuilderVi
       freePages(view.pages);
       void reload();
     }
-    onView({ is: 'editor', formId });
+    // Not every answer names what was made; the list has it.
+    onView(formId ? { is: 'editor', formId } : { is: 'list' });
   };
   return (
     <Suspense fallback={<p role="status">Loading…</p>}>

@@ -21,7 +21,12 @@ import { DischargeWarning } from '../editor/publish/Consequences';
 import { LibraryBrowser } from '../library/LibraryBrowser';
 import { FormRequestsQueue } from '../requests/FormRequestsQueue';
 import { customFormsService } from '../services/customFormsService';
-import { type CustomFormSummary, type FormBuilderMeta, pointLabel } from '../services/formBuilding';
+import {
+  type CustomFormSummary,
+  type FormBuilderMeta,
+  isReviewDue,
+  pointLabel,
+} from '../services/formBuilding';
 import type { LibraryTemplate } from '../services/formLibrary';
 import { ClosedDepartmentFormsPanel } from './ClosedDepartmentFormsPanel';
 import { CreateFormDialog } from './CreateFormDialog';
@@ -203,7 +208,7 @@ export function FormListView({ meta, onOpen, onReview, onMetaStale, onImport }: 
                     onClick: () => onReview(form.pendingApprovalId),
                   },
                   { label: 'Copy…', onClick: () => setCreating({ copied: form }) },
-                  form.reviewState !== '' && {
+                  isReviewDue(form) && {
                     label: 'Mark reviewed',
                     onClick: () => void review.run(form),
                   },
@@ -227,7 +232,12 @@ export function FormListView({ meta, onOpen, onReview, onMetaStale, onImport }: 
           </Loaded>
         )}
         {shown === 'library' && (
-          <LibraryBrowser q={search} onUse={template => setCreating({ template })} onOpen={onOpen} />
+          <LibraryBrowser
+            q={search}
+            onUse={template => setCreating({ template })}
+            onOpen={onOpen}
+            onAdopted={() => void forms.reload()}
+          />
         )}
         {shown === 'requests' && <FormRequestsQueue onOpenForm={onOpen} onCountChange={setWaiting} />}
       </PageCard>
@@ -241,6 +251,7 @@ export function FormListView({ meta, onOpen, onReview, onMetaStale, onImport }: 
           onCreated={formId => {
             setCreating(undefined);
             onMetaStale();
+            if (!formId) void forms.reload();
             onOpen(formId);
           }}
         />

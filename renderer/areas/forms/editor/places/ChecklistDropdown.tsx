@@ -16,10 +16,15 @@ interface ChecklistDropdownProps {
   onChange: (chosen: string[]) => void;
   /** What it means to choose none. */
   empty: ReactNode;
+  /** What something chosen is called that is offered no more; its value where this is left out. */
+  gone?: string;
 }
 
 /** Chooses any number of a few. */
-export function ChecklistDropdown({ label, options, chosen, onChange, empty }: ChecklistDropdownProps) {
+export function ChecklistDropdown(props: ChecklistDropdownProps) {
+  const { label, chosen, onChange, empty, gone } = props;
+  const lost = chosen.filter(value => !props.options.some(option => option.value === value));
+  const options = [...props.options, ...lost.map(value => ({ value, label: gone ?? value }))];
   const names = options.filter(({ value }) => chosen.includes(value)).map(option => option.label);
   return (
     <Popover position="top-start" shadow="md" withinPortal>
@@ -34,12 +39,11 @@ export function ChecklistDropdown({ label, options, chosen, onChange, empty }: C
       </Popover.Target>
       <Popover.Dropdown className="fe-checklist-options">
         {options.length === 0 && 'Nothing to choose.'}
-        {options.map(({ value, title, ...option }) => (
+        {options.map(({ value, ...option }) => (
           <Checkbox
             key={value}
             size="xs"
             {...option}
-            title={title}
             checked={chosen.includes(value)}
             onChange={() =>
               onChange(chosen.includes(value) ? chosen.filter(each => each !== value) : [...chosen, value])

@@ -68,10 +68,15 @@ function Departments({
     <ChecklistDropdown
       label={`Departments for place ${index + 1}`}
       empty={<AllDepartments />}
+      gone="A department that is gone"
       options={meta.departments.map(({ id, name, live }) => ({
         value: id,
         label: name,
-        ...(!live && { disabled: true, title: 'Switched off at your facility' }),
+        ...(!live && {
+          // The form can't be published before it is unticked.
+          disabled: !place.departmentIds?.includes(id),
+          title: 'Switched off at your facility',
+        }),
       }))}
       chosen={place.departmentIds ?? []}
       onChange={departmentIds => onChange(changePlacement(draft, index, { departmentIds }))}

@@ -60,6 +60,7 @@ export const LiveDraftPreview = memo(function LiveDraftPreview(props: LiveDraftP
   const [result, setResult] = useState<PreviewCheck>();
   const worked = useRef(NOTHING);
   const newest = useRef(draft);
+  const former = useRef<PreviewFacts & { whose: string }>(undefined);
   useEffect(() => {
     newest.current = draft;
   });
@@ -78,9 +79,12 @@ export const LiveDraftPreview = memo(function LiveDraftPreview(props: LiveDraftP
     load: async (): Promise<PreviewFacts & { whose: string }> => {
       const whose = patientId ?? sample;
       const body = { sample, ...(patientId && { patientId }), draft: newest.current };
-      // Without the patient's facts the form can still be looked at.
-      const facts = await api.previewRender(formId!, body).catch(() => ({ audience: [] }));
-      return { ...facts, whose };
+      // Without the patient's facts the form can still be looked at; what was known of them stays.
+      const facts = await api
+        .previewRender(formId!, body)
+        .catch(() => (former.current?.whose === whose ? former.current : { audience: [] }));
+      former.current = { ...facts, whose };
+      return former.current;
     },
   });
   const context = rendered.data?.context;

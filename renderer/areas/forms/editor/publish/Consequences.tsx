@@ -41,7 +41,8 @@ export function DischargeWarning({ formId, draft, live, meta }: DischargeWarning
   if (!settings.data.enforceRequiredForms)
     return (
       <p className="pr-note">
-        It is now required at {places}: whoever discharges a patient without it is warned. {who}
+        It is now required at {places}: whoever discharges a patient without it is warned, and departments
+        that block missing forms wait for it. {who}
       </p>
     );
   return (
@@ -54,6 +55,10 @@ export function DischargeWarning({ formId, draft, live, meta }: DischargeWarning
     </p>
   );
 }
+
+/** The next version brings a retired form back. */
+export const RetiredNote = ({ status }: { status: string }) =>
+  status === 'retired' && <p className="pr-note">This form is retired. Publishing makes it active again.</p>;
 
 /** Where a form appears, and for whom. */
 export function PlaceList({ draft, meta }: Pick<DischargeWarningProps, 'draft' | 'meta'>) {

@@ -20,7 +20,7 @@ import {
 import type { FormDraft } from '../../services/formPlaces';
 import { useCustomFormsApi } from '../../shared/customFormsApi';
 import { LiveDraftPreview } from '../preview/LiveDraftPreview';
-import { DischargeWarning, PlaceList } from './Consequences';
+import { DischargeWarning, PlaceList, RetiredNote } from './Consequences';
 import { FormChangeList } from './FormChangeList';
 import './publish-review.css';
 
@@ -89,9 +89,10 @@ export function PublishReviewDialog(props: PublishReviewDialogProps) {
     >
       <div className="pr-review">
         <div>
+          <RetiredNote status={form.status} />
           <DischargeWarning
             formId={formId}
-            live={form.currentVersion ? form.livePlacements : []}
+            live={form.status === 'active' ? form.livePlacements : []}
             {...{ draft, meta }}
           />
           {publishNeedsApproval && (

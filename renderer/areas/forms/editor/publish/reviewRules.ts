@@ -81,8 +81,10 @@ const isAwaited = ({ touchpoint, requirement, frequency, isActive, suspendedReas
 /** Whether one place awaits the form from nobody but those who have to fill it in already. */
 const isCovered = (place: FormPlacement, live: readonly FormPlacement[]) =>
   live.some(
-    ({ touchpoint, departmentIds = [], audience }) =>
+    ({ touchpoint, departmentIds = [], audience, frequency }) =>
       touchpoint === place.touchpoint &&
+      // Whoever filled it at an earlier stay lacks it at this one.
+      (frequency !== 'once_per_patient' || place.frequency === 'once_per_patient') &&
       (!audience || written(audience) === written(place.audience)) &&
       (departmentIds.length === 0 ||
         (place.departmentIds?.length && place.departmentIds.every(id => departmentIds.includes(id)))),

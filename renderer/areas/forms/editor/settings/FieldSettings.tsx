@@ -7,7 +7,7 @@ import type { LintIssue } from '../../services/draftCheck';
 import { codeProblem, typedCode } from '../../services/draftCodes';
 import type { FormBuilderMeta } from '../../services/formBuilding';
 import type { FieldValidation, FormAnswers, FormField } from '../../services/formDefinition';
-import { isChoiceField, scoresCounting } from '../../services/formDraft';
+import { isChoiceField, PREFILLED_TYPES, scoresCounting, TEXT_TYPES } from '../../services/formDraft';
 import type { FormDraft } from '../../services/formPlaces';
 import { isDisplayField, takesAnswer } from '../../services/formRules';
 import { IssueList } from '../IssueMarks';
@@ -36,8 +36,6 @@ const EDITABLE_FIELD_TYPES = [
   'signature',
   'attachment',
 ];
-const TEXTS = new Set(['text', 'textarea']);
-const PREFILLED = new Set(['text', 'textarea', 'number', 'date', 'datetime']);
 
 /** The limits with a change laid over them; none at all where nothing is limited any more. */
 export function withLimits(
@@ -218,10 +216,11 @@ export function FieldSettings(props: FieldSettingsProps) {
   const limit = (limits: Parameters<typeof withLimits>[1]) =>
     change({ validation: withLimits(field.validation, limits) });
   const isDisplay = isDisplayField(field);
-  const isText = TEXTS.has(type);
+  const isText = TEXT_TYPES.has(type);
   const isNumber = type === 'number';
   const scores = scoresCounting(draft, code);
-  const isPrefilled = PREFILLED.has(type) && meta.capabilities.prefill && meta.prefillSources.length > 0;
+  const isPrefilled =
+    PREFILLED_TYPES.has(type) && meta.capabilities.prefill && meta.prefillSources.length > 0;
   const question = {
     label: isDisplay ? 'Text' : 'Question',
     maxLength: 200,

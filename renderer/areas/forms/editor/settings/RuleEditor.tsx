@@ -215,6 +215,11 @@ export function RuleEditor({ field, draft, capabilities, onChange }: RuleEditorP
                 <IconX size={16} />
               </ActionIcon>
             </div>
+            {ANSWERED.includes(condition.operator) && (isNumeric(target) || target?.type === 'boolean') && (
+              <p className="fe-hint">
+                {isNumeric(target) ? '0 counts as not answered.' : '“No” counts as not answered.'}
+              </p>
+            )}
           </div>
         );
       })}
