@@ -31,6 +31,8 @@ export const NON_CLINICAL_ROLES: readonly string[] = [
 ];
 
 export const isNurseRole = (role: unknown): boolean => NURSE_ROLES.includes(asText(role));
+/** A "Charge Nurse" has a ward and beds too. */
+export const hasBeds = (role: unknown): boolean => /nurse/i.test(asText(role));
 export const hasLicence = (role: string): boolean => role !== '' && !NON_CLINICAL_ROLES.includes(role);
 
 export const STAFF_ROLE_OPTIONS = choices([

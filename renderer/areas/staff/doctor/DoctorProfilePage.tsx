@@ -1,4 +1,4 @@
-import { ActionIcon, Button } from '@mantine/core';
+import { ActionIcon, Button, Text } from '@mantine/core';
 import { IconArrowLeft, IconPencil, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
@@ -140,7 +140,7 @@ export function DoctorProfilePage({ user, onNavigate, onLogout, initialOptions }
     onGone: leave,
   });
 
-  const hours = { ...person, availability: week.data };
+  const hours = { ...person, availability: week.data ?? person.availability };
   // After midnight their usual hours speak of another day: who is at work is what the roster says.
   const row = presenceOf(presence.data, person);
   const isOnDuty = row ? isAtWork(row) : isOnDutyNow(undefined, hours);
@@ -234,21 +234,33 @@ export function DoctorProfilePage({ user, onNavigate, onLogout, initialOptions }
                   />
                 </div>
               </PageCard>
-              <PageCard title="Appointments" count={appointments.data?.length} flush>
+              <PageCard
+                title="Appointments"
+                count={appointments.data?.total ?? appointments.data?.rows.length}
+                flush
+              >
                 <Loaded
                   from={appointments}
                   failed="The appointments could not be loaded."
                   empty="No appointments"
+                  isEmpty={({ rows }) => rows.length === 0}
                 >
-                  {rows => (
-                    <DataTable
-                      label="Appointments"
-                      rows={rows}
-                      columns={columns}
-                      people
-                      pageSize={8}
-                      onOpen={setShown}
-                    />
+                  {({ rows, total = rows.length }) => (
+                    <>
+                      {total > rows.length && (
+                        <Text size="sm" c="dimmed" px="md" pt="xs">
+                          {`First ${rows.length} of ${total.toLocaleString('en')}`}
+                        </Text>
+                      )}
+                      <DataTable
+                        label="Appointments"
+                        rows={rows}
+                        columns={columns}
+                        people
+                        pageSize={8}
+                        onOpen={setShown}
+                      />
+                    </>
                   )}
                 </Loaded>
               </PageCard>

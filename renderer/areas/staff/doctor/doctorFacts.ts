@@ -3,8 +3,9 @@ import type { Appointment } from '#areas/frontdesk/services/appointment';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { encountersService } from '#areas/frontdesk/services/encountersService';
 import { readAllPages } from '#core/kit/allPages';
-import { type Fields, inside, isRecord, recordOf } from '#core/kit/answers';
+import { type Fields, inside, isRecord, type Page, recordOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
+import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { editorResult, editorWeek } from '../hours/editorWeek';
 import { type AssignedPatientRow, normalizeAssignedPatientRow } from '../services/assignedPatient';
 import type { StaffMember } from '../services/staffMember';
@@ -12,9 +13,9 @@ import { staffService } from '../services/staffService';
 import { normalizeAvailability, type WeeklyAvailability } from '../services/weeklyHours';
 import { type WeeklySlot, weeklySlotOf, weekWithSlot } from './slotRules';
 
-/** Appointments of one doctor, the nearest first. */
-export const loadAppointments = async (doctorId: string, signal?: AbortSignal): Promise<Appointment[]> =>
-  (await appointmentsService.getAllList({ providerId: doctorId, limit: 100 }, signal)).rows;
+/** The first hundred appointments of one doctor, and how many there are. */
+export const loadAppointments = (doctorId: string, signal?: AbortSignal): Promise<Page<Appointment>> =>
+  appointmentsService.getAllList({ providerId: doctorId, limit: 100 }, signal);
 
 /** Whom a doctor treats here now or has treated lately, each with their stay or visit. */
 export const loadPatients = async (doctorId: string, signal?: AbortSignal): Promise<AssignedPatientRow[]> => {
@@ -93,6 +94,9 @@ async function writeWeek(doctorId: string, availability: WeeklyAvailability): Pr
   await staffService.update(doctorId, { firstName, lastName, email, phone, availability });
 }
 
+const notSynced = (reason: string) =>
+  `Slot saved, but the shift roster didn’t sync: ${reason}. Please check it under Configure Availability.`;
+
 /** Saves a bookable time. Answers what could not be done besides, in a sentence: the time itself is saved by then. */
 export async function saveSlot(
   doctorId: string,
@@ -102,8 +106,13 @@ export async function saveSlot(
   // The week is written whole: what a colleague has changed since the page was opened stays.
   const week = await readWeek?.().catch(() => undefined);
   const body = slotBody(form);
-  if (former) await doctorsService.updateAvailabilitySlot(doctorId, former._id, body);
-  else await doctorsService.addWeeklySlot(doctorId, body);
+  const { waits } = await watchQueuedWrites(() =>
+    former
+      ? doctorsService.updateAvailabilitySlot(doctorId, former._id, body)
+      : doctorsService.addWeeklySlot(doctorId, body),
+  );
+  // A whole week that waited here would undo what colleagues change until it is sent.
+  if (waits) return notSynced('this device is offline');
   if (week === undefined)
     return 'Slot saved, but the shift roster could not sync because this doctor’s availability failed to load. Please update it under Configure Availability.';
   const { startTime, endTime } = form;
@@ -113,6 +122,6 @@ export async function saveSlot(
     return undefined;
   } catch (error) {
     const reason = error instanceof Error && error.message ? error.message : 'unknown error';
-    return `Slot saved, but the shift roster didn’t sync: ${reason}. Please check it under Configure Availability.`;
+    return notSynced(reason);
   }
 }

@@ -24,7 +24,7 @@ export function AddStaffForm({ prefill, places, onBack, onAdded }: AddStaffFormP
   const draft = useDraft<StaffForm, AddedStaff>({
     first: { ...NEW_STAFF, ...prefill },
     check: form => checkStaff(form, circumstances),
-    save: form => addStaff(form, password, places.departments.data ?? []),
+    save: form => addStaff(form, password, places.departments.data),
     failed: 'An error occurred. Please try again.',
     done: false,
     onDone: onAdded,

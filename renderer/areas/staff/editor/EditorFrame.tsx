@@ -24,20 +24,20 @@ function goTo(form: Element | null, name: string) {
   box?.focus({ preventScroll: true });
 }
 
+export function BackToStaff({ onClick }: { onClick: () => void }) {
+  return (
+    <ActionIcon variant="default" size="lg" aria-label="Back to the staff" onClick={onClick}>
+      <IconArrowLeft size={18} />
+    </ActionIcon>
+  );
+}
+
 /** The page of a form about a member of staff: its foot says what is missing, and stays in sight. */
 export function EditorFrame({ title, sub, draft, missing, submit, onBack, children }: EditorFrameProps) {
   const leave = () => draft.leave(onBack);
   return (
     <>
-      <PageHeader
-        title={title}
-        detail={sub}
-        back={
-          <ActionIcon variant="default" size="lg" aria-label="Back to the staff" onClick={leave}>
-            <IconArrowLeft size={18} />
-          </ActionIcon>
-        }
-      />
+      <PageHeader title={title} detail={sub} back={<BackToStaff onClick={leave} />} />
       <form className="sed" onSubmit={draft.submit} noValidate aria-label={title}>
         <div className="sed-fields" inert={draft.busy}>
           {children}

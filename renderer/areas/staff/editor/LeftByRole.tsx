@@ -2,11 +2,11 @@ import { Alert } from '@mantine/core';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { StaffMember } from '../services/staffMember';
 import { isDoctorRole, leftBehindText, loadLeftBehind } from '../services/workAtHand';
-import { isNurseRole } from '../vocabulary';
+import { hasBeds } from '../vocabulary';
 
 /** Only nurses have beds, and only doctors patients of their own. */
 export const losesWork = (before: string, role: string): boolean =>
-  (isNurseRole(before) && !isNurseRole(role)) || (isDoctorRole(before) && !isDoctorRole(role));
+  (hasBeds(before) && !hasBeds(role)) || (isDoctorRole(before) && !isDoctorRole(role));
 
 /** What goes with somebody's role, said before it is changed. */
 export function LeftByRole({ person }: { person: StaffMember }) {

@@ -19,6 +19,7 @@ import {
   NURSE_COMPETENCIES,
   NURSING_LEVELS,
   STAFF_SPECIALIZATIONS,
+  specializationLabel,
 } from '../vocabulary';
 import { PhotoField } from './PhotoField';
 import type { StaffForm } from './staffForm';
@@ -42,9 +43,9 @@ interface Choice {
 }
 
 /** A stored value stays a choice, also where the list does not know it. */
-const withStored = (choices: readonly Choice[], stored: string): Choice[] => [
+const withStored = (choices: readonly Choice[], stored: string, label = stored): Choice[] => [
   ...choices,
-  ...(stored && !choices.some(({ value }) => value === stored) ? [{ value: stored, label: stored }] : []),
+  ...(stored && !choices.some(({ value }) => value === stored) ? [{ value: stored, label }] : []),
 ];
 
 const GENDERS = [
@@ -211,7 +212,11 @@ function Licence({ draft }: { draft: StaffDraft }) {
             withAsterisk
             searchable
             placeholder="Choose"
-            data={withStored(STAFF_SPECIALIZATIONS, values.specialization)}
+            data={withStored(
+              STAFF_SPECIALIZATIONS,
+              values.specialization,
+              specializationLabel(values.specialization),
+            )}
             {...choiceOf(draft, 'specialization')}
           />
         )}

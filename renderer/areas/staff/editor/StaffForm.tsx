@@ -5,10 +5,11 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
+import { PageHeader } from '#ui/page/PageHeader';
 import { accountOf, type StaffMember } from '../services/staffMember';
 import { staffService } from '../services/staffService';
 import { isNurseRole, NURSING_LEVELS } from '../vocabulary';
-import { EditorFrame } from './EditorFrame';
+import { BackToStaff, EditorFrame } from './EditorFrame';
 import { LeftByRole, losesWork } from './LeftByRole';
 import { StaffFields } from './StaffFields';
 import { changeStaff } from './saveStaff';
@@ -32,6 +33,8 @@ interface StaffFormProps {
 interface Opened {
   person: StaffMember;
   form: StaffFormValues;
+  /** Nobody has decided yet what she sees: saving the form does. */
+  hasDefaultScope: boolean;
   hasDefaultActions: boolean;
   areRightsMissing: boolean;
 }
@@ -45,6 +48,7 @@ async function open(id: string, signal?: AbortSignal): Promise<Opened> {
     return {
       person,
       form: staffFormOf(person, rights),
+      hasDefaultScope: true,
       hasDefaultActions: true,
       areRightsMissing: !person.userId,
     };
@@ -68,6 +72,7 @@ async function open(id: string, signal?: AbortSignal): Promise<Opened> {
       },
       actions: actions.status === 'fulfilled' ? actions.value.actions : undefined,
     }),
+    hasDefaultScope: own?.isDefault === true,
     hasDefaultActions: actions.status === 'fulfilled' && actions.value.isDefault,
     areRightsMissing: !isScopeKnown || actions.status === 'rejected',
   };
@@ -79,9 +84,14 @@ export function StaffForm({ staff, onBack, onSaved }: StaffFormProps) {
   const places = useStaffPlaces();
   const opened = useLoaded({ choice: [id], load: signal => open(id, signal) });
   return (
-    <Loaded from={opened} failed="This record could not be loaded.">
-      {found => <OpenForm key={id} opened={found} places={places} onBack={onBack} onSaved={onSaved} />}
-    </Loaded>
+    <>
+      {!opened.data && (
+        <PageHeader title={`Edit ${staff.name || 'staff member'}`} back={<BackToStaff onClick={onBack} />} />
+      )}
+      <Loaded from={opened} failed="This record could not be loaded.">
+        {found => <OpenForm key={id} opened={found} places={places} onBack={onBack} onSaved={onSaved} />}
+      </Loaded>
+    </>
   );
 }
 
@@ -91,12 +101,12 @@ interface OpenFormProps extends Omit<StaffFormProps, 'staff'> {
 }
 
 function OpenForm({ opened, places, onBack, onSaved }: OpenFormProps) {
-  const { person, form: first, hasDefaultActions, areRightsMissing } = opened;
+  const { person, form: first, hasDefaultScope, hasDefaultActions, areRightsMissing } = opened;
   const circumstances = { facilityType: getFacilityType(), before: first };
   const draft = useDraft<StaffFormValues, string | undefined>({
     first,
     check: form => checkStaff(form, circumstances),
-    save: (form, before = first) => changeStaff(person, form, before, { hasDefaultActions }),
+    save: (form, before = first) => changeStaff(person, form, before, { hasDefaultScope, hasDefaultActions }),
     meanwhile: {
       read: async () => (await open(person._id)).form,
       onlyClashes: true,

@@ -10,6 +10,7 @@ import { changedStaffBody, newStaffBody } from '../services/staffPayload';
 import { staffService } from '../services/staffService';
 import { isNurseRole } from '../vocabulary';
 import type { StaffForm } from './staffForm';
+import { loadDepartments } from './useStaffPlaces';
 
 export interface NamedDepartment {
   id: string;
@@ -93,9 +94,16 @@ export function departmentsToRun(
 function followUps(
   form: StaffForm,
   { userId, recordId }: { userId: string; recordId: string },
-  departments: readonly NamedDepartment[],
+  departments: readonly NamedDepartment[] | undefined,
 ): FollowUp[] {
   const { photo, scope, actions } = form;
+  const appoint = ({ id }: NamedDepartment) =>
+    departmentWorkspaceService.appointAdmin(id, {
+      userId,
+      reason: 'Appointed when the staff member was added',
+    });
+  const runsSome =
+    form.role === 'Department Admin' && (form.department !== '' || form.adminDepartmentIds.length > 0);
   const steps: (FollowUp | false | null)[] = [
     photo && {
       id: 'photo',
@@ -103,18 +111,24 @@ function followUps(
       failed: reason => `Could not store the picture (${reason}).`,
       run: () => savePicture(photo, userId, recordId),
     },
-    ...departmentsToRun(form, departments).map(
-      ({ id, name }): FollowUp => ({
-        id: `run ${id}`,
-        done: `Runs ${name}.`,
-        failed: reason => `Could not appoint them to: ${name} (${reason}).`,
-        run: () =>
-          departmentWorkspaceService.appointAdmin(id, {
-            userId,
-            reason: 'Appointed when the staff member was added',
-          }),
+    ...departmentsToRun(form, departments ?? []).map(
+      (department): FollowUp => ({
+        id: `run ${department.id}`,
+        done: `Runs ${department.name}.`,
+        failed: reason => `Could not appoint them to: ${department.name} (${reason}).`,
+        run: () => appoint(department),
       }),
     ),
+    // The form was saved before the departments were known.
+    !departments &&
+      runsSome && {
+        id: 'run',
+        done: 'Runs their departments.',
+        failed: reason => `Could not appoint them to their departments (${reason}).`,
+        run: async () => {
+          for (const each of departmentsToRun(form, await loadDepartments())) await appoint(each);
+        },
+      },
     isNurseRole(form.role) &&
       scope && {
         id: 'scope',
@@ -139,7 +153,7 @@ function followUps(
 export async function addStaff(
   form: StaffForm,
   password: string,
-  departments: readonly NamedDepartment[],
+  departments: readonly NamedDepartment[] | undefined,
 ): Promise<AddedStaff> {
   const body = newStaffBody(form, password);
   const made = await createdPerson(await staffService.create(body), form.email);
@@ -178,13 +192,13 @@ export async function changeStaff(
   { _id, userId }: Changed,
   form: StaffForm,
   before: StaffForm,
-  { hasDefaultActions }: { hasDefaultActions: boolean },
+  { hasDefaultScope, hasDefaultActions }: { hasDefaultScope: boolean; hasDefaultActions: boolean },
 ): Promise<string | undefined> {
   const becomesNurse = isNurseRole(form.role) && !isNurseRole(before.role);
   const saveRights = async () => {
     if (!isNurseRole(form.role) || !userId) return;
-    if (form.scope && (becomesNurse || JSON.stringify(form.scope) !== JSON.stringify(before.scope)))
-      await saveScope(userId, form.scope);
+    const isNewScope = JSON.stringify(form.scope) !== JSON.stringify(before.scope);
+    if (form.scope && (becomesNurse || hasDefaultScope || isNewScope)) await saveScope(userId, form.scope);
     if (form.actions && (hasDefaultActions || nurseChartActionsDiffer(form.actions, before.actions)))
       await nurseActionsService.set(userId, form.actions);
   };

@@ -4,7 +4,7 @@ import { asText, idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 
-async function loadDepartments(signal: AbortSignal) {
+export async function loadDepartments(signal?: AbortSignal) {
   const rows = await departmentsService.getAll({ limit: 200 }, signal);
   return rows.map(row => ({ id: idOf(row), name: asText(row.name) })).filter(({ id, name }) => id && name);
 }

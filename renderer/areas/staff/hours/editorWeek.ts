@@ -66,7 +66,8 @@ function usualBlock({ startTime, endTime, timing }: StaffHours): AvailabilityBlo
 /** The week with which the editor opens: day by day where all seven are known, else from the usual hours. */
 export function editorWeek(hours: StaffHours): EditorWeek {
   const { availability = {}, workingDays } = hours;
-  const days = WEEK.map(day => availability[day]);
+  // Some records name their days "mon".
+  const days = WEEK.map(day => availability[day] ?? availability[day.slice(0, 3) as Weekday]);
   if (days.every(Boolean))
     return weekOf((day, index) => {
       const { enabled, blocks, shift = '', startTime, endTime } = days[index]!;

@@ -43,9 +43,15 @@ export function ApproveStaffRequestDialog({ request, onClose, onApproved }: Appr
       if (!isNamed && !chosen) throw new Error('Choose the staff member to assign.');
       await departmentWorkspaceService.approveStaffRequest(id, note.trim() || undefined, chosen?.userId);
     },
-    { done: false, failed: 'Could not approve the request.', onDone: () => onApproved(name ?? '') },
+    {
+      done: false,
+      failed: 'Could not approve the request.',
+      onDone: () => onApproved(isNamed ? targetName : (name ?? '')),
+    },
   );
   const who = role || 'staff';
+  const { requestedByName: by, reason } = request;
+  const asked = [by && `Asked for by ${by}`, reason].filter(Boolean).join(' · ');
   return (
     <Dialog
       title="Approve staff request"
@@ -65,6 +71,11 @@ export function ApproveStaffRequestDialog({ request, onClose, onApproved }: Appr
         </>
       )}
     >
+      {asked && (
+        <Text size="sm" c="dimmed" mb="sm">
+          {asked}
+        </Text>
+      )}
       {isNamed ? (
         <div className="sreq-person">
           <PersonAvatar name={targetName} />

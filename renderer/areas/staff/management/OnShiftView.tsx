@@ -109,7 +109,7 @@ function Cards({ presence, known, actions, isSelf, onDirectory }: CardsProps) {
       title="At work now"
       count={presence.data && here.length}
       tools={
-        here.length > CARDS && (
+        presence.data && (
           <Button variant="default" size="xs" onClick={() => onDirectory(here)}>
             {`Shift Directory (${here.length})`}
           </Button>

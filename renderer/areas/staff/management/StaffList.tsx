@@ -14,7 +14,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { OnShiftRow, Presence } from '../services/onShift';
 import { isAtWork } from '../services/onShift';
-import type { StaffMember } from '../services/staffMember';
+import { isWaiting, type StaffMember } from '../services/staffMember';
 import { resolveDayShift, todayDayKey } from '../services/weeklyHours';
 import { PresenceTag } from '../shared/OnShiftCard';
 import {
@@ -236,7 +236,7 @@ export function StaffList(props: StaffListProps) {
               openKey={openId}
               critical={({ licence }) => licence?.expired === true}
               actions={({ person }) => [
-                { label: 'Message', onClick: () => actions.message(person) },
+                !isWaiting(person) && { label: 'Message', onClick: () => actions.message(person) },
                 { label: 'Assign Task', onClick: () => actions.assignTask(person) },
                 actions.edit && { label: 'Edit', onClick: () => actions.edit?.(person) },
                 actions.remove &&

@@ -27,7 +27,7 @@ import { OnShiftView } from './OnShiftView';
 import { requestFigures } from './requestRules';
 import { StaffList } from './StaffList';
 import { licenceEntries } from './staffGroups';
-import { useStaff } from './useStaff';
+import { LISTED, useStaff } from './useStaff';
 import { useStaffRights } from './useStaffRights';
 import './staff-management.css';
 
@@ -94,9 +94,10 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the options are read when the page opens
   useEffect(() => {
     const person = given(initialOptions);
-    const { view: asked, departmentFilter, role = '', department = '' } = initialOptions ?? {};
+    const { view: asked, departmentFilter, role = '', department = '', departmentId } = initialOptions ?? {};
     if (departmentFilter) onNavigate('allStaff', { department: departmentFilter });
-    if (asked === 'add') steps.addAs({ role, department });
+    if (asked === 'add')
+      steps.addAs({ role, department, adminDepartmentIds: departmentId ? [departmentId] : [] });
     if (!person) return;
     if (asked === 'edit') actions.edit?.(person);
     if (asked === 'delete' && !rights.isSelf(person)) actions.remove?.(person);
@@ -173,6 +174,14 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
             {shown === 'staff' && (
               <>
                 <LicenseExpiryAlert entries={licences} onOpen={actions.open} />
+                {staff.isMissingLicences && (
+                  <p className="smg-note" role="alert">
+                    {`Licences of the first ${LISTED} only: those of the others could not be loaded. `}
+                    <Button size="compact-xs" variant="default" onClick={() => void staff.all.reload()}>
+                      Try again
+                    </Button>
+                  </p>
+                )}
                 <StaffList
                   staff={staff}
                   text={text}

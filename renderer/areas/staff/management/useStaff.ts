@@ -49,11 +49,14 @@ export function useStaff() {
     when: isPart,
     load: signal => staffService.getAllPaginated({}, signal),
     every: TEN_MINUTES,
+    changes: ['staff'],
     remember: 'staff.licences',
   });
   const everybody = (isPart && all.data) || people.data?.rows;
+  /** Nobody may take the licences of the first hundred for those of everybody. */
+  const isMissingLicences = isPart && !all.data && Boolean(all.error);
   const presence = usePresence(people.data?.rows);
-  return { people, stats, total, isPart, everybody, presence };
+  return { people, stats, total, isPart, all, isMissingLicences, everybody, presence };
 }
 
 const textOf = (person: StaffMember) =>

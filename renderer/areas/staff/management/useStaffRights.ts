@@ -1,5 +1,5 @@
 import { usePermissions } from '#core/access/accessHooks';
-import { normalizeUserRoles } from '#core/kit/roles';
+import { FACILITY_ADMINS, holdsRole, normalizeUserRoles } from '#core/kit/roles';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { isSamePerson } from '../services/staffService';
 
@@ -11,7 +11,7 @@ export function useStaffRights(user: StoredSessionUser) {
   return {
     isOnlyDesk,
     /** Answers what departments ask for. */
-    isAdmin: roles.some(role => ['admin', 'super admin'].includes(role)),
+    isAdmin: holdsRole(user, FACILITY_ADMINS),
     canAdd: !isOnlyDesk && has('staff', 'create'),
     canChange: !isOnlyDesk && has('staff', 'update'),
     /** Nobody removes themselves. */

@@ -11,7 +11,7 @@ import { useBedStaffingAbilities } from '../services/rosterAbilities';
 import type { StaffMember } from '../services/staffMember';
 import { loadCover } from '../services/workAtHand';
 import { PatientLoad, PresenceTag } from '../shared/OnShiftCard';
-import { isNurseRole } from '../vocabulary';
+import { hasBeds } from '../vocabulary';
 import { EndShiftDialog } from './EndShiftDialog';
 
 const ShiftAssignmentForm = lazyDialog(() =>
@@ -46,7 +46,7 @@ export function AtWorkSection({ person, presence }: AtWorkSectionProps) {
         <p>{[row?.department || person.department, hours?.join(' – ')].filter(Boolean).join(' · ') || '—'}</p>
       )}
       {row && isAtWork(row) && !isByHours && row.patientCapacity !== undefined && <PatientLoad row={row} />}
-      {isNurseRole(person.role) && <Cover person={person} />}
+      {hasBeds(person.role) && <Cover person={person} />}
     </section>
   );
 }

@@ -37,7 +37,10 @@ export function NurseReachPanel({ userId, nurseName }: { userId: string; nurseNa
   const count = (of: string) => entries?.filter(each => each.kind === of).length;
   return (
     <section>
-      <h3>Patients reached outside her list{entries && ` · ${entries.length}`}</h3>
+      <h3>
+        Patients reached outside her list
+        {entries && ` · ${entries.length}${reaches.data?.isPart ? ` among the latest ${READ}` : ''}`}
+      </h3>
       <p>
         {`${nurseName || 'This nurse'} can reach any patient in the hospital by taking over their care or with emergency access. Every one is recorded here.`}
       </p>

@@ -6,7 +6,7 @@ import { FactList } from '#ui/page/FactList';
 import { SidePanel } from '#ui/page/SidePanel';
 import { licenceOf } from '../management/staffGroups';
 import type { Presence } from '../services/onShift';
-import { accountOf, type StaffMember } from '../services/staffMember';
+import { accountOf, isWaiting, type StaffMember } from '../services/staffMember';
 import { staffService } from '../services/staffService';
 import { isNurseRole } from '../vocabulary';
 import { AtWorkSection } from './AtWorkSection';
@@ -52,7 +52,7 @@ export function StaffPanel(props: StaffPanelProps) {
       onClose={onClose}
       foot={
         <>
-          {onMessage && <Button onClick={() => onMessage(person)}>Message</Button>}
+          {onMessage && !isWaiting(person) && <Button onClick={() => onMessage(person)}>Message</Button>}
           {onAssignTask && (
             <Button variant="default" onClick={() => onAssignTask(person)}>
               Assign Task

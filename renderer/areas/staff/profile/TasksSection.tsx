@@ -35,6 +35,7 @@ export function TasksSection({ person }: { person: StaffMember }) {
                 title={task.title}
                 detail={[
                   TASK_STATUSES.label(task.status),
+                  task.status === 'declined' && task.declineReason,
                   task.patientName,
                   formatDateTime(task.dueAt as string | undefined, 'short', ''),
                 ]

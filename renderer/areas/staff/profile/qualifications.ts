@@ -66,6 +66,8 @@ export async function addCompetency(
   const competencyId = made._id || (await rosterService.getCompetencies()).find(isIt)?._id;
   if (!competencyId)
     throw new Error('The competency could not be found after it was made. Please try again.');
-  if (held.some(each => each.competencyId === competencyId)) return;
+  // Granted again, it is renewed.
+  if (!expiresAt && held.some(each => each.competencyId === competencyId))
+    throw new Error('They have this competency already. To renew it, enter until when they are certified.');
   await rosterService.grantCompetency(staffId, { competencyId, ...(expiresAt && { expiresAt }) });
 }

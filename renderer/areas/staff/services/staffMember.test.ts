@@ -27,3 +27,9 @@ test('a department comes as a word or a record, and the account goes before the 
     expect(each).toMatchObject({ department: 'Surgery', departmentId: 'd1' });
   expect([word!, record!].map(accountOf)).toEqual(['s1', 'u1']);
 });
+
+test('a list is read under the names that servers give it', () => {
+  const rows = [{ _id: 's1' }];
+  for (const answer of [rows, { data: { staff: rows } }, { data: { users: rows } }])
+    expect(staffMemberOf.list(answer)).toMatchObject(rows);
+});

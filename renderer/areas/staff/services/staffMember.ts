@@ -101,6 +101,7 @@ export const staffMemberOf = recordReader(
     isActive: person =>
       person.isActive !== false && person.isDeleted !== true && status(person).toLowerCase() !== 'inactive',
   },
+  'staff',
   'members',
   'users',
 );
@@ -109,6 +110,10 @@ export type StaffMember = RecordBy<typeof staffMemberOf>;
 /** By whichever of their roles: "Senior Nurse" is a nurse too. */
 export const hasRole = ({ roles }: StaffMember, role: string): boolean =>
   roles.some(each => normalizeRoleName(each).includes(role));
+
+/** Was added on this device and has no account yet, so that nobody can write to them. */
+export const isWaiting = (person: StaffMember): boolean =>
+  (person as { _isLocal?: boolean })._isLocal === true;
 
 /** How records name this person; where the directory knows no account, by the staff record. */
 export const accountOf = ({ userId, _id }: StaffMember): string => userId || _id;

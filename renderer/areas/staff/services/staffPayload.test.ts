@@ -60,6 +60,7 @@ test('a change sends only what was changed', () => {
   expect(changedStaffBody({ ...doctor, phone: '+675 1' }, doctor)).toEqual({ phone: '+675 1' });
   expect(changedStaffBody({ ...doctor, consultationFee: 150 }, doctor)).toEqual({ consultationFee: 150 });
   expect(changedStaffBody(doctor, { ...doctor, consultationFee: 60 })).toEqual({ consultationFee: null });
+  expect(changedStaffBody(FORM, { ...FORM, skills: ['acls'] })).toEqual({ skills: [] });
 });
 
 test('somebody new gets an account, and a fee only where one was entered', () => {

@@ -100,7 +100,8 @@ export function newStaffBody(form: StaffFormValues, password: string): Fields {
  */
 export function changedStaffBody(form: StaffFormValues, before: StaffFormValues): Fields {
   const former = buildStaffPayload(before);
-  const next = Object.entries(buildStaffPayload(form));
+  const isUntrained = before.skills.length > 0 && form.skills.length === 0;
+  const next = Object.entries({ ...buildStaffPayload(form), ...(isUntrained && { skills: [] }) });
   return Object.fromEntries(
     next.filter(([name, value]) => JSON.stringify(value) !== JSON.stringify(former[name])),
   );

@@ -33,6 +33,10 @@ async function getAllPaginated(query: ReadQuery = {}, signal?: AbortSignal): Pro
   return rows.map(person => staffMemberOf(person));
 }
 
+/** Twenty people or one role must not take the place of all whom this device knows. */
+const isSmallPart = ({ page = 1, limit = 100, ...filters }: ReadQuery): boolean =>
+  Number(page) > 1 || Number(limit) < 100 || Object.values(filters).some(Boolean);
+
 /** The facility's staff: directory, records, hours, leave and tasks. */
 export const staffService = {
   create: (body: object): Promise<unknown> => apiClient.post('/staff', body, { collection }),
@@ -46,7 +50,9 @@ export const staffService = {
     staffMemberOf.list(await readAsSent('/staff/all-staff', query, signal)),
   /** One page with how many there are, and with those who were added here and wait to be sent. */
   getPage: async (query: ReadQuery, signal?: AbortSignal): Promise<Page<StaffMember>> =>
-    staffMemberOf.page(await readOfFacility('/staff/all-staff', query, { collection, signal })),
+    staffMemberOf.page(
+      await readOfFacility('/staff/all-staff', query, { collection, signal, isPart: isSmallPart(query) }),
+    ),
   getAllPaginated,
   getAllPaginatedForNurseDashboard: getAllPaginated,
   getStats: list('/staff/stats'),

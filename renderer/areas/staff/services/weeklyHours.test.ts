@@ -43,6 +43,12 @@ test.each([
     { shifts: [{ dayOfWeek: 1, shift: 'night', startTime: '20:00', endTime: '06:00' }] },
     'night',
   ],
+  [
+    'rows of the week, of somebody whose record has none',
+    { shifts: [{ dayOfWeek: 1, shift: 'night', startTime: '20:00', endTime: '06:00' }] },
+    { shifts: [] },
+    'night',
+  ],
   ['the word alone', { week: { monday: 'off' } }, { workingDays: weekdays }, 'off'],
   ['an older record', {}, { availability: { monday: { enabled: true, shift: 'evening' } } }, 'evening'],
   ['nothing known', {}, {}, 'morning'],

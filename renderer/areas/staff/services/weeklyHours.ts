@@ -1,5 +1,5 @@
 import { serverNow } from '#core/http/serverTime';
-import { asText, type Fields, isRecord } from '#core/kit/answers';
+import { asText, type Fields, isRecord, listOf } from '#core/kit/answers';
 import type { ShiftCode } from '../vocabulary';
 
 export const WEEK = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday'] as const;
@@ -158,7 +158,9 @@ export function resolveDayShift(
       ...(isRecord(worked.leave) && { leave: worked.leave }),
     };
   const usual = dayIn(staff?.availability, key) ?? dayIn(entry?.availability, key);
-  const rows = listIn(worked) ?? listIn(usual) ?? rowsOf(staff?.shifts ?? entry?.shifts, key, index);
+  // A record that was read has a list of shifts, also where the server sent none with it.
+  const shifts = listOf(staff?.shifts).length > 0 ? staff?.shifts : entry?.shifts;
+  const rows = listIn(worked) ?? listIn(usual) ?? rowsOf(shifts, key, index);
   if (rows) {
     const blocks = fromRecords(rows);
     if (blocks.length === 0) return OFF;

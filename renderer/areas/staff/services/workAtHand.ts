@@ -12,7 +12,7 @@ import { serverNow } from '#core/http/serverTime';
 import { readAllPages } from '#core/kit/allPages';
 import { asText, type Fields, idOf, inside, listOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
-import { isNurseRole } from '../vocabulary';
+import { hasBeds } from '../vocabulary';
 import { accountOf, type StaffMember } from './staffMember';
 import { isSamePerson, staffService } from './staffService';
 
@@ -105,14 +105,14 @@ export async function loadLeftBehind(person: StaffMember, signal?: AbortSignal):
   const [patients, appointments, cover, tasks, shifts] = await Promise.all([
     isDoctor ? known(loadCaredFor(person, signal)) : [],
     isDoctor ? known(loadBooked(person, signal)) : 0,
-    isNurseRole(person.role) ? known(loadCover(person, signal)) : undefined,
+    hasBeds(person.role) ? known(loadCover(person, signal)) : undefined,
     known(loadTasks(person, signal).then(openTasks)),
     known(staffService.getShiftsForStaff(person._id, signal)),
   ]);
   return {
     patients,
     appointments,
-    beds: isNurseRole(person.role) ? cover?.bedIds.length : 0,
+    beds: hasBeds(person.role) ? cover?.bedIds.length : 0,
     tasks: tasks?.length,
     shifts:
       shifts === undefined

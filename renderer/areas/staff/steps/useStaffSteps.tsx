@@ -19,6 +19,8 @@ const NewTaskDialog = lazyDialog(() =>
 interface Prefill {
   role: string;
   department: string;
+  /** Of somebody who is to run departments: which. */
+  adminDepartmentIds: string[];
 }
 type Form = { kind: 'add'; prefill?: Prefill } | { kind: 'edit'; person: StaffMember };
 
