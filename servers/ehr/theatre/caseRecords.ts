@@ -210,9 +210,12 @@ function finalize(call: Call<'charge'>): Row {
       Number(item.unitCost),
       Number(item.quantity),
     );
-  return chargesOf(call).update(charge._id, {
-    ...{ status: 'finalized', finalizedAt: new Date().toISOString(), finalizedByName: nameOf(call) },
-  });
+  const finalized = {
+    status: 'finalized',
+    finalizedAt: new Date().toISOString(),
+    finalizedByName: nameOf(call),
+  };
+  return announced(call, chargesOf(call).update(charge._id, finalized));
 }
 
 export default routes(ehr => {
@@ -266,16 +269,18 @@ export default routes(ehr => {
     at.implant,
     call => {
       const { _id, id, bookingId, patientId, facilityId, ...changes } = call.body;
-      return call
-        .table('theatre-implants')
-        .update(inHere(call, 'theatre-implants', call.params.implant)._id, changes);
+      const implant = inHere(call, 'theatre-implants', call.params.implant);
+      return announced(call, call.table('theatre-implants').update(implant._id, changes));
     },
     feature,
   );
   ehr.delete(
     at.implant,
-    call =>
-      void call.table('theatre-implants').remove(inHere(call, 'theatre-implants', call.params.implant)._id),
+    call => {
+      const implant = inHere(call, 'theatre-implants', call.params.implant);
+      call.table('theatre-implants').remove(implant._id);
+      announced(call, implant);
+    },
     feature,
   );
 
@@ -300,9 +305,8 @@ export default routes(ehr => {
       const [record] = ofBooking(call, 'theatre-anaesthesia', bookingHere(call, call.params.id)._id);
       if (!record) refuse(404, 'There is no anaesthesia record yet');
       const { _id, id, bookingId, ...changes } = call.body;
-      return call
-        .table('theatre-anaesthesia')
-        .update(record._id, { ...changes, updatedByName: nameOf(call) });
+      const fields = { ...changes, updatedByName: nameOf(call) };
+      return announced(call, call.table('theatre-anaesthesia').update(record._id, fields));
     },
     feature,
   );
@@ -450,7 +454,8 @@ export default routes(ehr => {
         (sum, item) => sum + cents(Number(item.quantity) * Number(item.unitCost)),
         cents(charge.tariffAmount),
       );
-      return chargesOf(call).update(charge._id, { costItems: items, totalAmount: money(total) });
+      const fields = { costItems: items, totalAmount: money(total) };
+      return announced(call, chargesOf(call).update(charge._id, fields));
     },
     feature,
   );

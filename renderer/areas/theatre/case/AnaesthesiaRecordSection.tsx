@@ -87,7 +87,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
       const now = record ?? (await read().catch(() => null));
       if (!now)
         return operatingTheatresService.createAnaesthesiaRecord(bookingId, {
-          ...textsOf(form),
+          ...Object.fromEntries(Object.entries(textsOf(form)).filter(([, value]) => value)),
           agents: after,
           theatreBookingId: bookingId,
         });
@@ -235,22 +235,25 @@ export function AnaesthesiaRecordSection({ bookingId, booking, canManage }: Anae
           : undefined
       }
     >
-      {known => (
-        <>
-          <SyncPendingBadge item={known} />
-          <FactList
-            facts={[
-              ['Technique', ANAESTHESIA_TECHNIQUES.label(known.technique) || '---'],
-              ['ASA Grade', known.asaGrade || '---'],
-              ['Pre-Op Assessment', known.preOpAssessment, true],
-              ['Notes', known.notes, true],
-            ]}
-          />
-          {known.agents.some(({ drug, dose, route }) => drug || dose || route) && (
-            <AgentStrip agents={known.agents} booking={booking} />
-          )}
-        </>
-      )}
+      {known => {
+        const agents = known.agents
+          .filter(({ drug, dose, route }) => drug || dose || route)
+          .map(agent => ({ ...agent, drug: agent.drug || '(unnamed)' }));
+        return (
+          <>
+            <SyncPendingBadge item={known} />
+            <FactList
+              facts={[
+                ['Technique', ANAESTHESIA_TECHNIQUES.label(known.technique) || '---'],
+                ['ASA Grade', known.asaGrade || '---'],
+                ['Pre-Op Assessment', known.preOpAssessment, true],
+                ['Notes', known.notes, true],
+              ]}
+            />
+            {agents.length > 0 && <AgentStrip agents={agents} booking={booking} />}
+          </>
+        );
+      }}
     </RecordSection>
   );
 }

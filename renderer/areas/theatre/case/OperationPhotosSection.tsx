@@ -61,7 +61,13 @@ export function OperationPhotosSection({ bookingId, canManage }: { bookingId: st
       onDone: () => setCaption(''),
     },
   );
-  const remove = useAction((key: string) => operatingTheatresService.removePhoto(bookingId, key), {
+  /** Where the deletion waits, the photo stays in the list until it is sent. */
+  const [removed, setRemoved] = useState<readonly string[]>([]);
+  const removePhoto = async (key: string) => {
+    await operatingTheatresService.removePhoto(bookingId, key);
+    setRemoved(known => [...known, key]);
+  };
+  const remove = useAction(removePhoto, {
     done: 'Photo removed',
     failed: 'Failed to remove photo',
     reload: photos,
@@ -81,7 +87,7 @@ export function OperationPhotosSection({ bookingId, canManage }: { bookingId: st
     if (yes) void remove.run(photo.id);
   };
   const addressOf = (key: string) =>
-    addresses.data ? (addresses.data[key] ?? null) : addresses.error ? null : undefined;
+    addresses.data?.[key] ?? (addresses.error || (addresses.data && !addresses.former) ? null : undefined);
   return (
     <PageCard title="Operation photos" count={photos.data?.length}>
       <ActionError of={add} />
@@ -106,6 +112,11 @@ export function OperationPhotosSection({ bookingId, canManage }: { bookingId: st
               address: addressOf(photo.key),
               caption: photo.caption,
               detail: whoAndWhen(photo),
+              waiting: removed.includes(photo.key)
+                ? 'Its deletion waits on this device'
+                : photo.isWaiting
+                  ? 'Waits on this device'
+                  : undefined,
             }))}
             onAdd={canManage ? files => void add.run(files) : undefined}
             addBlocked={add.busy ? 'Uploading…' : undefined}

@@ -3,6 +3,7 @@ import { useMemo } from 'react';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { FactList } from '#ui/page/FactList';
 import { EntryLog } from '#ui/record/EntryLog';
 import { InlineForm } from '#ui/record/InlineForm';
@@ -126,21 +127,24 @@ export function OperativeNotesSection({ bookingId, booking, canManage }: Operati
       form={canManage ? close => <NoteForm booking={booking} onClose={close} /> : undefined}
     >
       {note => (
-        <FactList
-          facts={[
-            ['Procedure Planned', note.procedurePlanned],
-            ['Procedure Performed', note.procedurePerformed || '---'],
-            ['Laterality', LATERALITY_OPTIONS.label(note.laterality)],
-            [
-              'Estimated Blood Loss',
-              note.estimatedBloodLoss === undefined ? '---' : `${note.estimatedBloodLoss} ml`,
-            ],
-            ['Findings', note.findings || '---', true],
-            ['Complications', note.complications.join(', '), true],
-            ['Specimens', note.specimensTaken.join(', ')],
-            ['Drain Details', note.drainDetails],
-          ]}
-        />
+        <>
+          <SyncPendingBadge item={note} />
+          <FactList
+            facts={[
+              ['Procedure Planned', note.procedurePlanned],
+              ['Procedure Performed', note.procedurePerformed || '---'],
+              ['Laterality', LATERALITY_OPTIONS.label(note.laterality)],
+              [
+                'Estimated Blood Loss',
+                note.estimatedBloodLoss === undefined ? '---' : `${note.estimatedBloodLoss} ml`,
+              ],
+              ['Findings', note.findings || '---', true],
+              ['Complications', note.complications.join(', '), true],
+              ['Specimens', note.specimensTaken.join(', ')],
+              ['Drain Details', note.drainDetails],
+            ]}
+          />
+        </>
       )}
     </EntryLog>
   );

@@ -67,7 +67,7 @@ const move = (label: string, status: 'completed' | 'cancelled') =>
     warn: order =>
       `“${order.description}” is then marked as ${status}. This can’t be taken back; a new order can be added.`,
     keep: 'Go Back',
-    when: order => order.status === 'pending',
+    when: order => !['completed', 'complete', 'cancelled'].includes(order.status),
     send: order => operatingTheatresService.updatePostOpOrderStatus(order._id, status),
     done: `Order marked ${status}`,
     failed: 'Failed to update order',

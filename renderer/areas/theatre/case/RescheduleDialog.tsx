@@ -37,7 +37,10 @@ export function RescheduleDialog({ booking, onDone, onClose }: RescheduleDialogP
         durationMinutes: Math.trunc(Number(form.duration)),
       };
       const moved = await operatingTheatresService.rescheduleBooking(booking._id, body, booking);
-      if (booking.status !== 'postponed' || moved.status === 'scheduled') return;
+      if (booking.status !== 'postponed') return;
+      // An answer may hold no booking: the move may have put it back on the list all the same.
+      const now = moved.status ? moved : await operatingTheatresService.getBookingById(booking._id);
+      if (now.status === 'scheduled') return;
       await operatingTheatresService.updateBookingStatus(booking._id, { status: 'scheduled' });
     },
     done: 'Booking rescheduled.',

@@ -1,6 +1,7 @@
 import type { Patient } from '#areas/patients/services/patient';
+import { ageText } from '#core/display/ages';
 import { formatClock } from '#core/display/dates';
-import { ageOf, dateOnly, formatDay } from '#core/kit/dates';
+import { dateOnly, formatDay } from '#core/kit/dates';
 import { hasContent } from '../case/operativeNotes';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type {
@@ -15,7 +16,13 @@ import type {
   SurgicalCount,
 } from '../services/theatreRecords';
 import { judgedCounts, openCounts } from '../shared/caseRules';
-import { ANAESTHESIA_TECHNIQUES, COUNT_PHASES, COUNT_TYPES, POST_OP_ORDER_TYPES } from '../vocabulary';
+import {
+  ANAESTHESIA_TECHNIQUES,
+  COUNT_PHASES,
+  COUNT_TYPES,
+  POST_OP_ORDER_TYPES,
+  RECOVERY_DESTINATIONS,
+} from '../vocabulary';
 
 /** The fields of an operative report, each a text, in the order in which they are read. */
 const REPORT_FIELDS = [
@@ -114,13 +121,12 @@ export function draftReport(sources: ReportSources): OperativeReportFields {
   const notes = (sources.notes ?? []).filter(hasContent);
   const begun = booking.actualStartTime || booking.scheduledStart;
   const birth = dateOnly(patient?.dateOfBirth);
-  const age = birth ? ageOf(birth) : undefined;
   const bloodLoss = Math.max(0, ...notes.map(note => note.estimatedBloodLoss ?? 0));
   const performed = distinct(notes.map(note => note.procedurePerformed));
   return {
     patientName: booking.patientNameSnapshot || patient?.name || '',
     dob: birth ? formatDay(birth, 'short') : '',
-    age: age === undefined ? '' : String(age),
+    age: birth ? ageText(birth) : '',
     sex: patient?.gender ?? '',
     mrn: patient?.mrn || patient?.veltoId || booking.patientId,
     primarySurgeon: booking.surgeonNameSnapshot,
@@ -160,7 +166,7 @@ export function draftReport(sources: ReportSources): OperativeReportFields {
     fluids: '',
     complications: distinct(notes.flatMap(note => note.complications)).join(', '),
     counts: countsText(sources.counts),
-    disposition: humanised((recovery?.postOpDestination ?? '').toLowerCase()),
+    disposition: RECOVERY_DESTINATIONS.label(recovery?.postOpDestination),
     // What was called off is no plan.
     postOpPlan: (sources.orders ?? [])
       .filter(order => order.status !== 'cancelled')

@@ -163,6 +163,22 @@ test('a team that waits here is joined with whom a colleague has added meanwhile
   expect((await theatres.getBookingById(_id)).nursingStaff).toEqual([ben, ana]);
 });
 
+test('a specimen never goes back, and a photo that waits is among the others', async () => {
+  const { _id } = await book();
+  await theatres.recordSpecimen(_id, { specimenType: 'Sac' });
+  const [specimen] = await theatres.getSpecimensByBooking(_id);
+  const mark = (status: string) => theatres.updateSpecimenStatus(specimen!._id, status);
+  await mark('dispatched');
+  await mark('received');
+  expect(await codeOfFailure(mark('dispatched'))).toBe('ALREADY_DECIDED');
+
+  expect(await theatres.getPhotos(_id)).toEqual([]);
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await theatres.addPhoto(_id, { key: 'sac.jpg' });
+  expect(await theatres.getPhotos(_id)).toMatchObject([{ key: 'sac.jpg', isWaiting: true }]);
+  await world.heal();
+});
+
 test('whoever may only ask for a theatre is refused one, and a request is decided on once', async () => {
   await as('nurse');
   expect(await codeOfFailure(book())).toBe('NO_RIGHT');

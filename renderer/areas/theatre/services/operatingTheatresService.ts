@@ -468,7 +468,11 @@ export const operatingTheatresService = {
   // Photos and report
   getPhotos: async (id: string, signal?: AbortSignal): Promise<OperationPhoto[]> => {
     const answer = await apiClient.get(fillPath(at.photos, id), undefined, { _noMerge: true, signal });
-    return photosIn(answer) ?? photosIn(expectRecord<Fields>(answer).photos) ?? [];
+    const photos = photosIn(answer) ?? photosIn(expectRecord<Fields>(answer).photos) ?? [];
+    const known = new Set(photos.map(({ key }) => key));
+    const waiting = (await waitingParts(id, PARTS.photos)).rows.map(operationPhotoOf);
+    const added = waiting.filter(({ key }) => !known.has(key));
+    return [...photos, ...added.map(photo => ({ ...photo, isWaiting: true }))];
   },
   /** The whole new list, where the server tells it: what only waits here does not. */
   addPhoto: async (id: string, body: object): Promise<OperationPhoto[] | undefined> =>

@@ -308,6 +308,8 @@ export interface OperationPhoto {
   caption: string;
   uploadedByName: string;
   uploadedAt: string;
+  /** Its entry is still on this device. */
+  isWaiting?: boolean;
 }
 
 export const operationPhotoOf = (photo: Fields): OperationPhoto => ({
