@@ -72,7 +72,12 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
         tools={
           canManage && (
             <StatusActions
-              of={{ booking, checklist: state.checklist.data, counts: state.counts.data }}
+              of={{
+                booking,
+                checklist: state.checklist.data,
+                counts: state.counts.data,
+                isLoading: state.checklist.loading || state.counts.loading,
+              }}
               actions={caseActions(booking, machine, onChanged)}
               about={`${booking.patientNameSnapshot} · ${booking.procedureNameSnapshot}`}
               onDone={onChanged}

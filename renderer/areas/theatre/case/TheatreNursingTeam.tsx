@@ -165,7 +165,10 @@ function Candidates({ bookingId, onAdded, onClose, onRefused }: CandidatesProps)
           done="Added to the team"
           onConfirm={async reason => {
             const staffId = personKey(overriding);
-            await rosterService.assignCaseStaff(bookingId, { staffId, role, override: true, reason });
+            const body = { staffId, role, override: true, reason };
+            await rosterService.assignCaseStaff(bookingId, body).catch(error => {
+              throw error instanceof ApiError && error.data?.reasons ? new Error(refusalText(error)) : error;
+            });
             onAdded();
           }}
           onClose={() => setOverriding(undefined)}

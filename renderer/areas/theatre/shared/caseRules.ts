@@ -134,6 +134,8 @@ export interface CaseFacts {
   /** Undefined where they could not be loaded. */
   checklist?: readonly ChecklistPhaseRecord[];
   counts?: readonly SurgicalCount[];
+  /** They are on their way. */
+  isLoading?: boolean;
 }
 
 const openPhases = (checklist: readonly ChecklistPhaseRecord[], phases: readonly string[]) =>
@@ -141,20 +143,22 @@ const openPhases = (checklist: readonly ChecklistPhaseRecord[], phases: readonly
 
 /** What is still open when an operation begins or ends. It is said, and blocks nothing. */
 export function openThings(
-  { booking, checklist, counts }: CaseFacts,
+  { booking, checklist, counts, isLoading }: CaseFacts,
   next: 'in_progress' | 'completed',
 ): string[] {
   const wanted = next === 'in_progress' ? ['sign_in'] : CHECKLIST_ORDER;
   const phases = checklist
     ? openPhases(checklist, wanted).map(phase => `${CHECKLIST_PHASES.label(phase)} is not completed`)
-    : ['The safety checklist could not be loaded'];
+    : [`The safety checklist ${isLoading ? 'is still loading' : 'could not be loaded'}`];
   if (next === 'in_progress') return [...booking.blockers.map(BOOKING_BLOCKERS.label), ...phases];
   const missing = PERIOPERATIVE_TIMES.filter(({ key }) => !booking[key]).map(({ label }) =>
     label.toLowerCase(),
   );
   const noCount = counts?.length === 0 ? ['No swab, needle or instrument was counted'] : [];
   return [
-    ...(counts ? [...openCounts(counts), ...noCount] : ['The surgical counts could not be loaded']),
+    ...(counts
+      ? [...openCounts(counts), ...noCount]
+      : [`The surgical counts ${isLoading ? 'are still loading' : 'could not be loaded'}`]),
     ...phases,
     ...(missing.length > 0
       ? [
