@@ -11,6 +11,7 @@ import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
+import type { ViewName } from '#ui/shell/views';
 import { AddExistingStaffDialog } from '../editor/AddExistingStaffDialog';
 import { StaffPanel } from '../profile/StaffPanel';
 import { LeaveRequestsPanel } from '../roster/LeaveRequestsPanel';
@@ -39,7 +40,7 @@ export interface StaffOptions {
   departmentId?: string | null;
   department?: string;
   departmentFilter?: string;
-  returnTo?: string;
+  returnTo?: ViewName;
 }
 
 interface StaffManagementPageProps extends ScreenProps {
@@ -88,6 +89,10 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
       if (panel.open?._id === _id) panel.close();
     },
     onAdded: () => setView('staff'),
+    // Whoever was sent here to change one person goes back to where they were.
+    onEdited: () => {
+      if (initialOptions?.view === 'edit' && initialOptions.returnTo) onNavigate(initialOptions.returnTo);
+    },
   });
   const { actions } = steps;
   // What another screen asked for is done once: whoever closes it wants to see the list.

@@ -15,12 +15,17 @@ import { patientName } from '#ui/people/patientFacts';
 
 const REPORTED = 'reported,dispatched';
 const DAYS = 30;
+const READ = 200;
 
-async function load(name: string, signal: AbortSignal): Promise<ImagingRequest[]> {
-  const query = { status: REPORTED, sortBy: 'reportedAt', order: 'desc', limit: 200 };
+async function load(name: string, signal: AbortSignal) {
+  const query = { status: REPORTED, sortBy: 'reportedAt', order: 'desc', limit: READ };
   const { rows } = await imagingRequestsService.getRequests(query, signal);
   const since = addDays(today(), -DAYS);
-  return rows.filter(each => each.reportedByName === name && asText(each.reportedAt) >= since);
+  return {
+    own: rows.filter(each => each.reportedByName === name && asText(each.reportedAt) >= since),
+    // In a busy department the month may not fit into one answer.
+    isPart: rows.length >= READ && rows.every(each => asText(each.reportedAt) >= since),
+  };
 }
 
 /** Days of reports are those of UTC, as the department counts them. */
@@ -64,12 +69,15 @@ export function RadiologistReportsPanel({ name }: { name: string }) {
         from={reports}
         failed={isRefused ? 'Reports can’t be loaded for your account' : 'The reports could not be loaded.'}
       >
-        {rows => (
+        {({ own: rows, isPart }) => (
           <>
             <h4>{`Today (UTC) · ${rows.filter(row => isOfToday(row)).length} finalised`}</h4>
             <Reports rows={rows.filter(row => isOfToday(row))} empty="No reports finalised today" />
-            <h4>{`Last ${DAYS} days`}</h4>
-            <Reports rows={rows.filter(row => !isOfToday(row))} empty="No older reports on record" />
+            <h4>{`Last ${DAYS} days${isPart ? ` · among the department’s latest ${READ}` : ''}`}</h4>
+            <Reports
+              rows={rows.filter(row => !isOfToday(row))}
+              empty={isPart ? `None among the latest ${READ}` : 'No older reports on record'}
+            />
           </>
         )}
       </Loaded>

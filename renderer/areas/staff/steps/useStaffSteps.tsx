@@ -36,11 +36,13 @@ interface StaffStepsOptions {
   /** Whoever is shown may be gone. */
   onGone?: (person: StaffMember) => void;
   onAdded?: () => void;
+  /** The form of somebody who exists was saved or left. */
+  onEdited?: () => void;
 }
 
 /** What can be done with a member of staff, alike on every page that lists them. */
 export function useStaffSteps(options: StaffStepsOptions) {
-  const { rights, onNavigate, returnTo, onOpen, onChanged, onGone, onAdded } = options;
+  const { rights, onNavigate, returnTo, onOpen, onChanged, onGone, onAdded, onEdited } = options;
   const [form, setForm] = useState<Form>();
   const [task, setTask] = useState<StaffMember>();
   const [removing, setRemoving] = useState<StaffMember>();
@@ -128,10 +130,14 @@ export function useStaffSteps(options: StaffStepsOptions) {
       ) : (
         <StaffForm
           staff={form.person}
-          onBack={close}
+          onBack={() => {
+            close();
+            onEdited?.();
+          }}
           onSaved={() => {
             close();
             onChanged();
+            onEdited?.();
           }}
         />
       )),
