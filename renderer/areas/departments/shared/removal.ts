@@ -10,7 +10,7 @@ interface Leaving {
 }
 
 /** How many patients would be left without a case officer, in words; nobody is reminded of them any more. */
-async function leftBehind({ departmentId, userId, name }: Leaving): Promise<string> {
+export async function leftBehind({ departmentId, userId, name }: Leaving): Promise<string> {
   const query = { officerId: userId, status: 'active', limit: 1 };
   const found = await departmentWorkspaceService.listEnrolments(departmentId, query).catch(() => undefined);
   if (!found) return `It could not be checked whether ${name} is the case officer of patients here.`;

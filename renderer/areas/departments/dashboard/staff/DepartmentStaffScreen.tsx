@@ -25,7 +25,7 @@ import { departmentsService } from '../../services/departmentsService';
 import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
 import { DepartmentAccessManager } from '../../shared/DepartmentAccessManager';
 import type { DepartmentScreenProps } from '../../shared/departmentScreens';
-import { isRemovalMeant } from '../../shared/removal';
+import { isRemovalMeant, leftBehind } from '../../shared/removal';
 import { AddStaffRequestDialog } from './AddStaffRequestDialog';
 import { LeaveOfColleagueDialog } from './LeaveOfColleagueDialog';
 import { StaffRequestsPanel } from './StaffRequestsPanel';
@@ -147,6 +147,15 @@ function People({ department, user, onNavigate, staff }: PeopleProps) {
     changes: ['enrolments'],
   });
   const presence = useLoaded({ load: loadPresence, changes: ['staff'] });
+  // Revoking is asked about only once it is known whose patients would be forgotten.
+  const forgotten = useLoaded({
+    choice: [departmentId, ending?.of.userId],
+    when: ending?.kind === 'revoke',
+    load: async () =>
+      ending
+        ? leftBehind({ departmentId, departmentName, userId: ending.of.userId, name: ending.of.name })
+        : '',
+  });
   const step = useAction(
     async ({ send, done }: Step) => {
       await send();
@@ -242,13 +251,13 @@ function People({ department, user, onNavigate, staff }: PeopleProps) {
         )}
       </Loaded>
       {onLeave && <LeaveOfColleagueDialog colleague={onLeave} onClose={() => setOnLeave(undefined)} />}
-      {ending && (
+      {ending && (ending.kind !== 'revoke' || forgotten.data !== undefined) && (
         <ReasonDialog
           title={ending.kind === 'revoke' ? 'Revoke access' : 'Remove admin'}
           sub={ending.of.name}
           message={
             ending.kind === 'revoke'
-              ? `${ending.of.name} will no longer see the patients of ${departmentName}.`
+              ? `${ending.of.name} will no longer see the patients of ${departmentName}. ${forgotten.data}`
               : `${ending.of.name} no longer runs ${departmentName}, and stays a member.`
           }
           required={false}
