@@ -210,6 +210,18 @@ describe('the day of a nurse', () => {
     );
     const shift = await shiftOf('nurse@velto.example');
     expect((await post('headnurse', at.noShowCheck)).data).toEqual({ flagged: 0 });
+    // One colleague had clocked in before the line broke.
+    const clockInAt = new Date(Date.parse(String(shift.shiftStart)) - HOUR / 6).toISOString();
+    const early = {
+      _id: 'early',
+      slotId: 'early',
+      staffId: 'early',
+      clockInAt,
+      facilityId: shift.facilityId,
+    };
+    await world.put('ehr', 'roster-attendance', [early]);
+    await post('headnurse', at.noShowCheck);
+    expect((await get('headnurse', at.slot, [shift._id])).status).toBe('assigned');
     const other = await shiftOf('headnurse@velto.example');
     await post('headnurse', at.clockIn, [other._id]);
     expect((await post('headnurse', at.noShowCheck)).data.flagged).toBeGreaterThan(0);
@@ -218,6 +230,36 @@ describe('the day of a nurse', () => {
     const times = { reason: 'The line was down', clockInAt: shift.shiftStart };
     expect((await post('headnurse', at.times, [shift._id], times)).data).toEqual({ restored: true });
     expect((await get('headnurse', at.slot, [shift._id])).assignedStaffName).toBe('Anna Wari');
+  });
+
+  test('whoever is at work keeps the shift when its roster is taken back, and a closed draft was never live', async () => {
+    await alone('nurse@velto.example');
+    const shift = await shiftOf('nurse@velto.example');
+    const period = String(shift.rosterPeriodId);
+    const day = String(shift.shiftDate);
+    const mine = async () =>
+      (await get('nurse', `${at.mine}?from=${day}&to=${day}`)).map(({ _id }: Held) => _id);
+    await post('headnurse', at.periodStatus, [period], { status: 'draft', reason: 'New needs' });
+    expect(await mine()).toEqual([shift._id]);
+    await world.put('ehr', 'roster-periods', [{ _id: period, status: 'draft', liveUntil: null }]);
+    await post('headnurse', at.periodStatus, [period], { status: 'closed' });
+    expect(await mine()).toEqual([]);
+  });
+
+  test('whoever was called in is not asked to work before they have rested', async () => {
+    const [nurse] = await alone('nurse@velto.example');
+    const soon = Date.now() + 5 * HOUR;
+    const [shiftStart, shiftEnd] = [soon, soon + 8 * HOUR].map(time => new Date(time).toISOString());
+    const hours = { shiftDate: localDay(soon), shiftStart, shiftEnd };
+    const { _id: slotId, facilityId } = await shiftOf('nurse@velto.example', hours);
+    const entry = { _id: 'entry', staffId: nurse!._id, onCallDate: localDay(Date.now()), tier: 1 };
+    await world.put('ehr', 'roster-on-call', [{ ...entry, status: 'scheduled', facilityId }]);
+    expect((await post('headnurse', at.callout, ['entry'])).data.vacatedSlot).toBeTruthy();
+    const people: Held[] = await get('headnurse', at.candidates, [slotId]);
+    expect(people.find(each => each.nurseId === nurse!._id)).toMatchObject({
+      eligible: false,
+      violations: [{ code: 'MIN_REST' }],
+    });
   });
 
   test('a shift that is called off goes to the first who takes it', async () => {

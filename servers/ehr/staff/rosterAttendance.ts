@@ -14,7 +14,7 @@ import {
   placesIn,
   tell,
 } from '#servers/shared/roster/book';
-import { closeOffers, give, leaveBeds, leaveTasks, note } from '#servers/shared/roster/cover';
+import { closeOffers, coverWard, give, leaveBeds, leaveTasks, note } from '#servers/shared/roster/cover';
 import type { PlaceRow } from '#servers/shared/roster/records';
 import { addDays, daysBetween } from '#servers/shared/roster/times';
 
@@ -98,7 +98,9 @@ function recordTimes(call: Call<'id'>) {
   const { place, staffId, lost } = personOn(call);
   const before = clockOf(rowOf(call, place._id, staffId));
   const clockInAt = call.body.clockInAt ? String(call.body.clockInAt) : before.clockInAt;
-  const clockOutAt = call.body.clockOutAt ? String(call.body.clockOutAt) : (before.clockOutAt ?? null);
+  // `null` takes back one that was entered by mistake: they are still there.
+  const kept = call.body.clockOutAt === null ? null : (before.clockOutAt ?? null);
+  const clockOutAt = call.body.clockOutAt ? String(call.body.clockOutAt) : kept;
   if (!clockInAt || Number.isNaN(Date.parse(clockInAt))) refuse(400, ['clockInAt should not be empty']);
   if (Date.parse(clockInAt) > Date.now()) refuse(400, ['clockInAt lies ahead']);
   if (clockOutAt && clockOutAt <= clockInAt) refuse(400, ['clockOutAt must be after clockInAt']);
@@ -109,7 +111,7 @@ function recordTimes(call: Call<'id'>) {
   if (lost) {
     closeOffers(call, place._id);
     give(call, place, person, { explanation: { assignedBy: 'manual', violations: [] } });
-  }
+  } else if (before.clockOutAt && !clockOutAt) coverWard(call, place);
   tell(call, staffId, 'Your times were recorded', `${by}: ${reason}`);
   announce(call);
   return { restored: lost };

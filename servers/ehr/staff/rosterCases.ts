@@ -20,6 +20,8 @@ interface Member {
 }
 interface Booking {
   scheduledStart: string;
+  durationMinutes?: number;
+  status?: string;
   isMajorCase?: boolean;
   facilityId: string;
 }
@@ -45,6 +47,12 @@ const isRostered = (call: Call, person: Person & Row, day: string) =>
     .by('assignedNurseId', person._id)
     .some(each => each.unitType === 'theatre' && each.shiftDate === day && isLive(call, each));
 
+const endOf = ({ scheduledStart, durationMinutes = 60 }: Booking) =>
+  Date.parse(scheduledStart) + durationMinutes * 60_000;
+const isAtOnce = (one: Booking, other: Booking) =>
+  Date.parse(one.scheduledStart) < endOf(other) && Date.parse(other.scheduledStart) < endOf(one);
+const isOver = ({ status = '' }: Booking) => ['cancelled', 'completed'].includes(status);
+
 /** Why somebody can't be in this theatre at this time. */
 function reasonsOf(call: Call, person: Person & Row, booking: Booking & Row): string[] {
   const day = localDay(booking.scheduledStart);
@@ -58,7 +66,7 @@ function reasonsOf(call: Call, person: Person & Row, booking: Booking & Row): st
   const other = membersIn(call)
     .by('staffId', person._id)
     .map(each => call.table<Booking>('theatre-bookings').get(each.bookingId))
-    .find(each => each && each._id !== booking._id && each.scheduledStart === booking.scheduledStart);
+    .find(each => each && each._id !== booking._id && !isOver(each) && isAtOnce(each, booking));
   if (other) reasons.push('In another theatre at this time');
   if (!isRostered(call, person, day)) reasons.push('Not on a theatre session that day');
   return reasons;

@@ -251,6 +251,12 @@ interface Asked {
   status: string;
 }
 
+/** Requests of nurses name the kind of leave in their reason. */
+const typeOf = ({ leaveType, reason = '' }: Asked): string =>
+  leaveType ??
+  LEAVE_TYPES.find(({ name }) => reason.toLowerCase().startsWith(name.toLowerCase()))?.code ??
+  'annual';
+
 function balancesOf(call: Call, person: Person & Row) {
   const year = localDay(Date.now()).slice(0, 4);
   const own = call
@@ -259,7 +265,7 @@ function balancesOf(call: Call, person: Person & Row) {
     .filter(each => each.startDate.startsWith(year));
   const daysOf = (code: string, status: string) =>
     own
-      .filter(each => each.status.startsWith(status) && (each.leaveType ?? 'annual') === code)
+      .filter(each => each.status.startsWith(status) && typeOf(each) === code)
       .reduce((sum, each) => sum + daysBetween(each.startDate, each.endDate).length, 0);
   return LEAVE_TYPES.map(({ code, name, days }) => {
     const [taken, pending] = [daysOf(code, 'approved'), daysOf(code, 'pending')];
@@ -285,12 +291,15 @@ function checkLeave(call: Call) {
   const balance = balancesOf(call, person).find(each => each.leaveTypeId === code);
   const left = balance?.tracked ? balance.available - requestedDays : undefined;
   const errors: string[] = [];
+  const warnings: string[] = [];
+  // Nothing of this keeps anybody from saying that they are ill.
+  const doubts = code === 'sick' ? warnings : errors;
   if (requestedDays === 0) errors.push('The leave ends before it begins.');
-  if (left !== undefined && left < 0) errors.push(`Only ${Math.max(0, balance!.available)} days are left.`);
+  if (left !== undefined && left < 0) doubts.push(`Only ${Math.max(0, balance!.available)} days are left.`);
   const same = awayOf(call, person).find(each => each.startDate <= endDate && each.endDate >= startDate);
-  if (same) errors.push('You have leave or a request on some of these days.');
+  if (same) doubts.push('You have leave or a request on some of these days.');
   const { shiftsAffected, worstSeverity } = leaveImpact(call, person, startDate, endDate);
-  const warnings = shiftsAffected ? [`You are rostered on ${shiftsAffected} shift(s) in these days.`] : [];
+  if (shiftsAffected) warnings.push(`You are rostered on ${shiftsAffected} shift(s) in these days.`);
   if (worstSeverity === 'critical') warnings.push('One of them would have nobody.');
   return {
     ok: errors.length === 0,

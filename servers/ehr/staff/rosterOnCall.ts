@@ -12,6 +12,7 @@ import {
   needPlanner,
   personNamed,
   placesIn,
+  REST,
   tell,
 } from '#servers/shared/roster/book';
 import { free, offer } from '#servers/shared/roster/cover';
@@ -37,9 +38,6 @@ interface Entry {
 }
 const table = (call: Call) => call.table<Entry>('roster-on-call');
 
-/** Whoever was at work in the night rests for so long before the next shift. */
-const REST = 11 * HOUR;
-
 const shown = (call: Call) => (entry: Entry & Row) => {
   const person = personNamed(call, entry.staffId);
   return { ...entry, name: person?.name, phone: person?.phone };
@@ -60,6 +58,12 @@ function callOut(call: Call<'id'>) {
     .filter(each => each.status !== 'cancelled' && isLive(call, each))
     .filter(each => Date.parse(each.shiftStart) > now && Date.parse(each.shiftStart) < now + REST)
     .sort((a, b) => a.shiftStart.localeCompare(b.shiftStart))[0] as PlaceRow | undefined;
+  // First of all, so that they are not counted among those who could work it.
+  table(call).update(entry._id, {
+    status: 'called_out',
+    calledAt: new Date(now).toISOString(),
+    fatigueVacatedSlotId: next?._id,
+  });
   let shortlisted = 0;
   if (next) {
     const detail = 'Whoever had it was called in before it.';
@@ -69,11 +73,6 @@ function callOut(call: Call<'id'>) {
       person => fitsRole(person, next.roleRequired) && !checkPerson(call, next, person).some(isBroken),
     ).length;
   }
-  table(call).update(entry._id, {
-    status: 'called_out',
-    calledAt: new Date(now).toISOString(),
-    fatigueVacatedSlotId: next?._id,
-  });
   announce(call);
   const vacatedSlot = next && { shiftCode: next.shiftDefinition.code, shiftDate: next.shiftDate };
   return { vacatedSlot: vacatedSlot ?? null, shortlisted };
@@ -98,7 +97,7 @@ export default routes(ehr => {
     if (
       table(call)
         .by('onCallDate', onCallDate)
-        .some(each => each.staffId === person._id)
+        .some(each => each.staffId === person._id && each.status !== 'stood_down')
     )
       refuse(409, `${person.name} is on call on this day already`, { code: 'ALREADY_ON_CALL' });
     const { facilityId } = call;

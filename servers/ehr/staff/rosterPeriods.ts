@@ -78,7 +78,11 @@ function publish(call: Call<'id'>) {
       gaps: open.length,
       shortfall: shortfallOf(open),
     });
-  periodsIn(call).update(period._id, { status: 'published', publishedAt: new Date().toISOString() });
+  periodsIn(call).update(period._id, {
+    status: 'published',
+    publishedAt: new Date().toISOString(),
+    liveUntil: null,
+  });
   const assigned = places.filter(each => each.assignedNurseId && each.status !== 'cancelled');
   const bedless = assigned.reduce((sum, place) => sum + coverWard(call, place), 0);
   for (const staffId of new Set(assigned.map(each => each.assignedNurseId)))
@@ -100,13 +104,17 @@ function changeStatus(call: Call<'id'>) {
   const status = String(call.body.status);
   if (!NEXT[period.status]?.includes(status))
     refuse(409, `A roster that is ${period.status} can’t become ${status}`, { code: 'ROSTER_STATE' });
-  if (period.status === 'published' && status === 'draft') {
+  const now = Date.now();
+  const wasLive = period.status === 'published';
+  if (wasLive && status === 'draft') {
     if (!call.body.reason) refuse(400, ['reason should not be empty']);
     // Whoever is at work stays with their patients.
     for (const place of placesOf(call, period))
-      if (Date.parse(place.shiftStart) > Date.now()) uncoverWard(call, place);
+      if (Date.parse(place.shiftStart) > now) uncoverWard(call, place);
   }
-  const changed = periodsIn(call).update(period._id, { status, statusReason: call.body.reason });
+  const seen = status === 'draft' ? new Date(now).toISOString() : null;
+  const liveUntil = wasLive ? seen : (period.liveUntil ?? '');
+  const changed = periodsIn(call).update(period._id, { status, statusReason: call.body.reason, liveUntil });
   announce(call);
   return changed;
 }
@@ -187,6 +195,8 @@ export default routes(ehr => {
     if (endDate < startDate) refuse(400, ['endDate must not be before startDate']);
     const other = periodsIn(call)
       .by('unitId', unitId)
+      // One that was closed unpublished was a mistake, and blocks nothing.
+      .filter(each => each.status !== 'closed' || each.liveUntil !== '')
       .find(each => each.startDate <= endDate && each.endDate >= startDate);
     if (other) refuse(409, 'Another roster period already covers these dates', { code: 'PERIOD_OVERLAP' });
     announce(call);

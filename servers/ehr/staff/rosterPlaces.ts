@@ -3,6 +3,7 @@ import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { rosterShifts } from '#servers/sample/roster';
+import { clockOf } from '#servers/shared/roster/attendance';
 import {
   announce,
   attendanceIn,
@@ -17,6 +18,7 @@ import {
   poolOf,
   shownPlace,
   tell,
+  tellAdministrators,
   timesIn,
   unitName,
 } from '#servers/shared/roster/book';
@@ -32,7 +34,7 @@ import {
 } from '#servers/shared/roster/cover';
 import type { PlaceRow } from '#servers/shared/roster/records';
 import { isBroken } from '#servers/shared/roster/rules';
-import { addDays, HOUR, localDay, momentsOf } from '#servers/shared/roster/times';
+import { addDays, HOUR, localDay, momentsOf, shortDay } from '#servers/shared/roster/times';
 import { refuseLeft } from '#servers/shared/staffPerson';
 
 function needPlace(call: Call<'id'>): PlaceRow {
@@ -145,8 +147,8 @@ function uncovered(call: Call) {
 const LATE = HOUR / 2;
 
 /**
- * Frees what nobody has come for. Where nobody at all has clocked in since a shift was about to begin, its people are at
- * work and the line is down: then nothing is freed.
+ * Frees what nobody has come for. Where nobody at all has clocked in or out since a shift began, its people are at work and
+ * the line is down: then nothing is freed. What a manager wrote down says nothing of the line.
  */
 function detectNoShows(call: Call) {
   needPlanner(call, 'execute');
@@ -159,14 +161,15 @@ function detectNoShows(call: Call) {
     .filter(each => isLive(call, each));
   const clocked = attendanceIn(call)
     .by('facilityId', call.facilityId)
-    .filter(hasCome)
-    .map(({ clockInAt }) => Date.parse(clockInAt!));
+    .filter(each => !each.correctedBy)
+    .flatMap(each => Object.values(clockOf(each, now)))
+    .map(time => Date.parse(time ?? ''));
   const missing = begun.filter(place => {
     const own = attendanceIn(call)
       .by('slotId', place._id)
       .find(each => each.staffId === place.assignedNurseId);
     if (own && (hasCome(own) || own.outcome)) return false;
-    return clocked.some(time => time > Date.parse(place.shiftStart) - 2 * HOUR);
+    return clocked.some(time => time > Date.parse(place.shiftStart));
   });
   for (const place of missing) {
     const staffId = place.assignedNurseId;
@@ -267,6 +270,12 @@ export default routes(ehr => {
     if (![1, 2, 3].includes(Number(call.body.extraCount))) refuse(400, ['extraCount must be 1, 2 or 3']);
     const { user, facilityId } = call;
     const asked = uplifts(call).add({ ...call.body, requestedBy: user._id, status: 'pending', facilityId });
+    const ward = unitName(call, { unitId: asked.unitId, unitType: 'ward' });
+    tellAdministrators(
+      call,
+      'A ward asks for extra nurses',
+      `${ward}, ${shortDay(String(asked.shiftDate))}: ${asked.reason}`,
+    );
     announce(call);
     return answer({ success: true, data: asked }, 201);
   });
@@ -290,7 +299,8 @@ export default routes(ehr => {
           explanation: { reason: 'AWAITING_ASSIGNMENT', detail: `Asked for: ${asked.reason}` },
         });
     }
-    tell(call, asked.requestedBy, 'Extra nurse', call.body.approve === true ? 'Granted.' : 'Not granted.');
+    const said = call.body.approve === true ? 'Granted.' : 'Not granted.';
+    tell(call, asked.requestedBy, 'Extra nurse', [said, call.body.notes].filter(Boolean).join(' '));
     announce(call);
     return uplifts(call).update(asked._id, { status: call.body.approve === true ? 'approved' : 'rejected' });
   });

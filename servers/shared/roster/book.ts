@@ -16,7 +16,7 @@ import type {
   Violation,
 } from './records';
 import { type Away, fitsRole, type Limits, type Turn, turnOf, violationsOf } from './rules';
-import { addDays } from './times';
+import { addDays, HOUR } from './times';
 
 export const placesIn = (call: Call) => call.table<Place>('roster-shifts');
 export const periodsIn = (call: Call) => call.table<Period>('roster-periods');
@@ -36,9 +36,15 @@ export const needPerson = (call: Call, id: unknown): Person & Row =>
 export const isHere = (call: Call) => (row: { facilityId?: string }) =>
   !row.facilityId || row.facilityId === call.facilityId;
 
-/** People see and work what was published. */
-export const isLive = (call: Call, { rosterPeriodId }: Place): boolean =>
-  ['published', 'closed'].includes(periodsIn(call).get(rosterPeriodId)?.status ?? '');
+/**
+ * People see and work what was published. Of a roster that was taken back, the shifts that had begun stay theirs: whoever
+ * is at work has to clock out.
+ */
+export function isLive(call: Call, { rosterPeriodId, shiftStart }: Place): boolean {
+  const { status, liveUntil } = periodsIn(call).get(rosterPeriodId) ?? {};
+  if (status === 'published') return true;
+  return typeof liveUntil === 'string' ? shiftStart <= liveUntil : status === 'closed';
+}
 
 const UNIT_TABLES: Record<UnitType, string> = {
   ward: 'wards',
@@ -83,6 +89,13 @@ export function tellManagers(call: Call, title: string, message: string): void {
     if (person.facilityIds.includes(call.facilityId)) tell(call, person._id, title, message, 'staffing');
 }
 
+/** Whoever publishes rosters and grants more people. */
+export function tellAdministrators(call: Call, title: string, message: string): void {
+  for (const person of call.table<Person>('staff').all())
+    if (/^(super )?admin/i.test(person.role) && person.facilityIds.includes(call.facilityId))
+      tell(call, person._id, title, message, 'staffing');
+}
+
 const LATELY = 16;
 
 /** Somebody's turns around a day, or some days, that of this place left out. */
@@ -93,11 +106,15 @@ export const turnsOf = (
   lastDay = place.shiftDate,
 ): Turn[] => {
   const [from, to] = [addDays(place.shiftDate, -LATELY), addDays(lastDay, LATELY)];
-  return placesIn(call)
-    .by('assignedNurseId', staffId)
-    .filter(each => each._id !== place._id && each.status !== 'cancelled')
-    .filter(each => each.shiftDate >= from && each.shiftDate <= to)
-    .map(turnOf);
+  return (
+    placesIn(call)
+      .by('assignedNurseId', staffId)
+      .filter(each => each._id !== place._id && each.status !== 'cancelled')
+      .filter(each => each.shiftDate >= from && each.shiftDate <= to)
+      // A draft that was closed is nobody's work.
+      .filter(each => periodsIn(call).get(each.rosterPeriodId)?.status !== 'closed' || isLive(call, each))
+      .map(turnOf)
+  );
 };
 
 interface LeaveRow extends Away {
@@ -120,14 +137,52 @@ export const awayOf = (call: Call, person: Person & Row): Away[] =>
 export const limitsOf = (call: Call, staffId: string): Limits | undefined =>
   call.table<Limits>('roster-work-profiles').get(staffId);
 
+/** Whoever was called in at night rests for so long before the next shift. */
+export const REST = 11 * HOUR;
+
+interface CallOut {
+  staffId: string;
+  status: string;
+  calledAt?: string;
+  releasedAt?: string;
+}
+
+/** What no roster tells: a night at work on call, and that they have called off this very shift. */
+function otherReasons(call: Call, place: PlaceRow, staffId: string): Violation[] {
+  const start = Date.parse(place.shiftStart);
+  const wasCalledIn = call
+    .table<CallOut>('roster-on-call')
+    .by('staffId', staffId)
+    .filter(({ status }) => status === 'called_out')
+    .some(
+      ({ calledAt = '', releasedAt }) =>
+        Date.parse(calledAt) <= start && start - Date.parse(releasedAt ?? calledAt) < REST,
+    );
+  const hasCalledOff = attendanceIn(call)
+    .by('slotId', place._id)
+    .some(each => each.staffId === staffId && each.outcome === 'called_off');
+  const hard = (code: string, message: string): Violation => ({ code, severity: 'hard', message });
+  return [
+    ...(wasCalledIn ? [hard('MIN_REST', 'Was called in before it; 11 hours of rest are needed.')] : []),
+    ...(hasCalledOff ? [hard('ON_LEAVE', 'Has called this shift off.')] : []),
+  ];
+}
+
 /** What speaks against this person on this place; `gives` is one that they give away for it. */
-export const checkPerson = (call: Call, place: PlaceRow, person: Person & Row, gives?: string): Violation[] =>
-  violationsOf(turnOf(place), place.roleRequired, {
+export const checkPerson = (
+  call: Call,
+  place: PlaceRow,
+  person: Person & Row,
+  gives?: string,
+): Violation[] => [
+  ...otherReasons(call, place, person._id),
+  ...violationsOf(turnOf(place), place.roleRequired, {
     person,
     turns: turnsOf(call, person._id, place).filter(({ slotId }) => slotId !== gives),
     away: awayOf(call, person),
     limits: limitsOf(call, person._id),
-  });
+  }),
+];
 
 /** The people of a unit: those of its department, and for a theatre those who scrub. */
 export function poolOf(call: Call, unit: { unitId: string; unitType: UnitType }): (Person & Row)[] {

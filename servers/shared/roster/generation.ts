@@ -66,9 +66,8 @@ export function newPlace(
 
 /** One place for every need of every day; those that are there already stay, whoever is on them. */
 export function makePlaces(call: Call, period: PeriodRow): { created: number; kept: number } {
-  const existing = placesOf(call, period).filter(
-    each => !each.isSupernumerary && each.status !== 'cancelled',
-  );
+  // One that was cancelled is not needed: it counts, so that it is not made anew.
+  const existing = placesOf(call, period).filter(each => !each.isSupernumerary);
   const keyOf = (day: string, shift: string, role: string) => `${day} ${shift} ${role}`;
   const there = new Map<string, number>();
   for (const { shiftDate, shiftDefinitionId, roleRequired } of existing) {
@@ -76,7 +75,9 @@ export function makePlaces(call: Call, period: PeriodRow): { created: number; ke
     there.set(key, (there.get(key) ?? 0) + 1);
   }
   let created = 0;
-  const needs = needsIn(call).by('unitId', period.unitId);
+  const needs = needsIn(call)
+    .by('unitId', period.unitId)
+    .filter(each => !timesIn(call).get(each.shiftDefinitionId)?.isRetired);
   for (const day of daysBetween(period.startDate, period.endDate)) {
     const kind = isWeekend(day) ? 'weekend' : 'weekday';
     const wanted = new Map<string, number>();
@@ -92,7 +93,7 @@ export function makePlaces(call: Call, period: PeriodRow): { created: number; ke
         created++;
       }
   }
-  return { created, kept: existing.length };
+  return { created, kept: existing.filter(each => each.status !== 'cancelled').length };
 }
 
 export interface LinePlan {

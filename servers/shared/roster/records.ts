@@ -37,6 +37,8 @@ export interface Period extends Unit {
   requestCutoffAt?: string;
   /** draft, review, published or closed */
   status: string;
+  /** When people last saw it, where it was taken back since. Empty: it was never published. */
+  liveUntil?: string | null;
   facilityId: string;
 }
 
