@@ -130,7 +130,7 @@ test('a head takes a patient over, checks another in, and finds in the log who o
   expect(enrolled).toHaveLength(1);
 
   await screen('Patients');
-  await page.getByPlaceholder(/^Name, MRN/).fill(name);
+  await page.getByPlaceholder(/name, MRN/i).fill(name);
   await button(page, `View ${name}`).click();
   const panel = page.getByRole('complementary', { name });
   await panel.getByText(String(enrolled[0]!.deptRegNo), { exact: false }).first().waitFor();

@@ -79,6 +79,10 @@ test('an enrolment that was closed by mistake expects its patient as before', as
   const [missing] = await lateVisit();
   await workspace.updateEnrolment(medicine, missing, { status: 'completed' });
   expect(await defaulters()).not.toContain(missing);
+  const dueAt = new Date(Date.now() + 86_400_000).toISOString();
+  await expect(workspace.createFollowUp(medicine, missing, { dueAt, type: 'visit' })).rejects.toThrow(
+    'Reopen the enrolment first',
+  );
   await workspace.updateEnrolment(medicine, missing, { status: 'active' });
   expect(await defaulters()).toContain(missing);
 });
@@ -88,8 +92,14 @@ test('the dead miss no visit, and a death that ends an enrolment is recorded for
   await workspace.updateEnrolment(medicine, dead, { status: 'deceased' });
   const { patientId } = await workspace.getEnrolment(medicine, dead);
   expect(await defaulters()).not.toContain(dead);
-  const records = await world.records<{ _id: string; isDeceased: boolean }>('ehr', 'patients');
-  expect(records.find(({ _id }) => _id === patientId)?.isDeceased).toBe(true);
+  const records = await world.records<{ _id: string; isDeceased: boolean; deceasedDate?: string }>(
+    'ehr',
+    'patients',
+  );
+  const record = records.find(({ _id }) => _id === patientId);
+  expect(record?.isDeceased).toBe(true);
+  // When they died, a clinic that closes an enrolment does not know.
+  expect(record?.deceasedDate).toBeUndefined();
 });
 
 test('the level of risk follows from what was recorded', async () => {

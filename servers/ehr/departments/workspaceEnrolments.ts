@@ -86,7 +86,12 @@ function closing(call: Call, enrolment: Enrolment, status: string): Fields {
     refuse(409, 'This enrolment was closed meanwhile', { code: 'ALREADY_CLOSED' });
   for (const each of openFollowUps(call, enrolment._id))
     call.table('enrolment-follow-ups').update(each._id, { status: 'cancelled', endedWith: now });
-  if (status === 'deceased') recordDeath(call, enrolment.patientId, now);
+  if (status === 'deceased') {
+    // A clinic may hear of it weeks later: the day is not known until a certificate names it.
+    const deceasedDate = call.table('patients').get(enrolment.patientId)?.deceasedDate;
+    recordDeath(call, enrolment.patientId, now);
+    call.table('patients').update(enrolment.patientId, { deceasedDate });
+  }
   return { status, closedAt: now, closeReason: call.body.closeReason };
 }
 
@@ -236,10 +241,13 @@ const partOf = (tab: Part, table: string, resource: string, order: string) => {
       own.sort((a, b) => String(a[field] ?? '').localeCompare(String(b[field] ?? '')));
       return down ? own.reverse() : own;
     },
-    add: (call: Call, fields: Fields) => {
+    add: (call: Call, fields: Fields, isAhead = true) => {
       const { department } = needTab(call, tab, 'edit');
       const enrolment = enrolmentAsked(call);
       needAlive(call, enrolment.patientId);
+      // Nobody looks for whoever has left: what is planned for them would be forgotten.
+      if (isAhead && enrolment.status !== 'active')
+        refuse(409, 'This enrolment is closed. Reopen the enrolment first.', { code: 'ENROLMENT_CLOSED' });
       const made = rows(call).add({ ...fields, enrolmentId: enrolment._id, departmentId: department._id });
       note(call, enrolment, 'create', fields);
       return made;
@@ -323,7 +331,11 @@ export default routes(ehr => {
     checkRequired(call.body, ['channel', 'outcome']);
     const { channel, outcome, notes } = call.body;
     const contactedAt = new Date().toISOString();
-    return calls.add(call, { channel, outcome, notes, contactedAt, contactedByEmail: call.user.email });
+    return calls.add(
+      call,
+      { channel, outcome, notes, contactedAt, contactedByEmail: call.user.email },
+      false,
+    );
   });
 
   ehr.get(at.riskFactors, call => {

@@ -45,6 +45,14 @@ test('an accepted referral names the enrolment that it has made, wherever the se
   await answer({ enrolmentId: 'e8' });
   const enrolled = await workspace.enrol('d1', { patientId: 'p1', sourceType: 'walk_in' });
   expect(enrolled).toMatchObject({ _id: 'e8', patientId: 'p1', status: '' });
+  await world.heal();
+  await answer({ referral: { id: 'r1' }, enrolmentId: 'e9' });
+  expect(await workspace.decideReferral('d1', 'r1', 'accept')).toBe('e9');
+});
+
+test('risk factors that a server saved without a word are saved, at a level that nobody told', async () => {
+  await answer(null);
+  expect(await workspace.setRiskFactors('d1', 'e1', { hba1c: 9.4 })).toEqual({ riskLevel: 'unknown' });
 });
 
 test('a clinic’s calls name the records that they are about, and send the rest', async () => {

@@ -117,8 +117,8 @@ export function DepartmentListFilterBar({ of, children }: { of: PatientList; chi
       <SearchBox
         value={of.search}
         onChange={of.setSearch}
-        placeholder="Name, MRN, national ID or department no."
-        width={320}
+        placeholder="Search name, MRN, national ID or department number"
+        width={380}
       />
       {IN_SIGHT.map(name => (
         <Choice key={name} of={of} name={name} />

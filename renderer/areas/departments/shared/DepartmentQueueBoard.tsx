@@ -107,13 +107,14 @@ export function QueueFigures({ of, onDay }: QueueFiguresProps) {
 
 interface OpenStateProps {
   isOpenDay: boolean;
-  isOpenNow: boolean;
+  isOpenNow: boolean | undefined;
   isToday: boolean;
 }
 
 function OpenState({ isOpenDay, isOpenNow, isToday }: OpenStateProps) {
   if (!isOpenDay) return <Tag color="gray">Closed on this day</Tag>;
   if (!isToday) return null;
+  if (isOpenNow === undefined) return null;
   return isOpenNow ? <Tag color="green">Open now</Tag> : <Tag color="yellow">Outside opening hours</Tag>;
 }
 

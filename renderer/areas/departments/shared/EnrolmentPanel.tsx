@@ -10,6 +10,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { SidePanel } from '#ui/page/SidePanel';
 import { PatientBar } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
+import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import { bedText, type Enrolment } from '../services/enrolment';
 import { ENROLMENT_STATUSES, type RecordTab, RISK_LEVELS } from '../vocabulary';
@@ -34,26 +35,29 @@ interface EnrolmentPanelProps {
   onOpenPatient?: (patient: EnrolledPatient) => void;
   /** The part of the record that is open: its forms are offered. */
   tab?: RecordTab;
+  /** Another facility's patient: whatever asks this facility of them, or writes to it, stays away. */
+  support?: boolean;
   /** What is done with the patient here; `reload` brings the enrolment up to date after a change. */
   children: (enrolment: Enrolment, reload: () => Promise<void>) => ReactNode;
 }
 
 /** An enrolled patient: who it is, the department's forms, and what the screen around it works on. */
 export function EnrolmentPanel(props: EnrolmentPanelProps) {
-  const { departmentId, enrolmentId, onClose, tab, children } = props;
+  const { departmentId, enrolmentId, onClose, tab, support = false, children } = props;
   const enrolment = useLoaded({
     choice: [departmentId, enrolmentId],
     load: signal => departmentWorkspaceService.getEnrolment(departmentId, enrolmentId, signal),
     changes: ['enrolments'],
   });
   const { data } = enrolment;
-  const head = data && <EnrolmentHeader enrolment={data} onOpenPatient={props.onOpenPatient} />;
+  const Head = support ? SupportHeader : EnrolmentHeader;
+  const head = data && <Head enrolment={data} onOpenPatient={props.onOpenPatient} />;
   return (
     <SidePanel title={data ? patientName(data) : 'Patient'} head={head} onClose={onClose}>
       <Loaded from={enrolment} failed="This patient could not be loaded.">
         {found => (
           <>
-            {found.patientId && (
+            {found.patientId && !support && (
               <PatientFormsBar
                 title="Department forms"
                 touchpoint="department.workspace"
@@ -78,17 +82,55 @@ interface EnrolmentHeaderProps extends Pick<EnrolmentPanelProps, 'onOpenPatient'
   enrolment: Enrolment;
 }
 
+function EnrolmentFacts({ of }: { of: Enrolment }) {
+  const { deptRegNo, status, enrolledAt, admission, assignedOfficerName } = of;
+  const facts = [
+    deptRegNo,
+    ENROLMENT_STATUSES.label(status),
+    enrolledAt && `enrolled ${formatDay(enrolledAt)}`,
+  ].filter(Boolean);
+  return (
+    <span>
+      {admission && (
+        <>
+          <Tag color="blue">In {bedText(admission)}</Tag>{' '}
+        </>
+      )}
+      {facts.join(' · ')}
+      {assignedOfficerName && (
+        <>
+          {' '}
+          · case officer <b>{assignedOfficerName}</b>
+        </>
+      )}
+    </span>
+  );
+}
+
+/** From the enrolment alone: this facility's records know nothing of another's patient. */
+function SupportHeader({ enrolment }: EnrolmentHeaderProps) {
+  const death = patientDeath(enrolment);
+  return (
+    <header className="pt-bar" data-deceased={death ? true : undefined}>
+      <div className="pt-who">
+        <h1>
+          {patientName(enrolment)} {death && <span className="pt-death">{death}</span>}
+        </h1>
+        <p>{[...identityFacts(enrolment), 'allergies not shown here'].join(' · ')}</p>
+      </div>
+      <p className="de-facts">
+        <EnrolmentFacts of={enrolment} />
+      </p>
+    </header>
+  );
+}
+
 /** Whose enrolment it is, with what a department knows of it. */
 export function EnrolmentHeader({ enrolment, onOpenPatient }: EnrolmentHeaderProps) {
-  const { patientId, displayName, firstName, lastName, mrn, riskLevel, assignedOfficerName } = enrolment;
+  const { patientId, displayName, firstName, lastName, mrn, riskLevel } = enrolment;
   const known = { _id: patientId, name: displayName, firstName, lastName, mrn };
-  const { gender, dateOfBirth, isDeceased, admission } = enrolment;
+  const { gender, dateOfBirth, isDeceased } = enrolment;
   const patient = useWholePatient({ ...known, gender, dateOfBirth, isDeceased });
-  const facts = [
-    enrolment.deptRegNo,
-    ENROLMENT_STATUSES.label(enrolment.status),
-    enrolment.enrolledAt && `enrolled ${formatDay(enrolment.enrolledAt)}`,
-  ].filter(Boolean);
   return (
     <PatientBar
       patient={patient}
@@ -96,20 +138,7 @@ export function EnrolmentHeader({ enrolment, onOpenPatient }: EnrolmentHeaderPro
       badge={riskLevel && <Tag color={RISK_LEVELS.color(riskLevel)}>{RISK_LEVELS.label(riskLevel)} risk</Tag>}
     >
       <p className="de-facts">
-        <span>
-          {admission && (
-            <>
-              <Tag color="blue">In {bedText(admission)}</Tag>{' '}
-            </>
-          )}
-          {facts.join(' · ')}
-          {assignedOfficerName && (
-            <>
-              {' '}
-              · case officer <b>{assignedOfficerName}</b>
-            </>
-          )}
-        </span>
+        <EnrolmentFacts of={enrolment} />
         {onOpenPatient && patientId && (
           <Button
             variant="subtle"

@@ -23,6 +23,7 @@ const lastOf = (day: string) => addDays(firstOf(addDays(firstOf(day), 31)), -1);
 
 const BOOKED = 'var(--mantine-color-blue-5)';
 const OUTSIDE = 'var(--mantine-color-yellow-6)';
+const NOT_HELD = ['cancelled', 'rescheduled', 'no_show'];
 /** A dot stands for so many bookings, so that busy days show. */
 const PER_DOT = 6;
 
@@ -34,7 +35,7 @@ export function DepartmentBookingCalendar({ departmentId, onQueue }: DepartmentB
   const calendar = useLoaded({
     choice: [departmentId, month],
     load: signal => departmentWorkspaceService.calendar(departmentId, month, lastOf(month), signal),
-    changes: ['appointments'],
+    changes: ['appointments', 'enrolments'],
   });
   const go = (next: string) => {
     setMonth(firstOf(next));
@@ -60,7 +61,7 @@ export function DepartmentBookingCalendar({ departmentId, onQueue }: DepartmentB
           return (
             <PageCard
               title={formatDay(day)}
-              count={own.length}
+              count={own.filter(({ status }) => !NOT_HELD.includes(status)).length}
               flush
               tools={
                 <Button size="xs" variant="default" onClick={() => onQueue(day === today ? '' : day)}>

@@ -1,7 +1,7 @@
 import { Alert, Button, Stack, Tabs, Text } from '@mantine/core';
 import { IconArrowLeft, IconPlus } from '@tabler/icons-react';
 import { Suspense, useEffect, useRef, useState } from 'react';
-import { SPECIALTY_REGISTERS } from '#areas/specialty/shared/clinicTables';
+import { SPECIALTY_PANELS, SPECIALTY_REGISTERS } from '#areas/specialty/shared/clinicTables';
 import { isOfflineError } from '#core/http/ApiError';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
@@ -21,7 +21,7 @@ import { DepartmentPatientsTable } from '../shared/DepartmentPatientsTable';
 import { DepartmentSettingsPanel } from '../shared/DepartmentSettingsPanel';
 import { type EnrolledPatient, EnrolmentPanel } from '../shared/EnrolmentPanel';
 import { EnrolPatientPanel } from '../shared/EnrolPatientPanel';
-import type { DepartmentListFilters } from '../shared/listFilters';
+import { DEPARTMENT_LIST_FILTERS, type DepartmentListFilters } from '../shared/listFilters';
 import { type PatientList, usePatientList } from '../shared/usePatientList';
 import {
   isSwitchedOff,
@@ -130,7 +130,7 @@ function tabsOf({ access, allowedTabs, support, showQueueTab = true, showAccessT
     ...records,
     ...(showQueueTab && records.length > 0 ? (['queue'] as const) : []),
     ...(support ? (['people'] as const) : []),
-    ...(showAccessTab && access.canManageMembers ? (['access'] as const) : []),
+    ...(showAccessTab && !support && access.canManageMembers ? (['access'] as const) : []),
   ];
   return { records, tabs };
 }
@@ -181,6 +181,10 @@ function Workspace(props: WorkspaceProps) {
     panel.show({ _id: enrolmentId });
     void go(records.includes('followup') ? 'followup' : records[0]!);
   };
+  const openEnrolled = (enrolmentId: string) => {
+    panel.show({ _id: enrolmentId });
+    if (records.includes('registration')) void go('registration');
+  };
   const isRecord = ENROLMENT_RECORD_TABS.has(tab);
   const isManagerOnly = !support && access.canManageMembers && records.length === 0;
   return (
@@ -201,7 +205,7 @@ function Workspace(props: WorkspaceProps) {
         }
       >
         {access.export && !support && <DepartmentFhirExport departmentId={departmentId} />}
-        {isRecord && !support && <EnrolButton {...props} onEnrolled={id => panel.show({ _id: id })} />}
+        {isRecord && !support && <EnrolButton {...props} onEnrolled={openEnrolled} />}
       </PageHeader>
       <Banners access={access} support={support} />
       {records.length > 0 && <Figures departmentId={departmentId} list={list} support={support} />}
@@ -293,17 +297,24 @@ function Figures({ departmentId, list, support }: FiguresProps) {
   });
   const { data } = summary;
   const figure = (value: number | undefined) => (data ? (value ?? null) : summary.error ? null : undefined);
-  const filter = (wanted: Partial<DepartmentListFilters>) => {
+  const { status, periodDays, followUp } = DEPARTMENT_LIST_FILTERS;
+  const none = { status, periodDays, followUp };
+  // The list shows whom the figure counts, whatever was chosen before.
+  const filter = (asked: Partial<DepartmentListFilters>) => {
+    const wanted = { ...none, ...asked };
     const pressed = Object.entries(wanted).every(
       ([name, value]) => list.filters[name as keyof DepartmentListFilters] === value,
     );
-    const none = Object.fromEntries(Object.keys(wanted).map(name => [name, '']));
     return { pressed, onClick: () => list.setFilters(pressed ? none : wanted) };
   };
   const missing = forms.data?.enrolments ? forms.data.withMissing : undefined;
   const tiles: StatTile[] = [
     { label: 'Active patients', value: figure(data?.activePatients) },
-    { label: 'New (30 days)', value: figure(data?.newThisPeriod), ...filter({ periodDays: '30' }) },
+    {
+      label: 'New (30 days)',
+      value: figure(data?.newThisPeriod),
+      ...filter({ status: 'all', periodDays: '30' }),
+    },
     {
       label: 'Follow-ups due today',
       value: figure(data?.followUpsDueToday),
@@ -394,6 +405,8 @@ function Records(props: RecordsProps) {
   const canEdit = mayEdit(access, tab) && !support;
   const select = (id: string) => show({ _id: id });
   const Register = SPECIALTY_REGISTERS[access.specialtyModule];
+  // Forms are asked of one's own facility, which is another in the support view.
+  const hasOnlyForms = support && tab === 'specialty' && !SPECIALTY_PANELS[access.specialtyModule];
   return (
     <WithSidePanel
       wide
@@ -404,21 +417,28 @@ function Records(props: RecordsProps) {
             departmentId={departmentId}
             enrolmentId={open._id}
             tab={tab}
+            support={support}
             onClose={close}
             onOpenPatient={onOpenPatient}
           >
-            {(enrolment, reload) => (
-              <EnrolmentRecord
-                key={tab}
-                tab={tab}
-                departmentId={departmentId}
-                enrolment={enrolment}
-                canEdit={canEdit}
-                user={user}
-                specialtyModule={access.specialtyModule}
-                onChanged={reload}
-              />
-            )}
+            {(enrolment, reload) =>
+              hasOnlyForms ? (
+                <Text size="sm" c="dimmed" p="md">
+                  The department's intake forms are not shown here.
+                </Text>
+              ) : (
+                <EnrolmentRecord
+                  key={tab}
+                  tab={tab}
+                  departmentId={departmentId}
+                  enrolment={enrolment}
+                  canEdit={canEdit}
+                  user={user}
+                  specialtyModule={access.specialtyModule}
+                  onChanged={reload}
+                />
+              )
+            }
           </EnrolmentPanel>
         )
       }
@@ -428,7 +448,7 @@ function Records(props: RecordsProps) {
           <DepartmentRiskCard
             departmentId={departmentId}
             chosen={list.filters.risk}
-            onChoose={risk => list.setFilters({ risk })}
+            onChoose={risk => list.setFilters({ risk, status: 'active' })}
           />
         )}
         {!open && tab === 'followup' && (
@@ -438,6 +458,7 @@ function Records(props: RecordsProps) {
               departmentName={access.name}
               canDecide={mayDecideReferrals(access) && !isSwitchedOff(access.state) && !support}
               canAccept={takesNewPatients(access.state)}
+              canOpenForms={!support}
               onOpenEnrolment={select}
             />
             <DefaultersCard departmentId={departmentId} onSelect={({ id }) => select(id)} />

@@ -46,6 +46,8 @@ interface IncomingReferralsCardProps {
   canDecide: boolean;
   /** A department that takes nobody new can only decline. */
   canAccept: boolean;
+  /** Another facility's forms can't be opened from here. */
+  canOpenForms?: boolean;
   onOpenEnrolment: (enrolmentId: string) => void;
 }
 
@@ -98,7 +100,7 @@ const entryOf = ({ formEntry }: DepartmentReferral) => {
 
 /** Who was sent to the department and waits for its answer. */
 export function IncomingReferralsCard(props: IncomingReferralsCardProps) {
-  const { departmentId, departmentName, canDecide, canAccept, onOpenEnrolment } = props;
+  const { departmentId, departmentName, canDecide, canAccept, canOpenForms = true, onOpenEnrolment } = props;
   const [period, setPeriod] = useState<'open' | 'all'>('open');
   const [opened, setOpened] = useState<DepartmentReferral>();
   const referrals = useLoaded({
@@ -150,7 +152,7 @@ export function IncomingReferralsCard(props: IncomingReferralsCardProps) {
         <CellLines>
           {row.reason || '—'}
           {row.diagnosis && <small>{row.diagnosis}</small>}
-          {entryOf(row) && (
+          {canOpenForms && entryOf(row) && (
             <Anchor component="button" size="xs" ta="left" onClick={() => setOpened(row)}>
               Form: {entryOf(row)?.formName}
             </Anchor>

@@ -16,6 +16,8 @@ test.each([
   // A kit that also looks for syphilis confirms nothing.
   ['hiv_final', named('HIV/Syphilis Duo', 'R-7'), false],
   ['hiv_final', named('Rapid test', 'HIV_SYPH'), false],
+  ['hiv_final', named('HIV viral load', 'LAB-9'), false],
+  ['hiv_final', named('HIV quantitative', 'HIV_VL'), false],
   ['gc_culture', named('Culture for Neisseria gonorrhoeae'), true],
   ['gc_culture', named('Blood culture'), false],
   ['vdrl', named('RPR'), true],

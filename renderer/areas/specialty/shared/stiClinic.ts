@@ -59,8 +59,14 @@ interface CatalogueTest {
 const isCombinedKit = ({ code = '', name = '' }: CatalogueTest) =>
   /SYPH|DUO/i.test(code) || STI_LAB_TEST_PATTERNS.duo_rapid!.test(name);
 
+/** How much virus there is, or what it resists, is asked of those whose infection is confirmed. */
+const isOfKnownInfection = ({ code = '', name = '' }: CatalogueTest) =>
+  /viral\s*load|\b(?:vl|pcr|rna|dna|cd4|resist\w*|genotyp\w*)\b/i.test(
+    `${code.replaceAll('_', ' ')} ${name}`,
+  );
+
 function scoreOf(key: string, test: CatalogueTest): number {
-  if (key === 'hiv_final' && isCombinedKit(test)) return 0;
+  if (key === 'hiv_final' && (isCombinedKit(test) || isOfKnownInfection(test))) return 0;
   const code = (test.code ?? '').toUpperCase();
   const wanted = STI_LAB_TEST_CODES[key];
   if (wanted && code === wanted) return 3;

@@ -1,4 +1,15 @@
-import { expectList, expectRecord, type Fields, isRecord, listOf, type Page } from '#core/kit/answers';
+import { emitDataChanged } from '#core/events/dataChanged';
+import {
+  asText,
+  expectList,
+  expectRecord,
+  type Fields,
+  firstOf,
+  inside,
+  listOf,
+  type Page,
+  writtenRecord,
+} from '#core/kit/answers';
 import { code, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { readDepartment, writeDepartment } from '../departmentCalls';
@@ -60,6 +71,14 @@ export type Defaulter = RecordBy<typeof defaulter>;
 export type EnrolmentChange =
   { assignedOfficerId: string | null } | { tags: string[] } | { status: string; closeReason?: string };
 
+/** Whom a write has enrolled: servers say it beside the record, in it, or in the referral that led to it. */
+export function enrolledIn(answer: unknown): string {
+  const whole = inside(answer);
+  const data = inside(whole.data);
+  const places = [data, whole, inside(data.referral), inside(whole.referral)];
+  return asText(firstOf(...places.map(({ enrolmentId }) => enrolmentId)));
+}
+
 type OfEnrolment = readonly [departmentId: string, enrolmentId: string];
 
 export const enrolmentCalls = {
@@ -77,13 +96,17 @@ export const enrolmentCalls = {
     body: { patientId: string; sourceType: string; referringOfficerName?: string },
   ): Promise<Enrolment> => {
     const answer = await writeDepartment('post', 'enrolments', [departmentId], body);
-    const only = isRecord(answer) && isRecord(answer.data) ? answer.data.enrolmentId : undefined;
-    return typeof only === 'string'
-      ? enrolmentOf({ ...body, _id: only, departmentId })
-      : enrolmentOf.written(answer);
+    const _id = enrolledIn(answer);
+    return _id ? enrolmentOf({ ...body, _id, departmentId }) : enrolmentOf.written(answer);
   },
-  updateEnrolment: (departmentId: string, id: string, change: EnrolmentChange) =>
-    writeDepartment('patch', 'enrolment', [departmentId, id], change),
+  updateEnrolment: async (departmentId: string, id: string, change: EnrolmentChange) => {
+    try {
+      return await writeDepartment('patch', 'enrolment', [departmentId, id], change);
+    } finally {
+      // A death is recorded for everybody: no other screen may go on showing them alive.
+      if ('status' in change && change.status === 'deceased') emitDataChanged('patients', 'update');
+    }
+  },
   timeline: async (
     departmentId: string,
     id: string,
@@ -129,8 +152,17 @@ export const enrolmentCalls = {
   getRiskFactors: async (departmentId: string, id: string, signal?: AbortSignal) =>
     riskOf(await readDepartment('riskFactors', [departmentId, id], undefined, signal)),
   /** Only the changed ones: a colleague may have recorded others meanwhile. */
-  setRiskFactors: async (departmentId: string, id: string, changed: Fields) =>
-    riskOf(await writeDepartment('put', 'riskFactors', [departmentId, id], { factors: changed })),
+  setRiskFactors: async (
+    departmentId: string,
+    id: string,
+    changed: Fields,
+  ): Promise<Pick<RiskSheet, 'riskLevel'>> => {
+    const answer = await writeDepartment('put', 'riskFactors', [departmentId, id], { factors: changed });
+    const told = writtenRecord(answer);
+    if ('riskLevel' in told || 'current' in told) return riskOf(answer);
+    // Saved, but without a word of the level: one that nobody told is not "none".
+    return enrolmentCalls.getRiskFactors(departmentId, id).catch(() => ({ riskLevel: 'unknown' }));
+  },
 };
 
 export interface RiskDefinition {

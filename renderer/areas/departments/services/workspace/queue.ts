@@ -2,6 +2,7 @@ import { expectRecord, type Fields, isRecord, listOf } from '#core/kit/answers';
 import { code, flag, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { readDepartment, writeDepartment } from '../departmentCalls';
+import { enrolledIn } from './enrolments';
 
 const summaryOf = recordReader('summary', {
   waiting: number('waiting'),
@@ -100,7 +101,8 @@ export const queueCalls = {
       date: text('date')(answer),
       today: text('today')(answer),
       isOpenDay: answer.openDay !== false,
-      isOpenNow: flag('openNow')(answer),
+      /** Undefined where the server does not say. */
+      isOpenNow: typeof answer.openNow === 'boolean' ? answer.openNow : undefined,
       summary: summaryOf(isRecord(answer.summary) ? answer.summary : {}),
       entries: entry.list(answer),
     };
@@ -130,8 +132,7 @@ export const queueCalls = {
     referral.list(await readDepartment('incomingReferrals', [departmentId], { period, status }, signal)),
   /** Accepting enrols the patient: the answer names the enrolment. */
   decideReferral: async (departmentId: string, id: string, decision: 'accept' | 'decline', notes?: string) =>
-    referral.written(await writeDepartment('post', 'decideReferral', [departmentId, id], { decision, notes }))
-      .enrolmentId,
+    enrolledIn(await writeDepartment('post', 'decideReferral', [departmentId, id], { decision, notes })),
   sentReferrals: async (departmentId: string, query?: ReadQuery, signal?: AbortSignal) =>
     referral.page(await readDepartment('sentReferrals', [departmentId], query, signal)),
   createReferral: (

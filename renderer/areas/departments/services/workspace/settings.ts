@@ -64,7 +64,7 @@ export const settingsCalls = {
     const answer = expectRecord(await readDepartment('fhirExport', [departmentId], query));
     return {
       filename: text('filename')(answer),
-      bundle: isRecord(answer.bundle) ? answer.bundle : {},
+      bundle: expectRecord(answer.bundle),
       counts: (isRecord(answer.counts) ? answer.counts : {}) as Readonly<Record<string, number>>,
     };
   },
