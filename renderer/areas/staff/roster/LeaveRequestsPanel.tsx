@@ -1,6 +1,7 @@
 import { Button, Group, Table, UnstyledButton } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { readAllPages } from '#core/kit/allPages';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -17,9 +18,9 @@ import { type LeaveRequest, leaveRequestOf } from '../services/leaveRequest';
 import { type LeaveImpactPreview, ROSTERS, rosterService } from '../services/rosterService';
 import { staffService } from '../services/staffService';
 import { COVER_IMPACT_LABELS, LEAVE_REQUEST_STATUS_LABELS } from '../vocabulary';
+import { isLeaveMeant } from './isLeaveMeant';
 import {
   decidedNotice,
-  emptyShifts,
   isPast,
   type LeaveDecision,
   leaveDates,
@@ -106,10 +107,14 @@ export function LeaveRequestsPanel({
 
   const requests = useLoaded({
     choice: [filter],
-    load: async signal =>
-      leaveRequestOf.list(
-        await staffService.getLeaveRequests(filter === 'all' ? {} : { status: filter }, signal),
-      ),
+    load: async signal => {
+      const asked = filter === 'all' ? {} : { status: filter };
+      const { rows } = await readAllPages(
+        (page, limit) => staffService.getLeaveRequests({ ...asked, page, limit }, signal),
+        { keys: ['leaves', 'requests'] },
+      );
+      return leaveRequestOf.list(rows);
+    },
     changes: ['leave-requests', 'staff'],
   });
   const waiting = requests.data?.filter(({ status }) => status === 'pending') ?? [];
@@ -140,20 +145,8 @@ export function LeaveRequestsPanel({
     async (request: LeaveRequest, decision: LeaveDecision) => {
       setNotice(undefined);
       if (isTooLate(request)) return;
-      // Read once more: somebody may have been granted leave a moment ago.
-      const impact = await impactNow(request).catch(() => undefined);
-      const empty = impact ? emptyShifts(impact) : [];
-      if (!impact || empty.length > 0) {
-        const isMeant = await prompt.confirm({
-          title: `Approve the leave of ${leaveName(request)}?`,
-          message: impact
-            ? `These shifts would have nobody: ${empty.join('; ')}.`
-            : 'What this does to the shifts could not be checked: one of them may have nobody then.',
-          confirmLabel: 'Approve',
-          danger: true,
-        });
-        if (!isMeant) return;
-      }
+      const title = `Approve the leave of ${leaveName(request)}?`;
+      if (!(await isLeaveMeant(prompt, request, { title, confirmLabel: 'Approve' }))) return;
       await send(request, decision);
     },
     {

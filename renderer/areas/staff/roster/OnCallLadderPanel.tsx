@@ -27,6 +27,7 @@ import { ON_CALL_TIERS } from '../vocabulary';
 import { NoticeBar } from './NoticeBar';
 import { calloutText, onCallDay, onCallLine, onCallName, roleSuggestions } from './onCallRules';
 import type { Notice } from './rosterRules';
+import { useMorning } from './useMorning';
 
 interface OnCallLadderPanelProps {
   unitId?: string;
@@ -90,7 +91,7 @@ function AddOnCallDialog({ date, unit, roles, reload, onClose }: AddDialogProps)
 /** Who is rung in which order on one date. */
 export function OnCallLadderPanel(props: OnCallLadderPanelProps) {
   const { unitId, unitType = 'ward', canManage = true, unitNames = new Map<string, string>() } = props;
-  const present = onCallDay(useMinute());
+  const present = onCallDay(useMinute(), useMorning());
   // A page that stays open goes on to the next list by itself.
   const [chosen, setDate] = useState<string>();
   const date = chosen ?? present;

@@ -5,11 +5,13 @@ import { today } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
 import { rosterService } from '../services/rosterService';
 import { staffService } from '../services/staffService';
 import { COVER_IMPACT_LABELS, LEAVE_TYPE_OPTIONS } from '../vocabulary';
+import { isLeaveMeant } from './isLeaveMeant';
 import { vacatedIn } from './leaveRules';
 
 const COLORS: Readonly<Record<string, string>> = { none: 'green', thin: 'yellow', critical: 'red' };
@@ -47,6 +49,7 @@ interface RecordLeaveDialogProps {
 export function RecordLeaveDialog({ onClose, onSaved }: RecordLeaveDialogProps) {
   const nameOf = (person: FoundStaff | null) => getUserDisplayName(person, 'Staff Member');
   const keyOf = (person: FoundStaff | null) => idOf(person?.userId) || idOf(person);
+  const prompt = usePrompt();
   const draft = useDraft({
     first: {
       person: null as FoundStaff | null,
@@ -67,6 +70,9 @@ export function RecordLeaveDialog({ onClose, onSaved }: RecordLeaveDialogProps) 
       const reason = notes.trim() ? `${type} — ${notes.trim()}` : type;
       const leaveType = LEAVE_TYPE_OPTIONS.find(({ label }) => label === type)?.code ?? 'other';
       const body = { startDate, endDate, reason, leaveType };
+      const question = { title: `Record the leave of ${nameOf(person)}?`, confirmLabel: 'Record leave' };
+      if (!(await isLeaveMeant(prompt, { staffId: keyOf(person), startDate, endDate }, question)))
+        throw new Error('Nothing was recorded.');
       return {
         name: nameOf(person),
         vacated: vacatedIn(await staffService.createLeaveForStaff(keyOf(person), body)),

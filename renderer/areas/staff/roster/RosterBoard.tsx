@@ -5,10 +5,11 @@ import { serverNow } from '#core/http/serverTime';
 import { weekOf } from '#core/kit/periods';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { type RosterPeriod, rosterService } from '../services/rosterService';
+import { ROSTERS, type RosterPeriod, rosterService } from '../services/rosterService';
 import { isBroken, ROSTER_STATUSES } from '../vocabulary';
 import { type ExtraShift, ExtraShiftDialog } from './ExtraShiftDialog';
 import { FourWeeks } from './FourWeeks';
@@ -30,6 +31,7 @@ import {
   shortPeriodLabel,
 } from './rosterRules';
 import { UncoveredShiftsList } from './UncoveredShiftsList';
+import { UpliftRequestsList } from './UpliftRequestsList';
 import { type RosterBoardStore, UNIT_TYPES } from './useRosterBoard';
 import { useRosterSteps } from './useRosterSteps';
 import './roster-board.css';
@@ -113,6 +115,11 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
   const [wentTo, setWentTo] = useState('');
   const [showsPast, setShowsPast] = useState(false);
 
+  const uplifts = useLoaded({
+    load: signal => rosterService.getUpliftRequests({ status: 'pending' }, signal),
+    changes: [ROSTERS],
+    when: abilities.canDecideUplifts,
+  });
   const shifts = definitions.data ?? [];
   const columns = useMemo(
     () => columnsOf(definitions.data ?? [], slots.data ?? [], requirements.data ?? []),
@@ -304,7 +311,7 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
             {
               value: 'attention',
               label: 'Needs attention',
-              count: board.uncovered.data && ownGaps + broken,
+              count: board.uncovered.data && ownGaps + broken + (uplifts.data?.length ?? 0),
               color: 'critical',
             },
             { value: 'onCall', label: 'On call' },
@@ -366,6 +373,7 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
       )}
       {view === 'attention' && (
         <div className="rb-view">
+          {abilities.canDecideUplifts && <UpliftRequestsList requests={uplifts} />}
           <UncoveredShiftsList
             rows={board.uncovered}
             unitId={unit.id}

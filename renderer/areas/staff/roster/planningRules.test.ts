@@ -17,7 +17,7 @@ import {
   patternToGrid,
   resizeGrid,
 } from './lineRules';
-import { onCallDay, onCallLine } from './onCallRules';
+import { morningOf, onCallDay, onCallLine } from './onCallRules';
 import { noShowResult, reasonLabel, startsIn, uncoveredHeading } from './uncoveredRules';
 
 const candidate = (fullName: string, eligible: boolean, ...rules: [code: string, severity: string][]) =>
@@ -77,6 +77,10 @@ test('until the first morning shift whoever was on call last evening is rung', (
     '2030-02-05',
     '2030-02-05',
   ]);
+  const shift = (startTime: string, isNight = false) => ({ startTime, isNight });
+  const morning = morningOf([shift('20:00', true), shift('14:00'), shift('08:00'), shift('09:00')]);
+  expect(onCallDay(new Date('2030-02-05T07:59'), morning)).toBe('2030-02-04');
+  expect(morningOf([])).toBe('06:00');
   const entry = onCallEntryOf({ staffId: 's', tier: 7, role: 'Surgeon', status: 'called_out', unitId: 'w' });
   expect(onCallLine(entry, new Map([['w', 'Theatre 1']]))).toBe('Tier 7 · Surgeon · Theatre 1 · called in');
 });

@@ -15,6 +15,7 @@ import {
   periodLabel,
   publishedNotice,
   shortfallLines,
+  slotState,
   weekdayAndDay,
 } from './rosterRules';
 import type { RosterBoardStore } from './useRosterBoard';
@@ -122,14 +123,20 @@ export function useRosterSteps(board: RosterBoardStore) {
       'It stays editable and can still be published or sent back.',
       'Ready for review',
     );
-  const toClosed = () =>
-    ask(
+  const toClosed = () => {
+    const now = serverNow().getTime();
+    const coming = (slots.data ?? []).filter(
+      slot => slotState(slot) !== 'cancelled' && Date.parse(slot.shiftStart) > now,
+    ).length;
+    const warning = coming > 0 ? ` ${countOf(coming)} still to come could be given to nobody any more.` : '';
+    return ask(
       'closed',
       'Close this roster period?',
-      'A closed period is history: it can no longer be changed. Do this once the dates have passed.',
+      `A closed period is history: it can no longer be changed. Do this once the dates have passed.${warning}`,
       'Close period',
       true,
     );
+  };
 
   /** Who loses their beds first: a shift that begins in an hour has nobody then. */
   const losing = reopening ? nextToLose(slots.data ?? [], serverNow().getTime()) : [];

@@ -11,6 +11,7 @@ test('a nurse only looks, and a head nurse does all but what holds for the whole
   const everything = able(['admin']);
   expect(everything.filter(name => !able(['head nurse']).includes(name))).toEqual([
     'canPublish',
+    'canDecideUplifts',
     'canEditShiftDefs',
     'canDeleteShiftDefs',
     'canEditWeights',

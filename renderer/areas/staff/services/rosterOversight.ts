@@ -89,7 +89,7 @@ export const rosterOversight = {
   /** `restored`: a shift that was freed is theirs again. */
   recordAttendanceTimes: async (
     slotId: string,
-    body: { reason: string; clockInAt?: string; clockOutAt?: string },
+    body: { reason: string; clockInAt?: string; clockOutAt?: string | null },
   ) => ({ restored: writtenRecord<Fields>(await act(at.times, [slotId], body)).restored === true }),
 
   getOnCallLadder: async (query: { date: string }, signal?: AbortSignal) =>

@@ -89,7 +89,8 @@ export const rosterOwnShifts = {
       noOffline: body.type !== 'sick',
     });
     emitDataChanged(ROSTERS, 'update');
-    return { slotsVacated: asNumber(inside(writtenRecord(answer).resolution).slotsVacated) };
+    if (inside(answer)._isLocal === true) return {};
+    return { slotsVacated: asNumber(inside(writtenRecord(answer).resolution).slotsVacated) ?? 0 };
   },
   getLeaveTypes: async (signal?: AbortSignal) => leaveTypeOf.list(await ask(at.leaveTypes, [], {}, signal)),
   getMyLeaveBalances: async (signal?: AbortSignal) =>

@@ -7,7 +7,7 @@ import { rosterService, type ShiftSwap } from '../../services/rosterService';
 import { isWaitingSwap, SWAP_STATUSES } from '../../vocabularyOfRosters';
 import { withReasons } from './rosterRefusals';
 import { ShiftLine } from './ShiftLine';
-import { dayOf, shiftColour, shiftName, shiftTimes } from './shiftRules';
+import { dateLabel, dayOf, shiftColour, shiftName, shiftTimes } from './shiftRules';
 import type { MyShifts } from './useMyShifts';
 
 /** The shift that a request is about. */
@@ -45,6 +45,8 @@ export function SwapAnswers({ mine, focused }: { mine: MyShifts; focused?: strin
       <ul className="mys-list" aria-label="Waiting for you">
         {toAnswer.map(swap => {
           const name = swap.requesterName || 'A colleague';
+          const own = swap.counterpartySlot;
+          const inReturn = own ? `, and takes your ${shiftName(own)} of ${dateLabel(dayOf(own))} for it` : '';
           return (
             <ShiftLine
               key={swap._id}
@@ -52,8 +54,9 @@ export function SwapAnswers({ mine, focused }: { mine: MyShifts; focused?: strin
               marked={swap._id === focused}
               under={
                 <>
-                  {name} asks you to take it{swap.reason && `: “${swap.reason}”`}. If you agree, a manager
-                  decides; until then it stays theirs.
+                  {name} asks you to take it{inReturn}
+                  {swap.reason && `: “${swap.reason}”`}. If you agree, a manager decides; until then it stays
+                  theirs.
                 </>
               }
             >

@@ -95,6 +95,9 @@ test('times: an emptied clock-in is asked for, and only what was asked is sent',
     reason: 'Forgot',
     clockOutAt: '2026-03-10T14:00:00.000Z',
   });
+  const left = row({ ...open, state: 'left_early', clockOutAt: '2026-03-10T09:00:00.000Z' });
+  const stays = { ...firstTimes('times', left, at('10:00'), asIs), clockOutAt: '', reason: 'Still there' };
+  expect(timesRequest(stays, 'times', left)).toHaveProperty('clockOutAt', null);
 });
 
 test('times are not written down for whoever has taken the shift over meanwhile', () => {

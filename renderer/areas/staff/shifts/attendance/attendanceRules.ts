@@ -243,5 +243,7 @@ export function timesRequest(
     reason: reason.trim(),
     ...(asked.clockIn && { clockInAt: new Date(clockInAt).toISOString() }),
     ...(asked.clockOut && clockOutAt && { clockOutAt: new Date(clockOutAt).toISOString() }),
+    // One that was entered by mistake is taken back.
+    ...(asked.clockOut && !clockOutAt && row.clockOutAt && { clockOutAt: null }),
   };
 }

@@ -19,10 +19,10 @@ import {
   staffingLiveUpdates,
   type UncoveredShift,
 } from '../../services/rosterService';
-import { dateLabel } from '../../shared/my-shifts/shiftRules';
+import { dateLabel, dayOf } from '../../shared/my-shifts/shiftRules';
 import { AccessRefusedNotice, isForbidden } from './AccessRefusedNotice';
 import { CommandCentreDecisions } from './CommandCentreDecisions';
-import { codeInWords, gapsInOrder, joinHppd, untilText } from './commandCentreRules';
+import { codeInWords, coveredText, gapsInOrder, joinHppd, untilText } from './commandCentreRules';
 import { FillShiftDialog } from './FillShiftDialog';
 import { OnCallNow } from './OnCallNow';
 import { WardSafety } from './WardSafety';
@@ -76,6 +76,20 @@ export function HeadNurseCommandCentre(props: CommandCentreProps) {
     load: signal => rosterService.getCoverageSummary(ahead, signal),
     changes,
   });
+  const planned = useLoaded({
+    choice: [wardIds],
+    view: [ahead.from, ahead.to],
+    when: wardIds.length > 0,
+    load: signal =>
+      Promise.all(
+        leadWards.map(async ({ id, name }) => {
+          const places = await rosterService.getSlots({ unitId: id, ...ahead }, signal);
+          const days = places.filter(({ status }) => status !== 'cancelled').map(place => dayOf(place));
+          return { name, until: days.sort().at(-1) };
+        }),
+      ),
+    changes,
+  });
   const attendance = useLoaded({
     view: [day],
     load: signal => rosterService.getAttendanceVariance(back, signal),
@@ -110,7 +124,7 @@ export function HeadNurseCommandCentre(props: CommandCentreProps) {
     changes,
   });
 
-  const all = [gaps, coverage, attendance, swaps, exceptions, competencies, uplifts, ratios, hours];
+  const all = [gaps, coverage, planned, attendance, swaps, exceptions, competencies, uplifts, ratios, hours];
   const [refreshes, count] = useReducer((times: number) => times + 1, 0);
   const reload = async () => {
     await Promise.all(all.map(part => part.reload()));
@@ -119,6 +133,13 @@ export function HeadNurseCommandCentre(props: CommandCentreProps) {
   const isBusy = all.some(part => part.loading || part.refreshing);
   const refused = all.find(part => isForbidden(part.error))?.error;
   const summary = coverage.data;
+  const ownCover = planned.data
+    ? coveredText(horizon, addDays(day, withinDays - 1), planned.data)
+    : 'No published shift is uncovered.';
+  const wholeCover =
+    summary?.shifts === 0
+      ? `No published roster has shifts in the next ${horizon} days.`
+      : `Every shift in the next ${horizon} days is covered.`;
 
   return (
     <>
@@ -170,9 +191,7 @@ export function HeadNurseCommandCentre(props: CommandCentreProps) {
               failed="What is uncovered could not be loaded."
               empty={
                 <Text p="md" size="sm">
-                  {summary?.shifts === 0
-                    ? `No published roster has shifts in the next ${horizon} days.`
-                    : `Every shift in the next ${horizon} days is covered.`}
+                  {wardIds.length > 0 ? ownCover : wholeCover}
                   {(summary?.shiftsShortOnSeniors ?? 0) > 0 &&
                     ` ${summary?.shiftsShortOnSeniors} are short on senior cover, though.`}
                 </Text>

@@ -1,8 +1,10 @@
-import { Text } from '@mantine/core';
+import { Button, Text } from '@mantine/core';
+import { useState } from 'react';
 import { Loaded } from '#ui/data/Loaded';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
+import { useMorning } from '../../roster/useMorning';
 import { ROSTERS, rosterService, staffingLiveUpdates } from '../../services/rosterService';
 import { dateLabel } from '../../shared/my-shifts/shiftRules';
 import { onCallTier } from '../../vocabulary';
@@ -12,7 +14,7 @@ const MOST = 5;
 
 /** Whom to ring now. After midnight that is still last evening's list, and its date says so. */
 export function OnCallNow({ refreshes }: { refreshes: number }) {
-  const days = onCallDays(useMinute());
+  const days = onCallDays(useMinute(), useMorning());
   return days.map((date, at) => (
     <OnCallOfDay
       key={date}
@@ -26,6 +28,7 @@ export function OnCallNow({ refreshes }: { refreshes: number }) {
 }
 
 function OnCallOfDay({ date, title, refreshes }: { date: string; title: string; refreshes: number }) {
+  const [showsAll, setShowsAll] = useState(false);
   const ladder = useLoaded({
     choice: [date],
     view: [refreshes],
@@ -51,7 +54,7 @@ function OnCallOfDay({ date, title, refreshes }: { date: string; title: string; 
       >
         {rows => (
           <ul className="cc-list">
-            {rows.slice(0, MOST).map(({ _id, name, role, tier, phone }) => (
+            {rows.slice(0, showsAll ? rows.length : MOST).map(({ _id, name, role, tier, phone }) => (
               <li key={_id} className="cc-gap">
                 <span>
                   <b>{name || 'On call'}</b>
@@ -60,6 +63,13 @@ function OnCallOfDay({ date, title, refreshes }: { date: string; title: string; 
                 </span>
               </li>
             ))}
+            {!showsAll && rows.length > MOST && (
+              <li>
+                <Button size="compact-sm" variant="subtle" mx="sm" onClick={() => setShowsAll(true)}>
+                  and {rows.length - MOST} more
+                </Button>
+              </li>
+            )}
           </ul>
         )}
       </Loaded>

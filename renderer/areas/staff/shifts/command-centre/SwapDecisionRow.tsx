@@ -5,9 +5,9 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
-import { rosterService, type ShiftSwap } from '../../services/rosterService';
+import { ROSTERS, rosterService, type ShiftSwap } from '../../services/rosterService';
 import { withReasons } from '../../shared/my-shifts/rosterRefusals';
-import { dateLabel, shiftName } from '../../shared/my-shifts/shiftRules';
+import { dateLabel, dayOf, shiftName } from '../../shared/my-shifts/shiftRules';
 import { violationLine, weigh } from './commandCentreRules';
 
 interface SwapDecisionRowProps {
@@ -25,6 +25,7 @@ export function SwapDecisionRow({ swap, nameOf, reload }: SwapDecisionRowProps) 
   const check = useLoaded({
     choice: [swap._id],
     load: signal => rosterService.validateSwap(swap._id, signal),
+    changes: [ROSTERS],
   });
   const violations = check.data?.violations ?? [];
   const { isBlocked, needsReason } = weigh(violations);
@@ -65,6 +66,8 @@ export function SwapDecisionRow({ swap, nameOf, reload }: SwapDecisionRowProps) 
             with <b>{counterpart}</b>
           </>
         )}
+        {swap.counterpartySlot &&
+          `, for their ${dateLabel(dayOf(swap.counterpartySlot))} shift (${shiftName(swap.counterpartySlot)})`}
         {swap.reason && ` — “${swap.reason}”`}
       </Text>
       {check.loading && (

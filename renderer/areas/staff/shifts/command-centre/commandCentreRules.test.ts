@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { uncoveredShiftOf } from '../../services/rosterRecords';
 import {
   codeInWords,
+  coveredText,
   gapsInOrder,
   hppdText,
   joinHppd,
@@ -74,6 +75,15 @@ test('codes read as words, sentences stay', () => {
     'Nobody turned up',
     'Left on stretcher',
     'Two sick calls',
+  ]);
+});
+
+test('a ward without a roster does not pass for covered', () => {
+  const text = (until?: string) => coveredText('7', '2026-03-16', [{ name: 'ICU', until }]);
+  expect([text(), text('2026-03-12'), text('2026-03-16')]).toEqual([
+    'ICU has no published roster for the next 7 days.',
+    'Every published shift is covered. ICU has no published shifts after 12 Mar 2026.',
+    'Every shift in the next 7 days is covered.',
   ]);
 });
 

@@ -1,4 +1,4 @@
-import { toIsoDay } from '#core/kit/dates';
+import { formatDay, toIsoDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { onCallDay } from '../../roster/onCallRules';
 import type { RosterViolation, UncoveredShift } from '../../services/rosterService';
@@ -110,9 +110,28 @@ export const violationLine = ({ severity, message, code }: RosterViolation): str
   `${PREFIXES[severity] ?? 'Warning: '}${message === code ? codeInWords(code) : message}`;
 
 /** The days whose lists of people on call are shown; until the morning last evening's comes first. */
-export function onCallDays(now: Date): string[] {
+export function onCallDays(now: Date, morning?: string): string[] {
   const today = toIsoDay(now);
-  return [...new Set([onCallDay(now), today])];
+  return [...new Set([onCallDay(now, morning), today])];
+}
+
+interface PlannedWard {
+  name: string;
+  /** The last day that has published shifts. */
+  until?: string;
+}
+/** What it means that nothing is uncovered: a ward without a roster has no gaps either. */
+export function coveredText(days: string, lastDay: string, wards: readonly PlannedWard[]): string {
+  const short = wards.filter(({ until = '' }) => until < lastDay);
+  if (short.length === 0) return `Every shift in the next ${days} days is covered.`;
+  const ends = short.map(({ name, until }) =>
+    until
+      ? `${name || 'Your ward'} has no published shifts after ${formatDay(until)}.`
+      : `${name || 'Your ward'} has no published roster for the next ${days} days.`,
+  );
+  return [wards.some(({ until }) => until) && 'Every published shift is covered.', ...ends]
+    .filter(Boolean)
+    .join(' ');
 }
 
 export const nextYear = (day: string): string => {

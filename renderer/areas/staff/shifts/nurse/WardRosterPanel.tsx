@@ -12,6 +12,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { onCallDay } from '../../roster/onCallRules';
+import { useMorning } from '../../roster/useMorning';
 import { ROSTERS, rosterService } from '../../services/rosterService';
 import { dateLabel, dayOf } from '../../shared/my-shifts/shiftRules';
 import { UNCOVERED_REASONS } from '../../vocabulary';
@@ -43,7 +44,7 @@ export function WardRosterPanel({ unitId, unitName, ownIds }: WardRosterPanelPro
   const today = useToday();
   const now = useMinute();
   // At two in the morning last evening's night is who is on.
-  const from = onCallDay(now);
+  const from = onCallDay(now, useMorning());
   const withinDays = Number(horizon);
   const changes = [ROSTERS];
   const slots = useLoaded({
