@@ -170,13 +170,14 @@ export function questionsOf(call: Call, candidate: StoredCandidate, trial: Store
     trial.criteriaVersions.find(({ version }) => version === candidate.criteriaVersion) ??
     approvedCriteria(trial);
   const { inclusion = [], exclusion = [] } = criteria?.definition ?? {};
-  return [...inclusion, ...exclusion].flatMap(each => {
+  return [...inclusion, ...exclusion].flatMap((each, at) => {
     if (each.type !== 'manual') return [];
     const given = candidate.answers.findLast(({ criterionId }) => criterionId === each.id);
     return [
       {
         id: each.id,
         question: each.question,
+        excludes: at >= inclusion.length,
         answer: given?.answer ?? null,
         answeredByName: nameOf(call, given?.by),
         answeredAt: given?.at,

@@ -34,6 +34,7 @@ import {
   lineOf,
   noContactReason,
   openAnswers,
+  speaksAgainst,
 } from './candidateRules';
 import { IdentityCard } from './IdentityCard';
 
@@ -119,7 +120,7 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
   const { _id, studyCode, stage, withdrawn, protocolNumber, studyTitle, needsNewVersion } = candidate;
   const steps = useStatusActions<Candidate>({ about: each => each.studyCode, reload: { reload } });
   const missing = openAnswers(candidate);
-  const against = candidate.questions.filter(({ answer }) => answer === false).length;
+  const against = candidate.questions.filter(speaksAgainst).length;
   const isLeaving = waiting.isWithdrawn(studyCode);
   const isForbidden = isLeaving
     ? 'Has withdrawn, which is saved on this computer only. Tell the study team by telephone: nobody else knows of it yet.'
@@ -150,7 +151,7 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
         {leadsToContact && missing > 0 && <small className="rs-missing">{answersMissing(missing)}</small>}
         {leadsToContact && missing === 0 && against > 0 && (
           <small className="rs-missing">
-            {against === 1 ? '1 answer is' : `${against} answers are`} "No"
+            {against === 1 ? '1 answer speaks' : `${against} answers speak`} against taking part
           </small>
         )}
         {mayMove && canFailScreening(stage) && (
@@ -265,6 +266,7 @@ function Questions({ candidate, reload }: PartProps) {
                 // An answer can be changed, and never taken back: the log keeps each.
                 onChange={next => next !== null && void answer.run(question, next)}
               />
+              {question.excludes && <small>Exclusion criterion: "Yes" speaks against taking part.</small>}
             </li>
           );
         })}
@@ -318,8 +320,8 @@ function Findings({ label, rows }: { label: string; rows: readonly Finding[] }) 
               <Icon size={16} aria-label={says} />
               <span>{row.label}</span>
               <b>
-                {foundText(row)}
-                {row.fits === null && ', in another unit'}
+                {row.fits === null && !row.found ? SIGNS.null.says : foundText(row)}
+                {row.fits === null && row.found && ', in another unit'}
               </b>
             </li>
           );

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { candidateOf } from '../services/researchRecords';
-import { foundText, lineOf, noContactReason } from './candidateRules';
+import { foundText, lineOf, noContactReason, speaksAgainst } from './candidateRules';
 
 const no = { contact: { status: 'no' } };
 
@@ -25,6 +25,21 @@ test('a list says first who is not to be called, then what is missing', () => {
   expect(lineOf(candidateOf({ ...screened, ...no }))).toBe('Asked not to be contacted');
   expect(lineOf(candidateOf(screened))).toBe('2 answers missing');
   expect(lineOf(candidateOf({ ...screened, openQuestions: 0 }))).toBe('Referred by Ana Kila');
+});
+
+test('"Yes" to an exclusion speaks against taking part, as "No" to an inclusion does', () => {
+  const asked = [
+    { id: '1', question: 'Can walk', answer: true },
+    { id: '2', question: 'Can read', answer: false },
+    { id: '3', question: 'Breastfeeds', answer: true, excludes: true },
+    { id: '4', question: 'Has a pacemaker', answer: false, excludes: true },
+    { id: '5', question: 'Smokes', answer: null, excludes: true },
+  ];
+  const { questions } = candidateOf({ questions: asked });
+  expect(questions.filter(speaksAgainst).map(({ question }) => question)).toEqual([
+    'Can read',
+    'Breastfeeds',
+  ]);
 });
 
 test('what was found carries its day', () => {

@@ -1,6 +1,6 @@
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
-import type { Candidate, Finding } from '../services/researchRecords';
+import type { Candidate, Finding, ScreeningQuestion } from '../services/researchRecords';
 
 const TAKES_PART = ['consented', 'enrolled'];
 
@@ -25,6 +25,12 @@ export function noContactReason(candidate: Candidate): string | undefined {
 export function openAnswers({ questions }: Pick<Candidate, 'questions'>): number {
   return questions.filter(({ answer }) => answer === null).length;
 }
+
+/** "No" to what a participant must be, or "Yes" to what nobody may be. */
+export const speaksAgainst = ({
+  answer,
+  excludes,
+}: Pick<ScreeningQuestion, 'answer' | 'excludes'>): boolean => answer === excludes;
 
 export const answersMissing = (count: number | undefined): string =>
   count ? `${counted(count, 'answer')} missing` : '';

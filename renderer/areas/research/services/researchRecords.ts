@@ -193,6 +193,8 @@ export type Finding = RecordBy<typeof finding>;
 
 const question = recordReader('question', {
   question: text('question'),
+  /** Asked among the exclusion criteria: "Yes" speaks against taking part. */
+  excludes: flag('excludes'),
   answer: answer('answer'),
   answeredByName: text('answeredByName'),
   answeredAt: text('answeredAt'),
