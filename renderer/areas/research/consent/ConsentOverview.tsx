@@ -8,6 +8,7 @@ import { StatTiles } from '#ui/page/StatTiles';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { lineOf, noContactReason } from '../pipeline/candidateRules';
 import type { Candidate } from '../services/researchRecords';
 import { RESEARCH_CHANGES, researchService } from '../services/researchService';
 import { useResearch } from '../shared/researchProfile';
@@ -44,7 +45,12 @@ export function ConsentOverview({ onNavigate }: ScreenProps) {
       {
         id: 'waits',
         title: '',
-        cell: ({ _id }) => hasConsent(_id) && <Tag color="warning">Consent waits on this computer</Tag>,
+        cell: candidate =>
+          noContactReason(candidate) ? (
+            <Tag color="critical">{lineOf(candidate)}</Tag>
+          ) : (
+            hasConsent(candidate._id) && <Tag color="warning">Consent waits on this computer</Tag>
+          ),
       },
     ],
     [hasConsent],
@@ -80,11 +86,11 @@ export function ConsentOverview({ onNavigate }: ScreenProps) {
               columns={shown}
               openLabel=""
               onOpen={({ _id }) => onNavigate('candidate', { candidateId: _id })}
-              next={({ _id }) =>
-                can('recordConsent') && !hasConsent(_id)
+              next={candidate =>
+                can('recordConsent') && !hasConsent(candidate._id) && !noContactReason(candidate)
                   ? {
                       label: 'Record consent',
-                      onClick: () => onNavigate('recordConsent', { candidateId: _id }),
+                      onClick: () => onNavigate('recordConsent', { candidateId: candidate._id }),
                     }
                   : undefined
               }
