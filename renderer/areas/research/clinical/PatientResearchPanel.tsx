@@ -57,35 +57,43 @@ const columns: Column<OwnTrial>[] = [
 
 const isRefused = (error: unknown) => error instanceof ApiError && error.isForbidden;
 
+const CHANGES = ['research', 'research-contact-preferences'];
+
 /** What research has to do with a patient: whether they may be asked, and the trials that consider them. */
 export function PatientResearchPanel({ patientId }: { patientId: string }) {
   const summary = useLoaded({
     choice: [patientId],
-    changes: ['research', 'research-contact-preferences'],
-    load: async signal => {
-      const [found, { byRecord }] = await Promise.all([
-        researchService.patientSummary(patientId, signal),
-        waitingWrites(),
-      ]);
-      // Saved on this device and not sent yet: the server still has the former answer.
+    changes: CHANGES,
+    load: signal => researchService.patientSummary(patientId, signal),
+  });
+  // Saved on this device and not sent yet: read by itself, as the server can't be asked just then.
+  const unsent = useLoaded({
+    choice: [patientId],
+    changes: CHANGES,
+    every: 0,
+    load: async () => {
+      const { byRecord } = await waitingWrites();
       const waits = byRecord
         .get(patientId)
         ?.findLast(({ collection, refused }) => collection === 'research-contact-preferences' && !refused);
-      return { ...found, waits: waits && asText(waits.fields.status) };
+      return asText(waits?.fields.status);
     },
   });
+  const reload = async () => {
+    await Promise.all([summary.reload(), unsent.reload()]);
+  };
   if (isRefused(summary.error) && !summary.data)
     return <Text p="md">You do not have access to research information.</Text>;
   return (
     <Loaded from={summary} failed="Could not load research information.">
-      {({ contactPreference, trials, waits }) => (
+      {({ contactPreference, trials }) => (
         <div className="rs-column">
           <Preference
             key={patientId}
             patientId={patientId}
             preference={contactPreference}
-            waits={waits}
-            reload={summary.reload}
+            waits={unsent.data}
+            reload={reload}
           />
           <PageCard title="Trials" flush>
             <DataTable
