@@ -59,7 +59,7 @@ const toTell = ({ team }: Trial): string =>
 
 export function TrialConsentTab({ study, reload, onNavigate }: TrialTabProps) {
   const { can } = useResearch();
-  const waiting = useWaiting();
+  const { isWithdrawn } = useWaiting();
   const consents = useLoaded({
     choice: [study._id],
     changes: RESEARCH_CHANGES,
@@ -73,7 +73,7 @@ export function TrialConsentTab({ study, reload, onNavigate }: TrialTabProps) {
   });
   const { data } = consents;
   const failed = consents.error ? null : undefined;
-  const unsent = data?.items.filter(({ studyCode }) => waiting.isWithdrawn(studyCode)) ?? [];
+  const unsent = data?.items.filter(({ studyCode }) => isWithdrawn(studyCode)) ?? [];
   const isLeaving = (consent: Consent) => unsent.includes(consent);
   const columns = useMemo<Column<Consent>[]>(
     () => [
@@ -124,12 +124,14 @@ export function TrialConsentTab({ study, reload, onNavigate }: TrialTabProps) {
         cell: consent =>
           consent.status === 'withdrawn' ? (
             <Tag color="critical">Withdrawn {formatDay(consent.withdrawnAt)}</Tag>
+          ) : isWithdrawn(consent.studyCode) ? (
+            <Tag color="critical">Withdrawn, saved on this computer</Tag>
           ) : (
             <Tag color="good">Valid</Tag>
           ),
       },
     ],
-    [onNavigate],
+    [onNavigate, isWithdrawn],
   );
   return (
     <div className="rs-column">
