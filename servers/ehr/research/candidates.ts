@@ -45,13 +45,13 @@ const boardOf = (call: Call, all: readonly Candidate[]): Fields => {
   return Object.fromEntries(STAGE_KEYS.map(stage => [stage, shown.filter(each => each.stage === stage)]));
 };
 
-const inclusionShown = ({ isMet, isOtherUnit, ...finding }: Finding) => ({
+const inclusionShown = ({ isMet, isOtherUnit, isOtherCode, ...finding }: Finding) => ({
   ...finding,
-  fits: isOtherUnit ? null : isMet,
+  fits: isOtherUnit || isOtherCode ? null : isMet,
 });
-const exclusionShown = ({ isMet, isOtherUnit, ...finding }: Finding) => ({
+const exclusionShown = ({ isMet, isOtherUnit, isOtherCode, ...finding }: Finding) => ({
   ...finding,
-  fits: isOtherUnit ? null : !isMet,
+  fits: isOtherUnit || isOtherCode ? null : !isMet,
 });
 
 /** A candidate with what the record says about each criterion, as of now. */

@@ -24,6 +24,8 @@ export interface Finding {
   isSince?: boolean;
   /** There is a result, in a unit that can't be compared. */
   isOtherUnit?: boolean;
+  /** Asked for with codes that the record doesn't use. */
+  isOtherCode?: boolean;
 }
 
 const NOT_MET: Finding = { isMet: false };
@@ -117,12 +119,15 @@ const checksOf = (call: Call, studyId: string): Checks => ({
       const found = newest(
         diagnosesOf(call, _id, activeOnly).filter(({ code, at }) => code && at >= since && isWanted(code)),
       );
-      return found ? { isMet: true, found: found.code, at: found.at, isSince: true } : NOT_MET;
+      return found
+        ? { isMet: true, found: found.code, at: found.at, isSince: true }
+        : { isMet: false, isOtherCode: wanted.length < codes.length };
     };
   },
   lab: criterion => {
     const since = sinceMonths(criterion.withinMonths);
-    const names = LABORATORY_NAMES[criterion.code] ?? [plain(criterion.display), plain(criterion.code)];
+    const names =
+      LABORATORY_NAMES[criterion.code] ?? [plain(criterion.display), plain(criterion.code)].filter(Boolean);
     return ({ _id }) => {
       const last = newest(
         call
@@ -291,6 +296,8 @@ export interface CohortCounts {
   /** Those that are left after each step. */
   funnel: { id: string; label: string; count: number }[];
   otherUnits: number;
+  /** Criteria with codes that the record doesn't use. */
+  otherCodes: number;
   questions: number;
 }
 
@@ -351,6 +358,9 @@ export function countCohort(call: Call, definition: CohortDefinition, studyId = 
       ? [{ id: 'any', label: 'Any of the inclusion criteria', count: anyMet }]
       : inclusion.map(({ criterion, label }, at) => ({ id: criterion.id, label, count: left[at]! })),
     otherUnits,
+    otherCodes: [...definition.inclusion, ...definition.exclusion].filter(
+      each => each.type === 'diagnosis' && each.codes.some(({ system }) => system !== 'icd10'),
+    ).length,
     questions:
       [...definition.inclusion, ...definition.exclusion].length - inclusion.length - exclusion.length,
   };
@@ -378,13 +388,15 @@ export function countsShown(threshold: number): (count: number) => Fields {
 
 /** The answer to whoever counts: figures alone. */
 export function runShown(counts: CohortCounts, threshold: number): Fields {
-  const { base, matches, inclusion, exclusion, funnel, otherUnits, questions } = counts;
+  const { base, matches, inclusion, exclusion, funnel, otherUnits, otherCodes, questions } = counts;
   const shown = countsShown(threshold);
   const [ofAll, final] = [shown(base), shown(matches.length)];
   const steps = funnel.toReversed().map(({ count, ...step }) => ({ ...step, count: shown(count) }));
   const warnings = [
     otherUnits > 0 &&
       `Results in another unit than the criterion's were left out, of ${otherUnits < threshold ? `fewer than ${threshold}` : otherUnits} patients.`,
+    otherCodes > 0 &&
+      `Diagnoses are recorded in ICD 10 here: other codes were left out, in ${otherCodes} ${otherCodes === 1 ? 'criterion' : 'criteria'}.`,
     questions > 0 &&
       `${questions} ${questions === 1 ? 'question is' : 'questions are'} answered at screening, not here.`,
   ];
