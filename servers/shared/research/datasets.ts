@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { ageOf } from '#core/kit/dates';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -50,6 +51,12 @@ const GROUPS: Readonly<
   visits: (call, id) => own(call, 'encounters', id).map(each => ['visit', each.type, '', '', each.startedAt]),
 };
 
+/** Who knew it could shift the dates of a file back: it never leaves the server. */
+function secretOf(call: Call, trialId: string): string {
+  const secrets = call.table('ehr:research-date-secrets');
+  return String((secrets.get(trialId) ?? secrets.add({ _id: trialId, secret: randomUUID() })).secret);
+}
+
 /** A trial's participants for analysis: study IDs, shifted dates, grouped ages, no code that only a few have. */
 export function datasetOf(
   call: Call,
@@ -61,8 +68,9 @@ export function datasetOf(
   const people = candidatesOfTrial(call, trial._id).filter(
     each => stages.includes(each.stage) && !each.withdrawn,
   );
+  const secret = secretOf(call, trial._id);
   const rows = people.flatMap(({ studyCode, patientId }) => {
-    const shift = dateShift(studyCode, trial._id, dateShiftMaxDays);
+    const shift = dateShift(studyCode, secret, dateShiftMaxDays);
     const patient = call.table<Patient>('ehr:patients').get(patientId);
     const who = { studyId: studyCode };
     const lines = fieldGroups.flatMap(group =>
