@@ -95,8 +95,11 @@ function respond(call: Call<'patient' | 'study'>): Fields {
     referredBy: call.user._id,
   });
   logOf(call, 'candidate_referred', candidate);
-  for (const { userId, studyRole } of trial.team)
-    if (studyRole === 'coordinator' && accountsOf(call.world).get(userId))
+  const team = trial.team.filter(({ userId }) => accountsOf(call.world).get(userId));
+  // A trial may recruit with an investigator alone.
+  const told = team.some(({ studyRole }) => studyRole === 'coordinator') ? 'coordinator' : 'pi';
+  for (const { userId, studyRole } of team)
+    if (studyRole === told)
       // By study ID: a notice is read by whoever passes the screen.
       notify(call, userId, {
         title: `New candidate for ${trial.protocolNumber}`,
