@@ -33,10 +33,14 @@ export const views: ViewTable = {
     props: context => ({ studyId: given(context, 'pipeline')?.studyId }),
   }),
   candidate: view(researchScreens.candidate, {
-    props: context => ({
-      candidateId: given(context, 'candidate')?.candidateId ?? '',
-      backTo: backPage(context),
-    }),
+    props: context => {
+      const from = backPage(context);
+      return {
+        candidateId: given(context, 'candidate')?.candidateId ?? '',
+        // A form that was saved or given up is not gone back to, but what it was opened from.
+        backTo: from === 'recordConsent' ? (context.navigation.openedFrom[from] ?? 'consent') : from,
+      };
+    },
   }),
   consent: view(researchScreens.consent),
   recordConsent: view(researchScreens.recordConsent, {

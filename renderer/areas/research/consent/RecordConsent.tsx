@@ -95,6 +95,8 @@ function Recording({ candidate, trial, onLeave }: RecordingProps) {
   const missing = missingIn(entry, form);
   const forbidden = noContactReason(candidate);
   const isWaiting = waiting.hasConsent(candidate._id);
+  // Who takes part already signs a newer form, and stays where they are.
+  const isFirst = candidate.stage === 'contacted';
   const isPossible = canSign(candidate) && !forbidden && !isWaiting;
 
   /** A newer form may have become current while this one was being signed: the scan says which one it was. */
@@ -278,7 +280,7 @@ function Recording({ candidate, trial, onLeave }: RecordingProps) {
               Cancel
             </Button>
             <Button disabled={!isPossible || Boolean(missing) || save.busy} onClick={() => save.run()}>
-              {save.busy ? 'Saving…' : 'Save consent and move to Consented'}
+              {save.busy ? 'Saving…' : isFirst ? 'Save consent and move to Consented' : 'Save consent'}
             </Button>
           </Group>
         </fieldset>
@@ -286,7 +288,7 @@ function Recording({ candidate, trial, onLeave }: RecordingProps) {
           <div className="rs-explained">
             <p>
               Stores the signed form against the participant and the trial, records the form version and
-              language, moves {studyCode} to Consented, and writes the event to the audit log.
+              language{isFirst && `, moves ${studyCode} to Consented`}, and writes the event to the audit log.
             </p>
             <p>
               The answer about future contact updates the patient's research contact preference everywhere in
