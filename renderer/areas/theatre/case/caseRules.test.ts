@@ -67,6 +67,11 @@ test('what is written down of an operation does not contradict its side unseen',
   expect(sideQuestion('Appendectomy', 'Right iliac fossa')).toBeUndefined();
 });
 
+test('a count is newer than those that were seen when it was made, also on a device whose clock is behind', () => {
+  const ahead = { ...count('swab', 30, 29, '10:00'), recordedAt: '2999-01-01T00:00:00.000Z' };
+  expect(countBody([ahead], NO_COUNT).recordedAt).toBe('2999-01-01T00:00:00.001Z');
+});
+
 test('a case is late from five minutes on, and over once its planned time is', () => {
   const booking = theatreBookingOf({ scheduledStart: at('09:00'), durationMinutes: 60, status: 'scheduled' });
   expect(lateness(booking, msOf('09:04'))).toBeUndefined();

@@ -50,12 +50,14 @@ export function gapOf(counts: readonly SurgicalCount[], form: CountForm): string
   return judgedCounts([...counts, { ...now, discrepancy: form.wasMiscounted ? MISCOUNTED : '' }]).at(-1)!.gap;
 }
 
+/** Whoever counts again has seen the earlier counts: theirs is newer, whatever the clocks of two devices say. */
+const timeAfter = (counts: readonly SurgicalCount[]): string => {
+  const earlier = counts.map(({ recordedAt }) => Date.parse(recordedAt) || 0);
+  return new Date(Math.max(serverNow().getTime(), ...earlier.map(time => time + 1))).toISOString();
+};
+
 /** What is sent: whether the numbers fit, also with those before them, is worked out here and kept with them. */
-export function countBody(
-  counts: readonly SurgicalCount[],
-  form: CountForm,
-  recordedAt = serverNow().toISOString(),
-) {
+export function countBody(counts: readonly SurgicalCount[], form: CountForm, recordedAt = timeAfter(counts)) {
   const numbers = numbersOf(form);
   const fewer = fewerThanBefore(counts, form);
   const isMiscounted = fewer > 0 && form.wasMiscounted;
