@@ -293,7 +293,9 @@ function availability(call: Call) {
     .filter(each => !call.query.providerId || each.userId === call.query.providerId);
   const away = call
     .table<Leave>('leave-requests')
-    .by('status', 'approved')
+    .all()
+    // Also "approved, needs cover".
+    .filter(({ status }) => String(status).startsWith('approved'))
     .filter(each => each.startDate.slice(0, 10) <= date && each.endDate.slice(0, 10) >= date);
   return doctors.map(({ workingDays = [], startTime = '08:00', endTime = '16:00', ...doctor }) => {
     const own = call.table<OwnHours>('availability').get(doctor.userId)?.days;

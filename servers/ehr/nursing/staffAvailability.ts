@@ -83,7 +83,9 @@ export default routes(ehr => {
     const day = localDay(onTheWall(call, moment));
     const away = call
       .table<Leave>('leave-requests')
-      .by('status', 'approved')
+      .all()
+      // Also "approved, needs cover".
+      .filter(({ status }) => String(status).startsWith('approved'))
       .filter(leave => isDuring(leave, day));
     const rows = call
       .table<Place>('roster-shifts')
@@ -123,7 +125,10 @@ export default routes(ehr => {
     const person: Partial<Nurse> = nurseNamed(call, staffId) ?? {};
     const { start, end } = shiftHours(call, date, shiftType);
     const violations: Fields[] = [];
-    const leave = call.table<Leave>('leave-requests').by('status', 'approved');
+    const leave = call
+      .table<Leave>('leave-requests')
+      .all()
+      .filter(({ status }) => String(status).startsWith('approved'));
     if (leave.some(each => each.staffId === person._id && isDuring(each, date)))
       violations.push({ code: 'ON_LEAVE', severity: 'hard', message: 'Is on leave on this day.' });
     const covers = ofNurse(call, staffId, { shiftDate: date, shiftType });

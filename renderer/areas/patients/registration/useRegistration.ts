@@ -7,7 +7,7 @@ import { patientService } from '../services/patientService';
 import type { AddedPatient } from '../shared/lastAddedPatient';
 import type { FoundPatient } from '../shared/MatchBadge';
 import { dialCodeOf } from '../shared/phoneNumbers';
-import { NOT_ASKED } from '../shared/researchQuestion';
+import { NOT_ASKED, saveContactPreference } from '../shared/researchQuestion';
 import { rowOfExisting } from './addedPatient';
 import { type AddedToFacility, addExistingPatient, refusalOf, registerPatient } from './registerPatient';
 import {
@@ -87,6 +87,7 @@ export function useRegistration(onAdded: Added) {
       if (!patient || !patient._id) throw new Error(NOBODY_CHOSEN);
       if (closed || !facilityId) throw new Error(closed);
       const notice = await addExistingPatient(patient, facilityId, restored.current);
+      saveContactPreference(patient._id, contact);
       setDuplicates([]);
       onAdded(rowOfExisting(patient), notice);
     },
