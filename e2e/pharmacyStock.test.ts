@@ -38,10 +38,13 @@ test('a recalled batch stays on the shelf; what then runs low is ordered and rec
   ]);
   const used = { drugCode, type: 'dispensed', quantity: -900, facilityId: shelf.facilityId };
   await world.put('ehr', 'stock-movements', [{ _id: 'used', ...used, createdAt: new Date().toISOString() }]);
-  const [model] = (await records('orders')).filter(
-    each => each.prescriptionId && each.status === 'confirmed',
-  );
+  const orders = await records('orders');
+  const model = orders.find(each => each.prescriptionId && each.status === 'confirmed');
   await world.put('ehr', 'orders', [
+    // What else the patient takes may speak against it.
+    ...orders
+      .filter(each => each.patientId === model?.patientId)
+      .map(({ _id }) => ({ _id, status: 'cancelled' })),
     {
       ...{ ...model, _id: 'rx', id: 'rx', orderNumber: 'RX-1', prescriptionId: 'journey', drugCode },
       ...{
