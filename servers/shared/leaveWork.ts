@@ -1,11 +1,15 @@
 import { getCurrentShift } from '#areas/nursing/services/shifts';
+import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
+import type { Row } from '../kit/table';
+import type { Appointment } from '../sample/appointments';
 import type { Encounter } from '../sample/encounters';
 import type { StaffMember } from '../sample/staff';
 import type { CareAssignment } from './careTeam';
 import { type DepartmentMemberRow, departmentsHere } from './departmentFigures';
-import { onTheWall } from './doseTimes';
+import { onTheWall, zoneOf } from './doseTimes';
 import { enrolmentsOf } from './enrolments';
+import { notify, peopleWith } from './notifications';
 import { CLOSED, casesOf } from './referrals/cases';
 import { needPerson } from './roster/book';
 import { freeForAbsence } from './roster/cover';
@@ -29,6 +33,13 @@ interface Consultation {
   facilityId?: string;
   status: string;
 }
+interface Handover {
+  handoverTo: string;
+  handoverFrom: string;
+  patientName?: string;
+  facilityId?: string;
+  status: string;
+}
 type Person = StaffMember & { _id: string };
 
 const ENDED = ['completed', 'cancelled', 'skipped', 'noted', 'missed'];
@@ -36,6 +47,24 @@ const isOf =
   ({ facilityId }: Call) =>
   (row: { facilityId?: string }) =>
     !row.facilityId || row.facilityId === facilityId;
+
+/** Whoever handed over believes that somebody cares for the patient now: they have to hand over again. */
+function returnHandovers(call: Call, { userId, name }: Person): void {
+  const handovers = call.table<Handover>('handover');
+  const left = new Map<string, string[]>();
+  for (const each of handovers.by('handoverTo', userId).filter(isOf(call))) {
+    if (each.status !== 'pending') continue;
+    handovers.update(each._id, { status: 'returned' });
+    left.set(each.handoverFrom, [...(left.get(each.handoverFrom) ?? []), each.patientName ?? 'a patient']);
+  }
+  for (const [sender, patients] of left)
+    notify(call, sender, {
+      title: 'Hand over again',
+      message: `${name} is not here to take over ${patients.join(', ')}. Hand over to somebody else.`,
+      type: 'task',
+      priority: 'urgent',
+    });
+}
 
 /** Beds and shifts at this hospital, which only a nurse can have. */
 export function leaveBeds(call: Call, person: Person): void {
@@ -51,10 +80,38 @@ export function leaveBeds(call: Call, person: Person): void {
     endDate: '9999-12-31',
     facilityId: call.facilityId,
   });
+  returnHandovers(call, person);
+}
+
+const NOT_BEGUN = ['', 'scheduled', 'confirmed', 'pending', 'checked_in'];
+
+/** Back to the department: the desk finds another doctor before the patients come. */
+function leaveAppointments(call: Call, { userId, name }: Person): void {
+  const appointments = call.table<Appointment>('appointments');
+  const from = startOfDay(onTheWall(call).toLocaleDateString('sv-SE'), zoneOf(call));
+  const isToCome = ({ status, scheduledDate }: Appointment & Row) =>
+    NOT_BEGUN.includes(
+      String(status ?? '')
+        .toLowerCase()
+        .replace(/[\s-]+/g, '_'),
+    ) && scheduledDate >= from;
+  const left = appointments.by('providerId', userId).filter(isOf(call)).filter(isToCome);
+  for (const { _id } of left)
+    appointments.update(_id, { providerId: '', doctorId: '', doctorName: '', providerScheduleId: undefined });
+  if (left.length === 0) return;
+  const count = left.length === 1 ? '1 appointment needs' : `${left.length} appointments need`;
+  for (const id of peopleWith(call, 'receptionist'))
+    notify(call, id, {
+      title: 'Appointments without a doctor',
+      message: `${count} another doctor: ${name} does not see patients here any more.`,
+      type: 'appointment',
+    });
 }
 
 /** Alerts about a patient go to the responsible doctor: nobody reads them any more. */
-export function leavePatients(call: Call, { userId }: Person): void {
+export function leavePatients(call: Call, person: Person): void {
+  const { userId } = person;
+  leaveAppointments(call, person);
   const stays = call.table<Encounter>('encounters');
   for (const stay of stays.by('doctorId', userId).filter(isOf(call)))
     if (stay.status === 'active') stays.update(stay._id, { doctorId: '', doctorName: '' });

@@ -33,6 +33,8 @@ interface Handover {
 
 const HOUR = 3_600_000;
 const table = (call: Call) => call.table<Handover>('handover');
+/** What came back, since its nurse has left, is handed over once more. */
+const isGiven = ({ status }: Handover) => status !== 'returned';
 /** The same for all moments of one shift. */
 function shiftKeyOf(at: Date): string {
   const sinceSix = new Date(at.getTime() - 6 * HOUR);
@@ -109,7 +111,7 @@ function handOn(call: Call, fields: Fields, at: Date): Handover & Row {
   const to = accountOfNurse(call, fields.handoverTo);
   if (to.userId === call.user._id) refuse(422, 'A handover needs somebody else to take over');
   const shiftKey = shiftKeyOf(at);
-  const own = table(call).by('patientId', patient._id);
+  const own = table(call).by('patientId', patient._id).filter(isGiven);
   if (own.some(each => each.handoverFrom === call.user._id && each.shiftKey === shiftKey))
     refuse(409, `${patient.fullName} has been handed over already in this shift`, {
       code: 'HANDOVER_EXISTS',
@@ -139,7 +141,7 @@ function batch(call: Call) {
   const { patientHandovers, overallSummary, handoverTo, wardId, shiftType } = call.body;
   const at = timeOf(call);
   const entries = patientHandovers as Fields[];
-  const mine = table(call).by('handoverFrom', call.user._id);
+  const mine = table(call).by('handoverFrom', call.user._id).filter(isGiven);
   if (
     entries.every(entry =>
       mine.some(each => each.patientId === entry.patientId && each.shiftKey === shiftKeyOf(at)),
@@ -246,6 +248,7 @@ export default routes(ehr => {
   ehr.patch('/handover/:id/acknowledge', call => {
     const row = table(call).need(call.params.id);
     if (row.handoverTo !== call.user._id) refuse(403, 'Only the incoming nurse can acknowledge a handover');
+    if (!isGiven(row)) refuse(409, 'This went back to whoever handed over', { code: 'HANDOVER_RETURNED' });
     return table(call).update(row._id, {
       ...call.body,
       status: 'acknowledged',

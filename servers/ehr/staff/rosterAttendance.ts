@@ -55,9 +55,9 @@ function clockOut(call: Call<'id'>) {
   if (clockOutAt) refuse(409, 'You are clocked out already', { code: 'ALREADY_CLOCKED_OUT' });
   const { override, reason } = call.body;
   const handedOver = call
-    .table<{ handoverFrom: string; handoverTime: string }>('handover')
+    .table<{ handoverFrom: string; handoverTime: string; status: string }>('handover')
     .by('handoverFrom', call.user._id)
-    .some(each => each.handoverTime >= clockInAt);
+    .some(each => each.handoverTime >= clockInAt && each.status !== 'returned');
   if (place.unitType === 'ward' && !handedOver && (override !== true || !reason))
     refuse(409, 'No handover was recorded for this shift', { code: 'HANDOVER_REQUIRED' });
   const fields = {

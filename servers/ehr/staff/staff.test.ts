@@ -128,6 +128,44 @@ test('whoever goes leaves beds, tasks and shifts to nobody instead of keeping th
   for (const answer of late) expect(await answer).toMatchObject({ status: 422, code: 'STAFF_LEFT' });
 });
 
+test('the appointments of a doctor who leaves go back to the desk, handovers to whoever gave them', async () => {
+  const staff = await world.records('ehr', 'staff');
+  const booked = async () =>
+    (await world.records('ehr', 'appointments')).filter(
+      each =>
+        ['scheduled', 'confirmed'].includes(String(each.status)) &&
+        each.scheduledDate! > new Date().toISOString(),
+    );
+  const [first] = await booked();
+  const doctor = staff.find(each => each.userId === first!.providerId)!;
+  const own = (await booked()).filter(each => each.providerId === doctor.userId).map(each => each._id);
+  expect((await ask('admin', 'DELETE', `/staff/${doctor._id}`)).status).toBe(200);
+  const left = (await booked()).filter(each => own.includes(each._id));
+  expect(left).toHaveLength(own.length);
+  expect(new Set(left.map(each => `${each.providerId}${each.doctorName}`))).toEqual(new Set(['']));
+  const told = (await ask('frontdesk', 'GET', '/notifications')).data;
+  expect(told.map((each: { title: string }) => each.title)).toContain('Appointments without a doctor');
+
+  const colleague = staff.find(
+    each =>
+      each.role === 'Nurse' &&
+      each.isActive !== false &&
+      !['nurse', undefined].includes(each.username as string),
+  )!;
+  const [patient] = await world.records('ehr', 'patients');
+  const handOver = (handoverTo: unknown) =>
+    ask('nurse', 'POST', '/handover', { patientId: patient!._id, handoverTo, summary: 'Slept well' });
+  const { data } = await handOver(colleague.userId);
+  expect((await ask('admin', 'DELETE', `/staff/${colleague._id}`)).status).toBe(200);
+  expect((await ask('nurse', 'GET', `/handover/${data._id}`)).data.status).toBe('returned');
+  const titles = (await ask('nurse', 'GET', '/notifications')).data.map(
+    (each: { title: string }) => each.title,
+  );
+  expect(titles).toContain('Hand over again');
+  const other = staff.find(each => each.username === 'headnurse')!;
+  expect((await handOver(other.userId)).status).toBe(201);
+});
+
 test('leave is decided once, and frees the shifts', async () => {
   const pending = (await ask('headnurse', 'GET', '/staff/leave-requests?status=pending')).data;
   expect(pending.length).toBeGreaterThan(0);

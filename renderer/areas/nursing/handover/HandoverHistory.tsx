@@ -21,11 +21,27 @@ import {
   incomingNurseOf,
   isAcknowledged,
   isGivenTo,
+  isReturned,
   outgoingNurseOf,
 } from './historyRules';
 import { TakenOverDialogs } from './TakenOverDialogs';
 import { followTakeOver, type TakenOver } from './takeOver';
 import './handover.css';
+
+/** Whether the patient was taken over. */
+export function HandoverStatus({ of }: { of: Handover }) {
+  if (isAcknowledged(of)) return <Tag color="good">Acknowledged</Tag>;
+  const incoming = incomingNurseOf(of);
+  return isReturned(of) ? (
+    <Tag color="critical" title={`${incoming} is not here to take over: hand over to somebody else`}>
+      Returned
+    </Tag>
+  ) : (
+    <Tag color="warning" title={`Awaiting ${incoming}`}>
+      Pending
+    </Tag>
+  );
+}
 
 const columns: Column<Handover>[] = [
   { id: 'number', title: 'Number', value: row => asText(row.handoverNumber) || '--' },
@@ -36,15 +52,8 @@ const columns: Column<Handover>[] = [
   {
     id: 'status',
     title: 'Status',
-    value: row => (isAcknowledged(row) ? 'Acknowledged' : 'Pending'),
-    cell: row =>
-      isAcknowledged(row) ? (
-        <Tag color="good">Acknowledged</Tag>
-      ) : (
-        <Tag color="warning" title={`Awaiting ${incomingNurseOf(row)}`}>
-          Pending
-        </Tag>
-      ),
+    value: row => (isAcknowledged(row) ? 'Acknowledged' : isReturned(row) ? 'Returned' : 'Pending'),
+    cell: row => <HandoverStatus of={row} />,
   },
 ];
 
@@ -82,7 +91,7 @@ export function HandoverHistory({ user }: { user: StoredSessionUser }) {
               onOpen={row => setOpen(idOf(row))}
               openLabel="View Details"
               next={row =>
-                !isAcknowledged(row) && isGivenTo(row, own)
+                !isAcknowledged(row) && !isReturned(row) && isGivenTo(row, own)
                   ? {
                       label: 'Acknowledge',
                       disabled: acknowledge.busy,

@@ -5,6 +5,9 @@ import type { Handover } from '../services/handoverService';
 export const isAcknowledged = ({ status }: Handover): boolean =>
   asText(status).toLowerCase() === 'acknowledged';
 
+/** Whoever was to take over has left: it has to be handed over again. */
+export const isReturned = ({ status }: Handover): boolean => asText(status).toLowerCase() === 'returned';
+
 export function handoverPatient({ patient, patientName }: Handover): string {
   const name = [patient?.firstName, patient?.lastName].map(asText).filter(Boolean).join(' ');
   if (!name) return asText(patientName) || '—';

@@ -1,18 +1,11 @@
 import { idOf } from '#core/kit/answers';
-import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
 import { Rows } from '#ui/page/Rows';
-import { HandoverFacts } from '../handover/HandoverHistory';
-import {
-  handoverTimeText,
-  incomingNurseOf,
-  isAcknowledged,
-  newestFirst,
-  outgoingNurseOf,
-} from '../handover/historyRules';
+import { HandoverFacts, HandoverStatus } from '../handover/HandoverHistory';
+import { handoverTimeText, incomingNurseOf, newestFirst, outgoingNurseOf } from '../handover/historyRules';
 import { handoverService } from '../services/handoverService';
 
 /** What nurses have told each other of a patient, the newest first. */
@@ -33,11 +26,7 @@ export function HandoversSection({ patientId }: { patientId: string }) {
                 <p>
                   <strong>{handoverTimeText(row)}</strong>
                   {` · ${outgoingNurseOf(row)} to ${incomingNurseOf(row)} `}
-                  {isAcknowledged(row) ? (
-                    <Tag color="good">Acknowledged</Tag>
-                  ) : (
-                    <Tag color="warning">Pending</Tag>
-                  )}{' '}
+                  <HandoverStatus of={row} />{' '}
                   <SyncPendingBadge item={row} label="On this device, not sent yet" />
                 </p>
                 <HandoverFacts of={row} />

@@ -10,6 +10,7 @@ import { AppointmentStatus } from '../AppointmentStatus';
 import { type Operation, STEPS } from '../appointmentActions';
 import { personFacts, resolvePatientName } from '../appointmentNames';
 import type { AppointmentOperations } from '../useAppointmentActions';
+import { AssignDoctor } from './AssignDoctor';
 import { appointmentDetails } from './appointmentDetails';
 
 interface AppointmentDetailPopupProps {
@@ -29,6 +30,7 @@ export function AppointmentDetailPopup(props: AppointmentDetailPopupProps) {
   const { appointment, allowed, actions, onClose } = props;
   const isCaller = Boolean(appointment.isProvisional);
   const isRefused = isRefusedBooking(appointment);
+  const needsDoctor = allowed.cancel && !isCaller && !appointment.doctorId && !appointment.doctorName;
   const Buttons = isRefused ? RefusedButtons : isCaller ? CallerButtons : AppointmentButtons;
   return (
     <Dialog
@@ -62,6 +64,7 @@ export function AppointmentDetailPopup(props: AppointmentDetailPopupProps) {
         </Alert>
       )}
       <FactList facts={appointmentDetails(appointment, allowed)} />
+      {needsDoctor && <AssignDoctor appointment={appointment} onDone={onClose} />}
     </Dialog>
   );
 }
