@@ -87,6 +87,21 @@ test('an enrolment that was closed by mistake expects its patient as before', as
   expect(await defaulters()).toContain(missing);
 });
 
+test('where a department blocks, nothing is done or ended before its forms are filled', async () => {
+  const [missing, visit] = await lateVisit();
+  const forms = await world.records<{ _id: string; placements: object[] }>('ehr', 'custom-forms');
+  const place = { touchpoint: 'department.workspace', requirement: 'required', departmentIds: [medicine] };
+  await world.put('ehr', 'custom-forms', [{ ...forms[0]!, placements: [place] }]);
+  await world.put('ehr', 'department-settings', [{ _id: medicine, enforceRequiredForms: true }]);
+  const refused = 'Fill the required forms first';
+  await expect(workspace.updateFollowUp(medicine, missing, visit, 'done')).rejects.toThrow(refused);
+  const end = (status: string) => workspace.updateEnrolment(medicine, missing, { status });
+  await expect(end('discharged')).rejects.toThrow(refused);
+  // Who stays away can fill nothing.
+  await end('lost_to_follow_up');
+  expect(await workspace.getEnrolment(medicine, missing)).toMatchObject({ status: 'lost_to_follow_up' });
+});
+
 test('the dead miss no visit, and a death that ends an enrolment is recorded for everybody', async () => {
   const [dead = ''] = await defaulters();
   await workspace.updateEnrolment(medicine, dead, { status: 'deceased' });

@@ -28,6 +28,7 @@ import {
 } from '#servers/shared/enrolments';
 import { notify } from '#servers/shared/notifications';
 import { needAlive } from '#servers/shared/patientNow';
+import { needForms } from '#servers/shared/requiredForms';
 import { recordFactors, riskSheet } from '#servers/shared/riskFactors';
 import { recordDeath } from '#servers/shared/stays';
 
@@ -65,7 +66,12 @@ function enrol(call: Call) {
   return shownEnrolment(call, made);
 }
 
-const CLOSED = ['completed', 'discharged', 'transferred', 'lost_to_follow_up', 'deceased'];
+/** Nobody can fill a form with those who stay away, or have died. */
+const CLOSED_WITHOUT_FORMS = ['lost_to_follow_up', 'deceased'];
+const CLOSED = ['completed', 'discharged', 'transferred', ...CLOSED_WITHOUT_FORMS];
+
+const needFormsOf = (call: Call, { patientId, _id, departmentId }: Enrolment) =>
+  needForms(call, { patientId, encounterId: _id, encounterType: 'ENROLMENT', departmentId });
 
 /** What a status changes: nobody waits any more for whoever has left. */
 function closing(call: Call, enrolment: Enrolment, status: string): Fields {
@@ -84,6 +90,7 @@ function closing(call: Call, enrolment: Enrolment, status: string): Fields {
   if (!CLOSED.includes(status)) refuse(400, 'There is no such outcome');
   if (enrolment.status !== 'active')
     refuse(409, 'This enrolment was closed meanwhile', { code: 'ALREADY_CLOSED' });
+  if (!CLOSED_WITHOUT_FORMS.includes(status)) needFormsOf(call, enrolment);
   for (const each of openFollowUps(call, enrolment._id))
     call.table('enrolment-follow-ups').update(each._id, { status: 'cancelled', endedWith: now });
   if (status === 'deceased') {
@@ -324,6 +331,7 @@ export default routes(ehr => {
     // Nobody looks for whoever has "missed" a day that is still to come.
     if (status === 'missed' && visit && visit.dueAt >= midnightOf(call, 1))
       refuse(422, 'This visit lies ahead: nobody has missed it yet');
+    if (status === 'done' && visit?.status === 'due') needFormsOf(call, enrolmentAsked(call));
     return visits.change(call, call.params.followUp, ['due'], { status, decidedBy: call.user._id });
   });
   ehr.get(at.contacts, calls.list);

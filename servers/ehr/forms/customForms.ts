@@ -1,6 +1,5 @@
 import { CUSTOM_FORM_ROUTES as at } from '#areas/forms/services/customFormRoutes';
 import type { ClinicalFormDefinition } from '#areas/forms/services/formDefinition';
-import type { FormPlacement } from '#areas/forms/services/formPlaces';
 import { hasRole } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -8,7 +7,6 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import { type OwnForm, ownFormEntries, ownForms } from '#servers/sample/formsOwn';
 import { departments } from '#servers/sample/places';
-import { whyNotFor } from '#servers/shared/formAudience';
 import { addFollowUps } from '#servers/shared/formFollowUps';
 import {
   checkAnswers,
@@ -21,26 +19,17 @@ import {
 } from '#servers/shared/forms';
 import { isSuperAdmin, LIMITS } from '#servers/shared/ownForms';
 import { askDepartment } from '#servers/shared/referrals/askDepartment';
-
-interface Entry extends Row {
-  patientId: string;
-  formCode: string;
-  formName: string;
-  version: number;
-  touchpoint?: string;
-  encounterId?: string;
-  encounterType?: string;
-  departmentId?: string;
-  data: Fields;
-  submittedAt: string;
-  submittedByName: string;
-  submittedById: string;
-  current: boolean;
-  status: 'recorded' | 'entered_in_error';
-  isSigned: boolean;
-  signedAt?: string;
-  facilityId: string;
-}
+import {
+  countedEntries,
+  type Entry,
+  entries,
+  entryInTheWay,
+  forms,
+  isOffered,
+  liveNameOf,
+  missingForms,
+  versionOf,
+} from '#servers/shared/requiredForms';
 
 interface Grant extends Row {
   userId: string;
@@ -49,23 +38,7 @@ interface Grant extends Row {
   until: string;
 }
 
-const TOUCHPOINTS: Record<string, string> = {
-  'ipd.admission': 'Admission',
-  'ipd.ward_round': 'Ward round',
-  'ipd.nursing': 'Nursing',
-  'ipd.discharge': 'Discharge',
-  'ed.triage': 'ED triage',
-  'ed.assessment': 'ED assessment',
-  'department.workspace': 'Department workspace',
-};
 const HOUR = 3_600_000;
-
-const entries = (call: Call) => call.table<Entry>('custom-form-entries');
-const forms = (call: Call) =>
-  call
-    .table<OwnForm>('custom-forms')
-    .by('facilityId', call.facilityId)
-    .filter(form => form.status === 'active');
 
 /** Also one that is offered no more: what was filled before stays, is printed, and may still be on its way. */
 const formOf = (call: Call<'code'>): OwnForm =>
@@ -75,12 +48,6 @@ const formOf = (call: Call<'code'>): OwnForm =>
     .find(({ formCode, status }) => formCode === call.params.code && status !== 'draft') ??
   refuse(404, 'There is no such form');
 
-const versionOf = (form: OwnForm, version: unknown = form.currentVersion): ClinicalFormDefinition =>
-  form.versions.find(each => each.version === Number(version)) ?? refuse(404, 'There is no such version');
-
-/** Its name changes with the next version, not while somebody types another one into the draft. */
-const liveNameOf = (form: OwnForm): string => versionOf(form).formName;
-
 const now = () => new Date().toISOString();
 
 /** When somebody did it: what waited for a connection tells, and nobody acts in the future. */
@@ -88,42 +55,6 @@ function doneAt(told: unknown): string {
   const present = now();
   return typeof told === 'string' && told < present ? told : present;
 }
-
-// --- who a form is for, and how often ---
-
-/** Offered at all, and to this patient: not where its department has switched it off or was closed. */
-function isOffered(place: FormPlacement, { patient, stay }: ReturnType<typeof formFacts>, departmentId = '') {
-  const { isActive, suspendedReason, offInDepartments = [], departmentIds = [] } = place;
-  return (
-    isActive !== false &&
-    !suspendedReason &&
-    !offInDepartments.includes(departmentId) &&
-    (departmentIds.length === 0 || departmentIds.includes(departmentId)) &&
-    whyNotFor(place, { ...patient, encounterType: stay?.type }).length === 0
-  );
-}
-
-/** The entry that stands in the way of another one. */
-function entryInTheWay(
-  counted: readonly Entry[],
-  frequency: unknown,
-  encounterId: unknown,
-  at = now(),
-): Entry | undefined {
-  if (frequency === 'once_per_patient') return counted[0];
-  if (frequency === 'once_per_encounter') return counted.find(entry => entry.encounterId === encounterId);
-  const day = new Date(at).toDateString();
-  return frequency === 'once_per_day'
-    ? counted.find(entry => new Date(entry.submittedAt).toDateString() === day)
-    : undefined;
-}
-
-/** The newest first, without what was corrected or withdrawn. */
-const countedEntries = (call: Call, patientId: string, formCode: string): Entry[] =>
-  entries(call)
-    .by('patientId', patientId)
-    .filter(entry => entry.formCode === formCode && entry.current && entry.status !== 'entered_in_error')
-    .sort((a, b) => b.submittedAt.localeCompare(a.submittedAt));
 
 function available(call: Call) {
   const { touchpoint, patientId = '', encounterId, workspaceTab } = call.query;
@@ -180,37 +111,6 @@ const shownLast = ({ _id, submittedAt, submittedByName, isSigned }: Entry) => ({
   submittedByName,
   isSigned,
 });
-
-/** What a discharge looks for, or the end of an enrolment: forms filled once a day are left out. */
-function missingForms(call: Call) {
-  const { patientId = '', encounterId, encounterType = 'IPD', departmentId } = call.query;
-  const places = encounterType === 'ENROLMENT' ? 'department.' : `${encounterType.toLowerCase()}.`;
-  const facts = formFacts(call, patientId, encounterId);
-  const where = departmentId ?? facts.stay?.departmentId;
-  const missing = forms(call).flatMap(form => {
-    const counted = countedEntries(call, patientId, form.formCode);
-    // What is filled once per patient can't be filled again at this stay.
-    const isFilled = ({ frequency }: FormPlacement) =>
-      counted.some(entry => entry.encounterId === encounterId) ||
-      entryInTheWay(counted, frequency, encounterId) !== undefined;
-    const place = form.placements.find(
-      each =>
-        isOffered(each, facts, where) &&
-        each.requirement === 'required' &&
-        each.frequency !== 'once_per_day' &&
-        each.touchpoint.startsWith(places) &&
-        each.touchpoint in TOUCHPOINTS &&
-        !isFilled(each),
-    );
-    return place
-      ? [{ formCode: form.formCode, name: liveNameOf(form), touchpointLabel: TOUCHPOINTS[place.touchpoint] }]
-      : [];
-  });
-  // A department may be stricter than its facility, or less strict.
-  const own = call.table('department-settings').get(where)?.enforceRequiredForms;
-  const everywhere = call.table('custom-form-settings').get(call.facilityId)?.enforceRequiredForms;
-  return { missing, enforced: (own ?? everywhere) === true };
-}
 
 // --- entries that a department keeps to itself ---
 
@@ -390,7 +290,7 @@ export default routes(ehr => {
   ehr.sample('custom-form-entries', ownFormEntries);
 
   ehr.get(at.available, available, feature);
-  ehr.get(at.required, missingForms, feature);
+  ehr.get(at.required, call => missingForms(call, call.query), feature);
   ehr.get(
     at.offlineBundle,
     call => {
