@@ -40,13 +40,20 @@ interface RowProps {
   open?: boolean;
   /** Gets the red edge. */
   critical?: boolean;
+  /** It was called off, or is done: it steps back. */
+  done?: boolean;
 }
 
 /** One entry of `Rows`. Its texts wrap, so that no name is cut. */
-export function Row({ title, detail, icon, children, onOpen, open, critical }: RowProps) {
+export function Row({ title, detail, icon, children, onOpen, open, critical, done }: RowProps) {
   const id = useId();
   return (
-    <li className="ui-row" data-critical={critical || undefined} aria-current={open || undefined}>
+    <li
+      className="ui-row"
+      data-critical={critical || undefined}
+      data-done={done || undefined}
+      aria-current={open || undefined}
+    >
       {icon}
       <div className="ui-row-text">
         {onOpen ? (

@@ -11,6 +11,8 @@ import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { DotPicker } from '#ui/schedule/DotPicker';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
+import { bookedText } from './queueRules';
+import './workspace.css';
 
 interface DepartmentBookingCalendarProps {
   departmentId: string;
@@ -41,8 +43,9 @@ export function DepartmentBookingCalendar({ departmentId, onQueue }: DepartmentB
     setMonth(firstOf(next));
     setDay(next);
   };
+  const dayOf = (date: string) => calendar.data?.days.find(each => each.date === date);
   const dots = (date: string) => {
-    const found = calendar.data?.days.find(each => each.date === date);
+    const found = dayOf(date);
     if (!found) return [];
     const booked = Math.min(3, Math.ceil((found.booked ?? 0) / PER_DOT));
     return [...Array<string>(booked).fill(BOOKED), ...(found.outsideHours ? [OUTSIDE] : [])];
@@ -51,13 +54,20 @@ export function DepartmentBookingCalendar({ departmentId, onQueue }: DepartmentB
   return (
     <div className="de-calendar">
       <PageCard title="Bookings by day">
-        <DotPicker day={day} onDay={go} month={month} onMonth={next => go(firstOf(next))} dotsOf={dots} />
+        <DotPicker
+          day={day}
+          onDay={go}
+          month={month}
+          onMonth={next => go(firstOf(next))}
+          dotsOf={dots}
+          labelOf={date => bookedText(date, dayOf(date))}
+          isClosed={date => dayOf(date)?.open === false}
+        />
         {outside > 0 && <Tag color="yellow">{outside} booked outside opening hours</Tag>}
       </PageCard>
       <Loaded from={calendar} failed="The calendar could not be loaded.">
-        {({ days, appointments }) => {
+        {({ appointments }) => {
           const own = appointments.filter(({ date }) => date === day);
-          const isClosed = days.find(({ date }) => date === day)?.open === false;
           return (
             <PageCard
               title={formatDay(day)}
@@ -69,7 +79,7 @@ export function DepartmentBookingCalendar({ departmentId, onQueue }: DepartmentB
                 </Button>
               }
             >
-              {isClosed && (
+              {dayOf(day)?.open === false && (
                 <Text size="sm" px="md" py="xs" c="dimmed">
                   Closed on this day
                 </Text>
@@ -85,6 +95,7 @@ export function DepartmentBookingCalendar({ departmentId, onQueue }: DepartmentB
                       key={each._id}
                       title={`${each.time} · ${each.patientName || '—'}`}
                       detail={`${each.providerName || '—'} · ${inWords(each.status)}`}
+                      done={NOT_HELD.includes(each.status)}
                     >
                       {each.outsideHours && <Tag color="yellow">Outside hours</Tag>}
                     </Row>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatWaitMinutes, hoursText, WEEKDAY_NAMES } from './queueRules';
+import { bookedText, formatWaitMinutes, hoursText, WEEKDAY_NAMES } from './queueRules';
 
 test.each([
   [[5, 6], 'Sat, Sun'],
@@ -9,6 +9,13 @@ test.each([
 ])('open on %j reads %s', (days, words) => {
   const hours = { start: '08:00', end: '16:00', days: days.map(day => WEEKDAY_NAMES[day]!) };
   expect(hoursText(hours)).toBe(`${words} 08:00–16:00`);
+});
+
+test('a day of the month is read out with what is booked, and that nobody works', () => {
+  const closed = { open: false, booked: 4, outsideHours: 4 };
+  expect(bookedText('2026-12-31', closed)).toBe('2026-12-31: 4 booked, 4 outside hours, closed');
+  expect(bookedText('2026-12-30', { ...closed, open: true, outsideHours: 0 })).toBe('2026-12-30: 4 booked');
+  expect(bookedText('2027-01-01', undefined)).toBeUndefined();
 });
 
 test('waits are read at a glance, and nobody waiting is not 0 min', () => {

@@ -32,6 +32,20 @@ export function formatWaitMinutes(minutes: number | null | undefined): string {
   return minutes < 60 ? `${minutes} min` : `${Math.floor(minutes / 60)} h ${twoDigits(minutes % 60)}`;
 }
 
+interface BookedDay {
+  open: boolean;
+  booked: number | undefined;
+  outsideHours: number | undefined;
+}
+
+/** "2026-12-31: 4 booked, 1 outside hours, closed"; nothing of a day that nobody has counted. */
+export function bookedText(date: string, day: BookedDay | undefined): string | undefined {
+  if (!day) return undefined;
+  const { booked = 0, outsideHours, open } = day;
+  const parts = [`${booked} booked`, outsideHours && `${outsideHours} outside hours`, !open && 'closed'];
+  return `${date}: ${parts.filter(Boolean).join(', ')}`;
+}
+
 /** "Mon–Fri 08:00–16:00" */
 export function hoursText({ days, start, end }: OpeningHours): string {
   const open = WEEKDAY_NAMES.map((name, index) => ({
