@@ -23,7 +23,7 @@ import {
   upgradeBlock,
 } from '../services/formBlocks';
 import { type BuiltForm, type FormBuilderMeta, pointLabel } from '../services/formBuilding';
-import type { FormAnswers, FormField, FormSection } from '../services/formDefinition';
+import type { FormField, FormSection } from '../services/formDefinition';
 import {
   addField,
   addSection,
@@ -42,6 +42,7 @@ import { Workbench } from './outline/Workbench';
 import { PlacementEditor } from './places/PlacementEditor';
 import { PlacesBar } from './places/PlacesBar';
 import { LiveDraftPreview } from './preview/LiveDraftPreview';
+import type { PreviewValues } from './settings/FormulaEditor';
 import { SettingsPanel } from './settings/SettingsPanel';
 import type { Editing, EditorSelection } from './useFormEditing';
 import './form-editor.css';
@@ -87,7 +88,7 @@ export function EditorFrame(props: EditorFrameProps) {
   const { draft, selection, visit } = state;
   const prompt = usePrompt();
   const [isPlacing, setPlacing] = useState(false);
-  const [previewValues, setPreviewValues] = useState<FormAnswers>();
+  const [previewValues, setPreviewValues] = useState<PreviewValues>();
   // Keys are answered at once; outline and preview follow when there is time.
   const seen = useDeferredValue(draft);
   const picked = useDeferredValue(selection);
@@ -259,7 +260,7 @@ export function EditorFrame(props: EditorFrameProps) {
     [add, apply],
   );
   const followPreview = useCallback(
-    (values: FormAnswers) => startTransition(() => setPreviewValues(values)),
+    (values: PreviewValues) => startTransition(() => setPreviewValues(values)),
     [],
   );
 

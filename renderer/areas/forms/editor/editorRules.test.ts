@@ -89,7 +89,9 @@ test('a formula says what it comes to, or where it is wrong', () => {
     text: 'Not on this form: height',
     isWrong: true,
   });
-  expect(formulaStatus('weight * 2', codes, { weight: 4 }).text).toContain('answers: 8');
+  expect(formulaStatus('weight * 2', codes, { answers: { weight: 4 } }).text).toContain('answers: 8');
+  const born = { answers: {}, patientBirthDate: '1900-01-01' };
+  expect(formulaStatus('age_years() > 18', codes, born).text).toContain('answers: true');
   expect(formulaStatus("'weight", codes).text).toMatch(/\(at character 1\)$/);
 });
 

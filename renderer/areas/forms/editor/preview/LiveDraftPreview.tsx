@@ -14,10 +14,10 @@ import type {
   PreviewFacts,
   PreviewPatient,
 } from '../../services/formBuilding';
-import type { FormAnswers } from '../../services/formDefinition';
 import type { FormDraft } from '../../services/formPlaces';
 import { CustomFormRenderer } from '../../shared/CustomFormRenderer';
 import { useCustomFormsApi } from '../../shared/customFormsApi';
+import type { PreviewValues } from '../settings/FormulaEditor';
 import { PreviewPatientPicker } from './PreviewPatientPicker';
 import {
   agreementText,
@@ -36,8 +36,7 @@ interface LiveDraftPreviewProps {
   meta: FormBuilderMeta;
   /** The paper alone. */
   compact?: boolean;
-  /** The answers, with what was worked out. */
-  onValuesChange?: (values: FormAnswers) => void;
+  onValuesChange?: (values: PreviewValues) => void;
   onPatientChange?: (patient: { sample: string; patientId?: string }) => void;
 }
 
@@ -143,7 +142,10 @@ export const LiveDraftPreview = memo(function LiveDraftPreview(props: LiveDraftP
             worked.current = { answers, computed, bands };
             setResult(undefined);
             setSaid('');
-            onValuesChange?.({ ...answers, ...computed });
+            onValuesChange?.({
+              answers: { ...answers, ...computed },
+              patientBirthDate: context?.patient?.dateOfBirth,
+            });
           }}
         />
       )}

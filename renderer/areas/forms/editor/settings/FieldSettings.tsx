@@ -6,13 +6,13 @@ import { fieldTypeName, PREFILL_SOURCES, wordFor } from '../../services/builderW
 import type { LintIssue } from '../../services/draftCheck';
 import { codeProblem, typedCode } from '../../services/draftCodes';
 import type { FormBuilderMeta } from '../../services/formBuilding';
-import type { FieldValidation, FormAnswers, FormField } from '../../services/formDefinition';
+import type { FieldValidation, FormField } from '../../services/formDefinition';
 import { isChoiceField, PREFILLED_TYPES, scoresCounting, TEXT_TYPES } from '../../services/formDraft';
 import type { FormDraft } from '../../services/formPlaces';
 import { isDisplayField, takesAnswer } from '../../services/formRules';
 import { IssueList } from '../IssueMarks';
 import { ChoiceListEditor } from './ChoiceListEditor';
-import { FormulaEditor } from './FormulaEditor';
+import { FormulaEditor, type PreviewValues } from './FormulaEditor';
 import { GridColumnsEditor } from './GridColumnsEditor';
 import { RuleEditor } from './RuleEditor';
 import { ScoreEditor } from './ScoreEditor';
@@ -195,7 +195,7 @@ export interface FieldSettingsProps {
   /** A question as it was published, with every choice and column that it ever had. */
   publishedOf: (code: string) => FormField | undefined;
   issues?: readonly LintIssue[];
-  previewValues?: FormAnswers;
+  previewValues?: PreviewValues;
   onChangeField: (code: string, patch: Partial<FormField>) => void;
 }
 

@@ -25,11 +25,17 @@ const FORMULA_FUNCTION_CHIPS = [
 
 const FORMULA_OPERATOR_CHIPS = ['+', '-', '*', '/', '(', ')', '>=', 'and', 'or'] as const;
 
+/** What the preview knows: the answers, with what was worked out, and when its patient was born. */
+export interface PreviewValues {
+  answers: FormAnswers;
+  patientBirthDate?: string | null;
+}
+
 /** What a formula comes to with the preview's answers, or what is wrong with it. */
 export function formulaStatus(
   formula: string,
   codes: ReadonlySet<string>,
-  answers: FormAnswers = {},
+  { answers, patientBirthDate }: PreviewValues = { answers: {} },
 ): { text: string; isWrong?: boolean } {
   if (!formula.trim())
     return {
@@ -38,7 +44,7 @@ export function formulaStatus(
   try {
     const missing = formulaReferences(parseFormula(formula)).filter(code => !codes.has(code));
     if (missing.length > 0) return { text: `Not on this form: ${missing.join(', ')}`, isWrong: true };
-    const result = evaluateFormula(formula, answers);
+    const result = evaluateFormula(formula, answers, { patientBirthDate });
     if (result === null) return { text: 'Valid. Fill the inputs in the preview to see a result.' };
     return { text: `Valid. With the preview's answers: ${String(result)}` };
   } catch (error) {
@@ -50,8 +56,7 @@ export function formulaStatus(
 interface FormulaEditorProps {
   field: FormField;
   draft: FormDraft;
-  /** The answers in the preview, with what was worked out. */
-  previewValues?: FormAnswers;
+  previewValues?: PreviewValues;
   onChange: (patch: Pick<FormField, 'formula'>) => void;
 }
 

@@ -3,12 +3,13 @@ import { FORM_CATEGORIES } from '../../services/builderWords';
 import type { GroupedIssues } from '../../services/draftCheck';
 import type { StandardBlockTemplate } from '../../services/formBlocks';
 import type { FormBuilderMeta } from '../../services/formBuilding';
-import type { FormAnswers, FormField, FormSection } from '../../services/formDefinition';
+import type { FormField, FormSection } from '../../services/formDefinition';
 import type { FormDraft } from '../../services/formPlaces';
 import { IssueList } from '../IssueMarks';
 import type { EditorSelection, FormWork } from '../useFormEditing';
 import { BlockInfoPanel } from './BlockInfoPanel';
 import { FieldSettings } from './FieldSettings';
+import type { PreviewValues } from './FormulaEditor';
 
 interface SettingsPanelProps {
   selection: EditorSelection;
@@ -23,7 +24,7 @@ interface SettingsPanelProps {
   onChangeSection: (key: string, patch: Partial<FormSection>) => void;
   onRemoveSection: (key: string) => void;
   onChangeForm: (patch: Partial<Omit<FormWork, 'draft'>>) => void;
-  previewValues?: FormAnswers;
+  previewValues?: PreviewValues;
   blockRequiredBy: (blockCode: string) => readonly string[];
   onRemoveBlock: (block: StandardBlockTemplate) => void;
   onUpgradeBlock: (block: StandardBlockTemplate) => void;
