@@ -3,7 +3,10 @@ import { ApiError } from './ApiError';
 import { ensureToken, expectRecordAccess, getApiFacilityId, getAuthToken } from './request';
 import { getBrowserTz } from './timeZone';
 
-async function download(path: string, init: RequestInit): Promise<Blob> {
+const DOWNLOAD_FAILED = (status: number) => `Download failed (HTTP ${status})`;
+
+/** `failed` says what went wrong where the server gives no reason. */
+async function download(path: string, init: RequestInit, failed = DOWNLOAD_FAILED): Promise<Blob> {
   expectRecordAccess();
   ensureToken();
   const headers = new Headers(init.headers);
@@ -18,14 +21,15 @@ async function download(path: string, init: RequestInit): Promise<Blob> {
   const { status } = response;
   const { message, code } = ((await response.json().catch(() => null)) ?? {}) as Record<string, unknown>;
   const text = Array.isArray(message) ? message.join(', ') : message;
-  throw new ApiError(String(text || `Download failed (HTTP ${status})`), {
+  throw new ApiError(String(text || failed(status)), {
     status,
     ...(typeof code === 'string' && { code }),
   });
 }
 
 /** A file, however long it takes: downloads have no time limit, no cached copy and no queue. */
-export const getBlob = (path: string): Promise<Blob> => download(path, {});
+export const getBlob = (path: string, failed?: (status: number) => string): Promise<Blob> =>
+  download(path, {}, failed);
 
 export const postBlob = (path: string, body: unknown): Promise<Blob> =>
   download(path, {

@@ -83,7 +83,7 @@ export function MyDepartment(props: MyDepartmentProps) {
         from={mine}
         failed={
           isOfflineError(mine.error)
-            ? 'Your departments need a connection to the server.'
+            ? `Your ${dashboard === 'doctor' ? 'department needs' : 'departments need'} a connection to the server.`
             : 'Your departments could not be loaded.'
         }
       >

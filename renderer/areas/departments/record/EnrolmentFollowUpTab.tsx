@@ -20,7 +20,7 @@ import { formatPhoneForDisplay } from '../shared/phoneDisplay';
 import { daysLate } from '../shared/workspaceRules';
 import { DEPARTMENT_MEMBER_ROLES, ENROLMENT_SOURCES } from '../vocabulary';
 import { dueMoment, isDue, isPast, isPlannedTwice, PAST_DAY, twiceText } from './followUpRules';
-import { Part } from './Part';
+import { ClosedNote, Part } from './Part';
 import type { RecordTabProps } from './recordTabs';
 import { CONTACT_CHANNELS, CONTACT_OUTCOMES, FOLLOW_UP_STATUSES, FOLLOW_UP_TYPES } from './recordWords';
 
@@ -67,16 +67,14 @@ export function EnrolmentFollowUpTab(props: RecordTabProps) {
     changes: ['enrolments'],
   });
   // Nobody is expected, or called, once they have died.
-  const mayPlan = canEdit && !enrolment.isDeceased;
+  const mayCall = canEdit && !enrolment.isDeceased;
+  const isClosed = enrolment.status !== 'active';
+  const mayPlan = mayCall && !isClosed;
   const reload = [followUps, { reload: onChanged }];
   const patient = patientName(enrolment);
   const planAgain = () => setScheduling(true);
   const isUnplanned =
-    mayPlan &&
-    !scheduling &&
-    enrolment.status === 'active' &&
-    !enrolment.admission &&
-    followUps.data?.every(({ status }) => status !== 'due');
+    mayPlan && !scheduling && !enrolment.admission && followUps.data?.every(({ status }) => status !== 'due');
   const referrer = [enrolment.referringOfficerName, enrolment.referringOfficerContact];
   return (
     <>
@@ -87,6 +85,8 @@ export function EnrolmentFollowUpTab(props: RecordTabProps) {
             ['Department', enrolment.sourceDepartmentName],
             ['Facility', enrolment.sourceFacilityName],
             ['Referred by', referrer.filter(Boolean).join(' · ')],
+            ['Referral', enrolment.referralId && <code>{enrolment.referralId.slice(0, 8)}</code>],
+            ['Patient phone', formatPhoneForDisplay(enrolment.phone, { fallback: '—' })],
           ]}
         />
       </div>
@@ -106,7 +106,8 @@ export function EnrolmentFollowUpTab(props: RecordTabProps) {
           )
         }
       >
-        {scheduling && (
+        {mayCall && isClosed && <ClosedNote />}
+        {mayPlan && scheduling && (
           <ScheduleFollowUp
             {...props}
             planned={followUps.data ?? []}
@@ -164,7 +165,7 @@ export function EnrolmentFollowUpTab(props: RecordTabProps) {
           )}
         </Loaded>
       </Part>
-      <ContactLog {...props} canEdit={mayPlan} />
+      <ContactLog {...props} canEdit={mayCall} />
     </>
   );
 }

@@ -13,7 +13,7 @@ import { patientName } from '#ui/people/patientFacts';
 import { InlineForm } from '#ui/record/InlineForm';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import { DepartmentPatientHistory } from './DepartmentPatientHistory';
-import { Part } from './Part';
+import { ClosedNote, Part } from './Part';
 import type { RecordTabProps } from './recordTabs';
 import { TREATMENT_ITEM_TYPES, TREATMENT_PLAN_STATUSES } from './recordWords';
 
@@ -21,7 +21,8 @@ import { TREATMENT_ITEM_TYPES, TREATMENT_PLAN_STATUSES } from './recordWords';
 export function EnrolmentTreatmentTab({ departmentId, enrolment, canEdit, onChanged }: RecordTabProps) {
   const [adding, setAdding] = useState(false);
   const patient = patientName(enrolment);
-  const mayAdd = canEdit && !enrolment.isDeceased;
+  const isClosed = enrolment.status !== 'active';
+  const mayAdd = canEdit && !enrolment.isDeceased && !isClosed;
   const plans = useLoaded({
     choice: [departmentId, enrolment._id],
     load: signal => departmentWorkspaceService.listTreatmentPlans(departmentId, enrolment._id, signal),
@@ -52,7 +53,8 @@ export function EnrolmentTreatmentTab({ departmentId, enrolment, canEdit, onChan
         }
       >
         <ActionError of={move} />
-        {adding && (
+        {canEdit && !enrolment.isDeceased && isClosed && <ClosedNote />}
+        {mayAdd && adding && (
           <AddTreatment
             departmentId={departmentId}
             enrolmentId={enrolment._id}

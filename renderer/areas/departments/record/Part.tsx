@@ -1,3 +1,4 @@
+import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
 
 interface PartProps {
@@ -15,4 +16,11 @@ export const Part = ({ title, tools, children }: PartProps) => (
     </header>
     {children}
   </section>
+);
+
+/** In place of what plans ahead: nobody looks for whoever has left. */
+export const ClosedNote = () => (
+  <Text size="sm" px="md" py="xs" role="status">
+    This enrolment is closed. Reopen the enrolment first to plan for this patient.
+  </Text>
 );

@@ -4,7 +4,7 @@ import { expectRecord, type Fields, writtenRecord } from '#core/kit/answers';
 import { fillPath, queryOf } from '#core/kit/paths';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { saveFile } from '#ui/files/saveFile';
-import { type Ids, readDepartment, writeDepartment } from '../departmentCalls';
+import { getSupportFacility, type Ids, readDepartment, writeDepartment } from '../departmentCalls';
 import { DEPARTMENT_ROUTES, type DepartmentRoute } from '../departmentRoutes';
 
 /** A clinic's register, board or catalogue. */
@@ -54,7 +54,10 @@ const approves = (clinic: string) => (departmentId: string, approval: Month & Fi
 
 /** Shows a paper that the server draws; where no window opens, it is saved. */
 export async function printDepartmentPdf(address: string, name: string): Promise<void> {
-  const file = await apiClient.getBlob(address);
+  const supportFacilityId = getSupportFacility();
+  const and = address.includes('?') ? '&' : '?';
+  const asked = address + queryOf({ supportFacilityId }).replace('?', and);
+  const file = await apiClient.getBlob(asked, status => `Print failed (${status})`);
   if (!openPdf(file)) await saveFile({ name, content: file, type: 'application/pdf' });
 }
 
