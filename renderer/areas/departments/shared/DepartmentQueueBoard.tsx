@@ -16,6 +16,7 @@ import type { Column } from '#ui/table/tableRules';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import type { QueueEntry } from '../services/workspace/queue';
 import { formatWaitMinutes, LONG_WAIT, QUEUE_STAGES } from '../workspace/queueRules';
+import '../workspace/workspace.css';
 
 const MINUTE = 60_000;
 

@@ -1,12 +1,9 @@
-import { Button, Group, Stack, Text } from '@mantine/core';
+import { Stack } from '@mantine/core';
 import { useState } from 'react';
-import { useLoaded } from '#ui/data/useLoaded';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import { DepartmentQueueBoard } from '../shared/DepartmentQueueBoard';
 import { DepartmentBookingCalendar } from './DepartmentBookingCalendar';
-import { OpeningHoursEditor } from './OpeningHoursEditor';
-import { hoursText } from './queueRules';
+import { OpeningHours } from './OpeningHours';
 
 interface DepartmentQueueAndCalendarProps {
   departmentId: string;
@@ -19,28 +16,13 @@ export function DepartmentQueueAndCalendar(props: DepartmentQueueAndCalendarProp
   const { departmentId, canSetHours, onOpenEnrolment } = props;
   const [view, setView] = useState<'queue' | 'calendar'>('queue');
   const [day, setDay] = useState('');
-  const [editing, setEditing] = useState(false);
-  const month = useLoaded({
-    choice: [departmentId],
-    load: signal => departmentWorkspaceService.calendar(departmentId, undefined, undefined, signal),
-    changes: ['enrolments'],
-  });
-  const hours = month.data?.hours;
-  // What could not be loaded is not "none", and must not be overwritten by the usual hours.
-  const text = month.data
-    ? hours
-      ? `Opening hours: ${hoursText(hours)}`
-      : 'No opening hours set'
-    : month.error
-      ? 'The opening hours could not be loaded.'
-      : '';
   const openQueue = (chosen: string) => {
     setDay(chosen);
     setView('queue');
   };
   return (
     <Stack gap="sm">
-      <Group justify="space-between">
+      <OpeningHours departmentId={departmentId} canSetHours={canSetHours}>
         <ViewTabs
           label="View"
           value={view}
@@ -50,30 +32,7 @@ export function DepartmentQueueAndCalendar(props: DepartmentQueueAndCalendarProp
             { value: 'calendar', label: 'Calendar' },
           ]}
         />
-        <Group gap="xs">
-          <Text size="sm" c="gray.7">
-            {text}
-          </Text>
-          {Boolean(month.error) && !month.data && (
-            <Button size="compact-sm" variant="subtle" onClick={() => void month.reload()}>
-              Try again
-            </Button>
-          )}
-          {canSetHours && month.data && !editing && (
-            <Button size="compact-sm" variant="subtle" onClick={() => setEditing(true)}>
-              {hours ? 'Change hours' : 'Set hours'}
-            </Button>
-          )}
-        </Group>
-      </Group>
-      {editing && (
-        <OpeningHoursEditor
-          departmentId={departmentId}
-          hours={hours}
-          reload={month.reload}
-          onClose={() => setEditing(false)}
-        />
-      )}
+      </OpeningHours>
       {view === 'queue' ? (
         <DepartmentQueueBoard
           departmentId={departmentId}

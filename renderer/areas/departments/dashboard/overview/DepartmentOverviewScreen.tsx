@@ -29,7 +29,9 @@ export function DepartmentOverviewScreen({ department, screens, onOpenScreen, us
     : undefined;
   const rights = { ...access, state };
   const { isOpenDay, isOpenNow } = queue.data ?? {};
-  const open = queue.data && (isOpenDay ? (isOpenNow ? 'open now' : 'closed now') : 'closed today');
+  // Not every server says whether it is open.
+  const now = isOpenNow === undefined ? '' : isOpenNow ? 'open now' : 'closed now';
+  const open = queue.data && (isOpenDay ? now : 'closed today');
   return (
     <>
       <PageHeader title={name} detail={[formatDay(today()), open].filter(Boolean).join(' · ')}>

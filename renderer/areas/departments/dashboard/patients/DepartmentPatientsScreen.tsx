@@ -27,6 +27,7 @@ import { EnrolPatientPanel } from '../../shared/EnrolPatientPanel';
 import type { DepartmentListFilters } from '../../shared/listFilters';
 import { type PatientList, usePatientList } from '../../shared/usePatientList';
 import { mayEdit, mayEnrol } from '../../shared/workspaceRules';
+import { DepartmentFhirExport } from '../../workspace/DepartmentFhirExport';
 import { PatientOfDepartment } from './PatientOfDepartment';
 import { patientColumns } from './patientColumns';
 import './patients.css';
@@ -98,6 +99,7 @@ export function DepartmentPatientsScreen({ department, user, asked, onNavigate }
           `${counted(list.total, 'patient')} of ${name}${list.isNarrowed ? ' match the filters' : ''}`
         }
       >
+        {access.export && <DepartmentFhirExport departmentId={departmentId} />}
         {mayEnrol(rights) && (
           <>
             <Button variant="default" onClick={() => setRegistering(true)}>

@@ -1,4 +1,4 @@
-import { Button } from '@mantine/core';
+import { Button, Stack } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
@@ -21,11 +21,13 @@ import { inWords } from '#core/kit/words';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { Toast } from '#ui/feedback/Toast';
 import type { FoundPatient } from '#ui/inputs/PatientSearch';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientCell } from '#ui/people/PatientCell';
 import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
@@ -34,6 +36,8 @@ import { departmentWorkspaceService } from '../../services/departmentWorkspaceSe
 import { QueueFigures, useDepartmentQueue } from '../../shared/DepartmentQueueBoard';
 import type { DepartmentScreenProps } from '../../shared/departmentScreens';
 import { takesNewPatients } from '../../vocabulary';
+import { DepartmentBookingCalendar } from '../../workspace/DepartmentBookingCalendar';
+import { OpeningHours } from '../../workspace/OpeningHours';
 import { BookingPatientPicker } from './BookingPatientPicker';
 
 const columns: Column<Appointment>[] = [
@@ -76,7 +80,8 @@ const LABELS: Partial<Record<Operation, string>> = { checkIn: 'Check in' };
 
 /** The appointments of one day, each with its next step; above them how the day goes. */
 export function DepartmentQueueScreen({ department, screens, onOpenScreen }: DepartmentScreenProps) {
-  const { _id: departmentId, name, state } = department;
+  const { _id: departmentId, name, state, access } = department;
+  const [view, setView] = useState<'day' | 'month'>('day');
   const [day, setDay] = useState('');
   const [search, setSearch] = useState('');
   const [booking, setBooking] = useState<'choosing' | FoundPatient>();
@@ -138,10 +143,25 @@ export function DepartmentQueueScreen({ department, screens, onOpenScreen }: Dep
     if (own) onOpenScreen('patients', { enrolmentId: own._id, status: 'all' });
     else Toast.info('This patient is not enrolled in this department.');
   };
+  // Opening hours that somebody is changing must not be lost with the month.
+  const show = async (next: typeof view, chosen = day) => {
+    if (!(await mayLeave())) return;
+    setView(next);
+    setDay(chosen);
+  };
   const canOpen = screens.some(({ key }) => key === 'patients');
   return (
     <>
       <PageHeader title="Appointments & Queue">
+        <ViewTabs
+          label="View"
+          value={view}
+          onChange={next => void show(next)}
+          options={[
+            { value: 'day', label: 'Day' },
+            { value: 'month', label: 'Month & opening hours' },
+          ]}
+        />
         {takesNewPatients(state) && (
           <Button leftSection={<IconPlus size={16} />} onClick={() => setBooking('choosing')}>
             Book appointment
@@ -149,31 +169,41 @@ export function DepartmentQueueScreen({ department, screens, onOpenScreen }: Dep
         )}
       </PageHeader>
       <ActionError of={steps} />
-      <PageCard flush>
-        <QueueFigures of={queue} onDay={setDay} />
-        <div style={{ padding: '12px 16px' }}>
-          <SearchBox value={search} onChange={setSearch} placeholder="Patient, MRN or clinician" />
-        </div>
-        <Loaded from={list} failed="The appointments could not be loaded.">
-          {() => (
-            <DataTable<Appointment>
-              label="Appointments"
-              rows={rows}
-              columns={columns}
-              people
-              done={isOver}
-              onOpen={canOpen ? row => void openEnrolment(row) : undefined}
-              openLabel=""
-              next={nextOf}
-              actions={actionsOf}
-              pageSize={25}
-              filtered={search.trim() !== ''}
-              onClearFilters={() => setSearch('')}
-              empty={`No appointments in ${name} on this day`}
-            />
-          )}
-        </Loaded>
-      </PageCard>
+      {view === 'month' ? (
+        <Stack gap="sm">
+          <OpeningHours departmentId={departmentId} canSetHours={access.canAppointAdmins} />
+          <DepartmentBookingCalendar
+            departmentId={departmentId}
+            onQueue={chosen => void show('day', chosen)}
+          />
+        </Stack>
+      ) : (
+        <PageCard flush>
+          <QueueFigures of={queue} onDay={setDay} />
+          <div style={{ padding: '12px 16px' }}>
+            <SearchBox value={search} onChange={setSearch} placeholder="Patient, MRN or clinician" />
+          </div>
+          <Loaded from={list} failed="The appointments could not be loaded.">
+            {() => (
+              <DataTable<Appointment>
+                label="Appointments"
+                rows={rows}
+                columns={columns}
+                people
+                done={isOver}
+                onOpen={canOpen ? row => void openEnrolment(row) : undefined}
+                openLabel=""
+                next={nextOf}
+                actions={actionsOf}
+                pageSize={25}
+                filtered={search.trim() !== ''}
+                onClearFilters={() => setSearch('')}
+                empty={`No appointments in ${name} on this day`}
+              />
+            )}
+          </Loaded>
+        </PageCard>
+      )}
       {booking === 'choosing' && (
         <BookingPatientPicker onPick={setBooking} onCancel={() => setBooking(undefined)} />
       )}
