@@ -12,3 +12,12 @@ test('an admission that names only a visit still says whose it is', () => {
     action: 'Admission to a ward',
   });
 });
+
+test.each([
+  ['/maintenance/inspections/7f3a/start', 'Inspection started'],
+  ['/catering/meals/2026-12-31.lunch/wards/w1/dispatch', 'Meal sent to a ward'],
+  ['/tasks/7f3a/start', 'Start'],
+])('%s is "%s" to whoever finds it under "Not saved"', (endpoint, action) => {
+  const write = { operation: 'update' as const, collection: 'c', itemId: '7f3a', data: {} };
+  expect(subjectOf({ ...write, endpoint })).toMatchObject({ action });
+});

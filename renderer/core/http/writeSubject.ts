@@ -50,6 +50,23 @@ const ACTIONS: Record<string, string> = {
   'from-emergency': 'Admission to a ward',
 };
 
+/** Steps whose last word alone says too little: "start" what? */
+const STEPS: Record<string, string> = {
+  'meals/approve': 'Meal count approval',
+  'wards/dispatch': 'Meal sent to a ward',
+  'wards/receive': 'Meal received on a ward',
+  'statements/sign': 'Bed statement',
+  'patients/diet': 'Diet and fasting',
+  'stock/movements': 'Stock movement of the kitchen',
+  'work-requests/confirm': 'Confirmation of a repair',
+  'inspections/start': 'Inspection started',
+  'inspections/complete': 'Inspection recorded',
+  'work-orders/start': 'Job started',
+  'work-orders/complete': 'Job completed',
+  'procurements/receive': 'Goods received',
+  'parts/movements': 'Parts movement',
+};
+
 const inWords = (word: string) => word.replace(/[-_]+/g, ' ').toLowerCase();
 
 function singular(word: string): string {
@@ -59,8 +76,11 @@ function singular(word: string): string {
 
 /** "New note", "Check in", "Change of patient", as far as the address tells. */
 function actionOf({ endpoint, operation, collection }: Write): string {
-  const last = segmentsOf(endpoint).at(-1) ?? collection;
-  if (ACTIONS[last]) return ACTIONS[last];
+  const segments = segmentsOf(endpoint);
+  const last = segments.at(-1) ?? collection;
+  const step = segments.filter(segment => !looksLikeId(segment)).slice(-2);
+  const known = ACTIONS[last] ?? (looksLikeId(last) ? undefined : STEPS[step.join('/')]);
+  if (known) return known;
   const isRecord = looksLikeId(last);
   if (operation === 'delete') return `Removal of ${singular(isRecord ? collection : last)}`;
   if (isRecord) return `Change of ${singular(collection)}`;

@@ -1,5 +1,4 @@
-import { isFeatureVisible } from '#core/access/features';
-import { getFacilityType, getParentFacilityId } from '#core/session/sessionStore';
+import { canSeeFacilityRequests } from '#core/access/facilityRequests';
 import { canUseMyShiftsPage, hasResearchRole, type RoleHolder } from './adminNavRules';
 import { openResearchDashboard } from './researchHandover';
 
@@ -13,12 +12,6 @@ let researchActive = false;
 export function provideResearchContext(active: boolean): void {
   researchActive = active;
   window.dispatchEvent(new Event('velto:features-changed'));
-}
-
-const STANDALONE = new Set(['pharmacy', 'laboratory', 'lab', 'radiology']);
-
-function moduleVisible(feature: string): boolean {
-  return isFeatureVisible(feature, getFacilityType()?.toLowerCase() !== 'clinic');
 }
 
 function detailsOf(data: unknown): Record<string, unknown> {
@@ -38,11 +31,7 @@ export const facilityModules = {
 
   showsMyShifts: canUseMyShiftsPage,
 
-  /** Requests to maintenance and catering; a standalone laboratory or pharmacy has none of its own. */
-  showsFacilityRequests(): boolean {
-    if (STANDALONE.has((getFacilityType() ?? '').toLowerCase()) && !getParentFacilityId()) return false;
-    return moduleVisible('maintenance') || moduleVisible('catering');
-  },
+  showsFacilityRequests: canSeeFacilityRequests,
 
   /** Opens the research dashboard, which later returns to the one given. */
   openResearch: openResearchDashboard,
