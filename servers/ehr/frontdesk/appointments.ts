@@ -1,6 +1,6 @@
 import { roleName } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
-import { dateTest, paged, type Query, select, startOfDay } from '#servers/kit/query';
+import { dateTest, paged, type Query, select, startOfDay, wallTime } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { type Appointment, appointments } from '#servers/sample/appointments';
@@ -148,6 +148,9 @@ function step(name: string) {
     if (status === to && name !== 'requeue') return shown(call, row);
     if (!from.includes(status))
       refuse(422, `An appointment that is ${status.replace('_', ' ')} cannot take this step`);
+    const [today = ''] = wallTime(new Date(), call.query.tz ?? 'UTC').split(' ');
+    if (name === 'no-show' && row.scheduledDate >= startOfDay(today, call.query.tz, 1))
+      refuse(422, 'This appointment is on a later day');
     const { status: _status, ...body } = call.body;
     if (name === 'check-in' && row.patientId)
       receivePatient(call, { ...row, doctorId: row.providerId, sourceType: 'appointment' });

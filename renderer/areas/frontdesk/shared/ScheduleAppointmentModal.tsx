@@ -30,6 +30,8 @@ interface ScheduleAppointmentModalProps {
   lockedDepartment?: string;
   /** Whose doctors are offered while no listed department is chosen. */
   departmentId?: string;
+  /** What that one is called: it may take nobody new, and is then on no list. */
+  departmentName?: string;
   /** Gets what the server, or the queue, answered; that it is booked, or waits, is said already. */
   onBooked: (result: unknown) => void;
   onSkip?: () => void;
@@ -64,9 +66,10 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
         { patientId: patient._id, providerId, facilityId: getFacilityId(), clinic: getFacilityName() },
       );
       const names = { patientName: patientName(patient), doctorName: doctorName ?? chosen?.label };
-      // Lists show the department's name, and the request holds its identifier.
+      // Lists show the department's name and look for its identifier, which the request holds as the department.
       const display = {
         ...bookingDisplay(request, names),
+        ...(request.department && { departmentId: request.department }),
         ...(department && { department: department.label }),
       };
       booked.current = bookedText(display, request.bookingType);
@@ -78,7 +81,10 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
   });
   const { values, change, field } = draft;
 
-  const departments = useDepartmentChoices();
+  const listed = useDepartmentChoices();
+  const own = { value: props.departmentId ?? '', label: props.departmentName ?? '' };
+  const isMissing = own.label !== '' && listed.data?.every(({ value }) => value !== own.value);
+  const departments = isMissing ? { ...listed, data: [own, ...(listed.data ?? [])] } : listed;
   const department = departments.data?.find(({ value, label }) => [value, label].includes(values.department));
   const departmentId = department?.value ?? props.departmentId ?? '';
   const providers = useLoaded({

@@ -70,7 +70,7 @@ export function getAppointmentActions(
     start: isAlive && isOneOf('checked_in'),
     complete: isOneOf('in_progress'),
     notAvailable: waits,
-    noShow: waits,
+    noShow: waits && !isOnLaterDay(appointment, now),
     assign: canAssignBeds && isAlive && isOpen && !appointment.assignedBed,
     reschedule: waits || (isAlive && status === 'confirmed'),
     cancel: isOpen,

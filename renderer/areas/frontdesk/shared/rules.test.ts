@@ -55,8 +55,10 @@ describe('what may be done with an appointment', () => {
     expect(allowed('scheduled', { ...refused, _id: 'a1' })).toContain('checkIn');
   });
 
-  test('nobody is checked in for a later day; a bed is given once', () => {
-    expect(allowed('scheduled', { scheduledDate: '2026-03-06T00:00:00' })).not.toContain('checkIn');
+  test('nobody is checked in for a later day, or missed on it; a bed is given once', () => {
+    expect(allowed('scheduled', { scheduledDate: '2026-03-06T00:00:00' })).toBe(
+      'notAvailable assign reschedule cancel delete',
+    );
     expect(allowed('scheduled', { scheduledDate: '2026-03-05T23:00:00' })).toContain('checkIn');
     expect(allowed('scheduled', { scheduledDate: 'soon' })).toContain('checkIn');
     expect(allowed('scheduled', { assignedBed: { bedNumber: '1' } })).not.toContain('assign');
