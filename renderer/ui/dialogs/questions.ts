@@ -24,7 +24,7 @@ interface QuestionWords {
   placeholder?: string;
   /** Notes and ticks are free, everything else must be answered. */
   required?: boolean;
-  /** Said when it is missing. */
+  /** Said when it is missing, or too short. */
   missing?: string;
   /** Asked only after these answers: `{ reason: 'other' }` for the note that explains it. */
   when?: Readonly<Record<string, unknown>>;
@@ -32,7 +32,7 @@ interface QuestionWords {
 
 export type Question = QuestionWords &
   (
-    | { kind: 'reason' | 'note' | 'text'; first?: string /** Characters. */; min?: number }
+    | { kind: 'reason' | 'note' | 'text'; first?: string /** Characters. */; min?: number; max?: number }
     | {
         kind: 'date' | 'dateTime';
         first?: string;
@@ -125,9 +125,11 @@ function problemWith(question: Question, answer: unknown): string | undefined {
     if (Number(answer) < min) return `At least ${min} ${unit}`.trim();
     return Number(answer) > max ? `At most ${max} ${unit}`.trim() : undefined;
   }
-  const { min } = 'min' in question ? question : { min: 0 };
-  const isShort = typeof min === 'number' && String(answer).length < min;
-  return isShort ? `Please write at least ${min} characters.` : undefined;
+  if (question.kind !== 'reason' && question.kind !== 'note' && question.kind !== 'text') return undefined;
+  const { min = 0, max = Number.POSITIVE_INFINITY, missing } = question;
+  const { length } = String(answer);
+  if (length < min) return missing ?? `Please write at least ${min} characters.`;
+  return length > max ? `Please write at most ${max} characters.` : undefined;
 }
 
 /** What is wrong, by question. */
