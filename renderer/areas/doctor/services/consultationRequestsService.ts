@@ -2,6 +2,7 @@ import { apiClient } from '#core/http/apiClient';
 import { readAllPages } from '#core/kit/allPages';
 import { expectList, expectRecord, type Fields, writtenRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { person } from '#core/kit/records';
 
 type Query = Readonly<Record<string, unknown>>;
 
@@ -29,6 +30,13 @@ export interface ConsultationRequest extends Fields {
   requestingDoctorName?: string;
   consultantReport?: string;
   declineReason?: string;
+  /** Who ended it, and when; a colleague may cover for whoever asked. */
+  cancelledByName?: string;
+  cancelledAt?: string;
+  transferredByName?: string;
+  transferredAt?: string;
+  completedByName?: string;
+  completedAt?: string;
   createdAt?: string;
 }
 
@@ -66,11 +74,27 @@ export interface ConsultationFormLink extends Fields {
 const collection = 'consultation-requests';
 const one = (id: string) => ({ collection, itemId: id });
 type Fits = (request: ConsultationRequest) => boolean;
+const doctorWhoAsks = person('requestingDoctorName', 'requestingDoctor');
+
+/** Some servers name who asks in a record of its own. */
+const named = (request: ConsultationRequest): ConsultationRequest => {
+  const requestingDoctorName = doctorWhoAsks(request);
+  return requestingDoctorName ? { ...request, requestingDoctorName } : request;
+};
+
 const list = async (address: string, query?: Query, signal?: AbortSignal, fits?: Fits) =>
   expectList<ConsultationRequest>(
     await apiClient.get(address, query, { collection, signal, fits }),
     'consultations',
-  );
+  ).map(named);
+
+/** To its end, page after page: older ones still wait for an answer. */
+async function everyPage(address: string, query?: Query, signal?: AbortSignal, fits?: Fits) {
+  const readPage = (page: number, limit: number) =>
+    apiClient.get(address, { ...query, limit, ...(page > 1 && { page }) }, { collection, signal, fits });
+  return (await readAllPages<ConsultationRequest>(readPage, { keys: ['consultations'] })).rows.map(named);
+}
+
 const step =
   <Body extends object = Fields>(name: string) =>
   (id: string, body?: Body): Promise<unknown> =>
@@ -85,20 +109,14 @@ export const consultationRequestsService = {
       'consultation',
     ),
   getAll: (query?: Query, signal?: AbortSignal) => list('/consultation-requests', query, signal),
-  /** Those of the whole facility, page after page: older ones still wait for an answer. */
-  getEverything: async (query?: Query, signal?: AbortSignal): Promise<ConsultationRequest[]> => {
-    const readPage = (page: number, limit: number) =>
-      apiClient.get(
-        '/consultation-requests',
-        { ...query, limit, ...(page > 1 && { page }) },
-        { collection, signal },
-      );
-    return (await readAllPages<ConsultationRequest>(readPage, { keys: ['consultations'] })).rows;
-  },
+  /** Those of the whole facility. */
+  getEverything: (query?: Query, signal?: AbortSignal) => everyPage('/consultation-requests', query, signal),
   getById: async (id: string, signal?: AbortSignal): Promise<ConsultationRequest> =>
-    expectRecord<ConsultationRequest>(
-      await apiClient.get(path`/consultation-requests/${id}`, undefined, { signal }),
-      'consultation',
+    named(
+      expectRecord<ConsultationRequest>(
+        await apiClient.get(path`/consultation-requests/${id}`, undefined, { signal }),
+        'consultation',
+      ),
     ),
   getByPatient: (patientId: string, query?: Query, signal?: AbortSignal) =>
     list(
@@ -108,7 +126,7 @@ export const consultationRequestsService = {
       request => request.patientId === patientId,
     ),
   getByDepartment: (departmentId: string, query?: Query, signal?: AbortSignal) =>
-    list(
+    everyPage(
       path`/consultation-requests/department/${departmentId}`,
       query,
       signal,
