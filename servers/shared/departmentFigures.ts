@@ -1,4 +1,5 @@
 import { refuse } from '../kit/answers';
+import { dateTest, startOfDay, wallTime } from '../kit/query';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Appointment } from '../sample/appointments';
@@ -44,7 +45,7 @@ const isOpen = ({ status }: Appointment) =>
 
 /** What still depends on a department: who lies there, and who is booked. */
 export function openWork(call: Call, departmentId: string) {
-  const now = new Date().toISOString();
+  const today = startOfDay(todayOf(call), call.query.tz);
   // Whoever lies in beds that no other department answers for depends on it too.
   const own = wardsOfDepartment(call, departmentId).filter(ward => ward.departmentIds.length === 1);
   const wards = new Set(own.map(({ _id }) => _id));
@@ -55,7 +56,7 @@ export function openWork(call: Call, departmentId: string) {
     appointments: call
       .table<Appointment>('appointments')
       .by('departmentId', departmentId)
-      .filter(each => isOpen(each) && each.scheduledDate >= now.slice(0, 10)),
+      .filter(each => isOpen(each) && each.scheduledDate >= today),
   };
 }
 
@@ -86,17 +87,34 @@ export const wardsOfDepartment = (call: Call, departmentId: string): (Ward & Row
 const nameOf = (call: Call, key: '_id' | 'userId', id: unknown) =>
   id ? call.table<StaffMember>('staff').first(key, id)?.name : undefined;
 
+const todayOf = ({ query }: Call) => wallTime(new Date(), query.tz ?? 'UTC').slice(0, 10);
+
+/**
+ * Who is with which department now: whoever lies in a bed with those that the ward serves, whoever is up with the one that
+ * sees them.
+ */
+export function presentIn(call: Call): (departmentId: string) => Set<string> {
+  const wards = call.table<Ward>('wards');
+  const present = new Map<string, Set<string>>();
+  for (const stay of presentStays(call)) {
+    const served = stay.bedId ? (wards.get(stay.wardId)?.departmentIds ?? []) : [];
+    for (const id of served.length > 0 ? served : [stay.departmentId])
+      present.set(id, (present.get(id) ?? new Set()).add(stay.patientId));
+  }
+  return departmentId => present.get(departmentId) ?? new Set();
+}
+
 /** Departments with how much they have to do, as the administrators' page lists them. */
 export function withFigures(call: Call, departments: readonly (Department & Row)[]): Fields[] {
-  const today = new Date().toISOString().slice(0, 10);
+  const isToday = dateTest({ date: todayOf(call), tz: call.query.tz ?? 'UTC' })!;
+  const presentHere = presentIn(call);
   const stays = presentStays(call);
   const beds = call.table<{ wardId: string; isActive?: boolean }>('beds');
   return departments.map(department => {
-    const present = stays.filter(stay => stay.departmentId === department._id);
     const booked = call
       .table<Appointment>('appointments')
       .by('departmentId', department._id)
-      .filter(each => each.scheduledDate.startsWith(today) && each.status !== 'cancelled');
+      .filter(each => isToday(each.scheduledDate) && each.status !== 'cancelled');
     const wards = wardsOfDepartment(call, department._id).map(({ _id }) => _id);
     const capacity = wards.reduce(
       (sum, ward) => sum + beds.by('wardId', ward).filter(bed => bed.isActive !== false).length,
@@ -109,7 +127,7 @@ export function withFigures(call: Call, departments: readonly (Department & Row)
       headOfDepartmentName: nameOf(call, 'userId', department.headOfDepartmentId),
       headDoctorName: nameOf(call, '_id', department.headDoctorId),
       staffCount: staffOfDepartment(call, department._id).length,
-      patientsToday: new Set([...present, ...booked].map(each => each.patientId)).size,
+      patientsToday: new Set([...presentHere(department._id), ...booked.map(each => each.patientId)]).size,
       ...(capacity > 0 && {
         bedOccupancy: { occupied, capacity },
       }),

@@ -113,3 +113,18 @@ test('who runs a confidential clinic without being its member reads none of its 
   expect(rows.length).toBeGreaterThan(0);
   expect(rows.filter(each => each.patientId || each.patientName || each.patient)).toEqual([]);
 });
+
+test('the patients of a unit are those who lie in its beds, and no other hospital’s department is looked into', async () => {
+  const { data } = await ask('admin', 'GET', '/departments/v2');
+  const unit = (data as unknown as Record<string, unknown>[]).find(({ name }) => name === 'Intensive Care')!;
+  const { occupied } = unit.bedOccupancy as { occupied: number };
+  expect(occupied).toBeGreaterThan(0);
+  expect(unit.patientsToday).toBeGreaterThanOrEqual(occupied);
+
+  const own = new Set((data as unknown as { _id: string }[]).map(({ _id }) => _id));
+  const all = await world.records<{ _id: string; facilityId: string }>('ehr', 'departments');
+  const here = all.find(({ _id }) => own.has(_id))!.facilityId;
+  const other = all.find(({ facilityId }) => facilityId !== here)!;
+  const path = `/departments/me/${other._id}/disable-preview`;
+  expect(await ask('superadmin', 'GET', path)).toMatchObject({ status: 404 });
+});

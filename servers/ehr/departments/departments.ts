@@ -15,6 +15,7 @@ import {
   departmentsHere,
   isSwitchedOff,
   openWork,
+  presentIn,
   staffOfDepartment,
   switchDepartment,
   waitingWork,
@@ -246,13 +247,10 @@ export default routes(ehr => {
   });
   // The patients that each department has now.
   ehr.get('/departments/patient-counts', call => {
-    const counts = new Map<string, number>();
-    for (const stay of call.table<Encounter>('encounters').by('status', 'active'))
-      if (stay.facilityId === call.facilityId)
-        counts.set(stay.departmentId, (counts.get(stay.departmentId) ?? 0) + 1);
+    const presentHere = presentIn(call);
     return departmentsHere(call)
       .filter(each => !isSwitchedOff(each))
-      .map(({ _id, name }) => ({ departmentId: _id, id: _id, name, count: counts.get(_id) ?? 0 }))
+      .map(({ _id, name }) => ({ departmentId: _id, id: _id, name, count: presentHere(_id).size }))
       .sort((a, b) => b.count - a.count || a.name.localeCompare(b.name));
   });
 

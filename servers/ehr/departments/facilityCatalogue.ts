@@ -180,8 +180,13 @@ function enable(call: Call<'code'>) {
   return catalogue(call);
 }
 
+function departmentHere(call: Call<'id'>): Department & Row {
+  const department = departmentsHere(call).find(({ _id }) => _id === call.params.id);
+  return department ?? refuse(404, 'Department not found');
+}
+
 function preview(call: Call<'id'>) {
-  const { _id } = call.table<Department>('departments').need(call.params.id);
+  const { _id } = departmentHere(call);
   const { stays, appointments } = openWork(call, _id);
   const waiting = waitingWork(call, _id);
   return {
@@ -199,8 +204,7 @@ function disable(call: Call<'id'>) {
   needSuperAdmin(call);
   const reason = String(call.body.reason ?? '').trim();
   if (reason.length < 3) refuse(400, 'A reason is required.');
-  const department = departmentsHere(call).find(({ _id }) => _id === call.params.id);
-  if (!department) return refuse(404, 'Department not found');
+  const department = departmentHere(call);
   if (isLocked(department)) refuse(403, 'Locked by a Platform Admin');
   const impact = preview(call);
   switchDepartment(call, department, impact.result, reason);
