@@ -10,7 +10,7 @@ import {
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { departmentScreensFor } from '#areas/departments/vocabulary';
 import { useLoaded } from '#ui/data/useLoaded';
-import { mayLeave } from '#ui/dialogs/unsaved';
+import { mayLeavePage } from '#ui/dialogs/unsaved';
 import { RoleDashboardShell } from '#ui/shell/RoleDashboardShell';
 import type { SignedInPerson } from '#ui/shell/RoleViews';
 import { StandingFrame } from '#ui/shell/standingFrame';
@@ -30,7 +30,7 @@ const BACK: Record<ReturnRole, string> = {
 };
 
 const leave = async () => {
-  if (await mayLeave()) returnFromDepartmentDashboard();
+  if (await mayLeavePage()) returnFromDepartmentDashboard();
 };
 
 const Offline = () => (

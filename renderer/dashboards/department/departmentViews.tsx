@@ -1,3 +1,4 @@
+import { settingsScreens } from '#areas/auth/screens';
 import { patientScreens } from '#areas/patients/screens';
 import { staffScreens } from '#areas/staff/screens';
 import { backPage, given, initialOptions, type ViewTable, view, visits } from '#ui/shell/viewTable';
@@ -5,11 +6,18 @@ import { commonViews } from '../commonViews';
 import { DepartmentPlaceView } from './DepartmentPlaceView';
 import { MyDepartmentsView } from './MyDepartmentsView';
 
-const { messages: _messages, ...common } = commonViews;
+const { messages: _messages, settings: _settings, ...common } = commonViews;
 
 /** Every view of the departments' dashboard. */
 export const departmentViews: ViewTable = {
   ...common,
+  settings: view(settingsScreens.userSettings, {
+    props: ({ onUserUpdate }) => ({
+      onUserUpdate,
+      subtitle: "How you appear to your department's members.",
+    }),
+    toggle: true,
+  }),
   dashboard: view(MyDepartmentsView),
   departmentScreen: view(DepartmentPlaceView, {
     props: context => ({ place: given(context, 'departmentScreen') ?? {} }),

@@ -6,6 +6,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Appointment } from '#servers/sample/appointments';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
+import type { StaffMember } from '#servers/sample/staff';
 import { departmentAsked, needManager, needTab, needWritable } from '#servers/shared/departmentAccess';
 import { noteActivity, todayOf } from '#servers/shared/departmentPatients';
 import { runningEnrolment } from '#servers/shared/enrolments';
@@ -239,7 +240,8 @@ function sent(call: Call) {
     .by('referredFromFacility', department.facilityId)
     .filter(row => row.referredToFacility === department.facilityId)
     .filter(row => row.fromDepartmentName === department.name)
-    .filter(periodTest(call, status === 'open' ? 'open' : (range ?? 'all')))
+    .filter(periodTest(call, status === 'open' ? 'open' : 'all'))
+    .filter(periodTest(call, range ?? 'all'))
     .filter(isStatus(call))
     .map(row => shownReferral(call, department, row))
     .filter(row =>
@@ -269,6 +271,7 @@ function refer(call: Call) {
   return casesOf(call).update(made._id, {
     fromDepartmentName: department.name,
     referredToClinicianId,
+    referredToClinicianName: call.table<StaffMember>('staff').first('userId', referredToClinicianId)?.name,
     ...(reasonShort ? { reasonShort } : {}),
   });
 }

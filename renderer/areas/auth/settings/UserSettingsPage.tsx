@@ -10,12 +10,14 @@ interface UserSettingsPageProps {
   onUserUpdate?: (fields: Partial<StoredSessionUser>) => void;
   /** Ways from here to further settings, at the right of the title. */
   tools?: ReactNode;
+  /** What is said of the profile, where others than usual see it. */
+  subtitle?: string;
 }
 
 /** What every member of staff sets for themselves, inside the frame of their dashboard. */
-export const UserSettingsPage = ({ onUserUpdate, tools }: UserSettingsPageProps) => (
+export const UserSettingsPage = ({ tools, ...given }: UserSettingsPageProps) => (
   <div className="us-page">
     <PageHeader title="Settings">{tools}</PageHeader>
-    <SettingsTabs tabs={userSettingsTabs({ onUserUpdate })} />
+    <SettingsTabs tabs={userSettingsTabs(given)} />
   </div>
 );

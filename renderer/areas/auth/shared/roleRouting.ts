@@ -9,6 +9,7 @@ import {
   hasSessionIn,
   type SessionScope,
 } from '#core/session/sessionStore';
+import { clearResearchReturnDashboard, RESEARCH_SCOPE } from '#ui/shell/researchHandover';
 
 /** The dashboard page of a role or a facility, and the scope in which that page keeps its session. */
 export interface DashboardRoute {
@@ -75,6 +76,8 @@ export function switchDashboard(
   const dashboard = desktopBridge()?.dashboard;
   if (!dashboard) return false;
   if (!resumes || !hasSessionIn(scope)) copySessionToScope(scope);
+  // They come from no other dashboard: one that somebody left open earlier is not theirs.
+  if (scope === RESEARCH_SCOPE) clearResearchReturnDashboard();
   // This page is replaced while the answer is on its way.
   dashboard.switch(page)?.catch(() => {});
   return true;

@@ -18,6 +18,8 @@ interface UserSettingsTab {
     onBar: OnBar;
     /** Told of a new picture, so that the frame around the page shows it. */
     onUserUpdate?: (fields: Partial<StoredSessionUser>) => void;
+    /** What is said of the profile, where others than usual see it. */
+    subtitle?: string;
   }) => ReactNode;
 }
 
@@ -39,14 +41,14 @@ const USER_SETTINGS_TABS: readonly UserSettingsTab[] = [
   { id: 'facility', label: 'Facility', render: () => <FacilitySwitchPanel /> },
 ];
 
-interface TabsWanted extends Pick<Parameters<UserSettingsTab['render']>[0], 'onUserUpdate'> {
+interface TabsWanted extends Pick<Parameters<UserSettingsTab['render']>[0], 'onUserUpdate' | 'subtitle'> {
   /** Those of a dashboard that has settings of its own beside them; all when left out. */
   only?: UserSettingsTab['id'][];
 }
 
 /** The personal tabs for a settings page: `<SettingsTabs tabs={[...userSettingsTabs({ only: ['profile'] }), …]} />`. */
-export const userSettingsTabs = ({ onUserUpdate, only }: TabsWanted = {}): SettingsTab[] =>
+export const userSettingsTabs = ({ only, ...more }: TabsWanted = {}): SettingsTab[] =>
   USER_SETTINGS_TABS.filter(({ id }) => !only || only.includes(id)).map(({ render, ...tab }) => ({
     ...tab,
-    render: tools => render({ ...tools, onUserUpdate }),
+    render: tools => render({ ...tools, ...more }),
   }));

@@ -15,6 +15,22 @@ export const admissionOf = ({ admission }: Fields) =>
 export const bedText = (admission: ReturnType<typeof admissionOf>): string =>
   admission ? [admission.ward || 'Admitted', admission.bed].filter(Boolean).join(' · ') : '';
 
+/** What tells two of one name apart, as `PatientCell` shows it. */
+export const identity = {
+  veltoId: text('veltoId', 'patient.veltoId'),
+  dateOfBirth: text('dateOfBirth', 'patient.dateOfBirth'),
+  /** As somebody stated it, where no day of birth is known. */
+  age: text('age', 'patient.age'),
+  dateOfBirthEstimated: flag(
+    ...['dateOfBirthEstimated', 'isDobEstimated', 'isEstimatedAge'].flatMap(name => [
+      name,
+      `patient.${name}`,
+    ]),
+  ),
+};
+
+const encounterType = text('encounterType', 'type', 'activeEncounter.type');
+
 /** One patient's enrolment in one department, as lists and its panel read it. */
 export const enrolmentOf = recordReader('enrolment', {
   departmentId: reference('departmentId', 'department'),
@@ -23,10 +39,10 @@ export const enrolmentOf = recordReader('enrolment', {
   lastName: text('lastName', 'patient.lastName'),
   displayName: text('displayName', 'patient.fullName', 'patient.name'),
   mrn: text('mrn', 'patient.mrn'),
+  ...identity,
   nationalId: text('nationalId', 'patient.nationalId'),
   phone: text('phone', 'patient.phone'),
   gender: text('gender', 'patient.gender'),
-  dateOfBirth: text('dateOfBirth', 'patient.dateOfBirth'),
   isDeceased: flag('isDeceased', 'patient.isDeceased'),
   /** The number that the department gave. */
   deptRegNo: text('deptRegNo'),
@@ -49,7 +65,7 @@ export const enrolmentOf = recordReader('enrolment', {
   /** The next open follow-up. */
   nextDueAt: text('nextDueAt'),
   /** "IPD", "OPD" or "ED" while they are in the hospital, with where, who looks after them, and what they have. */
-  encounterType: text('encounterType', 'activeEncounter.type'),
+  encounterType: record => encounterType(record).replace(/^none$/i, ''),
   encounterStatus: code('encounterStatus', 'activeEncounter.status'),
   ward: text('wardDisplay', 'wardInfo', 'activeEncounter.wardDisplay', 'activeEncounter.wardInfo', 'ward'),
   diagnosis: text('primaryDiagnosis', 'diagnosis'),
@@ -63,3 +79,21 @@ export const enrolmentOf = recordReader('enrolment', {
   admission: admissionOf,
 });
 export type Enrolment = RecordBy<typeof enrolmentOf>;
+
+const attentionWard = text('activeAdmission.ward.name', 'activeBedAllocation.ward.name');
+const attentionPlace = text('location', 'activeOpdVisit.clinic.name', 'activeOpdVisit.clinic');
+
+/** Somebody who needs attention, whom servers send as an enrolment or with what is open for them now. */
+export function attentionOf(row: Fields): Enrolment {
+  const known = enrolmentOf(row);
+  const { activeAdmission, activeBedAllocation, activeEdVisit, activeOpdVisit } = row;
+  // Whoever lies in a bed is looked for there, however many visits are open besides.
+  const now =
+    activeAdmission || activeBedAllocation ? 'IPD' : activeEdVisit ? 'ED' : activeOpdVisit ? 'OPD' : '';
+  return {
+    ...known,
+    condition: code('_condition')(row) || known.condition,
+    encounterType: now || known.encounterType,
+    ward: attentionWard(row) || known.ward || attentionPlace(row),
+  };
+}

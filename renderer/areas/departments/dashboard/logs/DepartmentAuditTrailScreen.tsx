@@ -27,7 +27,7 @@ import {
   moduleName,
   readable,
 } from './logRules';
-import { useMemberNames } from './useMemberNames';
+import { useEverMembers, useMemberNames } from './useMemberNames';
 
 const FILTERS = { period: 'all', userId: '', patientId: '', action: '' };
 
@@ -120,7 +120,8 @@ const FILE_COLUMNS: Column<DepartmentEvent>[] = [
 export function DepartmentAuditTrailScreen({ department }: DepartmentScreenProps) {
   const { _id: departmentId, name } = department;
   const people = useMemberNames(departmentId);
-  const columns = useMemo(() => columnsFor(people), [people]);
+  const everybody = useEverMembers(departmentId, people);
+  const columns = useMemo(() => columnsFor(everybody), [everybody]);
   const [patient, setPatient] = useState<FoundPatient | null>(null);
   const [opened, open] = useState<DepartmentEvent>();
   const load = ({ period, ...query }: RegisterQuery<typeof FILTERS>, signal?: AbortSignal) => {
@@ -158,7 +159,7 @@ export function DepartmentAuditTrailScreen({ department }: DepartmentScreenProps
         <Select
           aria-label="Person"
           placeholder="Everybody"
-          data={[...people].map(([value, { name: label }]) => ({ value, label }))}
+          data={[...everybody].map(([value, { name: label }]) => ({ value, label }))}
           searchable
           clearable
           w={200}
@@ -168,7 +169,7 @@ export function DepartmentAuditTrailScreen({ department }: DepartmentScreenProps
           aria-label="Patient"
           placeholder="Any patient"
           w={240}
-          value={patient}
+          value={filters.patientId ? patient : null}
           onChange={found => {
             setPatient(found);
             set({ patientId: idOf(found) });
@@ -183,7 +184,7 @@ export function DepartmentAuditTrailScreen({ department }: DepartmentScreenProps
           {...register.field('action')}
         />
       </Register>
-      {opened && <EventDialog event={opened} people={people} onClose={() => open(undefined)} />}
+      {opened && <EventDialog event={opened} people={everybody} onClose={() => open(undefined)} />}
     </>
   );
 }

@@ -1,5 +1,5 @@
 import { staffDisplayName } from '#ui/inputs/staffDirectory';
-import type { DepartmentEvent, DepartmentMember } from '../../services/workspace/people';
+import type { DepartmentEvent, DepartmentMember, MembershipChange } from '../../services/workspace/people';
 import { SPECIALTY_MODULE_LABELS } from '../../vocabulary';
 
 /** "refer_out" → "Refer out". */
@@ -59,3 +59,13 @@ export const memberNames = (members: readonly DepartmentMember[]): MemberNames =
       return [member.userId || member._id, { name: staffDisplayName(member), role }];
     }),
   );
+
+/** The people of now, and after them whoever is only named in the history. */
+export function withFormer(people: MemberNames, changes: readonly MembershipChange[]): MemberNames {
+  const all = new Map(people);
+  for (const { userId, userName, userEmail } of changes) {
+    const name = userName || userEmail;
+    if (userId && name && !all.has(userId)) all.set(userId, { name, role: '' });
+  }
+  return all;
+}

@@ -72,7 +72,7 @@ export function AttentionCard({ departmentId, onOpen }: AttentionCardProps) {
             pageSize={5}
             onOpen={onOpen && (row => onOpen(row._id))}
             openLabel="Open"
-            empty="Nobody of the department is in a worrying condition."
+            empty="Nobody is recorded as critical or warning."
           />
         )}
       </Loaded>

@@ -49,7 +49,7 @@ export function DecisionsCard({ department, onOpenScreen }: DecisionsCardProps) 
   const consultations = useLoaded({
     choice: [_id],
     when: decides,
-    load: signal => consultationRequestsService.getByDepartment(_id, { limit: 500 }, signal),
+    load: signal => consultationRequestsService.getByDepartment(_id, undefined, signal),
     changes: ['consultation-requests'],
   });
   const requests = useLoaded({

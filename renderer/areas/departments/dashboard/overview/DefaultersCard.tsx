@@ -73,13 +73,13 @@ export function DefaultersCard({ departmentId, onOpen, onAll }: DefaultersCardPr
         onAll &&
         Boolean(count) && (
           <Button variant="subtle" size="compact-sm" onClick={onAll}>
-            All {count}
+            All overdue
           </Button>
         )
       }
     >
       <Loaded from={defaulters} failed="Who did not come could not be loaded.">
-        {({ patients }) => (
+        {({ patients, defaulterDays }) => (
           <DataTable<Defaulter>
             label="Missed follow-ups"
             rows={patients}
@@ -89,7 +89,12 @@ export function DefaultersCard({ departmentId, onOpen, onAll }: DefaultersCardPr
             pageSize={5}
             onOpen={onOpen && (row => onOpen(row.enrolmentId))}
             openLabel="Open"
-            empty="Everybody came who was expected."
+            // Who is late by fewer days is counted as overdue, too.
+            empty={
+              defaulterDays
+                ? `Nobody is late by more than ${counted(defaulterDays, 'day')}.`
+                : 'Everybody came who was expected.'
+            }
           />
         )}
       </Loaded>

@@ -24,7 +24,7 @@ import { DepartmentListFilterBar } from '../../shared/DepartmentListFilterBar';
 import { DepartmentPatientsTable } from '../../shared/DepartmentPatientsTable';
 import type { DepartmentScreenProps } from '../../shared/departmentScreens';
 import { EnrolPatientPanel } from '../../shared/EnrolPatientPanel';
-import type { DepartmentListFilters } from '../../shared/listFilters';
+import { DEPARTMENT_LIST_FILTERS, type DepartmentListFilters } from '../../shared/listFilters';
 import { type PatientList, usePatientList } from '../../shared/usePatientList';
 import { mayEdit, mayEnrol } from '../../shared/workspaceRules';
 import { DepartmentFhirExport } from '../../workspace/DepartmentFhirExport';
@@ -111,7 +111,7 @@ export function DepartmentPatientsScreen({ department, user, asked, onNavigate }
           </>
         )}
       </PageHeader>
-      {!openId && <Figures departmentId={departmentId} list={list} />}
+      {!openId && <Figures departmentId={departmentId} list={list} onAny={() => setPeriod('all')} />}
       <WithSidePanel
         wide
         panel={
@@ -247,8 +247,15 @@ const FIGURES: readonly Figure[] = [
   { label: 'No follow-up scheduled', filters: { followUp: 'none' } },
 ];
 
+interface FiguresProps {
+  departmentId: string;
+  list: PatientList;
+  /** Takes back what the list is narrowed by besides its filters. */
+  onAny: () => void;
+}
+
 /** Each figure counts the patients that the list shows when it is pressed. */
-function Figures({ departmentId, list }: { departmentId: string; list: PatientList }) {
+function Figures({ departmentId, list, onAny }: FiguresProps) {
   const counts = useLoaded({
     choice: [departmentId],
     // The list comes first: nobody waits for five counts to see a patient.
@@ -275,8 +282,12 @@ function Figures({ departmentId, list }: { departmentId: string; list: PatientLi
       value,
       color: value ? color : undefined,
       pressed,
-      onClick: () =>
-        list.setFilters(pressed ? none : { status: 'active', risk: '', followUp: '', ...filters }),
+      onClick: () => {
+        if (pressed) return list.setFilters(none);
+        list.setSearch('');
+        onAny();
+        list.setFilters({ ...DEPARTMENT_LIST_FILTERS, ...filters });
+      },
     };
   });
   return <StatTiles most={5} tiles={tiles} />;

@@ -9,6 +9,7 @@ import {
 } from '#areas/frontdesk/shared/appointmentRules';
 import {
   AppointmentStatus,
+  dayOf,
   hourText,
   type Operation,
   STEPS,
@@ -35,7 +36,7 @@ import type { Column } from '#ui/table/tableRules';
 import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
 import { QueueFigures, useDepartmentQueue } from '../../shared/DepartmentQueueBoard';
 import type { DepartmentScreenProps } from '../../shared/departmentScreens';
-import { takesNewPatients } from '../../vocabulary';
+import { isSwitchedOff } from '../../shared/workspaceRules';
 import { DepartmentBookingCalendar } from '../../workspace/DepartmentBookingCalendar';
 import { OpeningHours } from '../../workspace/OpeningHours';
 import { BookingPatientPicker } from './BookingPatientPicker';
@@ -92,7 +93,7 @@ export function DepartmentQueueScreen({ department, screens, onOpenScreen }: Dep
     load: signal =>
       appointmentsService.getShownList(
         { departmentId, startDate: date, endDate: date, limit: 300 },
-        row => row.departmentId === departmentId && row.scheduledDate.startsWith(date),
+        row => row.departmentId === departmentId && dayOf(row) === date,
         signal,
       ),
     changes: ['appointments'],
@@ -128,8 +129,9 @@ export function DepartmentQueueScreen({ department, screens, onOpenScreen }: Dep
   };
   const actionsOf = (row: Appointment) => {
     const may = getAppointmentActions(row, { canCheckIn: true });
+    const mayMiss = may.noShow || (row.status === 'confirmed' && may.checkIn);
     return [
-      may.noShow && !isLeftByDeath(row) && { label: 'No-show', onClick: () => void run('noShow', row) },
+      mayMiss && !isLeftByDeath(row) && { label: 'No-show', onClick: () => void run('noShow', row) },
       may.cancel && { label: 'Cancel', danger: true, onClick: () => void run('cancel', row) },
     ];
   };
@@ -162,7 +164,8 @@ export function DepartmentQueueScreen({ department, screens, onOpenScreen }: Dep
             { value: 'month', label: 'Month & opening hours' },
           ]}
         />
-        {takesNewPatients(state) && (
+        {/* A read-only department goes on seeing whom it has; the server refuses others with its reason. */}
+        {!isSwitchedOff(state) && (
           <Button leftSection={<IconPlus size={16} />} onClick={() => setBooking('choosing')}>
             Book appointment
           </Button>
@@ -213,6 +216,7 @@ export function DepartmentQueueScreen({ department, screens, onOpenScreen }: Dep
           patient={patientOf({ ...booking })}
           lockedDepartment={departmentId}
           departmentId={departmentId}
+          departmentName={name}
           onBooked={() => {
             setBooking(undefined);
             void reload();

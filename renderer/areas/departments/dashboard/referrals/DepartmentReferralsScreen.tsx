@@ -53,6 +53,9 @@ const SIZE = 8;
 type Direction = 'incoming' | 'sent';
 type Tab = Direction | 'consultations';
 
+const receiverOf = ({ toDepartmentName, clinicianName }: DepartmentReferral) =>
+  [toDepartmentName, clinicianName && `(${clinicianName})`].filter(Boolean).join(' ') || '—';
+
 const columnsOf = (direction: Direction): Column<DepartmentReferral>[] => [
   {
     id: 'patient',
@@ -68,8 +71,7 @@ const columnsOf = (direction: Direction): Column<DepartmentReferral>[] => [
   {
     id: 'other',
     title: direction === 'incoming' ? 'From' : 'To',
-    value: row =>
-      direction === 'incoming' ? row.fromDepartmentName || 'This facility' : row.toDepartmentName || '—',
+    value: row => (direction === 'incoming' ? row.fromDepartmentName || 'This facility' : receiverOf(row)),
   },
   { id: 'reason', title: 'Reason', value: row => row.reason, whole: true },
   {
@@ -136,6 +138,7 @@ export function DepartmentReferralsScreen(props: DepartmentScreenProps) {
     setPage(1);
   };
   const waiting = incoming.data?.internal.filter(isWaiting).length;
+  const shown = incoming.data && incomingRows(incoming.data.internal, { ...filters, search: '' });
   const figure = (state: LoadedState<unknown>, value: number | undefined) =>
     value ?? (state.error && !state.data ? null : undefined);
   const reload = () => Promise.all([incoming.reload(), sent.reload()]);
@@ -165,7 +168,7 @@ export function DepartmentReferralsScreen(props: DepartmentScreenProps) {
             value: figure(incoming, waiting),
             color: waiting ? 'warning' : undefined,
           },
-          { label: 'Incoming (shown)', value: figure(incoming, incoming.data?.internal.length) },
+          { label: 'Incoming (shown)', value: figure(incoming, shown?.length) },
           ...(tab === 'sent' ? [{ label: 'Sent (internal)', value: figure(sent, sent.data?.total) }] : []),
         ]}
       />

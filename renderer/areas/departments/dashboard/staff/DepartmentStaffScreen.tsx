@@ -7,7 +7,7 @@ import { PatientLoad, PresenceTag } from '#areas/staff/shared/OnShiftCard';
 import { usePermissions } from '#core/access/accessControl';
 import { asText } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
-import { Loaded } from '#ui/data/Loaded';
+import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
@@ -45,13 +45,11 @@ const columns: Column<Colleague>[] = [
   {
     id: 'now',
     title: 'Today',
-    value: row => row.now?.status ?? 'off_shift',
+    value: row => (row.isNowKnown ? (row.now?.status ?? 'off_shift') : ''),
     cell: row => (
       <CellLines>
-        <span>
-          <PresenceTag status={row.now ? row.now.status : 'off_shift'} />
-        </span>
-        <small>{shiftText(row)}</small>
+        <span>{row.isNowKnown ? <PresenceTag status={row.now ? row.now.status : 'off_shift'} /> : '—'}</span>
+        <small>{row.isNowKnown && shiftText(row)}</small>
       </CellLines>
     ),
   },
@@ -169,10 +167,12 @@ function People({ department, user, onNavigate, staff }: PeopleProps) {
         (person): Colleague => ({
           ...person,
           now: presenceOf(presence.data, person),
+          isNowKnown: presence.data !== undefined,
+          areMembersKnown: members.data !== undefined || !access.canManageMembers,
           member: members.data?.find(({ userId }) => userId !== '' && userId === person.userId),
         }),
       ),
-    [staff.data, presence.data, members.data],
+    [staff.data, presence.data, members.data, access.canManageMembers],
   );
 
   const ask = (of: Colleague, role?: string) =>
@@ -193,11 +193,11 @@ function People({ department, user, onNavigate, staff }: PeopleProps) {
       });
   };
   const actionsOf = (row: Colleague): (RowAction | false)[] => {
-    if (!access.canManageMembers || !row.userId) return [];
+    if (!access.canManageMembers) return [];
     const isOther = row.userId !== user.id;
     const canAppoint = access.canAppointAdmins;
-    // As long as the members are not known, nobody can say what somebody has.
-    const isKnown = members.data !== undefined;
+    // Access goes by the account; as long as the members are not known, nobody can say what somebody has.
+    const isKnown = row.userId !== '' && members.data !== undefined;
     return [
       isKnown &&
         isAdmin(row) &&
@@ -215,7 +215,12 @@ function People({ department, user, onNavigate, staff }: PeopleProps) {
         onClick: () => onNavigate('staff', { view: 'edit', staff: row, returnTo: 'departmentScreen' }),
       },
       { label: 'Record leave', onClick: () => setOnLeave(row) },
-      isOther && { label: 'Remove from department', danger: true, onClick: () => void remove(row) },
+      isOther &&
+        row.userId !== '' && {
+          label: 'Remove from department',
+          danger: true,
+          onClick: () => void remove(row),
+        },
     ];
   };
   const endAccess = ({ of, kind }: NonNullable<typeof ending>, reason: string) =>
@@ -235,6 +240,14 @@ function People({ department, user, onNavigate, staff }: PeopleProps) {
         <SearchBox value={search} onChange={setSearch} placeholder="Name, role or employee ID" />
       </Toolbar>
       <ActionError of={step} m="md" />
+      {presence.error !== null && !presence.data && (
+        <LoadFailed
+          error={presence.error}
+          what="Who is at work could not be loaded."
+          onRetry={presence.reload}
+          busy={presence.refreshing}
+        />
+      )}
       <Loaded from={staff} failed="The staff could not be loaded.">
         {() => (
           <DataTable<Colleague>

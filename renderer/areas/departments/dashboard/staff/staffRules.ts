@@ -6,6 +6,9 @@ import type { DepartmentMember } from '../../services/workspace/people';
 /** Somebody of the department: as the directory knows them, whether they work now, and what they may see here. */
 export interface Colleague extends StaffMember {
   now?: OnShiftRow;
+  /** False while nobody knows who is at work, or who may use the workspace. */
+  isNowKnown?: boolean;
+  areMembersKnown?: boolean;
   member?: DepartmentMember;
 }
 
@@ -21,6 +24,7 @@ export function shiftText({ now, startTime, endTime }: Colleague): string {
 /** What the workspace is to them, for those who have no patients of their own to count. */
 export function accessText(colleague: Colleague): string {
   if (/doctor|physician|nurse/i.test(colleague.role)) return 'Works in this department';
+  if (colleague.areMembersKnown === false) return '—';
   if (isAdmin(colleague)) return 'Department admin';
   return colleague.member ? 'Dashboard access granted' : 'No dashboard access';
 }

@@ -1,7 +1,7 @@
 import { expectRecord, isRecord, listOf } from '#core/kit/answers';
 import { code, flag, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { readDepartment, writeDepartment } from '../departmentCalls';
-import { enrolmentOf } from '../enrolment';
+import { attentionOf } from '../enrolment';
 
 const tabs = ({ tabs: given }: Record<string, unknown>) =>
   (isRecord(given) ? given : {}) as Readonly<Partial<Record<string, string>>>;
@@ -77,7 +77,7 @@ export const accessCalls = {
   overview: async (departmentId: string, signal?: AbortSignal) => {
     const answer = expectRecord(await readDepartment('overview', [departmentId], undefined, signal));
     return {
-      attention: listOf(answer.attention).filter(isRecord).map(enrolmentOf),
+      attention: listOf(answer.attention).filter(isRecord).map(attentionOf),
       activity: listOf(answer.activity).filter(isRecord).map(activity),
     };
   },

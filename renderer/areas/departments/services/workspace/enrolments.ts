@@ -13,7 +13,7 @@ import {
 import { code, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { readDepartment, writeDepartment } from '../departmentCalls';
-import { admissionOf, type Enrolment, enrolmentOf } from '../enrolment';
+import { admissionOf, type Enrolment, enrolmentOf, identity } from '../enrolment';
 
 const plan = recordReader('plan', {
   item: text('item'),
@@ -53,7 +53,7 @@ const defaulter = recordReader('defaulter', {
   patientId: text('patientId'),
   deptRegNo: text('deptRegNo'),
   mrn: text('mrn'),
-  dateOfBirth: text('dateOfBirth'),
+  ...identity,
   firstName: text('firstName'),
   lastName: text('lastName'),
   displayName: text('displayName'),

@@ -79,6 +79,8 @@ const referral = recordReader('referral', {
   fromDepartmentName: text('fromDepartmentName'),
   fromFacilityName: text('fromFacilityName'),
   toDepartmentName: text('toDepartmentName'),
+  /** The colleague whom it is for, if any. */
+  clinicianName: text('referredToClinicianName'),
   reason: text('reason'),
   diagnosis: text('diagnosis'),
   formEntry: ({ formEntry }): Fields | undefined => (isRecord(formEntry) ? formEntry : undefined),
