@@ -43,8 +43,9 @@ function Departments({ onNavigate }: Pick<ScreenProps, 'onNavigate'>) {
   const [editing, setEditing] = useState<Department>();
   const [reviewed, review] = useState<ConsultationRequest>();
   const [seen, see] = useState<ConsultationRequest>();
-  const state = useAdminDepartments(isAdding || editing !== undefined);
-  const leaders = state.leaders.data ?? { doctorsList: [] };
+  const isOpen = typeof view === 'object';
+  const state = useAdminDepartments(isOpen || isAdding || editing !== undefined);
+  const { leaders } = state;
   const go = async (next: View) => {
     if (await mayLeave()) setView(next);
   };
@@ -78,7 +79,7 @@ function Departments({ onNavigate }: Pick<ScreenProps, 'onNavigate'>) {
         <DepartmentAnalyticsView
           departments={state.running}
           consultationCounts={state.consultations.data}
-          loading={state.departments.loading}
+          from={state.departments}
           onBack={back}
         />
       );

@@ -1,6 +1,7 @@
 import { Button, Text } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
-import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { Loaded } from '#ui/data/Loaded';
+import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
@@ -13,7 +14,8 @@ interface DepartmentAnalyticsViewProps {
   departments?: readonly Department[];
   /** Pending ones by department; missing while they could not be counted. */
   consultationCounts?: Readonly<Record<string, number>>;
-  loading?: boolean;
+  /** How far the departments were loaded: a failure is no hospital without departments. */
+  from: LoadedState<unknown>;
   onBack: () => void;
 }
 
@@ -70,7 +72,7 @@ export const ANALYTICS_BAR_PALETTE = [
 
 /** What the departments have to do, side by side. */
 export function DepartmentAnalyticsView(props: DepartmentAnalyticsViewProps) {
-  const { departments = [], consultationCounts, loading = false, onBack } = props;
+  const { departments = [], consultationCounts, from, onBack } = props;
   const { rows, totals } = analyticsOf(departments, consultationCounts);
   const busy = rows.filter(({ patients }) => patients > 0).sort((a, b) => b.patients - a.patients);
   const most = Math.max(1, busy[0]?.patients ?? 0);
@@ -84,48 +86,50 @@ export function DepartmentAnalyticsView(props: DepartmentAnalyticsViewProps) {
           Back to departments
         </Button>
       </PageHeader>
-      {loading ? (
-        <SkeletonRows />
-      ) : (
-        <>
-          <StatTiles
-            most={7}
-            tiles={[
-              { label: 'Departments', value: rows.length },
-              { label: 'Total Staff', value: totals.staff },
-              { label: 'Active Patients', value: totals.patients },
-              { label: 'Total Beds', value: totals.bedTotal },
-              { label: 'Occupied Beds', value: totals.bedOccupied },
-              { label: 'Avg Occupancy', value: `${totals.occupancy}%` },
-              { label: 'Pending Consultations', value: totals.consultations ?? null },
-            ]}
-          />
-          <PageCard title="Department Breakdown" flush>
-            <DataTable
-              label="Department Breakdown"
-              rows={rows}
-              columns={columns}
-              empty="No departments to analyse."
+      <Loaded from={from} failed="Could not load departments">
+        {() => (
+          <>
+            <StatTiles
+              most={7}
+              tiles={[
+                { label: 'Departments', value: rows.length },
+                { label: 'Total Staff', value: totals.staff },
+                { label: 'Active Patients', value: totals.patients },
+                { label: 'Total Beds', value: totals.bedTotal },
+                { label: 'Occupied Beds', value: totals.bedOccupied },
+                { label: 'Avg Occupancy', value: `${totals.occupancy}%` },
+                { label: 'Pending Consultations', value: totals.consultations ?? null },
+              ]}
             />
-          </PageCard>
-          <div style={{ height: 16 }} />
-          <PageCard title="Active Patients by Department">
-            {busy.length === 0 && <Text c="dimmed">No active patients enrolled in any department yet.</Text>}
-            <ul className="da-ranking">
-              {busy.map(({ id, name, patients }, at) => (
-                <li key={id}>
-                  <span title={name}>{name}</span>
-                  <Share
-                    percent={Math.round((patients / most) * 100)}
-                    color={ANALYTICS_BAR_PALETTE[at % ANALYTICS_BAR_PALETTE.length]}
-                  />
-                  <b>{patients}</b>
-                </li>
-              ))}
-            </ul>
-          </PageCard>
-        </>
-      )}
+            <PageCard title="Department Breakdown" flush>
+              <DataTable
+                label="Department Breakdown"
+                rows={rows}
+                columns={columns}
+                empty="No departments to analyse."
+              />
+            </PageCard>
+            <div style={{ height: 16 }} />
+            <PageCard title="Active Patients by Department">
+              {busy.length === 0 && (
+                <Text c="dimmed">No active patients enrolled in any department yet.</Text>
+              )}
+              <ul className="da-ranking">
+                {busy.map(({ id, name, patients }, at) => (
+                  <li key={id}>
+                    <span title={name}>{name}</span>
+                    <Share
+                      percent={Math.round((patients / most) * 100)}
+                      color={ANALYTICS_BAR_PALETTE[at % ANALYTICS_BAR_PALETTE.length]}
+                    />
+                    <b>{patients}</b>
+                  </li>
+                ))}
+              </ul>
+            </PageCard>
+          </>
+        )}
+      </Loaded>
     </>
   );
 }

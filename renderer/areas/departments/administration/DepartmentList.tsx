@@ -1,7 +1,8 @@
 import { Button } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
-import { asText } from '#core/kit/answers';
+import { formatMoney } from '#core/display/money';
+import { asNumber, asText } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
 import { getRefusedWrites, retryRefusedWrites } from '#core/offline/refusedWrites';
 import { ActionError } from '#ui/data/ActionError';
@@ -76,7 +77,7 @@ export function DepartmentList({ state, canManage, onView, onAdd, onEdit }: Depa
   );
   const removeLocal = useAction(({ _id }: Department) => departmentsService.delete(_id), {
     reload: departments,
-    done: false,
+    done: 'Offline department removed.',
     failed: 'Could not delete department. Please try again.',
   });
 
@@ -217,7 +218,9 @@ function Figures({ state: { departments, running, stats, performance } }: { stat
           label: 'Patients handled',
           value: figure(performance.data && (handled || '--'), performance.error !== null),
         },
-        ...(revenue ? [{ label: 'Revenue', value: revenue }] : []),
+        ...(revenue
+          ? [{ label: 'Revenue', value: asNumber(revenue) === undefined ? revenue : formatMoney(revenue) }]
+          : []),
       ]}
     />
   );

@@ -78,7 +78,8 @@ function Name({ department }: { department: ListedDepartment }) {
 /** How full the beds are, in colour from three quarters on. */
 function Beds({ department }: { department: Department }) {
   const { bedTotal, bedOccupied = 0 } = metaOf(department);
-  if (bedTotal === undefined) return <small>No inpatient beds</small>;
+  if (bedTotal === undefined)
+    return <small title="No inpatient beds - outpatient / service department">No inpatient beds</small>;
   const percent = occupancyOf(bedOccupied, bedTotal) ?? 0;
   const color = percent >= 90 ? 'critical' : percent >= 75 ? 'warning' : 'blue';
   return (

@@ -1,5 +1,7 @@
+import { useMemo } from 'react';
 import { consultationRequestsService } from '#areas/doctor/services/consultationRequestsService';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
+import { hasRole, isWaiting, type StaffMember } from '#areas/staff/services/staffMember';
 import { staffService } from '#areas/staff/services/staffService';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, idOf, recordOf } from '#core/kit/answers';
@@ -9,6 +11,7 @@ import { type Department, departmentOf, isSwitchedOff } from '../services/depart
 import { departmentsService } from '../services/departmentsService';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import type { PickedPerson } from './editor/PersonPicker';
+import { isHeadUnnamed, leadersById, withHead } from './headRules';
 import { pendingByDepartment } from './requests/consultationRules';
 
 const EVERY = { includeDisabled: true, limit: 100 };
@@ -30,25 +33,39 @@ const person = (id: unknown, name: string): PickedPerson[] => {
 };
 
 /** Doctors lead by their record, Department Admins by their account. */
-async function loadLeaders(signal: AbortSignal) {
-  const [doctors, staff] = await Promise.all([
-    doctorsService.getEverybody(undefined, signal),
-    staffService.getAllPaginated({}, signal),
-  ]);
-  return {
-    doctorsList: doctors.flatMap(doctor => person(idOf(doctor), getUserDisplayName(doctor))),
-    deptAdminsList: staff
-      .filter(({ roles, title }) =>
-        [...roles, title].some(each => normalizeRoleName(each) === 'department admin'),
-      )
-      .flatMap(({ userId, name }) => person(userId, name)),
-  };
+function useLeaders(when: boolean) {
+  const doctors = useLoaded({
+    when,
+    load: signal => doctorsService.getEverybody(undefined, signal),
+    changes: ['staff'],
+  });
+  const staff = useLoaded({
+    when,
+    load: signal => staffService.getAllPaginated({}, signal),
+    changes: ['staff'],
+  });
+  const known = useMemo(() => {
+    const [listed, everybody] = [doctors.data ?? [], staff.data ?? []];
+    // The doctors' list lacks whoever was added on this device and is not sent yet.
+    const added = everybody.filter(each => isWaiting(each) && hasRole(each, 'doctor'));
+    const isAdmin = ({ roles, title }: StaffMember) =>
+      [...roles, title].some(each => normalizeRoleName(each) === 'department admin');
+    return {
+      doctorsList: [
+        ...listed.flatMap(doctor => person(idOf(doctor), getUserDisplayName(doctor))),
+        ...added.flatMap(({ _id, name }) => person(_id, name)),
+      ],
+      deptAdminsList: everybody.filter(isAdmin).flatMap(({ userId, name }) => person(userId, name)),
+      byId: leadersById(listed, everybody),
+    };
+  }, [doctors.data, staff.data]);
+  return { ...known, doctorsFrom: doctors, adminsFrom: staff };
 }
 
 const statsOf = (answer: unknown): Fields => recordOf(answer) ?? {};
 
 /** Everything that the administrators' page shows; each part loads, and fails, by itself. */
-export function useAdminDepartments(isEditing: boolean) {
+export function useAdminDepartments(needsLeaders: boolean) {
   const changes = ['departments', 'staff'];
   const departments = useLoaded({ load: loadDepartments, changes, remember: 'admin departments' });
   const inactive = useLoaded({ load: signal => departmentsService.getInactive(undefined, signal), changes });
@@ -69,11 +86,13 @@ export function useAdminDepartments(isEditing: boolean) {
     load: signal => departmentWorkspaceService.facilityAccessRequests(signal),
     changes: ['enrolments'],
   });
-  const leaders = useLoaded({ when: isEditing, load: loadLeaders, changes: ['staff'] });
+  const told = departments.data ?? [];
+  const leaders = useLeaders(needsLeaders || told.some(isHeadUnnamed));
+  const withHeads = (rows: readonly Department[]) => rows.map(each => withHead(each, leaders.byId));
 
-  const listed = departments.data ?? [];
+  const listed = withHeads(told);
   const off = new Map(
-    [...listed.filter(isSwitchedOff), ...(inactive.data ?? [])].map(each => [each._id, each]),
+    [...listed.filter(isSwitchedOff), ...withHeads(inactive.data ?? [])].map(each => [each._id, each]),
   );
   return {
     departments,

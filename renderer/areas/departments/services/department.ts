@@ -30,6 +30,7 @@ export const departmentOf = recordReader('department', {
   /** The account of the Department Admin who runs it. */
   headOfDepartmentId: reference('headOfDepartmentDoctorId', 'headOfDepartmentId', 'head'),
   headDoctorId: reference('headDoctorDoctorId', 'headDoctorId'),
+  headDoctorName: text('headDoctorName', 'headDoctor'),
   /** Whoever leads it, by the first name that the server gives. */
   headName: text('headOfDepartmentName', 'head.name', 'headDoctorName', 'headDoctor', 'head'),
   confidential: flag('confidential'),

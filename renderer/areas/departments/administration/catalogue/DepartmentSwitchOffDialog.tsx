@@ -18,6 +18,8 @@ const REASON = {
   reason: {
     kind: 'reason',
     min: 3,
+    max: 500,
+    missing: 'Please give a reason (at least 3 characters).',
     placeholder: 'Why is this department being switched off?',
   },
 } as const satisfies Questions;

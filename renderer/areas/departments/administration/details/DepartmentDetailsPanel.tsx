@@ -1,19 +1,23 @@
 import { Button, SimpleGrid, Text } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { useState } from 'react';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { PersonCell } from '#ui/people/PersonCell';
 import type { Navigate } from '#ui/shell/views';
-import type { Department } from '../../services/department';
-import { isDesktopDashboardAvailable, openDepartmentDashboard } from '../../services/departmentDashboard';
+import { openDepartmentDashboard } from '../../services/departmentDashboard';
+import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
 import { AppointDepartmentAdminDialog } from '../../shared/AppointDepartmentAdminDialog';
+import { DepartmentAccessManager } from '../../shared/DepartmentAccessManager';
+import type { HeadedDepartment } from '../headRules';
 import { DepartmentAdminsAlert } from './DepartmentAdminsAlert';
 import { DepartmentRoster } from './DepartmentRoster';
 import { DepartmentWardsSection } from './DepartmentWardsSection';
 
 interface DepartmentDetailsPanelProps {
-  department: Department;
+  department: HeadedDepartment;
   canManage: boolean;
   onBack: () => void;
   onNavigate: Navigate;
@@ -23,9 +27,41 @@ interface DepartmentDetailsPanelProps {
 /** One department: who leads it, who works there, which wards serve it. */
 export function DepartmentDetailsPanel(props: DepartmentDetailsPanelProps) {
   const { department, canManage, onBack, onNavigate, onEdit } = props;
-  const { _id, name, headName, description } = department;
+  const { _id, name, headName, headAbout, description } = department;
   const [isAppointing, setAppointing] = useState(false);
-  const openAccess = () => openDepartmentDashboard('admin', _id, 'access');
+  const [isManaging, setManaging] = useState(false);
+  const mine = useLoaded({
+    load: signal => departmentWorkspaceService.myDepartments(signal),
+    changes: ['departments', 'enrolments'],
+  });
+  // The dashboard has only the departments of whoever opens it; others let people in from here.
+  const isOwn = mine.data?.departments.some(each => each._id === _id && each.access.canManageMembers);
+  const openAccess = () => {
+    if (!isOwn || !openDepartmentDashboard('admin', _id, 'access')) setManaging(true);
+  };
+  if (isManaging)
+    return (
+      <>
+        <PageHeader
+          title={`Access to ${name}`}
+          back={
+            <Button
+              variant="default"
+              leftSection={<IconArrowLeft size={16} />}
+              onClick={() => setManaging(false)}
+            >
+              {name}
+            </Button>
+          }
+        />
+        <DepartmentAccessManager
+          departmentId={_id}
+          departmentName={name}
+          canAppointAdmins={canManage}
+          userId={getCurrentUser()?.id ?? ''}
+        />
+      </>
+    );
   return (
     <>
       <PageHeader
@@ -45,12 +81,12 @@ export function DepartmentDetailsPanel(props: DepartmentDetailsPanelProps) {
       </PageHeader>
       <DepartmentAdminsAlert
         departmentId={_id}
-        onOpenAccess={isDesktopDashboardAvailable() ? openAccess : undefined}
+        onOpenAccess={canManage && !mine.loading ? openAccess : undefined}
         onAppoint={canManage ? () => setAppointing(true) : undefined}
       />
       <PageCard title="Head of the department">
         {headName ? (
-          <PersonCell name={headName} detail="Clinical Lead / Senior Consultant" />
+          <PersonCell name={headName} detail={headAbout} />
         ) : (
           <Text c="dimmed">No Head Assigned</Text>
         )}

@@ -3,12 +3,15 @@ import type { useDraft } from '#ui/dialogs/useDraft';
 import type { Department } from '../../services/department';
 import { CARE_SETTINGS } from '../../vocabulary';
 import type { DepartmentEditorForm } from './editorRules';
-import { PersonPicker, type PickedPerson } from './PersonPicker';
+import { type LoadedList, PersonPicker, type PickedPerson } from './PersonPicker';
 
 /** Who may lead a department. */
 export interface Leaders {
   doctorsList: readonly PickedPerson[];
   deptAdminsList?: readonly PickedPerson[];
+  /** How far each of the lists was loaded. */
+  doctorsFrom?: LoadedList;
+  adminsFrom?: LoadedList;
 }
 
 interface DepartmentFieldsProps extends Leaders {
@@ -23,6 +26,8 @@ export function DepartmentFields({
   department,
   doctorsList,
   deptAdminsList = [],
+  doctorsFrom,
+  adminsFrom,
 }: DepartmentFieldsProps) {
   const { values, change, field } = draft;
   return (
@@ -33,6 +38,7 @@ export function DepartmentFields({
         value={values.headOfDepartmentId}
         onChange={headOfDepartmentId => change({ headOfDepartmentId })}
         doctorsList={deptAdminsList}
+        from={adminsFrom}
         chosenName={department?.headName}
         emptyText="No department admins found"
         hint="Appoints this Department Admin to run the department. A Department Admin can head only one department."
@@ -44,6 +50,8 @@ export function DepartmentFields({
           value={values.headDoctorId}
           onChange={headDoctorId => change({ headDoctorId })}
           doctorsList={doctorsList}
+          from={doctorsFrom}
+          chosenName={department?.headDoctorName}
           emptyText="No doctors found"
         />
         {department?.templateCode ? (

@@ -85,7 +85,7 @@ export function ConsultationRequestsPanel(props: ConsultationRequestsPanelProps)
     choice: [departmentId],
     load: signal =>
       departmentId
-        ? consultationRequestsService.getByDepartment(departmentId, { limit: 500 }, signal)
+        ? consultationRequestsService.getByDepartment(departmentId, undefined, signal)
         : consultationRequestsService.getEverything(undefined, signal),
     changes: ['consultation-requests'],
   });

@@ -14,6 +14,7 @@ import { staffService } from '#areas/staff/services/staffService';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { LoadFailed } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -28,6 +29,8 @@ import {
   type Review,
   responseOf,
 } from './consultationRules';
+
+type ReviewDraft = Omit<Review, 'forms'> & { forms?: FormRow[] };
 
 interface ConsultationReviewDialogProps {
   consultation: ConsultationRequest;
@@ -61,11 +64,16 @@ export function ConsultationReviewDialog({
   const department = consultation.departmentName || 'target';
   const asking = consultation.requestingDoctorName || 'the requesting doctor';
   const consultants = consultantsOf(staff.data ?? []);
-  const draft = useDraft<Review, unknown>({
-    first: { decision: 'accept', consultantId: '', notes: '', reason: '', forms: formRowsOf(given) },
+  // Until somebody chooses among them, the forms are those of the whole request, which may name another specialty.
+  const formsIn = ({ forms }: ReviewDraft) => forms ?? formRowsOf(consultation);
+  const draft = useDraft<ReviewDraft, unknown>({
+    first: { decision: 'accept', consultantId: '', notes: '', reason: '' },
     check: checkReview,
     save: async review => {
-      await consultationRequestsService.respond(id, responseOf(review, consultation));
+      await consultationRequestsService.respond(
+        id,
+        responseOf({ ...review, forms: formsIn(review) }, consultation),
+      );
       return review;
     },
     failed: 'Failed to submit response',
@@ -94,7 +102,8 @@ export function ConsultationReviewDialog({
       onClose();
     },
   });
-  const { decision, forms } = draft.values;
+  const { decision } = draft.values;
+  const forms = formsIn(draft.values);
   const setForm = (formCode: string, changes: Partial<FormRow>) =>
     draft.change({ forms: forms.map(each => (each.formCode === formCode ? { ...each, ...changes } : each)) });
 
@@ -127,75 +136,85 @@ export function ConsultationReviewDialog({
       <Title order={3} mt="lg" mb="sm">
         Department Response
       </Title>
-      <Radio.Group label="Decision" withAsterisk mb="md" {...draft.field('decision')}>
-        <Group mt={6}>
-          <Radio value="accept" label="Accept — willing to take over this case" />
-          <Radio value="decline" label="Decline — provide opinion only" />
-        </Group>
-      </Radio.Group>
-      {decision === 'accept' ? (
+      {whole.loading && !whole.data ? (
+        <SkeletonRows />
+      ) : (
         <>
-          {staff.error !== null && !staff.data ? (
-            <LoadFailed error={staff.error} what="The staff could not be loaded." onRetry={staff.reload} />
+          <Radio.Group label="Decision" withAsterisk mb="md" {...draft.field('decision')}>
+            <Group mt={6}>
+              <Radio value="accept" label="Accept — willing to take over this case" />
+              <Radio value="decline" label="Decline — provide opinion only" />
+            </Group>
+          </Radio.Group>
+          {decision === 'accept' ? (
+            <>
+              {staff.error !== null && !staff.data ? (
+                <LoadFailed
+                  error={staff.error}
+                  what="The staff could not be loaded."
+                  onRetry={staff.reload}
+                />
+              ) : (
+                <Select
+                  label="Assign to Doctor"
+                  placeholder={staff.data ? 'Select consultant' : 'Loading staff...'}
+                  data={consultants}
+                  disabled={!staff.data}
+                  withAsterisk
+                  searchable
+                  mb="md"
+                  {...draft.field('consultantId')}
+                />
+              )}
+              <Textarea
+                label="Assessment Notes"
+                placeholder="Brief notes on the request review (the assigned doctor will fill detailed clinical forms)..."
+                rows={4}
+                withAsterisk
+                mb="md"
+                {...draft.field('notes')}
+              />
+              {forms.length > 0 && (
+                <section aria-label="Required Intake Forms">
+                  <Title order={3}>Required Intake Forms</Title>
+                  <Text size="sm" c="dimmed" mb="sm">
+                    The following forms are required by the {department} department:
+                  </Text>
+                  {forms.map(({ formCode, formName, isTicked, assignee }) => (
+                    <Group key={formCode} justify="space-between" mb="sm">
+                      <Checkbox
+                        label={`${formName} (Required)`}
+                        checked={isTicked}
+                        onChange={event => setForm(formCode, { isTicked: event.currentTarget.checked })}
+                      />
+                      {isTicked && (
+                        <Select
+                          aria-label={`Assignee of ${formName}`}
+                          data={[
+                            { value: 'consultant', label: 'Consultant' },
+                            { value: 'requesting', label: 'Requesting Doctor' },
+                          ]}
+                          allowDeselect={false}
+                          value={assignee}
+                          onChange={value => setForm(formCode, { assignee: value as FormRow['assignee'] })}
+                        />
+                      )}
+                    </Group>
+                  ))}
+                </section>
+              )}
+            </>
           ) : (
-            <Select
-              label="Assign to Doctor"
-              placeholder={staff.data ? 'Select consultant' : 'Loading staff...'}
-              data={consultants}
-              disabled={!staff.data}
+            <Textarea
+              label="Reason for Declining"
+              placeholder="Provide the reason for declining this consultation..."
+              rows={3}
               withAsterisk
-              searchable
               mb="md"
-              {...draft.field('consultantId')}
+              {...draft.field('reason')}
             />
           )}
-          <Textarea
-            label="Assessment Notes"
-            placeholder="Brief notes on the request review (the assigned doctor will fill detailed clinical forms)..."
-            rows={4}
-            withAsterisk
-            mb="md"
-            {...draft.field('notes')}
-          />
-          {forms.length > 0 && (
-            <section aria-label="Required Intake Forms">
-              <Title order={3}>Required Intake Forms</Title>
-              <Text size="sm" c="dimmed" mb="sm">
-                The following forms are required by the {department} department:
-              </Text>
-              {forms.map(({ formCode, formName, isTicked, assignee }) => (
-                <Group key={formCode} justify="space-between" mb="sm">
-                  <Checkbox
-                    label={`${formName} (Required)`}
-                    checked={isTicked}
-                    onChange={event => setForm(formCode, { isTicked: event.currentTarget.checked })}
-                  />
-                  {isTicked && (
-                    <Select
-                      aria-label={`Assignee of ${formName}`}
-                      data={[
-                        { value: 'consultant', label: 'Consultant' },
-                        { value: 'requesting', label: 'Requesting Doctor' },
-                      ]}
-                      allowDeselect={false}
-                      value={assignee}
-                      onChange={value => setForm(formCode, { assignee: value as FormRow['assignee'] })}
-                    />
-                  )}
-                </Group>
-              ))}
-            </section>
-          )}
         </>
-      ) : (
-        <Textarea
-          label="Reason for Declining"
-          placeholder="Provide the reason for declining this consultation..."
-          rows={3}
-          withAsterisk
-          mb="md"
-          {...draft.field('reason')}
-        />
       )}
     </FormDialog>
   );

@@ -102,7 +102,7 @@ export interface Review {
   forms: FormRow[];
 }
 
-export const checkReview = ({ decision, consultantId, notes, reason }: Review) =>
+export const checkReview = ({ decision, consultantId, notes, reason }: Omit<Review, 'forms'>) =>
   decision === 'accept'
     ? {
         ...(!consultantId && { consultantId: 'Please assign a consultant' }),
