@@ -9,6 +9,7 @@ import { ApiError } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { mayLeavePage } from '#ui/dialogs/unsaved';
 import { hasResearchRole } from '#ui/shell/adminNavRules';
 import { RoleViews, type SignedInPerson } from '#ui/shell/RoleViews';
 import { getResearchReturnDashboard, returnFromResearchDashboard } from '#ui/shell/researchHandover';
@@ -20,6 +21,10 @@ import { RESEARCH_NAV_ITEMS } from './researchNav';
 import { researchViews } from './researchViews';
 
 const BACK = { doctor: 'Doctor dashboard', admin: 'Admin dashboard' };
+const goBack = async () => {
+  if (await mayLeavePage()) returnFromResearchDashboard();
+};
+
 const ADMINISTRATORS = ['admin', 'super_admin', 'superadmin'];
 
 /** The research unit's page: for its own people, and for whoever came over from their dashboard. */
@@ -90,7 +95,7 @@ function ResearchDashboard(signedIn: SignedInPerson) {
               notificationFetchFn: notifications,
               offlineBanner: !isOnline && <Offline />,
               headerActions: back && (
-                <Button variant="default" size="xs" onClick={returnFromResearchDashboard}>
+                <Button variant="default" size="xs" onClick={() => void goBack()}>
                   ← {BACK[back]}
                 </Button>
               ),

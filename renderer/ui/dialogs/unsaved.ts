@@ -49,6 +49,13 @@ export function mayLeave(): Promise<boolean> {
 /** The window itself is closed or loaded anew: only the platform can ask then. */
 const holdWindow = (event: BeforeUnloadEvent) => event.preventDefault();
 
+/** The same before another page takes this one's place. Who has agreed is not asked again by the platform. */
+export async function mayLeavePage(): Promise<boolean> {
+  const may = await mayLeave();
+  if (may) window.removeEventListener('beforeunload', holdWindow);
+  return may;
+}
+
 function note(form: string, unsaved: boolean): void {
   if (unsaved) unsavedForms.add(form);
   else unsavedForms.delete(form);

@@ -12,6 +12,7 @@ import {
   watchFacilityManagementFlags,
 } from '#core/session/sessionStore';
 import { avatarOf } from '#core/session/sessionUser';
+import { mayLeavePage } from '../dialogs/unsaved';
 import { useChatUnreadCount } from '../messaging/useChatUnreadCount';
 import { isPlatformAdmin, isPostmortemAdmin, isReceptionist, showsAdminEntry } from './adminNavRules';
 import { useBadgeCount } from './badges';
@@ -162,7 +163,8 @@ function AdminFrame(props: AdminDashboardShellProps) {
   );
 
   const choose = (id: string) => {
-    if (id === 'researchDashboard') facilityModules.openResearch('admin');
+    if (id === 'researchDashboard')
+      void mayLeavePage().then(agreed => agreed && facilityModules.openResearch('admin'));
     else onNavigate(id as ViewName);
   };
   const openNotification = (item: BellNotification) => {

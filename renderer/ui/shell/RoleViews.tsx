@@ -1,6 +1,7 @@
 import { type ComponentType, useCallback, useEffect, useMemo, useReducer, useState } from 'react';
 import { usePermissions } from '#core/access/accessControl';
 import { type StoredSessionUser, watchFacilityManagementFlags } from '#core/session/sessionStore';
+import { mayLeavePage } from '../dialogs/unsaved';
 import { useBadgeCount } from './badges';
 import type { ShellNavItem } from './navItems';
 import { type BellNotification, notifiedPatient, notifiedView } from './notificationRules';
@@ -84,7 +85,8 @@ export function RoleViews({
   const navigate = useCallback<Navigate>(
     (name, options) => {
       if (name === 'researchDashboard') {
-        if (researchFrom) facilityModules.openResearch(researchFrom);
+        if (researchFrom)
+          void mayLeavePage().then(agreed => agreed && facilityModules.openResearch(researchFrom));
         return;
       }
       showPlace([]);
