@@ -1,4 +1,4 @@
-import { Anchor, Button, Progress } from '@mantine/core';
+import { Anchor, Button, Progress, Text } from '@mantine/core';
 import { IconFileText } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
@@ -8,7 +8,9 @@ import { DocumentViewerModal } from '#ui/documents/viewer/DocumentViewerModal';
 import { Toast } from '#ui/feedback/Toast';
 import { CellLines } from '#ui/table/CellLines';
 import type { Candidate, Count, Trial } from './services/researchRecords';
+import { OPENS_PAPERS } from './services/researchRules';
 import { researchService } from './services/researchService';
+import { useResearch } from './shared/researchProfile';
 import { RESEARCH_STAGES } from './vocabulary';
 import './research.css';
 
@@ -58,7 +60,15 @@ export function StoredDocument({ name, documentKey, inline }: StoredDocumentProp
     },
     { done: false, onFailed: error => Toast.error((error as Error).message) },
   );
+  const { can } = useResearch();
   const press = () => void open.run();
+  // Clinicians see that there is one.
+  if (!OPENS_PAPERS.some(can))
+    return (
+      <Text component="span" size="sm">
+        {name}
+      </Text>
+    );
   return (
     <>
       {inline ? (

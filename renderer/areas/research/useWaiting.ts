@@ -1,7 +1,9 @@
 import { type WaitingWrites, waitingWrites } from '#core/http/waitingWrites';
 import { asText } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
+import type { Candidate } from './services/researchRecords';
 import { RESEARCH_CHANGES } from './services/researchService';
+import { RESEARCH_STAGES } from './vocabulary';
 
 type Change = WaitingWrites['changes'][number];
 
@@ -18,14 +20,18 @@ export function useWaiting() {
     every: 0,
   });
   const of = (collection: string) => data.filter(each => each.collection === collection);
+  const hasConsent = (candidateId: string): boolean =>
+    of('research-consents').some(each => !isWithdrawal(each) && each.fields.candidateId === candidateId);
   return {
-    /** The stage to which a candidate is moved once there is a connection. */
-    stageOf: (candidateId: string): string | undefined => {
-      const move = of('research-candidate-stages').findLast(({ id }) => id === candidateId);
-      return move && asText(move.fields.toStage);
+    hasConsent,
+    /** What happens to a candidate once there is a connection, in a word; nothing where nothing waits. */
+    nextOf: ({ _id, stage }: Pick<Candidate, '_id' | 'stage'>): string => {
+      const move = of('research-candidate-stages').findLast(({ id }) => id === _id);
+      if (move) return RESEARCH_STAGES.label(asText(move.fields.toStage));
+      if (!hasConsent(_id)) return '';
+      // A participant who signs a newer form stays where they are.
+      return stage === 'contacted' ? RESEARCH_STAGES.label('consented') : 'New consent';
     },
-    hasConsent: (candidateId: string): boolean =>
-      of('research-consents').some(each => !isWithdrawal(each) && each.fields.candidateId === candidateId),
     /** Their withdrawal is known here alone: the next call to them is stopped by nobody yet. */
     isWithdrawn: (studyCode: string): boolean =>
       of('research-consents').some(each => isWithdrawal(each) && each.fields.patientName === studyCode),

@@ -1,5 +1,5 @@
 import { vocabulary } from '#ui/badges/vocabulary';
-import { LEAVING_REASONS, RESEARCH_AUDIT_EVENTS } from './services/researchRules';
+import { LEAVING_REASONS, RESEARCH_AUDIT_EVENTS, type ResearchRight } from './services/researchRules';
 
 export const TRIAL_STATUSES = vocabulary({
   draft: ['Draft', 'neutral'],
@@ -18,16 +18,29 @@ export const RESEARCH_STAGES = vocabulary({
   screen_failed: ['Screening failed', 'critical'],
 });
 
-/** What a member of a study team does there, and sees. */
+/** What a member of a study team does there and sees, and the right without which they can't. */
 export const STUDY_ROLES = {
   pi: {
     label: 'Principal investigator',
     sees: 'Candidates, consent and exports; approves criteria and datasets',
+    needs: 'approveCriteria',
   },
-  sub_investigator: { label: 'Sub investigator', sees: 'Candidates and consent' },
-  coordinator: { label: 'Coordinator', sees: 'Candidates, identities with a reason, consent' },
-  data_officer: { label: 'Data officer', sees: 'Figures and approved datasets, never identities' },
-} as const;
+  sub_investigator: {
+    label: 'Sub investigator',
+    sees: 'Candidates and consent',
+    needs: 'readCandidates',
+  },
+  coordinator: {
+    label: 'Coordinator',
+    sees: 'Candidates, identities with a reason, consent',
+    needs: 'readCandidates',
+  },
+  data_officer: {
+    label: 'Data officer',
+    sees: 'Figures and approved datasets, never identities',
+    needs: 'readExports',
+  },
+} as const satisfies Record<string, { label: string; sees: string; needs: ResearchRight }>;
 
 export const studyRoleLabel = (role: string): string =>
   STUDY_ROLES[role as keyof typeof STUDY_ROLES]?.label ?? role;

@@ -17,6 +17,7 @@ interface ReasonDialogProps extends Pick<ActionOptions<unknown>, 'reload' | 'don
   /** False where the action may go without a reason. */
   required?: boolean;
   minLength?: number;
+  maxLength?: number;
   confirmLabel: string;
   danger?: boolean;
   /** Does it. While it runs the dialog waits, when it fails the dialog stays with the error and the text. */
@@ -97,6 +98,7 @@ export function ReasonDialog(props: ReasonDialogProps) {
         data-autofocus
         mb="md"
         required={required}
+        maxLength={props.maxLength}
         value={reason}
         error={problem}
         onChange={event => write(event.currentTarget.value)}

@@ -9,6 +9,7 @@ import { candidates, type StoredEvent } from '#servers/sample/research';
 import { addCandidate, moveTo, trialOfCandidate } from '#servers/shared/research/candidates';
 import { checkPatient, type Finding } from '#servers/shared/research/cohort';
 import { answering } from '#servers/shared/research/routes';
+import { needRecruiting } from '#servers/shared/research/trial';
 import {
   approvedCriteria,
   type Candidate,
@@ -91,6 +92,7 @@ function move(call: Call<'candidate'>): Fields {
     refuse(409, `${studyCode} is in the stage "${candidate.stage}" and can't go to "${toStage}" from there`, {
       code: 'STAGE',
     });
+  if (['contacted', 'enrolled'].includes(toStage)) needRecruiting(call, trial);
   if (leaves && !(reason && reason in LEAVING_REASONS)) refuse(400, 'Say why screening failed');
   if (toStage === 'contacted') {
     if (questionsOf(call, candidate, trial).some(({ answer }) => answer === null))
@@ -192,7 +194,11 @@ function identity(call: Call<'candidate'>): Fields {
     dateOfBirth: patient.dateOfBirth,
     sex: patient.gender,
     mrn: patient.mrn,
-    phone: `${patient.phoneCountryCode ?? ''} ${patient.phoneNumber ?? ''}`.trim(),
+    // Who it is may be needed for safety; nobody calls them, or their family.
+    ...(!candidate.withdrawn &&
+      !patient.isDeceased && {
+        phone: `${patient.phoneCountryCode ?? ''} ${patient.phoneNumber ?? ''}`.trim(),
+      }),
   };
 }
 

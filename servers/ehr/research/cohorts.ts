@@ -16,6 +16,7 @@ import {
   livingPatients,
   runShown,
 } from '#servers/shared/research/cohort';
+import { sitesOf, sumsShown } from '#servers/shared/research/feasibility';
 import { answering } from '#servers/shared/research/routes';
 import type { StoredRun } from '#servers/shared/research/trial';
 import {
@@ -129,60 +130,15 @@ function sendToScreening(call: Call<'study'>): Fields {
   return { added: fresh.length };
 }
 
-/** The same call as another hospital's server would answer it. */
-const at = (call: Call, facilityId: string): Call =>
-  Object.create(call, { facilityId: { value: facilityId } }) as Call;
-
 function feasibility(call: Call<'study'>): Fields {
   needResearch(call, 'runCohorts');
   const trial = needTrial(call, call.params.study);
-  const criteria = newestCriteria(trial);
-  if (!criteria) refuse(409, 'Save criteria for this trial first', { code: 'NO_CRITERIA' });
   const scope = String(call.body.scope);
   const { dataSharingAgreementRef: agreement, smallCountThreshold: threshold } = settingsOf(call);
-  if (scope !== 'facility' && !agreement)
-    refuse(409, 'Record the data sharing agreement in Research settings before asking other sites', {
-      code: 'NO_AGREEMENT',
-    });
-  const facilities = call.table('facilities');
-  const home = facilities.need(call.facilityId);
-  const answers = (id: string) => {
-    const { answerRegionQueries, answerNationalQueries } = settingsOf(call, id);
-    return scope === 'region' ? answerRegionQueries : answerNationalQueries;
-  };
-  const others = facilities
-    .all()
-    .filter(
-      each =>
-        each._id !== home._id &&
-        each.organizationType === 'hospital' &&
-        each.countryCode === home.countryCode,
-    )
-    .filter(each => scope === 'national' || (scope === 'region' && each.regionCode === home.regionCode));
-  const asked = others.filter(each => answers(each._id));
-  const sites = [home, ...asked].map(site => {
-    const there = at(call, site._id);
-    const people = livingPatients(there);
-    const coded = people.filter(({ _id }) => call.table('conditions').by('patientId', _id).length > 0).length;
-    const count = countCohort(there, criteria.definition, trial._id).matches.length;
-    log(there, 'network_query', { studyId: trial._id, detail: scope });
-    return {
-      ...{ id: site._id, facilityId: site._id, name: site.name, isHome: site._id === home._id, count },
-      match: countsShown(threshold)(count),
-      completeness: people.length > 0 ? Math.round((100 * coded) / people.length) : null,
-    };
-  });
-  const total = sites.reduce((sum, { count }) => sum + count, 0);
-  // With one small site, the exact sum would tell its number.
-  const rounded = sites.some(({ count }) => count > 0 && count < threshold);
-  const silent = others.length - asked.length;
-  const display = !rounded
-    ? String(total)
-    : total < threshold
-      ? `Fewer than ${threshold}`
-      : `About ${Math.round(total / threshold) * threshold}`;
+  const { sites, others } = sitesOf(call, trial, scope);
+  const silent = others.length + 1 - sites.length;
   return {
-    total: { display, rounded },
+    total: sumsShown(threshold)(sites.map(({ matches }) => matches.length)),
     threshold,
     warnings: [
       ...(scope !== 'facility' && others.length === 0 ? ['No other site of this area is connected.'] : []),
@@ -190,7 +146,15 @@ function feasibility(call: Call<'study'>): Fields {
         ? [`${silent} ${silent === 1 ? 'site does' : 'sites do'} not answer such questions.`]
         : []),
     ],
-    sites: sites.map(({ count: _, ...site }) => site),
+    sites: sites.map(({ site, there, matches }) => {
+      const people = livingPatients(there);
+      const coded = people.filter(({ _id }) => call.table('conditions').by('patientId', _id).length > 0);
+      return {
+        ...{ id: site._id, facilityId: site._id, name: site.name, isHome: site._id === call.facilityId },
+        match: countsShown(threshold)(matches.length),
+        completeness: people.length > 0 ? Math.round((100 * coded.length) / people.length) : null,
+      };
+    }),
     dataSharingAgreementRef: scope === 'facility' ? '' : agreement,
   };
 }

@@ -6,6 +6,7 @@ import { consents, contacts, type StoredConsent } from '#servers/sample/research
 import { moveTo } from '#servers/shared/research/candidates';
 import { saveContact } from '#servers/shared/research/contact';
 import { answering } from '#servers/shared/research/routes';
+import { needRecruiting } from '#servers/shared/research/trial';
 import {
   candidatesOf,
   consentNow,
@@ -44,6 +45,8 @@ function record(call: Call): Fields {
     former && former.consentFormId !== consentFormId && former.consentFormId !== currentForm(trial)?.id;
   if (former && !isAnew)
     refuse(409, `There is a valid consent of ${candidate.studyCode} already`, { code: 'CONSENT_EXISTS' });
+  // Whoever takes part already signs a newer form whenever they come.
+  if (!former) needRecruiting(call, trial);
   if (!former && candidate.stage !== 'contacted')
     refuse(409, 'Consent is recorded once the participant has been contacted', { code: 'STAGE' });
   if (!former && contactOf(call, candidate.patientId).status === 'no')

@@ -3,6 +3,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { exports, type StoredExport } from '#servers/sample/research';
 import { datasetOf, feasibilityCsv, screeningCsv } from '#servers/shared/research/datasets';
+import { needFeasible } from '#servers/shared/research/feasibility';
 import { answering } from '#servers/shared/research/routes';
 import { isOfTeam, log, nameOf, needResearch, needTrial, now, trialsOf } from '#servers/shared/research/unit';
 
@@ -38,6 +39,7 @@ function request(call: Call): Fields {
   if (kind === 'screening_log') needResearch(call, 'readCandidates');
   if (kind === 'dataset' && !fieldGroups?.length) refuse(400, 'Choose at least one kind of data');
   const trial = needTrial(call, studyId);
+  if (kind === 'feasibility') needFeasible(call, trial, scope ?? 'facility');
   const row = exportsOf(call).add({
     ...{ kind, studyId, format, fieldGroups, population, purpose, scope, facilityId: call.facilityId },
     title: `${TITLES[kind]}, ${trial.protocolNumber}`,

@@ -4,10 +4,12 @@ import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { notify } from '#servers/shared/notifications';
+import { presentEncounter } from '#servers/shared/patientNow';
 import { addCandidate } from '#servers/shared/research/candidates';
 import { checkPatient } from '#servers/shared/research/cohort';
 import { saveContact } from '#servers/shared/research/contact';
 import { answering } from '#servers/shared/research/routes';
+import { haltOf, needRecruiting } from '#servers/shared/research/trial';
 import {
   approvedCriteria,
   candidatesOf,
@@ -27,6 +29,8 @@ interface AlertAnswer {
   response: string;
 }
 
+const DAY = 86_400_000;
+
 const answersOf = (call: Call) => call.table<AlertAnswer>('research-alert-answers');
 
 /** Trials that a patient in hand might fit: asked live, of the record as it is now. */
@@ -34,16 +38,23 @@ function alertsFor(call: Call<'patient'>): Fields[] {
   const settings = settingsOf(call);
   const patient = call.table<Patient>('patients').need(call.params.patient);
   const { department = '', encounterType = '' } = call.query;
-  const isEmergency = /^(ed|emergency|triage)$/i.test(encounterType) || /emergency|triage/i.test(department);
+  const visit = presentEncounter(call, patient._id);
+  // A chart that was just opened may not know yet where the patient is.
+  const isEmergency =
+    visit?.type === 'ED' ||
+    /^(ed|emergency|triage)$/i.test(encounterType) ||
+    /emergency|triage/i.test(department);
   if (!settings.alertsEnabled || (settings.neverAlertInEmergency && isEmergency)) return [];
   const { status } = contactOf(call, patient._id);
   if (patient.isDeceased || status === 'no' || (settings.onlyAlertContactAgreed && status !== 'yes'))
     return [];
   const known = candidatesOf(call).by('patientId', patient._id);
   const answered = answersOf(call).by('patientId', patient._id);
+  const since = visit?.startedAt ?? new Date(Date.now() - DAY).toISOString();
+  const inThisVisit = answered.filter(({ createdAt }) => String(createdAt) >= since).length;
   return trialsOf(call)
     .by('facilityId', call.facilityId)
-    .filter(trial => trial.status === 'recruiting' && trial.alertsEnabled)
+    .filter(trial => trial.alertsEnabled && !haltOf(call, trial))
     .filter(({ _id }) => ![...known, ...answered].some(({ studyId }) => studyId === _id))
     .filter(
       ({ alertDepartments }) =>
@@ -68,7 +79,7 @@ function alertsFor(call: Call<'patient'>): Fields[] {
         },
       ];
     })
-    .slice(0, settings.maxAlertsPerVisit);
+    .slice(0, Math.max(0, settings.maxAlertsPerVisit - inThisVisit));
 }
 
 function respond(call: Call<'patient' | 'study'>): Fields {
@@ -80,6 +91,7 @@ function respond(call: Call<'patient' | 'study'>): Fields {
   if (response === 'not_suitable' && !reason?.trim()) refuse(400, 'Say why the patient is not suitable');
   if (response === 'notify') {
     // The alert may have stood there for an hour.
+    needRecruiting(call, trial);
     const patient = call.table<Patient>('patients').need(patientId);
     if (patient.isDeceased) refuse(422, 'This patient has died', { code: 'PATIENT_DECEASED' });
     if (contactOf(call, patientId).status === 'no')
@@ -120,6 +132,7 @@ export default routes(ehr => {
     const { patient } = call.params;
     const trials = candidatesOf(call)
       .by('patientId', patient)
+      .filter(each => each.facilityId === call.facilityId)
       .map(each => {
         const trial = trialsOf(call).get(each.studyId);
         return {

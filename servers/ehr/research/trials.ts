@@ -92,7 +92,7 @@ function setStatus(call: Call<'study'>): Fields {
     refuse(409, `${trial.protocolNumber} is ${trial.status} and can't become ${status}`, {
       code: 'TRIAL_STATUS',
     });
-  const missing = status === 'recruiting' ? readinessOf(trial) : [];
+  const missing = status === 'recruiting' ? readinessOf(call, trial) : [];
   if (missing.length > 0) refuse(409, `Before recruiting: ${missing.join('; ')}.`, { code: 'NOT_READY' });
   const changed = trialsOf(call).update(trial._id, { status });
   log(call, 'status_changed', { studyId: trial._id, detail: `${trial.status} to ${status}` });

@@ -1,4 +1,8 @@
-import { RESEARCH_AUDIT_EVENTS, type ResearchRight } from '#areas/research/services/researchRules';
+import {
+  OPENS_PAPERS,
+  RESEARCH_AUDIT_EVENTS,
+  type ResearchRight,
+} from '#areas/research/services/researchRules';
 import { accountsOf, isMember, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
@@ -7,11 +11,12 @@ import type { Fields, Row } from '#servers/kit/table';
 import { events, type StoredEvent, type StoredExport, settings } from '#servers/sample/research';
 import { csvOf } from '#servers/shared/research/files';
 import { answering } from '#servers/shared/research/routes';
-import { trialSummary } from '#servers/shared/research/trial';
+import { haltOf, trialSummary } from '#servers/shared/research/trial';
 import {
   candidatesOf,
   consentNow,
   consentShown,
+  contactOf,
   eventShown,
   isOfTeam,
   log,
@@ -58,10 +63,9 @@ function home(call: Call): Fields {
   const at = (...stages: string[]) =>
     candidates.filter(each => !each.withdrawn && stages.includes(stageOf(call, each).stage));
   const count = (...stages: string[]) => at(...stages).length;
-  // A paused trial waits itself, and nobody for it.
-  const recruiting = open.filter(({ status }) => status === 'recruiting').map(({ _id }) => _id);
-  const countWaiting = (stage: string) =>
-    at(stage).filter(({ studyId }) => recruiting.includes(studyId)).length;
+  // A trial that stands still waits itself, and nobody for it.
+  const taking = open.filter(trial => !haltOf(call, trial)).map(({ _id }) => _id);
+  const waitingAt = (stage: string) => at(stage).filter(({ studyId }) => taking.includes(studyId));
   const since = new Date(Date.now() - QUARTER).toISOString();
   const referrals = new Map<string, number>();
   for (const { referredBy, history } of candidatesOf(call).by('facilityId', call.facilityId))
@@ -96,13 +100,13 @@ function home(call: Call): Fields {
       'screening',
       'readCandidates',
       ['candidate is in screening', 'candidates are in screening'],
-      countWaiting('screening'),
+      waitingAt('screening').length,
     ],
     [
       'consent',
       'readConsent',
       ['contacted candidate waits for consent', 'contacted candidates wait for consent'],
-      countWaiting('contacted'),
+      waitingAt('contacted').filter(({ patientId }) => contactOf(call, patientId).status !== 'no').length,
     ],
     [
       'reconsent',
@@ -127,7 +131,7 @@ function home(call: Call): Fields {
   ];
   return {
     totals: {
-      recruiting: recruiting.length,
+      recruiting: open.filter(({ status }) => status === 'recruiting').length,
       inPipeline: count('identified', 'screening', 'consented'),
       enrolled: count('enrolled'),
     },
@@ -139,8 +143,8 @@ function home(call: Call): Fields {
       return { ...summary, enrolled, identified, inScreening: screening, consented };
     }),
     referralsByClinic: [...referrals].map(([userId, number]) => {
-      const account = accountsOf(call.world).get(userId);
-      return { clinicianName: nameOf(call, userId) ?? 'Unknown', clinic: account?.title, count: number };
+      const clinic = call.table('staff').first('userId', userId)?.department;
+      return { clinicianName: nameOf(call, userId) ?? 'Unknown', clinic, count: number };
     }),
     needsAttention: waits
       .filter(([, right, , number]) => number > 0 && may(call, right))
@@ -262,7 +266,7 @@ export default routes(ehr => {
     { feature: 'research' },
   );
   on('documentUrl', call => {
-    needResearch(call, 'readStudies');
+    if (!OPENS_PAPERS.some(right => may(call, right))) needResearch(call, 'readConsent');
     const key = String(call.query.key ?? '');
     if (!key.startsWith('research/')) refuse(403, 'This document does not belong to research');
     return { url: addressOf(call, key) };

@@ -6,9 +6,10 @@ import type { Patient } from '#servers/sample/patients';
 import type { StoredExport } from '#servers/sample/research';
 import { medicinesOf } from '../medicines';
 import { readingsOf } from '../readings';
-import { countCohort, countsShown } from './cohort';
+import { countsShown } from './cohort';
+import { sitesOf, sumsShown } from './feasibility';
 import { csvOf, dateShift } from './files';
-import { candidatesOfTrial, contactOf, nameOf, newestCriteria, settingsOf, type Trial } from './unit';
+import { candidatesOfTrial, contactOf, nameOf, settingsOf, type Trial } from './unit';
 
 interface Made {
   body: string;
@@ -128,14 +129,23 @@ export function screeningCsv(call: Call, trial: Trial): Made {
   return { body: csvOf(rows, columns) };
 }
 
-export function feasibilityCsv(call: Call, trial: Trial): Made {
-  const criteria = newestCriteria(trial);
-  const matches = criteria ? countCohort(call, criteria.definition, trial._id).matches : [];
-  const shown = countsShown(settingsOf(call).smallCountThreshold);
-  const reachable = matches.filter(({ _id }) => contactOf(call, _id).status === 'yes').length;
+/** The same sites and the same figures as the screen from which it was asked for. */
+export function feasibilityCsv(call: Call, trial: Trial, { scope = 'facility' }: StoredExport): Made {
+  const { sites } = sitesOf(call, trial, scope);
+  const threshold = settingsOf(call).smallCountThreshold;
+  const shown = sumsShown(threshold);
+  const agreed = sites.map(
+    ({ matches }) => matches.filter(({ _id }) => contactOf(call, _id).status === 'yes').length,
+  );
   const rows = [
-    { name: 'Patients who match', number: shown(matches.length).display },
-    { name: 'Of them, agreed to research contact', number: shown(reachable).display },
+    { name: 'Patients who match', number: shown(sites.map(({ matches }) => matches.length)).display },
+    { name: 'Of them, agreed to research contact', number: shown(agreed).display },
+    ...(scope === 'facility'
+      ? []
+      : sites.map(({ site, matches }) => ({
+          name: site.name,
+          number: countsShown(threshold)(matches.length).display,
+        }))),
   ];
   return { body: csvOf(rows, { name: `${trial.protocolNumber}, ${trial.title}`, number: 'Number' }) };
 }

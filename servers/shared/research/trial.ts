@@ -1,7 +1,10 @@
-import { STAGE_KEYS } from '#areas/research/services/researchRules';
+import { recruitmentHalt, STAGE_KEYS } from '#areas/research/services/researchRules';
+import { accountsOf, roleName } from '#servers/kit/accounts';
+import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { StoredCriteria } from '#servers/sample/research';
+import { todayOf } from '../billing/invoices';
 import { countsShown } from './cohort';
 import {
   approvedCriteria,
@@ -9,7 +12,6 @@ import {
   currentForm,
   nameOf,
   newestCriteria,
-  now,
   settingsOf,
   stageOf,
   type Trial,
@@ -32,23 +34,34 @@ export const runsOf = (call: Call, studyId: string): (StoredRun & Row)[] =>
     .by('studyId', studyId)
     .sort((a, b) => b.at.localeCompare(a.at));
 
+/** Whoever has withdrawn is in no stage any more. */
 const stagesOf = (call: Call, trial: Trial): Record<string, number> => {
   const counts = Object.fromEntries(STAGE_KEYS.map(stage => [stage, 0])) as Record<string, number>;
   for (const each of candidatesOf(call).by('studyId', trial._id)) {
+    if (each.withdrawn) continue;
     const { stage } = stageOf(call, each);
     counts[stage] = (counts[stage] ?? 0) + 1;
   }
   return counts;
 };
 
-const hasExpired = ({ ethicsExpiresAt }: Trial) =>
-  Boolean(ethicsExpiresAt) && String(ethicsExpiresAt) < now().slice(0, 10);
+const hasExpired = (call: Call, { ethicsExpiresAt }: Trial) =>
+  Boolean(ethicsExpiresAt) && String(ethicsExpiresAt).slice(0, 10) < todayOf(call);
+
+export const haltOf = (call: Call, trial: Trial): string | undefined =>
+  recruitmentHalt({ ...trial, ethicsExpired: hasExpired(call, trial) });
+
+/** Before somebody new is spoken to, signs or takes part. */
+export function needRecruiting(call: Call, trial: Trial): void {
+  const halt = haltOf(call, trial);
+  if (halt) refuse(409, halt, { code: 'RECRUITMENT_HALTED' });
+}
 
 /** What is missing before anybody can be asked to take part. */
-export const readinessOf = (trial: Trial): string[] =>
+export const readinessOf = (call: Call, trial: Trial): string[] =>
   [
     !trial.ethicsReference && 'record the ethics approval',
-    hasExpired(trial) && 'renew the ethics approval, which has expired',
+    hasExpired(call, trial) && 'renew the ethics approval, which has expired',
     !approvedCriteria(trial) && 'the principal investigator approves the eligibility criteria',
     !trial.team.some(({ studyRole }) => studyRole === 'pi') && 'name the principal investigator',
     !currentForm(trial) && 'add the approved consent form',
@@ -62,7 +75,7 @@ export function trialSummary(call: Call, trial: Trial): Fields {
     ...{ id: _id, protocolNumber, title, phase, sponsor, status, enrolmentTarget, studyType },
     ethicsReference: trial.ethicsReference,
     ethicsExpiresAt: trial.ethicsExpiresAt,
-    ethicsExpired: hasExpired(trial),
+    ethicsExpired: hasExpired(call, trial),
     stages: stagesOf(call, trial),
     criteria: criteria && { id: criteria.id, version: criteria.version, status: criteria.status },
     lastRunAt: last?.at,
@@ -83,8 +96,11 @@ export function trialShown(call: Call, trial: Trial): Fields {
   return {
     ...fields,
     ...trialSummary(call, trial),
-    team: trial.team.map(each => ({ ...each, id: each.userId, name: nameOf(call, each.userId) })),
-    readiness: readinessOf(trial),
+    team: trial.team.map(each => ({
+      ...{ ...each, id: each.userId, name: nameOf(call, each.userId) },
+      roles: accountsOf(call.world).get(each.userId)?.roles.map(roleName),
+    })),
+    readiness: readinessOf(call, trial),
     criteria: newest && criteriaShown(call, newest),
     approvedCriteria: approved && criteriaShown(call, approved),
     criteriaVersions: trial.criteriaVersions.toReversed().map(each => criteriaShown(call, each)),

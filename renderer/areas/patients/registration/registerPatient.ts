@@ -54,6 +54,8 @@ export async function registerPatient(body: NewPatient, { photo, contact }: Extr
   const record = await findMade(await patientService.create(body), body);
   const id = record._id;
   if (id) saveContactPreference(id, contact);
+  else if (contact.status !== 'not_asked')
+    Toast.warning("The answer about research contact was not saved. Enter it in the patient's chart.");
   let avatar: string | undefined;
   if (id && photo) {
     avatar = await savePhoto(id, photo).catch(error => {

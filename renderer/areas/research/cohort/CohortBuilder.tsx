@@ -31,12 +31,11 @@ interface CohortBuilderProps extends ScreenProps {
   studyId?: string;
 }
 
-const isOpen = ({ status }: Trial) => status !== 'closed';
-
 /** Builds a trial's criteria and counts who fits, without ever telling who it is. */
 export function CohortBuilder({ studyId = '', onNavigate }: CohortBuilderProps) {
   const [linked, setLinked] = useState(studyId);
-  const trials = useTrialChoice(isOpen);
+  // A closed one is only looked at, by whoever comes from there.
+  const trials = useTrialChoice(({ _id, status }) => status !== 'closed' || _id === linked);
   const trial = useLoaded({
     choice: [linked],
     when: linked !== '',
@@ -111,8 +110,8 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
     return last && { result: last, of: isOfApproved ? approved.definition : EMPTY_DEFINITION };
   });
   const [message, setMessage] = useState('');
-  const guard = useUnsaved(Boolean(study) && !isSameDefinition(definition, saved));
-  const readOnly = Boolean(study) && !can('editCriteria');
+  const guard = useUnsaved(!isSameDefinition(definition, saved));
+  const readOnly = study !== undefined && (!can('editCriteria') || study.status === 'closed');
   const problems = definitionProblems(definition);
   const result = run?.result;
 
@@ -214,7 +213,7 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
               Check across network
             </Button>
           )}
-          {study && can('editCriteria') && (
+          {study && !readOnly && (
             <Button variant="default" disabled={busy} loading={save.busy} onClick={() => save.run()}>
               Save definition
             </Button>
@@ -252,7 +251,7 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
           version
           {approved ? ` (version ${approved.version})` : ', and none is approved yet'}.{' '}
           {/* Nobody approves what they don't see. */}
-          {isShown && can('approveCriteria') && isInvestigatorOf(me, study!._id) && (
+          {isShown && !readOnly && can('approveCriteria') && isInvestigatorOf(me, study!._id) && (
             <Anchor component="button" size="sm" disabled={busy} onClick={() => approve.run()}>
               Approve version {criteria.version}
             </Anchor>

@@ -10,6 +10,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { lineOf, noContactReason } from '../pipeline/candidateRules';
 import type { Candidate } from '../services/researchRecords';
+import { recruitmentHalt } from '../services/researchRules';
 import { RESEARCH_CHANGES, researchService } from '../services/researchService';
 import { useResearch } from '../shared/researchProfile';
 import { useWaiting } from '../useWaiting';
@@ -36,6 +37,15 @@ export function ConsentOverview({ onNavigate }: ScreenProps) {
     load: async signal => (await researchService.board('', signal)).contacted.filter(each => !each.withdrawn),
     changes: RESEARCH_CHANGES,
   });
+  const trials = useLoaded({
+    load: signal => researchService.listStudies({}, signal),
+    changes: RESEARCH_CHANGES,
+  });
+  const halts = useMemo(
+    () => new Map(trials.data?.map(trial => [trial._id, recruitmentHalt(trial)])),
+    [trials.data],
+  );
+  const maySign = (candidate: Candidate) => !noContactReason(candidate) && !halts.get(candidate.studyId);
   const { data } = register;
   const failed = register.error ? null : undefined;
   const { hasConsent } = waiting;
@@ -48,12 +58,16 @@ export function ConsentOverview({ onNavigate }: ScreenProps) {
         cell: candidate =>
           noContactReason(candidate) ? (
             <Tag color="critical">{lineOf(candidate)}</Tag>
+          ) : halts.get(candidate.studyId) ? (
+            <Tag color="warning" title={halts.get(candidate.studyId)}>
+              Takes nobody new at the moment
+            </Tag>
           ) : (
             hasConsent(candidate._id) && <Tag color="warning">Consent waits on this computer</Tag>
           ),
       },
     ],
-    [hasConsent],
+    [hasConsent, halts],
   );
   return (
     <>
@@ -77,7 +91,7 @@ export function ConsentOverview({ onNavigate }: ScreenProps) {
           },
         ]}
       />
-      <PageCard title="Contacted and waiting for consent" flush count={board.data?.length}>
+      <PageCard title="Contacted and waiting for consent" flush count={board.data?.filter(maySign).length}>
         <Loaded from={board} failed="Who waits could not be loaded.">
           {rows => (
             <DataTable
@@ -87,7 +101,7 @@ export function ConsentOverview({ onNavigate }: ScreenProps) {
               openLabel=""
               onOpen={({ _id }) => onNavigate('candidate', { candidateId: _id })}
               next={candidate =>
-                can('recordConsent') && !hasConsent(candidate._id) && !noContactReason(candidate)
+                can('recordConsent') && !hasConsent(candidate._id) && maySign(candidate)
                   ? {
                       label: 'Record consent',
                       onClick: () => onNavigate('recordConsent', { candidateId: candidate._id }),

@@ -16,7 +16,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { StoredDocument } from '../pieces';
 import { noContactReason } from '../pipeline/candidateRules';
 import type { Candidate, ConsentForm, Trial } from '../services/researchRecords';
-import { CONSENT_CHECKLIST } from '../services/researchRules';
+import { CONSENT_CHECKLIST, recruitmentHalt } from '../services/researchRules';
 import { type ConsentDraft, researchService } from '../services/researchService';
 import { usePlace } from '../usePlace';
 import { useWaiting } from '../useWaiting';
@@ -97,7 +97,8 @@ function Recording({ candidate, trial, onLeave }: RecordingProps) {
   const isWaiting = waiting.hasConsent(candidate._id);
   // Who takes part already signs a newer form, and stays where they are.
   const isFirst = candidate.stage === 'contacted';
-  const isPossible = canSign(candidate) && !forbidden && !isWaiting;
+  const halt = isFirst || trial.status === 'closed' ? recruitmentHalt(trial) : undefined;
+  const isPossible = canSign(candidate) && !forbidden && !isWaiting && !halt;
 
   /** A newer form may have become current while this one was being signed: the scan says which one it was. */
   async function signedForm(): Promise<ConsentForm | undefined> {
@@ -145,6 +146,11 @@ function Recording({ candidate, trial, onLeave }: RecordingProps) {
       {forbidden && (
         <Alert role="alert" color="red" mb="md" title="No contact">
           {forbidden}
+        </Alert>
+      )}
+      {halt && (
+        <Alert role="alert" color="red" mb="md">
+          {halt}
         </Alert>
       )}
       {isWaiting && (

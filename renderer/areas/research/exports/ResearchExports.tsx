@@ -211,6 +211,7 @@ export function ResearchExports({ studyId = '' }: ResearchExportsProps) {
           title="Reject export"
           sub={rejecting.title}
           confirmLabel="Reject"
+          maxLength={1000}
           danger
           reload={exports}
           done="Export rejected"

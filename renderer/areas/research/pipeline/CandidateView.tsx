@@ -20,7 +20,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
 import { StageTag } from '../pieces';
 import type { Candidate, Finding, ScreeningQuestion } from '../services/researchRecords';
-import { canFailScreening, LEAVING_REASONS, NEXT_STAGE } from '../services/researchRules';
+import { canFailScreening, LEAVING_REASONS, NEXT_STAGE, recruitmentHalt } from '../services/researchRules';
 import { RESEARCH_CHANGES, researchService } from '../services/researchService';
 import { useResearch } from '../shared/researchProfile';
 import { usePlace } from '../usePlace';
@@ -49,7 +49,10 @@ const fail: StatusAction<Candidate> = step({
   warn: ({ studyCode }) => `${studyCode} leaves the trial's pipeline and does not come back.`,
   ask: {
     reason: { kind: 'choice', label: 'Why', options: REASONS },
-    note: { kind: 'note', label: 'Note', required: true, when: { reason: 'other' } },
+    note: {
+      ...{ kind: 'note', label: 'Note', required: true, when: { reason: 'other' } },
+      hint: 'It stands in the screening log: no names, numbers or addresses.',
+    },
   },
   submit: 'Screening failed',
   keep: 'Keep candidate',
@@ -119,6 +122,13 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
   const waiting = useWaiting();
   const { _id, studyCode, stage, withdrawn, protocolNumber, studyTitle, needsNewVersion } = candidate;
   const steps = useStatusActions<Candidate>({ about: each => each.studyCode, reload: { reload } });
+  const trial = useLoaded({
+    choice: [candidate.studyId],
+    changes: RESEARCH_CHANGES,
+    load: signal => researchService.getStudy(candidate.studyId, signal),
+  });
+  const halt = trial.data && recruitmentHalt(trial.data);
+  const isClosed = trial.data?.status === 'closed';
   const missing = openAnswers(candidate);
   const against = candidate.questions.filter(speaksAgainst).length;
   const isLeaving = waiting.isWithdrawn(studyCode);
@@ -127,10 +137,14 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
     : noContactReason(candidate);
   const next = nextStep(candidate);
   const leadsToContact = NEXT_STAGE[stage] === 'contacted';
-  const waits = waiting.stageOf(_id) ?? (waiting.hasConsent(_id) ? 'consented' : undefined);
-  const isBlocked = leadsToContact && (missing > 0 || Boolean(isForbidden));
-  const mayMove = can('moveCandidates') && !withdrawn && !isLeaving && !waits;
-  const takesConsent = can('recordConsent') && !waits && !withdrawn && !isForbidden;
+  const waits = waiting.nextOf(candidate);
+  const isUnknown = trial.loading && !trial.data;
+  const isBlocked = isUnknown || (leadsToContact && (missing > 0 || Boolean(isForbidden)));
+  const mayMove = can('moveCandidates') && !withdrawn && !isLeaving && !waits && !isClosed;
+  // Screening goes on while a trial takes nobody in.
+  const isHeld = Boolean(halt) && NEXT_STAGE[stage] !== 'screening';
+  const takesConsent = can('recordConsent') && !waits && !withdrawn && !isForbidden && !isClosed;
+  const signs = (stage === 'contacted' && !halt) || needsNewVersion;
   return (
     <>
       <PageHeader
@@ -159,13 +173,13 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
             Screening failed…
           </Button>
         )}
-        {mayMove && next && !hasDied(candidate) && (
+        {mayMove && next && !isHeld && !hasDied(candidate) && (
           <Button loading={steps.busy} disabled={isBlocked} onClick={() => steps.start(next, candidate)}>
             {next.label}
           </Button>
         )}
-        {takesConsent && (stage === 'contacted' || needsNewVersion) && (
-          <Button onClick={() => onNavigate('recordConsent', { candidateId: _id })}>
+        {takesConsent && signs && (
+          <Button disabled={isUnknown} onClick={() => onNavigate('recordConsent', { candidateId: _id })}>
             {stage === 'contacted' ? 'Record consent' : 'Record new consent'}
           </Button>
         )}
@@ -175,10 +189,15 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
           {isForbidden}
         </Alert>
       )}
+      {halt && !withdrawn && canFailScreening(stage) && (
+        <Alert color="yellow" mb="md">
+          {halt}
+        </Alert>
+      )}
       {waits && (
         <Alert color="yellow" mb="md">
-          Saved on this computer: {RESEARCH_STAGES.label(waits)}. Others see it once there is a connection, so
-          nothing more can be done with {studyCode} here until then.
+          Saved on this computer: {waits}. Others see it once there is a connection, so nothing more can be
+          done with {studyCode} here until then.
         </Alert>
       )}
       <ActionErrors of={[steps]} />
@@ -186,15 +205,17 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
       <div className="rs-candidate">
         <SameStage of={candidate} onOpen={candidateId => onNavigate('candidate', { candidateId })} />
         <div className="rs-column">
-          {candidate.questions.length > 0 && <Questions candidate={candidate} reload={reload} />}
+          {candidate.questions.length > 0 && (
+            <Questions candidate={candidate} isClosed={isClosed} reload={reload} />
+          )}
           <FromRecord candidate={candidate} />
         </div>
         <div className="rs-column">
-          {/* Nobody needs the number of a person who is not to be called: an open card closes, too. */}
+          {/* Nobody needs to know who has said no: an open card closes, too. */}
           {can('showIdentity') && !isDeclined(candidate) && (
-            <IdentityCard candidateId={_id} studyId={candidate.studyId} />
+            <IdentityCard candidateId={_id} studyId={candidate.studyId} isNotCalled={Boolean(isForbidden)} />
           )}
-          <Contact candidate={candidate} reload={reload} />
+          <Contact candidate={candidate} isClosed={isClosed} reload={reload} />
           <History candidate={candidate} reload={reload} />
         </div>
       </div>
@@ -243,9 +264,14 @@ interface PartProps {
   reload: () => Promise<void>;
 }
 
-function Questions({ candidate, reload }: PartProps) {
+interface PartOfTrialProps extends PartProps {
+  /** The trial is: its records are only read. */
+  isClosed: boolean;
+}
+
+function Questions({ candidate, isClosed, reload }: PartOfTrialProps) {
   const { can } = useResearch();
-  const isOpen = ['identified', 'screening'].includes(candidate.stage);
+  const isOpen = ['identified', 'screening'].includes(candidate.stage) && !isClosed;
   const answer = useAction(
     ({ _id }: ScreeningQuestion, given: boolean) => researchService.confirm(candidate._id, _id, given),
     { reload: { reload }, done: false },
@@ -331,7 +357,7 @@ function Findings({ label, rows }: { label: string; rows: readonly Finding[] }) 
   );
 }
 
-function Contact({ candidate, reload }: PartProps) {
+function Contact({ candidate, isClosed, reload }: PartOfTrialProps) {
   const { can } = useResearch();
   const [isAssigning, setIsAssigning] = useState(false);
   const { contact, assignedToName, withdrawn } = candidate;
@@ -342,7 +368,8 @@ function Contact({ candidate, reload }: PartProps) {
       title="Contact"
       tools={
         can('moveCandidates') &&
-        !withdrawn && (
+        !withdrawn &&
+        !isClosed && (
           <Anchor component="button" size="sm" onClick={() => setIsAssigning(true)}>
             Assign
           </Anchor>

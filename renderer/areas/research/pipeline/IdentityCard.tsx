@@ -15,11 +15,18 @@ interface Shown {
   since: number;
 }
 
+interface IdentityCardProps {
+  candidateId: string;
+  studyId: string;
+  /** They have died or withdrawn: who it is may be needed for safety, their telephone number by nobody. */
+  isNotCalled: boolean;
+}
+
 /**
  * Who a candidate is, for whoever has said why they need to know. It is held here alone and goes with the card: nothing
  * else of the page may get it.
  */
-export function IdentityCard({ candidateId, studyId }: { candidateId: string; studyId: string }) {
+export function IdentityCard({ candidateId, studyId, isNotCalled }: IdentityCardProps) {
   const { me } = useResearch();
   const [reason, setReason] = useState('');
   const [shown, setShown] = useState<Shown>();
@@ -40,9 +47,11 @@ export function IdentityCard({ candidateId, studyId }: { candidateId: string; st
         <div className="rs-identity">
           <p className="rs-name">{name || 'No name on record'}</p>
           <p>{[born, sex.charAt(0).toUpperCase() + sex.slice(1), number].filter(Boolean).join(' · ')}</p>
-          <p className="rs-phone">
-            <IconPhone size={18} aria-hidden="true" /> {phone || 'No telephone number'}
-          </p>
+          {!isNotCalled && (
+            <p className="rs-phone">
+              <IconPhone size={18} aria-hidden="true" /> {phone || 'No telephone number'}
+            </p>
+          )}
           <Button
             variant="default"
             leftSection={<IconEyeOff size={16} />}
@@ -83,7 +92,9 @@ export function IdentityCard({ candidateId, studyId }: { candidateId: string; st
         <Button type="submit" variant="light" disabled={!reason.trim()} loading={show.busy}>
           Show identity
         </Button>
-        <small>The reason goes into the audit log with your name.</small>
+        <small>
+          The reason goes into the audit log with your name: no names, numbers or addresses in it.
+        </small>
       </form>
     </PageCard>
   );

@@ -44,7 +44,7 @@ export function RecruitmentPipeline({ studyId, onNavigate }: RecruitmentPipeline
   const card = (candidate: Candidate) => {
     const { _id, studyCode, withdrawn } = candidate;
     const trial = chosen ? undefined : trials.trials.find(each => each._id === candidate.studyId);
-    const next = waiting.stageOf(_id) ?? (waiting.hasConsent(_id) ? 'consented' : undefined);
+    const next = waiting.nextOf(candidate);
     return (
       <BoardRow
         key={_id}
@@ -58,7 +58,7 @@ export function RecruitmentPipeline({ studyId, onNavigate }: RecruitmentPipeline
           <>
             {candidate.deceased && <Tag color="critical">Has died</Tag>}
             {(withdrawn || waiting.isWithdrawn(studyCode)) && <Tag color="critical">Withdrawn</Tag>}
-            {next && <Tag color="warning">{RESEARCH_STAGES.label(next)}: waits here</Tag>}
+            {next && <Tag color="warning">{next}: waits here</Tag>}
           </>
         }
         color={isDeclined(candidate) ? 'critical' : undefined}

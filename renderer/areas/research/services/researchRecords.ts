@@ -77,6 +77,8 @@ const teamMember = recordReader('member', {
   userId: reference('userId', 'user'),
   name: person('name', 'user'),
   studyRole: code('studyRole'),
+  /** Those of their account, where the server tells them. */
+  roles: texts('roles'),
 });
 const document = recordReader('document', { key: text('key'), name: text('name'), kind: text('kind') });
 

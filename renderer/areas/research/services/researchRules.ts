@@ -55,6 +55,9 @@ export type ResearchRight = keyof typeof RESEARCH_RIGHTS;
 export const mayInResearch = (roles: readonly ResearchRole[], right: ResearchRight): boolean =>
   (RESEARCH_RIGHTS[right].roles as readonly ResearchRole[]).some(role => roles.includes(role));
 
+/** Who has one of them works in research, and opens its papers: consent forms, protocols, letters of approval. */
+export const OPENS_PAPERS = ['editStudies', 'readConsent', 'readExports'] as const satisfies ResearchRight[];
+
 export type TrialStatus = 'draft' | 'recruiting' | 'paused' | 'closed';
 
 interface StatusChange {
@@ -72,6 +75,24 @@ export const TRIAL_STATUS_ACTIONS: Readonly<Record<TrialStatus, readonly StatusC
   paused: [{ to: 'recruiting', label: 'Resume recruiting', primary: true }, CLOSE],
   closed: [],
 };
+
+interface TrialState {
+  protocolNumber: string;
+  status: string;
+  ethicsExpired: boolean;
+}
+
+const NOBODY_NEW = 'Nobody new is contacted, consented or enrolled';
+
+/** Why a trial takes nobody in at the moment. Whoever takes part already is looked after all the same. */
+export function recruitmentHalt({ protocolNumber, status, ethicsExpired }: TrialState): string | undefined {
+  if (status === 'draft') return `${protocolNumber} has not begun recruiting. ${NOBODY_NEW} until then.`;
+  if (status === 'paused') return `${protocolNumber} is paused. ${NOBODY_NEW} until recruiting resumes.`;
+  if (status === 'closed') return `${protocolNumber} is closed. ${NOBODY_NEW}.`;
+  return ethicsExpired
+    ? `The ethics approval of ${protocolNumber} has expired. ${NOBODY_NEW} until it is renewed.`
+    : undefined;
+}
 
 /** The stages in the order of the board. */
 export const STAGE_KEYS = [

@@ -98,6 +98,35 @@ test('a trial goes from its registration to the first participant, each step by 
   expect((await research.getStudy(trial._id)).stages.enrolled).toBe(1);
 });
 
+test('while a trial stands still nobody new is called, signs or takes part; all else goes on', async () => {
+  await workAs('coordinator');
+  const trial = await trialNamed('PNG-HT-04');
+  const { screening, contacted, consented } = await research.board(trial._id);
+  const ready = await answerAll(screening.find(({ contact }) => contact?.status === 'yes')!);
+  const [form] = (await research.getStudy(trial._id)).consentForms;
+  const [called, signedAlready] = [contacted[0]!, consented[0]!];
+  const refusals = async () => {
+    for (const act of [
+      () => research.moveStage(ready, 'contacted'),
+      () => research.recordConsent(called, signed(form!._id)),
+      () => research.moveStage(signedAlready, 'enrolled'),
+    ])
+      await expect(act()).rejects.toMatchObject({ status: 409, data: { code: 'RECRUITMENT_HALTED' } });
+  };
+  await research.setStatus(trial._id, 'paused');
+  await refusals();
+  await research.addNote(called, 'Asked when it goes on');
+  const { items } = await research.studyConsents(trial._id);
+  const consent = items.find(each => each.candidateId === signedAlready._id)!;
+  await research.setStatus(trial._id, 'recruiting');
+  const [stored] = (await world.records('ehr', 'research-studies')).filter(({ _id }) => _id === trial._id);
+  await world.put('ehr', 'research-studies', [{ ...stored!, ethicsExpiresAt: '2020-01-01' }]);
+  await refusals();
+  await research.withdrawConsent(consent, 'Moves away');
+  await research.moveStage(called, 'screen_failed', 'declined');
+  expect(await research.getCandidate(signedAlready._id)).toMatchObject({ withdrawn: true });
+});
+
 test('nothing that research reads holds a name, but for the identity that was asked for with a reason', async () => {
   await workAs('coordinator');
   const trial = await trialNamed('PNG-HT-04');
@@ -180,6 +209,16 @@ test('a dataset leaves only when the investigator has approved it, without names
   for (const line of lines) expect(days).not.toContain(line.split(',').at(-1));
 });
 
+test('the report for the sponsor holds the figures of the sites that were asked', async () => {
+  await workAs('coordinator');
+  const trial = await trialNamed('PNG-HT-04');
+  const { total, sites } = await research.feasibility(trial._id, 'national');
+  const report = await research.requestExport({ kind: 'feasibility', studyId: trial._id, scope: 'national' });
+  const { body } = await research.downloadExport(report._id);
+  expect(body).toContain(`Patients who match,${total}`);
+  for (const { name, match } of sites) expect(body).toContain(`${name},${match!.display}`);
+});
+
 test('a result in another unit is neither above nor below the limit, and the count says that it was left out', async () => {
   await workAs('research');
   const lab = newCriterion('lab');
@@ -250,6 +289,8 @@ test('who says no while a screen still shows another answer is neither referred,
   const late = research.setContactPreference(patientId, { ...preference, status: 'yes' }, 'yes');
   await expect(late).rejects.toMatchObject({ code: 'CHANGED_MEANWHILE' });
   await expect(research.respondToAlert(other, trial._id, 'notify')).rejects.toThrow('not to be contacted');
+  const [{ fileKey } = {}] = (await research.getStudy(trial._id)).consentForms;
+  await expect(research.documentUrl(fileKey!)).rejects.toMatchObject({ status: 403 });
 
   await workAs('coordinator');
   const [form] = (await research.getStudy(trial._id)).consentForms;

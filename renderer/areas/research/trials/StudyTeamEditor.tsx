@@ -4,7 +4,7 @@ import { RecordSearch } from '#ui/inputs/RecordSearch';
 import type { ResearchStaff } from '../services/researchRecords';
 import { researchService } from '../services/researchService';
 import { STUDY_ROLES } from '../vocabulary';
-import { nextRole, type TeamEntry } from './trialForm';
+import { lacksRole, nextRole, type TeamEntry } from './trialForm';
 
 const ROLES = Object.entries(STUDY_ROLES).map(([value, { label }]) => ({ value, label }));
 
@@ -17,7 +17,10 @@ interface StudyTeamEditorProps {
 export function StudyTeamEditor({ team, setTeam }: StudyTeamEditorProps) {
   const add = (person: ResearchStaff | null) => {
     if (!person || team.some(({ userId }) => userId === person._id)) return;
-    setTeam([...team, { userId: person._id, name: person.name, studyRole: nextRole(team) }]);
+    setTeam([
+      ...team,
+      { userId: person._id, name: person.name, studyRole: nextRole(team), roles: person.roles },
+    ]);
   };
   return (
     <>
@@ -32,41 +35,50 @@ export function StudyTeamEditor({ team, setTeam }: StudyTeamEditorProps) {
             </Table.Tr>
           </Table.Thead>
           <Table.Tbody>
-            {team.map(({ userId, name, studyRole }) => (
-              <Table.Tr key={userId}>
-                <Table.Td>{name || 'Staff member'}</Table.Td>
-                <Table.Td>
-                  <Select
-                    aria-label={`Study role for ${name || 'staff member'}`}
-                    data={ROLES}
-                    value={studyRole}
-                    allowDeselect={false}
-                    onChange={role =>
-                      setTeam(
-                        team.map(each =>
-                          each.userId === userId ? { ...each, studyRole: role ?? '' } : each,
-                        ),
-                      )
-                    }
-                  />
-                </Table.Td>
-                <Table.Td>
-                  <Text size="sm" c="dimmed">
-                    {STUDY_ROLES[studyRole as keyof typeof STUDY_ROLES]?.sees}
-                  </Text>
-                </Table.Td>
-                <Table.Td>
-                  <Button
-                    variant="subtle"
-                    size="compact-sm"
-                    aria-label={`Remove ${name || 'staff member'}`}
-                    onClick={() => setTeam(team.filter(each => each.userId !== userId))}
-                  >
-                    Remove
-                  </Button>
-                </Table.Td>
-              </Table.Tr>
-            ))}
+            {team.map(member => {
+              const { userId, name, studyRole } = member;
+              const lacks = lacksRole(member);
+              return (
+                <Table.Tr key={userId}>
+                  <Table.Td>{name || 'Staff member'}</Table.Td>
+                  <Table.Td>
+                    <Select
+                      aria-label={`Study role for ${name || 'staff member'}`}
+                      data={ROLES}
+                      value={studyRole}
+                      allowDeselect={false}
+                      onChange={role =>
+                        setTeam(
+                          team.map(each =>
+                            each.userId === userId ? { ...each, studyRole: role ?? '' } : each,
+                          ),
+                        )
+                      }
+                    />
+                  </Table.Td>
+                  <Table.Td>
+                    <Text size="sm" c="dimmed">
+                      {STUDY_ROLES[studyRole as keyof typeof STUDY_ROLES]?.sees}
+                    </Text>
+                    {lacks && (
+                      <Text size="sm" c="red.7">
+                        {lacks}
+                      </Text>
+                    )}
+                  </Table.Td>
+                  <Table.Td>
+                    <Button
+                      variant="subtle"
+                      size="compact-sm"
+                      aria-label={`Remove ${name || 'staff member'}`}
+                      onClick={() => setTeam(team.filter(each => each.userId !== userId))}
+                    >
+                      Remove
+                    </Button>
+                  </Table.Td>
+                </Table.Tr>
+              );
+            })}
           </Table.Tbody>
         </Table>
       )}

@@ -209,6 +209,7 @@ export function TrialConsentTab({ study, reload, onNavigate }: TrialTabProps) {
           title={`Record withdrawal for ${withdrawing.studyCode}`}
           message="Withdrawn participants are removed from future cohort runs for this trial and receive no further contact."
           confirmLabel="Record withdrawal"
+          maxLength={2000}
           danger
           reload={consents}
           done={`Withdrawal of ${withdrawing.studyCode} recorded`}

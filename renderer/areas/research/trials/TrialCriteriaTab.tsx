@@ -61,6 +61,7 @@ export function TrialCriteriaTab({ study, reload, onNavigate }: TrialTabProps) {
           }
           tools={
             version.status === 'draft' &&
+            study.status !== 'closed' &&
             (mayApprove ? (
               <Button size="sm" loading={approve.busy} onClick={() => approve.run(version)}>
                 Approve version {version.version}

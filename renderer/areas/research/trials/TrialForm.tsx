@@ -224,6 +224,8 @@ function Fields({ studyId, first, onNavigate }: FieldsProps) {
                   <StoredDocument name={paper.name} documentKey={paper.key} />
                   <CloseButton
                     size="sm"
+                    // What is uploaded just now joins the list as it stood there when it began.
+                    disabled={upload.busy}
                     aria-label={`Remove ${paper.name}`}
                     onClick={() =>
                       change({ documents: values.documents.filter(({ key }) => key !== paper.key) })

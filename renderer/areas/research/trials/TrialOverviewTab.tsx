@@ -11,6 +11,7 @@ import type { Column } from '#ui/table/tableRules';
 import { ResearchAuditList } from '../audit/ResearchAuditList';
 import { countText, EnrolmentBar, StoredDocument } from '../pieces';
 import type { readRuns } from '../services/researchRecords';
+import { recruitmentHalt } from '../services/researchRules';
 import { RESEARCH_CHANGES, researchService } from '../services/researchService';
 import { useResearch } from '../shared/researchProfile';
 import { RESEARCH_STAGES, studyRoleLabel } from '../vocabulary';
@@ -45,12 +46,18 @@ export function TrialOverviewTab({ study, show }: TrialTabProps) {
     load: signal => researchService.studyAudit(study._id, { limit: 8 }, signal),
   });
   const enrolled = study.stages.enrolled ?? 0;
+  const halt = ['draft', 'closed'].includes(study.status) ? undefined : recruitmentHalt(study);
   const { ethicsCommittee, ethicsReference, ethicsExpiresAt, ethicsExpired } = study;
   return (
     <>
       {study.status === 'draft' && study.readiness.length > 0 && (
         <Alert color="yellow" mb="md">
           <b>Before recruiting:</b> {study.readiness.join('; ')}.
+        </Alert>
+      )}
+      {halt && (
+        <Alert color="yellow" mb="md">
+          {halt}
         </Alert>
       )}
       <StatTiles

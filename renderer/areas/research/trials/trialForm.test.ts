@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { BLANK_TRIAL, buildTrialPayload, nextRole, stillKept } from './trialForm';
+import { BLANK_TRIAL, buildTrialPayload, lacksRole, nextRole, stillKept } from './trialForm';
 
 const named = { ...BLANK_TRIAL, title: 'T', protocolNumber: 'P' };
 
@@ -30,4 +30,12 @@ test('a team has one principal investigator first, and again after they have lef
     'coordinator',
     'pi',
   ]);
+});
+
+test('a place in the study team promises nothing that the account may not do', () => {
+  const member = (studyRole: string, ...roles: string[]) => ({ userId: 'u', name: 'Ana', studyRole, roles });
+  expect(lacksRole(member('pi', 'Research Coordinator'))).toMatch(/the role Principal investigator first/);
+  expect(lacksRole(member('coordinator', 'doctor'))).toBeDefined();
+  expect(lacksRole(member('coordinator', 'doctor', 'research-coordinator'))).toBeUndefined();
+  expect(lacksRole(member('pi'))).toBeUndefined();
 });

@@ -1,11 +1,15 @@
 import type { Fields } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
 import type { Trial } from '../services/researchRecords';
+import { mayInResearch, type ResearchRole } from '../services/researchRules';
+import { STUDY_ROLES } from '../vocabulary';
 
 export interface TeamEntry {
   userId: string;
   name: string;
   studyRole: string;
+  /** Those of their account, where the server tells them. */
+  roles?: readonly string[];
 }
 
 interface StoredFile {
@@ -63,7 +67,7 @@ export function trialFields(trial: Trial): TrialFields {
     ethicsExpiresAt: dateOnly(trial.ethicsExpiresAt),
     alertDepartments: trial.alertDepartments.join(', '),
     documents: trial.documents.map(({ key, name, kind }) => ({ key, name, kind })),
-    team: trial.team.map(({ userId, name, studyRole }) => ({ userId, name, studyRole })),
+    team: trial.team.map(({ userId, name, studyRole, roles }) => ({ userId, name, studyRole, roles })),
   };
 }
 
@@ -102,6 +106,16 @@ const LABELS: Readonly<Record<(typeof NEVER_EMPTY)[number], string>> = {
 /** A date or a target can be changed and not emptied: what the server still has of those that were. */
 export const stillKept = (form: TrialFields, before: TrialFields): string[] =>
   NEVER_EMPTY.filter(name => form[name] === '' && before[name] !== '').map(name => LABELS[name]);
+
+/** Why somebody can't do what their place in the study team promises; nothing where nobody knows their roles. */
+export function lacksRole({ studyRole, roles = [] }: TeamEntry): string | undefined {
+  const place = STUDY_ROLES[studyRole as keyof typeof STUDY_ROLES];
+  if (!place || roles.length === 0) return undefined;
+  const held = roles.map(role => role.toLowerCase().replace(/[\s-]+/g, '_')) as ResearchRole[];
+  return mayInResearch(held, place.needs)
+    ? undefined
+    : `Has no such role yet: an administrator has to give their account the role ${place.label} first.`;
+}
 
 /** The role that the next person gets: the first one answers for the trial. */
 export const nextRole = (team: readonly TeamEntry[]): string =>
