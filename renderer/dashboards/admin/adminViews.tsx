@@ -1,5 +1,5 @@
 import { settingsScreens } from '#areas/auth/screens';
-import { isBirthManagementEnabled, isDeathManagementEnabled } from '#core/session/sessionStore';
+import { isDeathManagementEnabled } from '#core/session/sessionStore';
 import { messagingScreens } from '#ui/messaging/screens';
 import { notBuilt } from '#ui/shell/notBuilt';
 import {
@@ -19,7 +19,6 @@ import {
 const waiting: ViewTable = {
   'access-control': view(notBuilt('staff', 'Access Control')),
   reports: view(notBuilt('reports', 'Reports & Analytics')),
-  registry: view(notBuilt('registry', 'Birth/Child Management'), { offered: isBirthManagementEnabled }),
   deceased: view(notBuilt('deceased', 'Deceased Management'), { offered: isDeathManagementEnabled }),
   postmortem: view(notBuilt('postmortem', 'Autopsy Management'), {
     props: context => ({ options: given(context, 'postmortem') }),

@@ -1,4 +1,4 @@
-import { isBirthManagementEnabled, isDeathManagementEnabled } from '#core/session/sessionStore';
+import { isDeathManagementEnabled } from '#core/session/sessionStore';
 import { notBuiltPage } from '#ui/shell/notBuilt';
 import {
   type AreaViews,
@@ -15,9 +15,6 @@ const added = import.meta.glob<AreaViews>('../../areas/*/doctorViews.tsx', { eag
 
 /** A doctor's views that no area has brought yet; an area takes a row over in its `doctorViews.tsx`. */
 const waiting: ViewTable = {
-  'birth-child-management': view(notBuiltPage('Birth/Child Management'), {
-    offered: isBirthManagementEnabled,
-  }),
   postmortem: view(notBuiltPage('Post-mortem Examinations'), {
     props: context => ({ options: given(context, 'postmortem') }),
     fresh: visits('postmortem'),

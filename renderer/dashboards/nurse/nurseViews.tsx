@@ -1,9 +1,5 @@
 import { hasWards, isFeatureVisible } from '#core/access/features';
-import {
-  getFacilityType,
-  isBirthManagementEnabled,
-  isDeathManagementEnabled,
-} from '#core/session/sessionStore';
+import { getFacilityType, isDeathManagementEnabled } from '#core/session/sessionStore';
 import { notBuiltPage } from '#ui/shell/notBuilt';
 import { type AreaViews, joinAround, joinViews, type ViewTable, view } from '#ui/shell/viewTable';
 import { commonViews, documentUpload } from '../commonViews';
@@ -15,9 +11,6 @@ const hasKitchen = () => hasWards() && isFeatureVisible('catering', !isClinic())
 
 /** A nurse's views that no area has brought yet; an area takes a row over in its `nurseViews.tsx`. */
 const waiting: ViewTable = {
-  'birth-child': view(notBuiltPage('Births & Children'), {
-    offered: () => hasWards() && isBirthManagementEnabled(),
-  }),
   deceased: view(notBuiltPage('Deceased'), { offered: isDeathManagementEnabled }),
   wardMeals: view(notBuiltPage('Ward Meals'), { offered: hasKitchen }),
 };

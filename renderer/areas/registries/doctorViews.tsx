@@ -1,0 +1,22 @@
+import { isBirthManagementEnabled } from '#core/session/sessionStore';
+import { given, type ViewTable, view, visits } from '#ui/shell/viewTable';
+import type { BirthsOptions } from './births/birthDesks';
+import { registryScreens } from './screens';
+
+declare module '#ui/shell/views' {
+  interface Views {
+    'birth-child-management': BirthsOptions;
+  }
+}
+
+export const views: ViewTable = {
+  'birth-child-management': view(registryScreens.births, {
+    props: context => ({
+      desk: 'doctor' as const,
+      initialOptions: given(context, 'birth-child-management'),
+    }),
+    fresh: visits('birth-child-management'),
+    afresh: options => Boolean(options),
+    offered: isBirthManagementEnabled,
+  }),
+};

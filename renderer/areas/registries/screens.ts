@@ -1,0 +1,5 @@
+import { screen } from '#ui/shell/screen';
+
+export const registryScreens = {
+  births: screen(() => import('./births/BirthsPage').then(m => m.BirthsPage)),
+};

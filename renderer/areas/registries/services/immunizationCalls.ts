@@ -1,0 +1,88 @@
+import { readOfPatient } from '#areas/patients/services/patientReads';
+import { apiClient } from '#core/http/apiClient';
+import { expectRecord, type Fields, isRecord } from '#core/kit/answers';
+import { fillPath } from '#core/kit/paths';
+import type { ReadQuery } from '#core/session/facilityReads';
+import { IMMUNIZATION_ROUTES as ROUTES } from './immunizationRoutes';
+import {
+  type ImmunizationRecord,
+  immunizationRecordOf,
+  isVoidedRecord,
+  type PlannedDose,
+  plannedDoseOf,
+} from './plannedDose';
+
+/** A vaccination that was given, refused or not given. No field is certain. */
+export interface Immunization extends Fields {
+  _id?: string;
+  id?: string;
+  status?: string;
+  fhirStatus?: string;
+  administeredDate?: string;
+  occurrenceDateTime?: string;
+  createdAt?: string;
+  vaccineName?: string;
+  vaccineCode?: string;
+  doseNumber?: number | string;
+  seriesTotal?: number | string;
+  manufacturer?: string;
+  lotNumber?: string;
+  batchNumber?: string;
+  administeredBy?: string | { name?: string; role?: string };
+  hasAdverseReaction?: boolean;
+  adverseReactions?: string;
+  nextDueDate?: string;
+}
+
+const collection = 'immunization';
+const withoutVoided = (list: unknown[]) => list.filter(record => !isVoidedRecord(record));
+
+/** The vaccinations and the vaccine plan of one child. */
+export const immunizationCalls = {
+  recordImmunization: (record: Fields): Promise<unknown> =>
+    apiClient.post(ROUTES.records, record, { collection }),
+  listImmunization: async (query?: ReadQuery, signal?: AbortSignal): Promise<ImmunizationRecord[]> =>
+    immunizationRecordOf.list(await apiClient.get(ROUTES.records, query, { collection, signal })),
+  searchImmunization: async (query?: ReadQuery, signal?: AbortSignal): Promise<ImmunizationRecord[]> =>
+    immunizationRecordOf.list(await apiClient.get(ROUTES.search, query, { signal })),
+  getImmunizationById: async (id: string, signal?: AbortSignal): Promise<ImmunizationRecord> =>
+    immunizationRecordOf.one(await apiClient.get(fillPath(ROUTES.record, id), undefined, { signal })),
+  /** With what waits on this device, without what was entered in error. */
+  async getPatientImmunizationHistory(
+    patientId: string,
+    query?: ReadQuery,
+    signal?: AbortSignal,
+  ): Promise<unknown> {
+    const address = (id: string) => fillPath(ROUTES.ofPatient, id);
+    const answer = await readOfPatient(patientId, address, { query, signal, collection });
+    if (Array.isArray(answer)) return withoutVoided(answer);
+    return isRecord(answer) && Array.isArray(answer.data)
+      ? { ...answer, data: withoutVoided(answer.data) }
+      : answer;
+  },
+  /** The same, read. */
+  getRecordedDoses: async (patientId: string, signal?: AbortSignal): Promise<ImmunizationRecord[]> =>
+    immunizationRecordOf.list(
+      await immunizationCalls.getPatientImmunizationHistory(patientId, undefined, signal),
+    ),
+  /** Without what waits here: doses of the plan wait under names of their own. */
+  getPatientVaccineSchedule: async (patientId: string, signal?: AbortSignal): Promise<PlannedDose[]> =>
+    plannedDoseOf.list(await readOfPatient(patientId, id => fillPath(ROUTES.plan, id), { signal })),
+  /** Needs the server: what waited would read as a plan that is complete. */
+  generatePatientVaccineSchedule: (patientId: string): Promise<unknown> =>
+    apiClient.post(fillPath(ROUTES.makePlan, patientId), {}, { collection, noOffline: true }),
+  addCustomVaccine: (patientId: string, dose: Fields): Promise<unknown> =>
+    apiClient.post(fillPath(ROUTES.addDose, patientId), dose, { collection }),
+  administerScheduledVaccine: (scheduleId: string, body: Fields): Promise<unknown> =>
+    apiClient.post(fillPath(ROUTES.administer, scheduleId), body, { collection }),
+  deferScheduledVaccine: (scheduleId: string, body: Fields): Promise<unknown> =>
+    apiClient.post(fillPath(ROUTES.defer, scheduleId), body, {
+      ...{ collection, itemId: scheduleId, operation: 'update' },
+    }),
+  recordImmunizationReaction: (recordId: string, body: Fields): Promise<unknown> =>
+    apiClient.patch(fillPath(ROUTES.reaction, recordId), body, { collection, itemId: recordId }),
+  lookupImmunizationFhir: async (id: string, signal?: AbortSignal): Promise<Fields> =>
+    expectRecord(await apiClient.get(fillPath(ROUTES.fhir, id), undefined, { signal })),
+  importImmunizationFhir: (id: string, body: Fields = {}): Promise<unknown> =>
+    apiClient.post(fillPath(ROUTES.importFhir, id), body, { collection }),
+};

@@ -1,0 +1,37 @@
+import { useMemo } from 'react';
+import { idOf } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { immunizationService } from '../services/immunizationService';
+import { useImmunizationVisible } from '../services/vaccinationRights';
+
+export interface DueListOptions {
+  enabled?: boolean;
+  /** Only these children; everybody when left out. */
+  onlyPatientIds?: ReadonlySet<string>;
+}
+
+/** Who needs a vaccine now, with the figures of those that are shown. */
+export function useDueList({ enabled = true, onlyPatientIds }: DueListOptions = {}) {
+  const isVisible = useImmunizationVisible();
+  const loaded = useLoaded({
+    when: enabled && isVisible,
+    load: signal => immunizationService.getDueList({}, signal),
+    changes: ['immunization', 'births', 'deaths'],
+  });
+  const groups = useMemo(() => {
+    const all = loaded.data?.list ?? [];
+    return onlyPatientIds ? all.filter(({ patient }) => onlyPatientIds.has(idOf(patient))) : all;
+  }, [loaded.data, onlyPatientIds]);
+  const summary = useMemo(() => {
+    const sum = (count: (group: (typeof groups)[number]) => number | undefined) =>
+      groups.reduce((total, group) => total + (count(group) ?? 0), 0);
+    return {
+      children: groups.length,
+      dosesDue: sum(group => group.dueCount),
+      dosesOverdue: sum(group => group.overdueCount),
+      defaulters: groups.filter(group => group.isDefaulter).length,
+    };
+  }, [groups]);
+  return { loaded, groups, summary, onlyPatientIds, isVisible, reload: loaded.reload };
+}
+export type DueList = ReturnType<typeof useDueList>;

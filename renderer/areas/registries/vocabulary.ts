@@ -1,0 +1,86 @@
+import { vocabulary } from '#ui/badges/vocabulary';
+
+/** How a baby was born. */
+export const DELIVERY_MODES = vocabulary({
+  normal: ['Normal', 'neutral'],
+  caesarean: ['C-Section', 'violet'],
+  caesarean_elective: ['C-Section (Elective)', 'violet'],
+  caesarean_emergency: ['C-Section (Emergency)', 'violet'],
+  assisted: ['Assisted', 'info'],
+  assisted_vacuum: ['Vacuum Extraction', 'info'],
+  assisted_forceps: ['Forceps Delivery', 'info'],
+  other: ['Other', 'neutral'],
+});
+
+/** For filters: whole groups, and each of their ways. */
+export const DELIVERY_MODE_FILTER_OPTIONS = [
+  { group: 'Normal', items: [{ value: 'normal', label: 'Normal' }] },
+  {
+    group: 'Caesarean',
+    items: [
+      { value: 'caesarean_any', label: 'Any caesarean' },
+      ...DELIVERY_MODES.options.filter(({ value }) => value.startsWith('caesarean')),
+    ],
+  },
+  {
+    group: 'Assisted',
+    items: [
+      { value: 'assisted_any', label: 'Any assisted' },
+      ...DELIVERY_MODES.options.filter(({ value }) => value.startsWith('assisted')),
+    ],
+  },
+  { group: 'Other', items: [{ value: 'other', label: 'Other' }] },
+];
+
+export const BIRTH_OUTCOMES = vocabulary({
+  live_birth: ['Live birth', 'good'],
+  stillbirth: ['Stillbirth', 'neutral'],
+});
+
+export const SEXES = vocabulary({
+  male: ['Male', 'neutral'],
+  female: ['Female', 'neutral'],
+  /** So the records call what could not be told at birth. */
+  unknown: ['Indeterminate', 'neutral'],
+});
+
+export const STILLBIRTH_TYPES = vocabulary({
+  antepartum: ['Antepartum', 'neutral'],
+  intrapartum: ['Intrapartum', 'neutral'],
+});
+
+/** Why a baby comes into the newborn unit. */
+export const NEWBORN_COMPLICATIONS = vocabulary({
+  prematurity: ['Prematurity'],
+  low_birth_weight: ['Low Birth Weight'],
+  respiratory_distress: ['Respiratory Distress'],
+  infection: ['Infection'],
+  hypoxia: ['Hypoxia'],
+  congenital_anomaly: ['Congenital Anomaly'],
+  jaundice: ['Jaundice'],
+  hypoglycaemia: ['Hypoglycaemia'],
+  birth_asphyxia: ['Birth Asphyxia'],
+  other: ['Other'],
+});
+
+/** Why a birth of more than a day ago was not registered before. */
+export const BACK_DATE_REASONS = vocabulary({
+  documentation_delay: ['Documentation delay'],
+  other: ['Other'],
+});
+
+export const BIRTH_LIST_PERIODS = vocabulary({
+  ALL: ['All time'],
+  DAILY: ['Today'],
+  WEEKLY: ['This week'],
+  MONTHLY: ['This month'],
+  YEARLY: ['This year'],
+});
+
+/** How much of a vaccine's reaction there was. */
+export const REACTION_SEVERITIES = vocabulary({
+  none: ['None', 'neutral'],
+  mild: ['Mild', 'neutral'],
+  moderate: ['Moderate', 'warning'],
+  severe: ['Severe', 'critical'],
+});
