@@ -37,8 +37,20 @@ const writes =
 const adds = (route: DepartmentRoute) => writes('post', route);
 const changes = (route: DepartmentRoute) => writes('patch', route);
 
-interface Month {
+/** Adds a record of a patient, or changes the one that is named. */
+const saves =
+  (all: DepartmentRoute, one: DepartmentRoute) =>
+  (departmentId: string, enrolmentId: string, id: string | undefined, body: object) =>
+    id ? changes(one)(departmentId, enrolmentId, id, body) : adds(all)(departmentId, enrolmentId, body);
+
+/** Marks a record as entered in error; it stays, with the reason. */
+const voids =
+  (route: DepartmentRoute) => (departmentId: string, enrolmentId: string, id: string, reason: string) =>
+    adds(route)(departmentId, enrolmentId, id, { reason });
+
+export interface Month {
   year: number;
+  /** 1 to 12 */
   month: number;
 }
 
@@ -64,13 +76,18 @@ export async function printDepartmentPdf(address: string, name: string): Promise
 /** The clinics' own calls. Each panel reads its answers with a reader of its own. */
 export const clinicCalls = {
   dentalRegister: ofDepartment('dentalRegister'),
+  dentalChart: ofPatient('dentalChart'),
+  addDentalEntry: adds('dentalEntries'),
+  voidDentalEntry: voids('dentalEntryVoid'),
   listPeriodontal: ofPatient('periodontal'),
   addPeriodontal: adds('periodontal'),
   dentalTreatmentPlan: ofPatient('dentalTreatmentPlan'),
   updateDentalEntry: changes('dentalEntry'),
   completeDentalVisit: adds('dentalVisit'),
   captureDentalConsent: adds('dentalConsent'),
+  dentalMonthly: monthly('dental'),
   submitDentalMonthly: submits('dental'),
+  approveDentalMonthly: approves('dental'),
 
   ncdRegister: ofDepartment('ncdRegister'),
   ncdCatalogue: ofDepartment('ncdCatalogue'),
@@ -86,8 +103,13 @@ export const clinicCalls = {
   submitNcdMonthly: submits('ncd'),
 
   oncologyRegistry: ofDepartment('oncologyRegistry'),
+  oncologyCatalogue: ofDepartment('oncologyCatalogue'),
+  oncologyPatient: ofPatient('oncologyPatient'),
+  saveTumour: saves('tumours', 'tumour'),
+  saveTreatmentCourse: saves('treatmentCourses', 'treatmentCourse'),
   oncologyMonthly: monthly('oncology'),
   submitOncologyMonthly: submits('oncology'),
+  approveOncologyMonthly: approves('oncology'),
   addCycle: adds('cycles'),
   updateCycle: changes('cycle'),
 
@@ -102,12 +124,16 @@ export const clinicCalls = {
   eyeBoard: ofDepartment('eyeBoard'),
 
   entBoard: ofDepartment('entBoard'),
+  entPatient: ofPatient('entPatient'),
   entExamCatalogue: ofPatient('entExams'),
   addEntExam: adds('entExams'),
   addAudiogram: adds('audiograms'),
   addTympanogram: adds('tympanograms'),
+  addToEntWaitlist: adds('entWaitlist'),
   updateEntWaitlist: changes('entWaitlistEntry'),
+  entMonthly: monthly('ent'),
   submitEntMonthly: submits('ent'),
+  approveEntMonthly: approves('ent'),
 
   psychBoard: ofDepartment('psychBoard'),
   psychCatalogue: ofDepartment('psychCatalogue'),
@@ -145,6 +171,21 @@ export const clinicCalls = {
     ),
 
   hivBoard: ofDepartment('hivBoard'),
+  hivCatalogue: ofDepartment('hivCatalogue'),
+  hivPatient: ofPatient('hivPatient'),
+  saveHivVisit: saves('hivVisits', 'hivVisit'),
+  signHivVisit: adds('hivVisitSignature'),
+  voidHivVisit: voids('hivVisitVoid'),
+  prescribeHiv: adds('hivPrescriptions'),
+  addHivLab: adds('hivLabs'),
+  reviewHivLab: adds('hivLabReview'),
+  voidHivLab: voids('hivLabVoid'),
+  orderHivLabs: adds('hivLabOrders'),
+  syncHivLabs: adds('hivLabResults'),
+  saveHivInfant: saves('hivInfants', 'hivInfant'),
+  voidHivInfant: voids('hivInfantVoid'),
+  saveHivContact: saves('hivContacts', 'hivContact'),
+  voidHivContact: voids('hivContactVoid'),
   hivMonthly: monthly('hiv'),
   submitHivMonthly: submits('hiv'),
   approveHivMonthly: approves('hiv'),
@@ -155,12 +196,15 @@ export const clinicCalls = {
   surgeryPatientWaitlist: ofPatient('surgeryWaitlist'),
   addToSurgeryWaitlist: adds('surgeryWaitlist'),
   updateSurgeryWaitlist: changes('surgeryWaitlistEntry'),
+  surgeryMonthly: monthly('surgery'),
   submitSurgeryMonthly: submits('surgery'),
   approveSurgeryMonthly: approves('surgery'),
 
   emergencyBoard: ofDepartment('emergencyBoard'),
   emergencyPatient: ofPatient('emergencyPatient'),
+  edMonthly: monthly('emergency'),
   submitEdMonthly: submits('emergency'),
+  approveEdMonthly: approves('emergency'),
 
   /** Of intensive care or the newborn unit: `{ unit: 'icu' }`. */
   criticalBoard: ofDepartment('criticalBoard'),
