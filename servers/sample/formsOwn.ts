@@ -183,7 +183,7 @@ const headInjury: ClinicalFormDefinition = {
       { key: 'since', title: 'Since the last time' },
       [
         question('signs', 'Signs', 'multiselect', {
-          options: choices('Vomiting, Seizure, Worse headache, Fluid from ear'),
+          options: choices('Vomiting, Seizure, Worse headache, Fluid from ear, None of these'),
         }),
         question('seizures', 'Number of seizures', 'number', {
           ...required,

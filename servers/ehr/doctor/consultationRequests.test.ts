@@ -83,3 +83,27 @@ test('requests to a confidential clinic are read by those who ask and answer alo
     status: 404,
   });
 });
+
+test('doctors cover for whoever asked, and only the department says that it is done', async () => {
+  const { world, ask, askFor } = await hospital();
+  const step = (as: string, id: unknown, name: string) =>
+    ask(as, 'PATCH', `/consultation-requests/${String(id)}/${name}`, {});
+  const { _id } = (await askFor('Surgery', 'routine')).data;
+  for (const stranger of ['nurse', 'frontdesk', 'admin'])
+    expect(await step(stranger, _id, 'cancel')).toMatchObject({ status: 403 });
+  expect(await step('twostep', _id, 'cancel')).toMatchObject({
+    status: 200,
+    data: { status: 'cancelled', cancelledByName: expect.any(String) },
+  });
+
+  const staff = await world.records<Fields>('ehr', 'staff');
+  const colleague = staff.find(each => each.email === 'twostep@velto.example');
+  const asked = (await askFor('Surgery', 'routine')).data._id;
+  await world.put('ehr', 'consultation-requests', [{ _id: asked, status: 'accepted' }]);
+  await world.put('ehr', 'staff', [
+    { _id: colleague?._id, departmentId: departmentNamed('Paediatrics')._id },
+  ]);
+  expect(await step('twostep', asked, 'complete')).toMatchObject({ status: 403 });
+  await world.put('ehr', 'staff', [{ _id: colleague?._id, departmentId: departmentNamed('Surgery')._id }]);
+  expect(await step('twostep', asked, 'complete')).toMatchObject({ status: 200 });
+});

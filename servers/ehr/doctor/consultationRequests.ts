@@ -1,3 +1,4 @@
+import { presetOf } from '#areas/departments/services/memberRoles';
 import { isAdmin } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
@@ -79,6 +80,39 @@ function tellDepartment(call: Call, request: Row): void {
 
 const nameOf = (call: Call, { patientId, patientName }: Row): string =>
   String(call.table<Patient>('patients').get(patientId)?.fullName ?? patientName ?? 'a patient');
+
+/** Doctors here cover for each other; that it is done is said by whoever was asked. */
+function needStep(call: Call, { departmentId, departmentName }: Row, to: string): void {
+  const isDoctor = call.user.roles.some(role => presetOf(role) === 'doctor');
+  if (to !== 'completed') {
+    if (!isDoctor) refuse(403, 'Only doctors cancel or transfer a consultation request', NO_RIGHT);
+    return;
+  }
+  const department = call.table<StoredDepartment>('departments').get(departmentId);
+  const isTheirs =
+    isDoctor &&
+    membersOf(call, String(departmentId)).some(
+      each => each.userId === call.user._id && each.status === 'active',
+    );
+  if (!isTheirs && department?.headOfDepartmentId !== call.user._id)
+    refuse(403, `Only the doctors of ${String(departmentName)} complete this consultation`, NO_RIGHT);
+}
+const NO_RIGHT = { code: 'NO_RIGHT' };
+
+function take(call: Call<'id'>, from: readonly string[], to: string): Row {
+  const asked = requests(call).need(call.params.id);
+  if (asked.facilityId && asked.facilityId !== call.facilityId) refuse(404, 'Consultation request not found');
+  needStep(call, asked, to);
+  const byName = `${call.user.firstName} ${call.user.lastName}`;
+  const request = move(call, from, to, { [`${to}ByName`]: byName, [`${to}At`]: new Date().toISOString() });
+  if (request.requestingDoctorId !== call.user._id)
+    notify(call, String(request.requestingDoctorId), {
+      ...newsOf(request),
+      title: `${titled(request)} ${to}`,
+      message: `${String(request.departmentName)}: ${nameOf(call, request)}, ${to} by ${byName}`,
+    });
+  return request;
+}
 
 function move(call: Call<'id'>, from: readonly string[], to: string, changes: Fields = {}): Row {
   const request = requests(call).need(call.params.id);
@@ -208,7 +242,7 @@ export default routes(ehr => {
   });
   ehr.patch('/consultation-requests/:id/respond', respond);
   for (const [name, { from, to }] of Object.entries(STEPS))
-    ehr.patch(`/consultation-requests/:id/${name}`, call => move(call, from, to));
+    ehr.patch(`/consultation-requests/:id/${name}`, call => take(call, from, to));
 
   ehr.get('/consultation-requests/:id/forms', call =>
     call.table('consultation-forms').by('consultationId', call.params.id),

@@ -14,6 +14,7 @@ import {
 import { CONSULTATION_OBJECTIVES, consultationStatusOf } from '../vocabulary';
 import { ConsultationFormsPanel } from './ConsultationFormsPanel';
 import { ConsultationStatus, ConsultationUrgency } from './consultationBadges';
+import { stepsOf } from './consultationRules';
 import './consultations.css';
 
 interface ConsultationDetailProps {
@@ -43,6 +44,7 @@ export function ConsultationDetail({ consultation: given, onClose }: Consultatio
     ['Requested', formatDateTime(consultation.createdAt, 'short', '--')],
     ['Requested by', consultation.requestingDoctorName],
     ['Consultant', consultation.consultantName],
+    ...stepsOf(consultation),
     ['Provisional diagnosis', consultation.provisionalDiagnosis, true],
     ['Object of consultation', objectives(consultation.objectOfConsultation), true],
     ['Clinical notes', consultation.clinicalNotes, true],

@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { useCallback, useRef, useState } from 'react';
+import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { clinicalFormsService } from '#areas/forms/services/clinicalFormsService';
 import { ClinicalFormPanel } from '#areas/forms/shared/ClinicalFormPanel';
@@ -17,25 +18,39 @@ import {
 } from '../services/consultationRequestsService';
 import { consultationFormStatusOf } from '../vocabulary';
 import { ConsultationFormStatus } from './consultationBadges';
-import { endsWith, formName, isDone } from './consultationRules';
+import { endsWith, formName, isDone, mayComplete } from './consultationRules';
 import './consultations.css';
 
 export interface ConsultationFormsPanelProps {
   consultationId: string;
   patientId: string;
   admissionId?: string;
-  consultation?: Pick<ConsultationRequest, 'status'>;
+  consultation?: Pick<ConsultationRequest, 'status' | 'departmentId'>;
   /** A form is open: leaving may lose what is typed in it. */
   onFilling?: (isFilling: boolean) => void;
 }
 
-function useCompletion(consultationId: string, status: unknown) {
+/** Where nobody can tell, it stays open: the next one of the department who looks ends it. */
+async function isForMe(departmentId: string | undefined): Promise<boolean> {
+  if (!departmentId) return false;
+  try {
+    return mayComplete(getCurrentUser(), await departmentWorkspaceService.myAccess(departmentId));
+  } catch {
+    return false;
+  }
+}
+
+function useCompletion(consultationId: string, { status, departmentId }: Partial<ConsultationRequest>) {
   // Out of reach of the server its wish waits on this device: once is enough.
   const asked = useRef('');
   return useCallback(
     async (links: readonly ConsultationFormLink[]) => {
       if (!consultationId || asked.current === consultationId || !endsWith(links, status)) return;
       asked.current = consultationId;
+      if (!(await isForMe(departmentId))) {
+        asked.current = '';
+        return;
+      }
       try {
         await consultationRequestsService.complete(consultationId);
         Toast.success('Consultation completed — all forms signed off');
@@ -46,7 +61,7 @@ function useCompletion(consultationId: string, status: unknown) {
           Toast.error(`Could not complete consultation: ${message}`);
       }
     },
-    [consultationId, status],
+    [consultationId, status, departmentId],
   );
 }
 
@@ -57,7 +72,7 @@ export function ConsultationFormsPanel(props: ConsultationFormsPanelProps) {
   const [isPrinting, setPrinting] = useState(false);
   const user = getCurrentUser();
   const userId = asText(firstOf(user?.id, user?._id, user?.userId, user?.staffId));
-  const complete = useCompletion(consultationId, consultation?.status);
+  const complete = useCompletion(consultationId, consultation ?? {});
   const links = useLoaded({
     choice: [consultationId],
     load: async signal => {

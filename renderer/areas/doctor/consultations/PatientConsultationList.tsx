@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
+import { getCurrentUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -14,6 +15,7 @@ import {
 } from '../services/consultationRequestsService';
 import { consultationStatusOf } from '../vocabulary';
 import { ConsultationStatus, ConsultationUrgency } from './consultationBadges';
+import { mayCancel } from './consultationRules';
 import './consultations.css';
 
 export interface PatientConsultationListProps {
@@ -86,7 +88,7 @@ export function PatientConsultationList({ patientId, onViewDetail }: PatientCons
                     <Button variant="default" size="compact-sm" onClick={() => onViewDetail(request)}>
                       View Details
                     </Button>
-                    {canCancel(request) && (
+                    {canCancel(request) && mayCancel(getCurrentUser()) && (
                       <Button
                         variant="subtle"
                         color="red"

@@ -1,6 +1,9 @@
 import type { DepartmentRecord } from '#areas/departments/services/departmentsService';
+import { presetOf } from '#areas/departments/services/memberRoles';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
-import type { ConsultationFormLink } from '../services/consultationRequestsService';
+import { formatDateTime } from '#core/kit/dates';
+import { normalizeUserRoles } from '#core/kit/roles';
+import type { ConsultationFormLink, ConsultationRequest } from '../services/consultationRequestsService';
 import { consultationFormStatusOf } from '../vocabulary';
 
 /** Only departments at work that take requests are offered. */
@@ -61,3 +64,25 @@ export const endsWith = (links: readonly ConsultationFormLink[], status: unknown
 
 export const formName = ({ formName: name, formCode }: ConsultationFormLink): string =>
   name || (formCode && formLabel(formCode)) || 'Form';
+
+type Person = { roles?: unknown; role?: unknown } | null | undefined;
+
+/** Doctors cover for each other: each may take a request back or pass it on. */
+export const mayCancel = (person: Person): boolean =>
+  normalizeUserRoles(person).some(role => presetOf(role) === 'doctor');
+
+/** That it is done is said by whoever was asked: a doctor of the department, or its head. */
+export const mayComplete = (person: Person, { source }: { source: string }): boolean =>
+  source === 'head_of_department' || (['member', 'department_admin'].includes(source) && mayCancel(person));
+
+/** What became of a request, with who did it. */
+export const stepsOf = (request: ConsultationRequest): [label: string, text: string][] =>
+  (
+    [
+      ['Transferred', request.transferredByName, request.transferredAt],
+      ['Completed', request.completedByName, request.completedAt],
+      ['Cancelled', request.cancelledByName, request.cancelledAt],
+    ] as const
+  ).flatMap(([label, name, at]) =>
+    name ? [[label, [`by ${name}`, formatDateTime(at, 'short', '')].filter(Boolean).join(' · ')]] : [],
+  );

@@ -2,6 +2,8 @@ import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { idOf } from '#core/kit/answers';
+import { getCurrentUser } from '#core/session/sessionStore';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
@@ -70,7 +72,12 @@ test('a department is asked, is asked no more, and its last signed form ends a r
   expect(list.getByRole('button', { name: 'Cancel Request' }).elements()).toEqual([]);
   await again.unmount();
 
-  const request = { _id: 'c1', patientId: patient._id, departmentName: 'Surgery', status: 'accepted' };
+  // Only the department that was asked says that it is done.
+  const staff = await world.records('ehr', 'staff');
+  const departmentId = String(staff.find(person => person.userId === idOf(getCurrentUser()))?.departmentId);
+  const request = {
+    ...{ _id: 'c1', patientId: patient._id, departmentName: 'Surgery', departmentId, status: 'accepted' },
+  };
   await world.put('ehr', 'consultation-requests', [request]);
   await world.put('ehr', 'consultation-forms', [
     { _id: 'l1', consultationId: 'c1', formCode: 'PRE_OP', status: 'signed' },

@@ -1,8 +1,9 @@
-import { asText } from '#core/kit/answers';
+import { asText, firstOf } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
+import { localMoment } from '#ui/inputs/timeInputRules';
 import { casualtyReport, incidentReport, medicalBill } from '#ui/print/medical/incidentReports';
 import { MedicalDocumentDialog, type MedicalDocumentProps } from '#ui/print/medical/MedicalDocumentDialog';
-import type { MedicalDocument } from '#ui/print/medical/medicalDocument';
+import { allFields, type MedicalDocument } from '#ui/print/medical/medicalDocument';
 import { finalReport } from '#ui/print/medical/reports';
 
 const formOf = (document: MedicalDocument) => (props: MedicalDocumentProps) => (
@@ -18,7 +19,22 @@ const finalOfStay: MedicalDocument = {
   }),
 };
 
+const levels = allFields(casualtyReport).find(({ name }) => name === 'triageCategory')?.options ?? [];
+
+/** What the emergency department has written down already. */
+const casualtyOfVisit: MedicalDocument = {
+  ...casualtyReport,
+  start: ({ encounter }) => {
+    const level = /\d/.exec(asText(encounter?.priority))?.[0];
+    return {
+      arrivalDateTime: localMoment(asText(encounter?.arrivalDate)),
+      triageCategory: levels.find(each => level && each.startsWith(level)) ?? '',
+      chiefComplaint: asText(firstOf(encounter?.chiefComplaint)),
+    };
+  },
+};
+
 export const FinalReportForm = formOf(finalOfStay);
 export const IncidentReportForm = formOf(incidentReport);
 export const MedicalBillReportForm = formOf(medicalBill);
-export const CasualtyReportForm = formOf(casualtyReport);
+export const CasualtyReportForm = formOf(casualtyOfVisit);

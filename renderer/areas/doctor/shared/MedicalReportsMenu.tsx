@@ -1,6 +1,9 @@
 import { Button, Menu } from '@mantine/core';
 import { IconChevronDown } from '@tabler/icons-react';
 import { type ComponentType, useState } from 'react';
+import { isOpenEdVisit } from '#areas/emergency/services/emergencyRules';
+import { emergencyService } from '#areas/emergency/services/emergencyService';
+import type { EmergencyVisit } from '#areas/emergency/services/emergencyVisit';
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
 import { isActiveStay, type Stay } from '#areas/inpatient/services/stay';
 import { type Fields, idOf } from '#core/kit/answers';
@@ -41,6 +44,13 @@ function lastStay(stays: readonly Stay[]): Fields | null {
   return { ...stay, admittingDiagnosis, diagnosis: stay.finalDiagnosis || admittingDiagnosis };
 }
 
+/** What a casualty report is about: the visit of now, else the last one. */
+function lastEmergency(visits: readonly EmergencyVisit[]): Fields | null {
+  const [newest] = visits.toSorted((a, b) => b.arrivalDate.localeCompare(a.arrivalDate));
+  const visit = visits.find(isOpenEdVisit) ?? newest;
+  return visit ? { ...visit } : null;
+}
+
 interface MedicalReportsMenuProps {
   patient: Fields;
   encounter?: Fields | null;
@@ -56,6 +66,13 @@ export function MedicalReportsMenu({ patient, encounter, admission }: MedicalRep
     choice: [patientId],
     when: Form !== undefined && patientId !== '',
     load: async signal => lastStay(await inpatientAdmissionsService.getByPatient(patientId, {}, signal)),
+    every: 0,
+  });
+  const isCasualty = Form === CasualtyReportForm;
+  const emergency = useLoaded({
+    choice: [patientId],
+    when: isCasualty && patientId !== '',
+    load: async signal => lastEmergency(await emergencyService.getAll({ patientId, status: 'all' }, signal)),
     every: 0,
   });
   return (
@@ -74,10 +91,10 @@ export function MedicalReportsMenu({ patient, encounter, admission }: MedicalRep
           ))}
         </Menu.Dropdown>
       </Menu>
-      {Form && !stay.loading && (
+      {Form && !stay.loading && !(isCasualty && emergency.loading) && (
         <Form
           patient={patient}
-          encounter={encounter}
+          encounter={(isCasualty && emergency.data) || encounter}
           admission={stay.data ?? admission}
           onClose={() => setOpen(undefined)}
         />

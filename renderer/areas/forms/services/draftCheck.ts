@@ -123,8 +123,16 @@ function checkScore(field: FormField, draft: FormDraft, at: Found): LintIssue[] 
 }
 
 /** "Not known" without points would read like the best answer. */
-function checkPoints({ code, options = [] }: FormField, draft: FormDraft, at: Found): LintIssue[] {
+function checkPoints({ code, type, options = [] }: FormField, draft: FormDraft, at: Found): LintIssue[] {
   const [score] = scoresCounting(draft, code);
+  // An empty list is one that nobody has answered.
+  if (score && type === 'multiselect' && options.every(({ weight }) => weight))
+    return [
+      note(
+        `“${score.label}” has no total when nothing applies: add the choice “None of these”, 0 points.`,
+        at,
+      ),
+    ];
   const without = options.filter(({ weight }) => typeof weight !== 'number');
   if (!score || without.length === 0 || without.length === options.length) return [];
   return [note(`“${without[0]!.label}” has no points and counts as 0 in “${score.label}”.`, at)];

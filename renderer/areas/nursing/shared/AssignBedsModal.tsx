@@ -2,7 +2,7 @@ import { Button, Checkbox, Radio, Select, Text, TextInput } from '@mantine/core'
 import { useState } from 'react';
 import { rosterService } from '#areas/staff/services/rosterService';
 import { staffMemberOf } from '#areas/staff/services/staffMember';
-import { STAFF_ROLE_OPTIONS } from '#areas/staff/vocabulary';
+import { ALL_STAFF_ROLES } from '#areas/staff/vocabulary';
 import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
@@ -42,7 +42,6 @@ export interface AssignBedsModalProps {
   bedOptions?: readonly WardBedOption[];
   patientNameForBed?: (bedId: string) => string | undefined;
   bedLabel?: string;
-  initialRole?: string;
   initialStaffId?: string;
   /** The cover that is changed. */
   existingAssignmentId?: string;
@@ -54,6 +53,8 @@ export interface AssignBedsModalProps {
 }
 
 const NONE: readonly string[] = [];
+/** Beds are given to nurses alone. */
+const NURSES = ALL_STAFF_ROLES.filter(role => role.includes('Nurse'));
 
 const staffIdOf = ({ staff }: CoverageAssignment) => asText(staff?.id);
 
@@ -61,7 +62,7 @@ const staffIdOf = ({ staff }: CoverageAssignment) => asText(staff?.id);
 export function AssignBedsModal(props: AssignBedsModalProps) {
   const { onClose, onSaved, wardId, wardName, shiftDate, shiftType, bedOptions, lockedStaff } = props;
   const { existingAssignmentId, excludeStaffIds = NONE, bedIds = NONE, keepOnWardWhenEmpty = false } = props;
-  const [role, setRole] = useState(lockedStaff?.role ?? props.initialRole ?? 'Nurse');
+  const [role, setRole] = useState(lockedStaff?.role ?? 'Nurse');
   const [person, setPerson] = useState<FoundStaff | null>(null);
   const [picked, setPicked] = useState<readonly string[]>(bedIds);
   const [search, setSearch] = useState('');
@@ -177,7 +178,7 @@ export function AssignBedsModal(props: AssignBedsModalProps) {
             label="Role"
             mb="sm"
             allowDeselect={false}
-            data={STAFF_ROLE_OPTIONS}
+            data={NURSES}
             value={role}
             onChange={next => {
               setRole(next ?? 'Nurse');

@@ -6,6 +6,8 @@ import {
   type LaboratoryRef,
 } from '#areas/facility/services/facilitySettingsService';
 import { type AssignableNurse, bloodBankService } from '#areas/laboratory/services/bloodBankService';
+import { BloodReactions } from '#areas/laboratory/shared/blood/BloodReactions';
+import { reactionsIn } from '#areas/laboratory/shared/blood/reactionRules';
 import { BLOOD_COMPONENTS, BLOOD_GROUPS, ORDER_PRIORITIES } from '#areas/laboratory/vocabulary';
 import { asText, type Fields } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/facilityContext';
@@ -41,6 +43,18 @@ async function loadLaboratories(signal: AbortSignal): Promise<{ own?: Laboratory
 
 const nameOf = (patient: Fields): string =>
   asText(patient.name) || [patient.firstName, patient.lastName].map(asText).filter(Boolean).join(' ');
+
+/** Read anew when the request is sent: a reaction may be a minute old. */
+async function doubtsByHistory(patientId: string, name: string): Promise<string[]> {
+  try {
+    const [last] = reactionsIn(await bloodBankService.getIssueRecords(), patientId);
+    if (!last) return [];
+    const notes = asText(last.adverseReactionNotes).trim().replaceAll('\n', ' · ');
+    return [`${name || 'The patient'} did not tolerate an earlier transfusion: ${notes}.`];
+  } catch {
+    return ['Whether earlier transfusions were tolerated could not be looked up.'];
+  }
+}
 
 function checkRequest(draft: TransfusionDraft) {
   return {
@@ -173,7 +187,8 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
       const isMany = Number(values.units) > MANY_UNITS;
       const group = `${name || 'The patient'} is ${first.bloodGroup} by the record, and ${values.bloodGroup} is asked for.`;
       const many = `${values.units.trim()} units are more than a massive bleeding takes at once.`;
-      await ask([...(isOther ? [group] : []), ...(isMany ? [many] : [])], {
+      const history = await doubtsByHistory(requestPatientId(patient), name);
+      await ask([...history, ...(isOther ? [group] : []), ...(isMany ? [many] : [])], {
         title: 'Request this blood all the same?',
         confirmLabel: 'Request it',
       });
@@ -198,6 +213,7 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
       submit="Submit Request"
       onClose={onClose}
     >
+      {requestPatientId(patient) && <BloodReactions patientId={requestPatientId(patient)} />}
       <div className="od-fields">
         <Select
           label="Blood Group"
