@@ -9,15 +9,17 @@ interface PdfPagesProps {
   name: string;
   zoom: number;
   onFailed: (error: unknown) => void;
+  /** How many pages there are. */
+  onOpened?: (pages: number) => void;
 }
 
 /** The pages of a document, one under the other; only those near the visible part are drawn. */
-export default function PdfPages({ blob, name, zoom, onFailed }: PdfPagesProps) {
+export default function PdfPages({ blob, name, zoom, onFailed, onOpened }: PdfPagesProps) {
   const { ref, width } = useElementSize();
   const [pdf, setPdf] = useState<{ document: PDFDocumentProxy; ratio: number }>();
-  const failed = useRef(onFailed);
+  const tell = useRef({ onFailed, onOpened });
   useEffect(() => {
-    failed.current = onFailed;
+    tell.current = { onFailed, onOpened };
   });
 
   useEffect(() => {
@@ -30,9 +32,11 @@ export default function PdfPages({ blob, name, zoom, onFailed }: PdfPagesProps) 
       close = opening.close;
       const document = await opening.document;
       const { width, height } = (await document.getPage(1)).getViewport({ scale: 1 });
-      if (!gone) setPdf({ document, ratio: height / width });
+      if (gone) return;
+      setPdf({ document, ratio: height / width });
+      tell.current.onOpened?.(document.numPages);
     };
-    open().catch(error => gone || failed.current(error));
+    open().catch(error => gone || tell.current.onFailed(error));
     return () => {
       gone = true;
       close();

@@ -1,0 +1,22 @@
+import type { WaitingChange } from '#core/http/waitingChanges';
+import { waitingWrites } from '#core/http/waitingWrites';
+import { useLoaded } from './useLoaded';
+
+const NONE: readonly WaitingChange[] = [];
+
+/**
+ * What has been saved on this device only, in these collections, the oldest first: "Dispatched 12:04, waiting to send".
+ * It is read from the queue, so that it ends with the write itself.
+ */
+export function useWaitingWrites(collections: readonly string[]): readonly WaitingChange[] {
+  const { data = NONE } = useLoaded({
+    choice: collections,
+    load: async () =>
+      (await waitingWrites()).changes.filter(
+        ({ collection, refused }) => collections.includes(collection) && !refused,
+      ),
+    changes: collections,
+    every: 0,
+  });
+  return data;
+}
