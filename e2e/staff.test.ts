@@ -66,6 +66,14 @@ test('a new nurse gets her password, her beds, a task and a department', async (
   await page.keyboard.press('Escape');
   await button(beds, 'Assign shift').click();
   await panel.getByText('MW-01').waitFor();
+  await button(panel, 'Edit Assignment').click();
+  const assignment = page.getByRole('dialog', { name: 'Edit assignment' });
+  await assignment.getByText('MW-01').waitFor();
+  await choose(page, assignment, 'Beds', 'MW-02');
+  await page.keyboard.press('Escape');
+  await button(assignment, 'Save assignment').click();
+  await panel.getByText('MW-02').waitFor();
+  await panel.getByText('MW-01').waitFor();
 
   await button(panel, 'Assign Task').click();
   const task = page.getByRole('dialog', { name: 'New task' });

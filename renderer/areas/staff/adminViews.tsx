@@ -24,6 +24,7 @@ export const views: ViewTable = {
   allStaff: view(staffScreens.allStaff, {
     props: initialOptions('allStaff'),
     fresh: context => given(context, 'allStaff')?.department ?? 'all',
+    keep: (options, former) => options ?? former,
   }),
   doctorProfile: view(staffScreens.doctorProfile, {
     props: initialOptions('doctorProfile'),

@@ -20,4 +20,5 @@ export const PHARMACY_NAV_PAGES: ShellNavItem[] = [
   entry('reports', 'Reports', 'analytics-02.svg'),
   entry('pharmacy-tasks', 'Tasks', 'mt-requests.svg'),
   entry('calendar', 'Calendar', 'calendar-02.svg'),
+  entry('myShifts', 'My Shifts', 'calendar-02.svg'),
 ];

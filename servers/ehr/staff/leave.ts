@@ -5,8 +5,9 @@ import type { Row } from '#servers/kit/table';
 import { type Leave, leaves } from '#servers/sample/leave';
 import { notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
-import { needPerson } from '#servers/shared/roster/book';
+import { needPerson, tellManagers } from '#servers/shared/roster/book';
 import { freeForAbsence, leaveImpact } from '#servers/shared/roster/cover';
+import { shortDay } from '#servers/shared/roster/times';
 import { needStaff } from '#servers/shared/staffPerson';
 
 const table = (call: Call) => call.table<Leave>('leave-requests');
@@ -38,7 +39,10 @@ const askedBy = (call: Call, staffId: unknown) => {
 export default routes(ehr => {
   ehr.sample('leave-requests', leaves);
   ehr.get('/staff/leave-requests', call => {
-    const { staffId, ...query } = call.query;
+    const { staffId, ...asked } = call.query;
+    // Leave whose shifts still need somebody is granted all the same.
+    const query =
+      asked.status === 'approved' ? { ...asked, status: 'approved,approved_pending_cover' } : asked;
     const person = staffId ? needStaff(call, staffId) : undefined;
     const isTheirs = (row: Leave & Row) => !person || [person._id, person.userId].includes(row.staffId);
     const isHere = (row: Leave) => !row.facilityId || row.facilityId === call.facilityId;
@@ -61,6 +65,11 @@ export default routes(ehr => {
           each.status !== 'rejected' && each.startDate <= asked.endDate && each.endDate >= asked.startDate,
       );
     if (overlaps) refuse(409, 'You have leave or a request on some of these days', { code: 'LEAVE_OVERLAP' });
+    tellManagers(
+      call,
+      'Somebody asks for leave',
+      `${asked.staffName}: ${shortDay(asked.startDate)} to ${shortDay(asked.endDate)}`,
+    );
     return table(call).add({ ...asked, status: 'pending', facilityId: call.facilityId });
   });
   ehr.patch('/staff/leave-requests/:id/review', call => {

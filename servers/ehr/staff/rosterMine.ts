@@ -97,6 +97,12 @@ function checkSwap(call: Call, swap: Swap) {
   return { ok: !violations.some(isBroken), violations };
 }
 
+/** Nobody can take a shift any more that has begun. */
+const isTooLate = (call: Call, swap: Swap) => {
+  const place = placesIn(call).get(swap.requesterSlotId);
+  return swap.status.startsWith('pending') && place !== undefined && !isToCome(place);
+};
+
 function needWaiting(call: Call<'id'>, status: string): Swap & Row {
   const swap = swapsIn(call).need(call.params.id);
   if (swap.status !== status) refuse(409, 'This request was answered meanwhile', { code: 'ALREADY_DECIDED' });
@@ -379,6 +385,7 @@ export default routes(ehr => {
     const person = me(call);
     return ['requesterId', 'counterpartyId']
       .flatMap(name => (person ? swapsIn(call).by(name as 'requesterId', person._id) : []))
+      .filter(each => !isTooLate(call, each))
       .map(shownSwap(call))
       .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
   });
@@ -405,7 +412,7 @@ export default routes(ehr => {
     needPlanner(call, 'assign', 'Only whoever plans the shifts decides on swaps');
     return swapsIn(call)
       .by('status', 'pending_approval')
-      .filter(each => each.facilityId === call.facilityId)
+      .filter(each => each.facilityId === call.facilityId && !isTooLate(call, each))
       .map(shownSwap(call));
   });
   ehr.get(at.swapCheck, call => {

@@ -10,6 +10,7 @@ import {
   needAdministrator,
   needPerson,
   needPlanner,
+  needsIn,
   periodsIn,
   personNamed,
   placesIn,
@@ -124,6 +125,12 @@ function generate(call: Call<'id'>) {
   const period = needOpen(call, 'draft', 'review');
   const { created, kept } = makePlaces(call, period);
   const warnings: string[] = [];
+  if (
+    needsIn(call)
+      .by('unitId', period.unitId)
+      .some(({ dayType }) => dayType === 'holiday')
+  )
+    warnings.push('No public holidays are known here: add the shifts that only those days need by hand.');
   let placed: unknown[] = [];
   if (settingsOf(call).isAutoAssigned !== false) {
     const plan = planLines(call, period);

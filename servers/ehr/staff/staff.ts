@@ -18,18 +18,32 @@ import { isDoctor, type StaffMember, staff } from '#servers/sample/staff';
 import { leaveBeds, leavePatients, leaveWork } from '#servers/shared/leaveWork';
 import { isActiveStaff, needStaff } from '#servers/shared/staffPerson';
 import { needStaffRight } from '#servers/shared/staffRights';
+import { presenceAt } from '../nursing/staffAvailability';
 
 const isHere = (facilityId: string) => (row: StaffMember) =>
   !facilityId || row.facilityIds.includes(facilityId);
 
+/** "surgery" means surgeons, too. */
+function isOfSpeciality({ specialization }: StaffMember & Fields, wanted: string): boolean {
+  const [own, asked] = [String(specialization ?? '').toLowerCase(), wanted.toLowerCase()];
+  return own === asked || own.split(' ').some(word => word.startsWith(asked.slice(0, 5)));
+}
+
 function list(call: Call, belongs: (row: StaffMember) => boolean = isActiveStaff) {
-  const { facilityId: _own, ...query } = call.query;
+  const { facilityId: _own, specialization, onShift, ...query } = call.query;
+  const isOnShiftOnly = onShift === 'true';
+  const present = isOnShiftOnly ? presenceAt(call, new Date()) : [];
+  const atWork = new Set(present.filter(each => each.status === 'on_shift').map(({ staffId }) => staffId));
   return paged(
     select(
       call.table<StaffMember>('staff'),
       query,
       { sort: 'name' },
-      row => isHere(call.facilityId)(row) && belongs(row),
+      row =>
+        isHere(call.facilityId)(row) &&
+        belongs(row) &&
+        (!specialization || isOfSpeciality(row, specialization)) &&
+        (!isOnShiftOnly || atWork.has(row._id)),
     ),
     query,
   );

@@ -225,7 +225,11 @@ export const appointmentOf = recordReader(
       isRecord(assignedBed)
         ? { bedNumber: asText(assignedBed.bedNumber), wardName: asText(assignedBed.wardName) }
         : undefined,
+    /** By which people speak of it. */
+    number: text('appointmentNumber'),
     reasonForVisit: text('reasonForVisit', 'reason', 'notes'),
+    /** What was done or advised. */
+    notes: text('notes', 'treatmentAdvised'),
     patientInstructions: text('patientInstructions'),
     createdAt: text('createdAt', 'bookedAt'),
     checkedInAt: text('checkedInAt'),

@@ -1,7 +1,8 @@
-import { MultiSelect, Select } from '@mantine/core';
+import { MultiSelect, Select, Text } from '@mantine/core';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import type { StaffMember } from '#areas/staff/services/staffMember';
 import { userIdOfStaff } from '#areas/staff/services/staffService';
+import { changeWardCover, type WardCover } from '#areas/staff/services/workAtHand';
 import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
 import { idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -16,6 +17,8 @@ import { staffName } from '../services/staffCover';
 export interface ShiftAssignmentFormProps {
   /** The nurse's staff record. */
   staff: StaffMember;
+  /** What she covers already, to be changed. */
+  cover?: WardCover;
   onClose: () => void;
   onSave?: () => void;
 }
@@ -27,19 +30,32 @@ interface Form {
   shiftType: ShiftType;
 }
 
+const bedsOf = ({ assignments }: WardCover) => assignments.flatMap(each => each.bedIds);
+/** Another ward or shift is one more assignment. */
+const isOfCover = (cover: WardCover | undefined, form: Form): cover is WardCover =>
+  cover?.wardId === form.wardId && cover.shiftDate === form.shiftDate && cover.shiftType === form.shiftType;
+
 const MISSING = 'Please select a ward and at least one bed';
 
 /** Gives a nurse beds for a shift, and tells her. */
-export function ShiftAssignmentForm({ staff, onClose, onSave }: ShiftAssignmentFormProps) {
+export function ShiftAssignmentForm({ staff, cover, onClose, onSave }: ShiftAssignmentFormProps) {
   const wards = useLoaded({ load: signal => bedManagementService.getWards(undefined, signal) });
   const draft = useDraft({
-    first: { wardId: '', bedIds: [], ...getCurrentShift() } as Form,
+    first: (cover
+      ? {
+          wardId: cover.wardId,
+          bedIds: bedsOf(cover),
+          shiftDate: cover.shiftDate,
+          shiftType: cover.shiftType,
+        }
+      : { wardId: '', bedIds: [], ...getCurrentShift() }) as Form,
     check: ({ wardId, bedIds }) => ({
       ...(!wardId && { wardId: MISSING }),
       ...(wardId && bedIds.length === 0 && { bedIds: MISSING }),
     }),
     save: async form => {
-      await nurseWardAssignmentService.assignShift({ nurseId: idOf(staff), ...form });
+      if (isOfCover(cover, form)) await changeWardCover(cover, form.bedIds);
+      else await nurseWardAssignmentService.assignShift({ nurseId: idOf(staff), ...form });
       const ward = wards.data?.find(each => each.id === form.wardId)?.name ?? 'Ward';
       const numbers = form.bedIds.map(id => beds.data?.find(bed => bed.id === id)?.bedNumber ?? id);
       const recipientUserId = userIdOfStaff(staff);
@@ -54,7 +70,7 @@ export function ShiftAssignmentForm({ staff, onClose, onSave }: ShiftAssignmentF
           })
           .catch(() => {});
     },
-    done: 'Shift assigned successfully',
+    done: cover ? 'Assignment saved' : 'Shift assigned successfully',
     failed: 'Failed to assign shift',
     onDone: () => {
       onSave?.();
@@ -69,10 +85,10 @@ export function ShiftAssignmentForm({ staff, onClose, onSave }: ShiftAssignmentF
   });
   return (
     <FormDialog
-      title="Assign shift"
+      title={cover ? 'Edit assignment' : 'Assign shift'}
       sub={staffName(staff)}
       draft={draft}
-      submit="Assign shift"
+      submit={cover ? 'Save assignment' : 'Assign shift'}
       onClose={onClose}
     >
       <Select
@@ -102,6 +118,11 @@ export function ShiftAssignmentForm({ staff, onClose, onSave }: ShiftAssignmentF
         value={values.shiftType}
         onChange={shiftType => change({ shiftType: shiftType as ShiftType })}
       />
+      {cover && !isOfCover(cover, values) && (
+        <Text size="sm" mt="sm" role="status">
+          She keeps the beds that she has now; these come on top. To take those away, end her shift.
+        </Text>
+      )}
     </FormDialog>
   );
 }

@@ -1,7 +1,7 @@
 import { ActionIcon, Button, Select } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconArrowLeft, IconPlus } from '@tabler/icons-react';
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { getFacilityId } from '#core/session/sessionStore';
 import { FormerRows } from '#ui/data/FormerRows';
 import { Loaded } from '#ui/data/Loaded';
@@ -46,11 +46,12 @@ export function AllStaffDirectory(props: AllStaffDirectoryProps) {
   const { department, departmentId } = initialOptions ?? {};
   const facilityId = getFacilityId();
   const rights = useStaffRights(user);
-  const [group, setGroup] = useState('All');
-  const [role, setRole] = useState('');
-  const [text, setText] = useState('');
+  const kept = (what: string) => `staff.directory.${what} ${department ?? ''}`;
+  const [group, setGroup] = useKept(kept('group'), 'All');
+  const [role, setRole] = useKept(kept('role'), '');
+  const [text, setText] = useKept(kept('search'), '');
   const [search] = useDebouncedValue(text.trim(), 300);
-  const [page, setPage] = useState(1);
+  const [page, setPage] = useKept(kept('page'), 1);
   const [limit, setLimit] = useKept('staff.directory.size', 20);
   const query = { page, limit, search: search || undefined, role, group, department, departmentId };
 

@@ -15,7 +15,11 @@ interface DoctorAppointmentDetailProps {
 export function DoctorAppointmentDetail({ appointment, doctorName, onClose }: DoctorAppointmentDetailProps) {
   const { patientName, status, type, bookingType, mode } = appointment;
   return (
-    <Dialog title={patientName || 'Unknown'} sub={appointment.mrn || appointment.veltoId} onClose={onClose}>
+    <Dialog
+      title={patientName || 'Unknown'}
+      sub={[appointment.mrn || appointment.veltoId, appointment.number].filter(Boolean).join(' · ')}
+      onClose={onClose}
+    >
       <APPOINTMENT_STATUSES.Badge of={status} />
       <FactList
         facts={[
@@ -28,6 +32,7 @@ export function DoctorAppointmentDetail({ appointment, doctorName, onClose }: Do
           ['Room', appointment.room],
           ['Duration', appointment.durationMinutes ? `${appointment.durationMinutes} min` : ''],
           ['Reason for Visit', appointment.reasonForVisit],
+          ['Notes', appointment.notes],
         ]}
       />
     </Dialog>

@@ -54,8 +54,11 @@ const columns: Column<Appointment>[] = [
     id: 'patient',
     title: 'Patient',
     value: ({ patientName }) => patientName || 'Unknown',
-    cell: ({ patientName, mrn, veltoId }) => (
-      <PersonCell name={patientName || 'Unknown'} detail={mrn || veltoId} />
+    cell: ({ patientName, mrn, veltoId, number }) => (
+      <PersonCell
+        name={patientName || 'Unknown'}
+        detail={[mrn || veltoId, number].filter(Boolean).join(' · ')}
+      />
     ),
   },
   {
@@ -65,6 +68,7 @@ const columns: Column<Appointment>[] = [
     cell: ({ scheduledDate }) => `${formatDay(scheduledDate.slice(0, 10))}, ${utcTime(scheduledDate)}`,
   },
   { id: 'condition', title: 'Condition', value: ({ reasonForVisit }) => reasonForVisit || '--' },
+  { id: 'treatment', title: 'Treatment', value: ({ notes }) => notes || '--' },
   {
     id: 'status',
     title: 'Status',

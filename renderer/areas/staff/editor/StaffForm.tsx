@@ -125,7 +125,7 @@ function OpenForm({ opened, places, onBack, onSaved }: OpenFormProps) {
         { label: 'Picture', fields: ['photo'], text: ({ photo }) => photo?.name ?? '' },
       ],
     },
-    done: `${person.name || 'Staff member'} saved`,
+    done: 'Staff details updated successfully',
     failed: 'An error occurred. Please try again.',
     onDone: problem => {
       if (problem) Toast.warning(problem, 8000);

@@ -11,7 +11,7 @@ import { PersonCell } from '#ui/people/PersonCell';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { WeekOf } from '../profile/WeekSection';
-import { isAtWork, type OnShiftRow, type Presence } from '../services/onShift';
+import { addresseeOf, isAtWork, type OnShiftRow, type Presence } from '../services/onShift';
 import type { StaffMember } from '../services/staffMember';
 import { isSamePerson, staffService } from '../services/staffService';
 import { loadWeek, type WeeklyOverviewEntry } from '../services/weeklyOverview';
@@ -136,7 +136,7 @@ function Cards({ presence, known, actions, isSelf, onDirectory }: CardsProps) {
                       row={row}
                       member={member}
                       isByHours={isByHours}
-                      onMessage={member && (() => actions.message(member))}
+                      onMessage={() => actions.message(member ?? addresseeOf(row))}
                       onProfile={actions.open}
                       onAssignTask={actions.assignTask}
                       onEdit={actions.edit}

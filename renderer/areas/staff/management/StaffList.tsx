@@ -14,7 +14,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { OnShiftRow, Presence } from '../services/onShift';
 import { isAtWork } from '../services/onShift';
-import { isWaiting, type StaffMember } from '../services/staffMember';
+import { type Addressee, isWaiting, type StaffMember } from '../services/staffMember';
 import { resolveDayShift, todayDayKey } from '../services/weeklyHours';
 import { PresenceTag } from '../shared/OnShiftCard';
 import {
@@ -124,7 +124,7 @@ const deletedColumns: Column<StaffMember>[] = [
 
 export interface StaffActions {
   open: (person: StaffMember) => void;
-  message: (person: StaffMember) => void;
+  message: (person: Addressee) => void;
   assignTask: (person: StaffMember) => void;
   edit?: (person: StaffMember) => void;
   remove?: (person: StaffMember) => void;

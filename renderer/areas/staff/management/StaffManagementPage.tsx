@@ -194,7 +194,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
                   openId={panel.open?._id}
                   actions={actions}
                   isSelf={rights.isSelf}
-                  onAllStaff={() => onNavigate('allStaff')}
+                  onAllStaff={() => onNavigate('allStaff', {})}
                 />
               </>
             )}

@@ -3,13 +3,15 @@ import { useState } from 'react';
 import { shiftLabel } from '#areas/tasks/vocabulary';
 import { formatDay, formatTime, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { isAtWork, type Presence, presenceOf } from '../services/onShift';
 import { useBedStaffingAbilities } from '../services/rosterAbilities';
 import type { StaffMember } from '../services/staffMember';
-import { loadCover } from '../services/workAtHand';
+import { loadCover, loadWardCover, type WardCover } from '../services/workAtHand';
 import { PatientLoad, PresenceTag } from '../shared/OnShiftCard';
 import { hasBeds } from '../vocabulary';
 import { EndShiftDialog } from './EndShiftDialog';
@@ -52,7 +54,7 @@ export function AtWorkSection({ person, presence }: AtWorkSectionProps) {
 }
 
 function Cover({ person }: { person: StaffMember }) {
-  const [open, setOpen] = useState<'assign' | 'end'>();
+  const [open, setOpen] = useState<{ assign?: WardCover } | 'end'>();
   const { canAssign, canEnd } = useBedStaffingAbilities();
   const cover = useLoaded({
     choice: [person._id],
@@ -60,6 +62,11 @@ function Cover({ person }: { person: StaffMember }) {
     changes: ['nurse-ward-assignments'],
   });
   const close = () => setOpen(undefined);
+  const edit = useAction(() => loadWardCover(person), {
+    done: false,
+    failed: 'Her assignment could not be loaded.',
+    onDone: assign => setOpen({ assign }),
+  });
   return (
     <Loaded from={cover} failed="Her beds could not be loaded.">
       {now => (
@@ -87,7 +94,12 @@ function Cover({ person }: { person: StaffMember }) {
           )}
           <div className="spn-steps">
             {canAssign && (
-              <Button size="xs" variant="default" onClick={() => setOpen('assign')}>
+              <Button
+                size="xs"
+                variant="default"
+                loading={edit.busy}
+                onClick={() => (now.hasActiveShift ? void edit.run() : setOpen({}))}
+              >
                 {now.hasActiveShift ? 'Edit Assignment' : 'Assign Shift'}
               </Button>
             )}
@@ -97,8 +109,14 @@ function Cover({ person }: { person: StaffMember }) {
               </Button>
             )}
           </div>
-          {open === 'assign' && (
-            <ShiftAssignmentForm staff={person} onClose={close} onSave={() => void cover.reload()} />
+          <ActionError of={edit} />
+          {open && open !== 'end' && (
+            <ShiftAssignmentForm
+              staff={person}
+              cover={open.assign}
+              onClose={close}
+              onSave={() => void cover.reload()}
+            />
           )}
           {open === 'end' && <EndShiftDialog person={person} cover={now} reload={cover} onClose={close} />}
         </>

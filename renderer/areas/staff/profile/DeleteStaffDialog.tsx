@@ -42,7 +42,7 @@ export function DeleteStaffDialog({ person, onClose, onDeleted }: DeleteStaffDia
       await remove(person);
     },
     {
-      done: `${name} removed from the staff`,
+      done: 'Staff member deactivated successfully',
       failed: 'Could not delete staff member. Please try again.',
       reload: left,
       onDone: (_result, waits) => {

@@ -12,7 +12,9 @@ interface LinePatternGridProps {
 
 /** Which shift is worked on which day of the cycle. */
 export function LinePatternGrid({ grid, shiftDefs, onChange }: LinePatternGridProps) {
-  const codeOf = (id: string) => shiftDefs.find(({ _id }) => _id === id)?.code || '·';
+  const known = new Map(shiftDefs.map(each => [each._id, each.code || each.label]));
+  /** A shift time that is no longer offered is no day off. */
+  const codeOf = (id: string) => (id ? (known.get(id) ?? 'removed') : '·');
   const put = (week: number, day: number, id: string) =>
     onChange?.(grid.map((days, at) => (at === week ? days.map((old, on) => (on === day ? id : old)) : days)));
   return (
@@ -41,6 +43,7 @@ export function LinePatternGrid({ grid, shiftDefs, onChange }: LinePatternGridPr
                     onChange={event => put(week, day, event.currentTarget.value)}
                   >
                     <option value="">·</option>
+                    {id && !known.has(id) && <option value={id}>removed</option>}
                     {shiftDefs.map(({ _id, code, label }) => (
                       <option key={_id} value={_id}>
                         {code || label}

@@ -17,11 +17,13 @@ interface ChipProps {
   issue?: SlotViolationRow;
   /** While somebody is searched for: whether it is their shift. */
   found?: boolean;
+  /** Where its column has several: "22:00–06:00". */
+  times?: string;
   onClick: () => void;
 }
 
 /** One place on a shift: who works it, or that somebody is missing. */
-export function RosterChip({ slot, issue, found, onClick }: ChipProps) {
+export function RosterChip({ slot, issue, found, times, onClick }: ChipProps) {
   const state = slotState(slot);
   const faded = found === false || undefined;
   if (state === 'cancelled')
@@ -44,6 +46,7 @@ export function RosterChip({ slot, issue, found, onClick }: ChipProps) {
         onClick={onClick}
       >
         <IconPlus size={13} aria-hidden /> {word}
+        {times && <small> {times}</small>}
         {extra && <small>{extra}</small>}
       </button>
     );
@@ -60,6 +63,7 @@ export function RosterChip({ slot, issue, found, onClick }: ChipProps) {
     >
       <i aria-hidden>{nameInitials(name)}</i>
       {name}
+      {times && <small> {times}</small>}
       {extra && <small>{extra}</small>}
       {says && (
         <b role="img" aria-label={says}>
@@ -75,6 +79,7 @@ interface CellProps {
   issues: readonly (SlotViolationRow | undefined)[];
   /** A unit that needs several roles names them, each once. */
   namesRoles: boolean;
+  namesTimes: boolean;
   search: string;
   onOpen: (slotId: string) => void;
   /** Described by what it adds; missing where nothing can be added. */
@@ -84,13 +89,15 @@ interface CellProps {
   definitionId: string;
 }
 
+const timesOf = ({ shiftDefinition: { startTime, endTime } }: RosterShift) => `${startTime}–${endTime}`;
 const sameItems = (one: readonly unknown[], other: readonly unknown[]) =>
   one.length === other.length && one.every((item, at) => item === other[at]);
 
 /** A thousand chips stand in four weeks: what others change draws its own cell anew, and no other one. */
 const Cell = memo(
   function Cell(props: CellProps) {
-    const { slots, issues, namesRoles, search, onOpen, addLabel, onAdd, day, definitionId } = props;
+    const { slots, issues, namesRoles, namesTimes, search, onOpen, addLabel, onAdd, day, definitionId } =
+      props;
     return (
       <td>
         <div>
@@ -100,6 +107,7 @@ const Cell = memo(
                 key={slot._id}
                 slot={slot}
                 issue={issues[at]}
+                times={namesTimes ? timesOf(slot) : undefined}
                 found={search ? holdsTyped(slot.assignedStaffName, search) : undefined}
                 onClick={() => onOpen(slot._id)}
               />
@@ -131,6 +139,7 @@ const Cell = memo(
     sameItems(before.slots, after.slots) &&
     sameItems(before.issues, after.issues) &&
     before.namesRoles === after.namesRoles &&
+    before.namesTimes === after.namesTimes &&
     before.search === after.search &&
     before.addLabel === after.addLabel &&
     before.onOpen === after.onOpen &&
@@ -184,9 +193,11 @@ export function RosterGrid(props: GridProps) {
           {columns.map(({ _id, label, code, startTime, endTime, colour }) => (
             <th key={_id} scope="col" style={{ borderTopColor: colour }}>
               {label || code}{' '}
-              <small>
-                {startTime}–{endTime}
-              </small>
+              {startTime && (
+                <small>
+                  {startTime}–{endTime}
+                </small>
+              )}
             </th>
           ))}
         </tr>
@@ -220,7 +231,7 @@ export function RosterGrid(props: GridProps) {
                     <small>{shortDay(day)}</small>
                     {day === today && <em>Today</em>}
                   </th>
-                  {columns.map(({ _id, label, code }) => {
+                  {columns.map(({ _id, label, code, startTime }) => {
                     const own = cells.get(cellKey(day, _id)) ?? [];
                     const mayAdd = own.length === 0 && canAdd && day >= today;
                     return (
@@ -229,6 +240,7 @@ export function RosterGrid(props: GridProps) {
                         slots={own}
                         issues={own.map(slot => issues.get(slot._id))}
                         addLabel={mayAdd ? `Add a ${label || code} shift on ${formatDay(day)}` : undefined}
+                        namesTimes={!startTime}
                         {...{ namesRoles, search, onOpen, onAdd, day, definitionId: _id }}
                       />
                     );

@@ -4,7 +4,7 @@ import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import type { SlotViolationRow } from '../services/rosterService';
-import { RULE_CODES, VIOLATION_SEVERITIES } from '../vocabulary';
+import { isBroken, RULE_CODES, VIOLATION_SEVERITIES } from '../vocabulary';
 import { countOf, weekdayAndDay } from './rosterRules';
 import './attention.css';
 
@@ -43,7 +43,9 @@ const Row = ({ row, onOpen }: { row: SlotViolationRow; onOpen: (slotId: string) 
 
 /** Shifts whose person breaks a rule by now, and those that somebody accepted with a reason. */
 export function RuleViolationsList({ rows, periodStatus, onOpen }: RuleViolationsListProps) {
-  const open = rows.data?.filter(row => !row.wasOverridden) ?? [];
+  const waiting = rows.data?.filter(row => !row.wasOverridden) ?? [];
+  const open = waiting.filter(row => row.violations.some(isBroken));
+  const notes = waiting.filter(row => !open.includes(row));
   const accepted = rows.data?.filter(row => row.wasOverridden) ?? [];
   const isLive = periodStatus === 'published' && open.length > 0;
   const heading = [
@@ -75,6 +77,16 @@ export function RuleViolationsList({ rows, periodStatus, onOpen }: RuleViolation
                 <Row key={row.slotId} row={row} onOpen={onOpen} />
               ))}
             </ul>
+            {notes.length > 0 && (
+              <>
+                <p>Worth a look, though no rule is broken.</p>
+                <ul aria-label="Worth a look">
+                  {notes.map(row => (
+                    <Row key={row.slotId} row={row} onOpen={onOpen} />
+                  ))}
+                </ul>
+              </>
+            )}
             {accepted.length > 0 && (
               <>
                 <p>Accepted with a reason: kept here so the decision can be looked at again.</p>

@@ -15,6 +15,7 @@ import type {
   StaffingRequirement,
   UnitType,
 } from '../services/rosterService';
+import { isBroken } from '../vocabulary';
 
 export interface Notice {
   kind: 'info' | 'warn' | 'error';
@@ -120,7 +121,27 @@ export function weeksOf({ startDate, endDate }: Pick<RosterPeriod, 'startDate' |
 const byTime = (a: ShiftDefinition, b: ShiftDefinition) =>
   a.sortOrder - b.sortOrder || a.startTime.localeCompare(b.startTime);
 
-/** The shift times that a unit works by. One that is no longer offered stays where a roster has it. */
+/** When the places of a column begin and end: shifts keep the times with which they were made. */
+function timesOf(definition: ShiftDefinition, slots: readonly RosterShift[]): ShiftDefinition {
+  const own = slots.filter(
+    slot =>
+      slot.shiftDefinitionId === definition._id &&
+      slot.shiftDefinition.startTime &&
+      slotState(slot) !== 'cancelled',
+  );
+  const [first] = own;
+  if (!first) return definition;
+  const { startTime, endTime } = first.shiftDefinition;
+  const isAlike = own.every(
+    ({ shiftDefinition: each }) => each.startTime === startTime && each.endTime === endTime,
+  );
+  return { ...definition, ...(isAlike ? { startTime, endTime } : { startTime: '', endTime: '' }) };
+}
+
+/**
+ * The shift times that a unit works by. One that is no longer offered stays where a roster has it; without times it has
+ * several, which then stand with each place.
+ */
 export function columnsOf(
   definitions: readonly ShiftDefinition[],
   slots: readonly RosterShift[],
@@ -134,7 +155,8 @@ export function columnsOf(
     const definition = known.get(id);
     if (definition) used.set(id, definition);
   }
-  return (used.size > 0 ? [...used.values()] : [...definitions]).sort(byTime);
+  const columns = (used.size > 0 ? [...used.values()] : [...definitions]).sort(byTime);
+  return columns.map(each => timesOf(each, slots));
 }
 
 export const cellKey = (day: string, definitionId: string): string => `${day} ${definitionId}`;
@@ -166,11 +188,11 @@ export function stripOf(slots: readonly RosterShift[], issues: ReadonlyMap<strin
   for (const slot of slots) {
     const isOpen = isOpenSlot(slot);
     const issue = issues.get(slot._id);
-    const isBroken = issue !== undefined && !issue.wasOverridden && issue.violations.length > 0;
-    if (!isOpen && !isBroken) continue;
+    const breaks = issue !== undefined && !issue.wasOverridden && issue.violations.some(isBroken);
+    if (!isOpen && !breaks) continue;
     const key = cellKey(slot.shiftDate, slot.shiftDefinitionId);
     const cell = cells.get(key) ?? { missing: 0, isBroken: false };
-    cells.set(key, { missing: cell.missing + Number(isOpen), isBroken: cell.isBroken || isBroken });
+    cells.set(key, { missing: cell.missing + Number(isOpen), isBroken: cell.isBroken || breaks });
   }
   return cells;
 }

@@ -1,6 +1,6 @@
 import { serverNow } from '#core/http/serverTime';
 import { code, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
-import type { StaffMember } from './staffMember';
+import type { Addressee, StaffMember } from './staffMember';
 import { isSamePerson, staffService } from './staffService';
 import { isWithinHours, todayDayKey, WEEK } from './weeklyHours';
 
@@ -24,6 +24,14 @@ export const onShiftRowOf = recordReader('availability', {
   until: text('leaveUntil', 'leave.endDate'),
 });
 export type OnShiftRow = RecordBy<typeof onShiftRowOf>;
+
+/** For a message to somebody whose staff record is not at hand. */
+export const addresseeOf = ({ staffId, userId, name, profilePicture }: OnShiftRow): Addressee => ({
+  _id: staffId,
+  userId,
+  name,
+  profilePicture,
+});
 
 /** Who works now. Without the servers nobody knows who is on leave: it is then reckoned from usual hours. */
 export interface Presence {

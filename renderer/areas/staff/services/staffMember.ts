@@ -116,4 +116,7 @@ export const isWaiting = (person: StaffMember): boolean =>
   (person as { _isLocal?: boolean })._isLocal === true;
 
 /** How records name this person; where the directory knows no account, by the staff record. */
-export const accountOf = ({ userId, _id }: StaffMember): string => userId || _id;
+export const accountOf = ({ userId, _id }: Pick<StaffMember, 'userId' | '_id'>): string => userId || _id;
+
+/** As much of somebody as a message needs: a row of the roster has it without a staff record. */
+export type Addressee = Pick<StaffMember, '_id' | 'userId' | 'name' | 'profilePicture'>;

@@ -9,7 +9,9 @@ import { ROSTERS, rosterService, staffingLiveUpdates } from './rosterService';
 import { countUnseen, readSeen, seenOf } from './unseenShifts';
 
 const CHANGED = 'velto:shift-seen-changed';
+/** Of so many days new shifts are told; those behind them are marked as seen with them, else one more would be new each day. */
 const AHEAD = 28;
+const KNOWN = 90;
 
 function seenKey(): string {
   const user: unknown = getCurrentUser();
@@ -35,7 +37,7 @@ export function useUnseenShifts(enabled: boolean) {
   const from = useToday();
   const shifts = useLoaded({
     choice: [from],
-    load: signal => rosterService.getMyRoster({ from, to: addDays(from, AHEAD) }, signal),
+    load: signal => rosterService.getMyRoster({ from, to: addDays(from, KNOWN) }, signal),
     changes: [ROSTERS],
     when: enabled,
   });
@@ -53,6 +55,9 @@ export function useUnseenShifts(enabled: boolean) {
     }
     window.dispatchEvent(new Event(CHANGED));
   }, [held]);
-  const count = useMemo(() => countUnseen(held ?? [], readSeen(stored)), [held, stored]);
+  const count = useMemo(() => {
+    const last = addDays(from, AHEAD);
+    return countUnseen(held?.filter(({ shiftDate }) => shiftDate <= last) ?? [], readSeen(stored));
+  }, [held, stored, from]);
   return { count, markSeen };
 }

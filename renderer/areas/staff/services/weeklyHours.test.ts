@@ -50,6 +50,12 @@ test.each([
     'night',
   ],
   ['the word alone', { week: { monday: 'off' } }, { workingDays: weekdays }, 'off'],
+  [
+    'a free day of somebody who usually works then',
+    { week: { monday: 'off' } },
+    { availability: { monday: { blocks: [MORNING] } } },
+    'off',
+  ],
   ['an older record', {}, { availability: { monday: { enabled: true, shift: 'evening' } } }, 'evening'],
   ['nothing known', {}, {}, 'morning'],
   ['not one of the working days', {}, { workingDays: ['Friday'] }, 'off'],

@@ -157,6 +157,11 @@ export function resolveDayShift(
       blocks: fromRecords(listIn(worked) ?? []),
       ...(isRecord(worked.leave) && { leave: worked.leave }),
     };
+  const isOff =
+    lower(worked) === 'off' ||
+    (isRecord(worked) && (lower(worked.shiftType) === 'off' || worked.off === true) && !listIn(worked));
+  // The roster knows this very day, the usual week does not.
+  if (isOff) return OFF;
   const usual = dayIn(staff?.availability, key) ?? dayIn(entry?.availability, key);
   // A record that was read has a list of shifts, also where the server sent none with it.
   const shifts = listOf(staff?.shifts).length > 0 ? staff?.shifts : entry?.shifts;
@@ -166,9 +171,7 @@ export function resolveDayShift(
     if (blocks.length === 0) return OFF;
     return { code: blocks.length > 1 ? 'split' : classifyShiftBlock(rows[0]!), blocks };
   }
-  if (lower(worked) === 'off') return OFF;
   if (isRecord(worked)) {
-    if (lower(worked.shiftType) === 'off' || worked.off === true) return OFF;
     const name = firstWord(worked.shiftType, worked.shift, worked.shiftLabel, worked.type);
     if (name && name !== 'off') return single(worked, name);
   }

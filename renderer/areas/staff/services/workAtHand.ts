@@ -4,7 +4,7 @@ import { encounterOf } from '#areas/frontdesk/services/encounter';
 import { encountersService } from '#areas/frontdesk/services/encountersService';
 import { nurseWardAssignmentService } from '#areas/nursing/services/nurseWardAssignmentService';
 import type { NurseShiftContext } from '#areas/nursing/services/shiftContext';
-import { getCurrentShift } from '#areas/nursing/services/shifts';
+import { getCurrentShift, type Shift } from '#areas/nursing/services/shifts';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { statusOf } from '#core/http/ApiError';
@@ -68,7 +68,7 @@ async function loadCaredFor(person: StaffMember, signal?: AbortSignal): Promise<
     }));
 }
 
-const BOOKED = ['scheduled', 'confirmed'];
+const BOOKED = ['scheduled', 'confirmed', 'pending', 'checked_in'];
 
 async function loadBooked(person: StaffMember, signal?: AbortSignal): Promise<number> {
   const { rows } = await readAllPages<Appointment>(
@@ -152,6 +152,48 @@ export function leftBehindText({ patients, appointments, beds, tasks, shifts }: 
     .join(' ');
 }
 
+const bedsOf = (row: Fields) =>
+  listOf(row.beds)
+    .map(bed => asText(bed.bedId))
+    .filter(Boolean);
+
+/** What somebody covers in the shift that runs now, one row an assignment. */
+async function coverRows(person: StaffMember, shift: Shift): Promise<Fields[]> {
+  const rows = await nurseWardAssignmentService.getFacilityStaffCoverage({ ...shift, includeUnbedded: true });
+  return rows.filter(row => isSamePerson(inside(row.staff), person));
+}
+
+/** The beds of one nurse on one ward in one shift. */
+export interface WardCover extends Shift {
+  wardId: string;
+  assignments: { id: string; bedIds: string[] }[];
+}
+
+/** Her first ward of now, to be changed; none where she covers nothing any more. */
+export async function loadWardCover(person: StaffMember): Promise<WardCover | undefined> {
+  const shift = getCurrentShift();
+  const rows = await coverRows(person, shift);
+  const wardId = asText((rows.find(row => bedsOf(row).length > 0) ?? rows[0])?.wardId);
+  const assignments = rows
+    .filter(row => asText(row.wardId) === wardId)
+    .map(row => ({ id: asText(row.assignmentId), bedIds: bedsOf(row) }));
+  return wardId ? { ...shift, wardId, assignments } : undefined;
+}
+
+/** Sends what was changed alone: a colleague may have given her another bed meanwhile. */
+export async function changeWardCover({ assignments }: WardCover, bedIds: readonly string[]): Promise<void> {
+  const known = assignments.flatMap(each => each.bedIds);
+  const added = bedIds.filter(id => !known.includes(id));
+  for (const [place, { id, bedIds: own }] of assignments.entries()) {
+    const change = {
+      addBedIds: place === 0 ? added : [],
+      removeBedIds: own.filter(bedId => !bedIds.includes(bedId)),
+    };
+    if (change.addBedIds.length + change.removeBedIds.length > 0)
+      await nurseWardAssignmentService.updateCoverage(id, change);
+  }
+}
+
 /**
  * Ends what a nurse covers now. Whoever takes the beds has them first: between the two steps both cover them, and never
  * nobody.
@@ -162,13 +204,8 @@ export async function endCover(
   takenById?: string,
 ): Promise<void> {
   const shift = getCurrentShift();
-  const rows = await nurseWardAssignmentService.getFacilityStaffCoverage({ ...shift, includeUnbedded: true });
-  const own = rows.filter(row => isSamePerson(inside(row.staff), person));
+  const own = await coverRows(person, shift);
   if (own.length === 0) throw new Error(`${person.name} covers no beds any more.`);
-  const bedsOf = (row: Fields) =>
-    listOf(row.beds)
-      .map(bed => asText(bed.bedId))
-      .filter(Boolean);
   if (own.flatMap(bedsOf).some(id => !shown.includes(id)))
     throw new Error(`${person.name} has got more beds meanwhile. Look through them, then end the shift.`);
   for (const row of own) {

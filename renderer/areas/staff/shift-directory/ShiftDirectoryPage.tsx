@@ -15,7 +15,7 @@ import { usePageOf } from '#ui/table/usePageOf';
 import { usePresence } from '../management/useStaff';
 import { useStaffRights } from '../management/useStaffRights';
 import { StaffPanel } from '../profile/StaffPanel';
-import { isAtWork, type OnShiftRow } from '../services/onShift';
+import { addresseeOf, isAtWork, type OnShiftRow } from '../services/onShift';
 import type { StaffMember } from '../services/staffMember';
 import { isSamePerson, staffService } from '../services/staffService';
 import { OnShiftCard } from '../shared/OnShiftCard';
@@ -134,7 +134,7 @@ export function ShiftDirectoryPage(props: ShiftDirectoryPageProps) {
                               row={row}
                               member={member}
                               isByHours={isByHours}
-                              onMessage={member && (() => actions.message(member))}
+                              onMessage={() => actions.message(member ?? addresseeOf(row))}
                               onProfile={actions.open}
                               onAssignTask={actions.assignTask}
                               onEdit={actions.edit}

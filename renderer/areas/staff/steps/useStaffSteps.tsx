@@ -10,7 +10,7 @@ import type { AddedStaff } from '../editor/saveStaff';
 import { useStaffPlaces } from '../editor/useStaffPlaces';
 import type { StaffRights } from '../management/useStaffRights';
 import { DeleteStaffDialog } from '../profile/DeleteStaffDialog';
-import { accountOf, type StaffMember } from '../services/staffMember';
+import { type Addressee, accountOf, type StaffMember } from '../services/staffMember';
 
 const NewTaskDialog = lazyDialog(() =>
   import('#areas/tasks/shared/NewTaskDialog').then(m => m.NewTaskDialog),
@@ -66,7 +66,7 @@ export function useStaffSteps(options: StaffStepsOptions) {
       if (/doctor|physician/i.test(person.role)) onNavigate('doctorProfile', { staff: person, returnTo });
       else onOpen(person);
     },
-    message: (person: StaffMember) =>
+    message: (person: Addressee) =>
       onNavigate('messages', {
         openDirectWith: {
           userId: accountOf(person),

@@ -5,7 +5,13 @@ import { asText, idOf } from '#core/kit/answers';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
-import { type ClinicalTask, patientIdOf, taskStatusOf, taskTitle } from '../services/clinicalTask';
+import {
+  assigneeIdOf,
+  type ClinicalTask,
+  patientIdOf,
+  taskStatusOf,
+  taskTitle,
+} from '../services/clinicalTask';
 import {
   allowedTaskActions,
   CLINICAL_TASK_ACTIONS,
@@ -145,6 +151,10 @@ function stepOf(key: TaskActionKey, isNext: boolean, onSent: (task: ClinicalTask
         ...common,
         show: () => <TellInPerson />,
         ask: { person: { kind: 'person', label: 'New Assignee', placeholder: 'Search staff...' } },
+        check: ({ person }, task) =>
+          [accountOf(person), idOf(person)].includes(assigneeIdOf(task))
+            ? { person: 'Choose somebody else.' }
+            : {},
         send: (task, { person }) =>
           send(task, { newAssigneeId: accountOf(person), newAssigneeName: nameOfStaff(person) }),
       });

@@ -111,7 +111,7 @@ export function MyShiftsPage({ user, onShowDay, onClockedOut }: MyShiftsPageProp
             <Loaded
               from={mine.roster}
               failed="Your shifts could not be loaded."
-              empty="No shifts are published for you in the next four weeks"
+              empty="No shifts are published for you in the next six weeks"
               isEmpty={() => upcoming.length === 0}
             >
               {() =>

@@ -1,5 +1,6 @@
 import { Button, Text } from '@mantine/core';
 import { ApiError, statusOf } from '#core/http/ApiError';
+import { inside, listOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -19,7 +20,8 @@ async function accept(offer: OpenShiftOffer): Promise<string> {
   try {
     await withReasons(() => rosterService.acceptOpenShift(offer.offerId));
   } catch (error) {
-    if (statusOf(error) !== 409) throw error;
+    // Rules that speak against it come with the same status.
+    if (statusOf(error) !== 409 || listOf(inside(inside(error).data).violations).length > 0) throw error;
     const message = 'Someone else took that shift first.';
     throw new ApiError(message, { status: 409, data: { message } });
   }

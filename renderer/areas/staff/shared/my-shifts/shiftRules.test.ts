@@ -4,7 +4,6 @@ import {
   factsOf,
   formatHours,
   formatMinutes,
-  monthHeading,
   nextShift,
   nextShiftHeading,
   nextShiftTiming,
@@ -78,13 +77,6 @@ test('weeks begin on Monday; the last Sunday is still this week', () => {
     ['Next week', '2 shifts · 16 h'],
     ['Week of 30 Mar', '1 shift · 8 h'],
   ]);
-});
-
-test('a month has its heading where it begins, never above the first row', () => {
-  const days = ['2026-01-30', '2026-01-31', '2026-02-01', '2026-02-02'].map(day =>
-    shift(day, '06:00', '14:00'),
-  );
-  expect(days.map((day, index) => monthHeading(day, days[index - 1]))).toEqual(['', '', 'February', '']);
 });
 
 test('spans read as people say them', () => {

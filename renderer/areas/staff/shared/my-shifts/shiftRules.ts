@@ -1,13 +1,5 @@
 import { counted } from '#core/display/counts';
-import {
-  addDays,
-  type DateValue,
-  formatTime,
-  MONTHS,
-  parseDay,
-  parseMoment,
-  toIsoDay,
-} from '#core/kit/dates';
+import { addDays, type DateValue, formatTime, parseDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import { shortDay, weekdayAndDay } from '../../roster/rosterRules';
 
 /** As much of a shift as these rules read; both the roster and its attendance fit. */
@@ -204,10 +196,4 @@ export function byWeek<Shift extends TimedShift>(shifts: readonly Shift[], now: 
     ...week,
     sum: `${counted(week.shifts.length, 'shift')} · ${formatHours(totalHours(week.shifts))}`,
   }));
-}
-
-/** The month that begins with a row, where it differs from that of the row before it. */
-export function monthHeading(shift: TimedShift, before: TimedShift | undefined): string {
-  if (!before || dayOf(before).slice(0, 7) === dayOf(shift).slice(0, 7)) return '';
-  return MONTHS[Number(dayOf(shift).slice(5, 7)) - 1] ?? '';
 }

@@ -15,7 +15,13 @@ export const ownIdentifiers = (user: object, shifts: readonly OwnShift[]): strin
   return [...new Set(known.filter((each): each is string => typeof each === 'string' && each !== ''))];
 };
 
-type Parties = Pick<ShiftSwap, 'requesterId' | 'counterpartyId' | 'status'>;
+type Parties = Pick<ShiftSwap, 'requesterId' | 'counterpartyId' | 'status'> & {
+  requesterSlot?: { shiftStart: string };
+};
+
+/** Nobody can take a shift any more that has begun. */
+const isTooLate = (swap: Parties, now: Date) =>
+  isWaitingSwap(swap) && Date.parse(swap.requesterSlot?.shiftStart ?? '') <= now.getTime();
 
 /** Whoever has no shift at all can't have asked anybody to take one. */
 const isOwnRequest = ({ requesterId }: Parties, own: readonly string[]) => own.includes(requesterId);
@@ -33,9 +39,11 @@ export interface SortedSwaps<Swap> {
 export function sortSwaps<Swap extends Parties>(
   swaps: readonly Swap[],
   own: readonly string[],
+  now: Date,
 ): SortedSwaps<Swap> {
-  const asked = swaps.filter(swap => isOwnRequest(swap, own));
-  const others = swaps.filter(swap => !isOwnRequest(swap, own));
+  const open = swaps.filter(swap => !isTooLate(swap, now));
+  const asked = open.filter(swap => isOwnRequest(swap, own));
+  const others = open.filter(swap => !isOwnRequest(swap, own));
   return {
     asked,
     toAnswer: others.filter(swap => swap.status === 'pending_counterparty'),

@@ -9,8 +9,8 @@ import { ROSTERS, type RosterShift, rosterService, staffingLiveUpdates } from '.
 import { dayOf, factsOf, nextShift, upcomingShifts } from './shiftRules';
 import { ownIdentifiers, sortSwaps } from './swapRules';
 
-/** So many days ahead people plan. */
-const AHEAD = 28;
+/** Four weeks that are published a week before they begin, and some more. */
+const AHEAD = 42;
 
 /** Whether its clock matters today: a night of yesterday's may still go on. */
 const isOfNow = (shift: RosterShift, now: Date) =>
@@ -59,7 +59,7 @@ export function useMyShifts(user: StoredSessionUser) {
     upcoming: upcomingShifts(shifts, now),
     next: nextShift(shifts, now),
     // Whose request it is shows only beside the own shifts.
-    ...sortSwaps((roster.data && swaps.data) ?? [], ownIds),
+    ...sortSwaps((roster.data && swaps.data) ?? [], ownIds, now),
   };
 }
 export type MyShifts = ReturnType<typeof useMyShifts>;

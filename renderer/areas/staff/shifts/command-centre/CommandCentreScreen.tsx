@@ -4,16 +4,13 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
+import { LeaveRequestsPanel } from '../../roster/LeaveRequestsPanel';
 import { useRosterAbilities } from '../../services/rosterAbilities';
 import { rosterService } from '../../services/rosterService';
 import { ShiftAttendanceSection } from '../attendance/ShiftAttendanceSection';
 import { HeadNurseCommandCentre } from './HeadNurseCommandCentre';
 
-const PARTS = [
-  { value: 'overview', label: 'Overview' },
-  { value: 'attendance', label: 'Attendance' },
-] as const;
-type Part = (typeof PARTS)[number]['value'];
+type Part = 'overview' | 'attendance' | 'leave';
 
 /**
  * Narrowed to the wards that she leads; where nobody knows them, to none. Whoever cannot clock in tells her, so the
@@ -21,7 +18,7 @@ type Part = (typeof PARTS)[number]['value'];
  */
 export function CommandCentreScreen({ onNavigate }: ScreenProps) {
   const [part, setPart] = useKept<Part>('command centre part', 'overview');
-  const { ready, canSeeAttendance } = useRosterAbilities();
+  const { ready, canSeeAttendance, canAssign } = useRosterAbilities();
   const lead = useLoaded({
     load: signal =>
       rosterService.getMyLeadWards(signal).then(
@@ -29,10 +26,24 @@ export function CommandCentreScreen({ onNavigate }: ScreenProps) {
         () => ({ wards: [], isKnown: false }),
       ),
   });
-  const parts = ready && canSeeAttendance && (
-    <ViewTabs label="Part of the page" value={part} onChange={setPart} options={PARTS} />
+  const offered: { value: Part; label: string }[] = [
+    { value: 'overview', label: 'Overview' },
+    ...(ready && canSeeAttendance ? [{ value: 'attendance', label: 'Attendance' } as const] : []),
+    ...(ready && canAssign ? [{ value: 'leave', label: 'Leave' } as const] : []),
+  ];
+  const shown = offered.some(({ value }) => value === part) ? part : 'overview';
+  const parts = offered.length > 1 && (
+    <ViewTabs label="Part of the page" value={shown} onChange={setPart} options={offered} />
   );
-  if (parts && part === 'attendance') {
+  if (shown === 'leave') {
+    return (
+      <>
+        <PageHeader title="Leave">{parts}</PageHeader>
+        <LeaveRequestsPanel />
+      </>
+    );
+  }
+  if (shown === 'attendance') {
     return (
       <>
         <PageHeader title="Shift attendance">{parts}</PageHeader>

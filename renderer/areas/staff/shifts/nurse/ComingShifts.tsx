@@ -122,7 +122,7 @@ export function ComingShifts({ mine, clock, focused }: ComingShiftsProps) {
         <Loaded
           from={roster}
           failed="Your shifts could not be loaded."
-          empty="No shifts are published for you in the next four weeks"
+          empty="No shifts are published for you in the next six weeks"
           isEmpty={() => upcoming.length === 0}
         >
           {() => (

@@ -1,10 +1,13 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
+import { isTaken, waitingWrites } from '#core/http/waitingWrites';
 import { idOf } from '#core/kit/answers';
 import { newestFirst } from '#core/kit/words';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import { getSessionOwner } from '#core/session/sessionUser';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { leaveRequestOf } from '../../services/leaveRequest';
@@ -26,6 +29,13 @@ const ABSENCES = ['leave-requests', 'absences', 'staff'];
 const loadTracked = async (signal: AbortSignal): Promise<LeaveBalance[]> =>
   (await rosterService.getMyLeaveBalances(signal)).filter(({ tracked }) => tracked);
 
+/** What she has asked for on this device, also as sick: else she would ask again. */
+const loadWaiting = async () =>
+  (await waitingWrites()).changes
+    .filter(change => change.kind === 'new' && ['leave-requests', 'absences'].includes(change.collection))
+    .filter(change => change.userId === getSessionOwner() && !change.refused && !isTaken(change))
+    .map(({ fields }) => leaveRequestOf({ ...fields, status: 'pending' }));
+
 /** What a nurse has left of her leave, what she has asked for, and the way to ask for more. */
 export function MyLeavePanel({ user, onChanged }: MyLeavePanelProps) {
   const [isAsking, setAsking] = useState(false);
@@ -34,11 +44,10 @@ export function MyLeavePanel({ user, onChanged }: MyLeavePanelProps) {
   const staffId = idOf(user);
   const requests = useLoaded({
     choice: [staffId],
-    load: async signal =>
-      newestFirst(
-        leaveRequestOf.list(await staffService.getLeaveRequests({ staffId }, signal)),
-        row => row.startDate,
-      ),
+    load: async signal => {
+      const known = leaveRequestOf.list(await staffService.getLeaveRequests({ staffId }, signal));
+      return newestFirst([...(await loadWaiting()), ...known], row => row.startDate);
+    },
     changes: ABSENCES,
   });
   const reload = async () => {
@@ -61,6 +70,7 @@ export function MyLeavePanel({ user, onChanged }: MyLeavePanelProps) {
                     title={shortRange(row)}
                     detail={[row.reason || 'Annual leave', row.reviewNotes].filter(Boolean).join(' · ')}
                   >
+                    <SyncPendingBadge item={row} />
                     <LEAVE_REQUEST_STATUS_LABELS.Badge of={row.status} />
                   </Row>
                 )}

@@ -132,7 +132,7 @@ function WardRoster({ mine }: { mine: MyShifts }) {
           {() =>
             lead.loading
               ? 'Looking for your ward…'
-              : 'You are not rostered on a ward in the next four weeks, so there is no ward roster to show.'
+              : 'You are not rostered on a ward in the next six weeks, so there is no ward roster to show.'
           }
         </Loaded>
       </PageCard>

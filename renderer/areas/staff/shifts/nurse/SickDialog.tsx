@@ -72,7 +72,7 @@ export function SickDialog({ mine, before, onDone, onClose }: SickDialogProps) {
         </Text>
       )}
       <Text size="sm" mb="md">
-        {sickQuestion(mine.roster.data && shifts.length)}
+        {sickQuestion(mine.roster.data && shifts.length, toIsoDay(now), working !== undefined)}
       </Text>
       {mustChoose ? (
         <Checkbox.Group

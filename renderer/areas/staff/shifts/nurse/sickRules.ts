@@ -1,6 +1,6 @@
 import { toIsoDay } from '#core/kit/dates';
 import type { RosterShift, UnavailabilityReport } from '../../services/rosterService';
-import { dayOf, factsOf, type TimedShift } from '../../shared/my-shifts/shiftRules';
+import { dateLabel, dayOf, factsOf, type TimedShift } from '../../shared/my-shifts/shiftRules';
 
 /**
  * The shifts that somebody may mean who calls in sick today. At two in the morning that is the night which began
@@ -33,12 +33,16 @@ export function sickReport(
   };
 }
 
-/** What follows, said before; without a count nobody knows her shifts, and of several she chooses. */
-export function sickQuestion(count: number | undefined): string {
+/**
+ * What follows, said before; without a count nobody knows her shifts, and of several she chooses. At two in the morning
+ * "today" is the coming night, so the day is named.
+ */
+export function sickQuestion(count: number | undefined, day: string, isWorking = false): string {
   if (count !== undefined && count > 1)
     return 'The shifts that you choose are freed, and the charge nurse is alerted.';
   if (count === undefined)
-    return 'Your shifts could not be loaded. Whatever you are rostered on today is freed, and the charge nurse is alerted.';
+    return `Your shifts could not be loaded. Whatever of yours begins on ${dateLabel(day)} is freed, and the charge nurse is alerted.`;
+  if (count === 0 && isWorking) return 'No other shift of yours is freed. This still records the absence.';
   return count > 0
     ? `This frees ${count} shift(s) you are rostered on today and alerts the charge nurse.`
     : 'You are not rostered today, so nothing needs covering — this still records the absence.';
