@@ -1,0 +1,61 @@
+import { refuse } from '../kit/answers';
+import type { Call } from '../kit/routes';
+import type { Fields } from '../kit/table';
+import { type Patient, yearsOf } from '../sample/patients';
+import { needTab } from './departmentAccess';
+import { activeIn, enrolmentAsked, type FollowUp, noteActivity } from './departmentPatients';
+import { type Enrolment, patientOfEnrolment } from './enrolments';
+import { needAlive } from './patientNow';
+
+/** The patient of a clinic whom a request is about, if the person may see (or change) what the clinic keeps. */
+export function clinicPatient(call: Call, level: 'view' | 'edit' = 'view') {
+  const { department, access } = needTab(call, 'specialty', level);
+  const enrolment = enrolmentAsked(call);
+  const patient = patientOfEnrolment(call, enrolment);
+  if (level === 'edit') {
+    needAlive(call, patient._id);
+    if (enrolment.status !== 'active')
+      refuse(409, 'This enrolment is closed. Reopen the enrolment first.', { code: 'ENROLMENT_CLOSED' });
+  }
+  return { department, access, enrolment, patient };
+}
+
+/** Writes down what was done in a clinic's part of a record, for the department's audit trail. */
+export const noteClinic = (call: Call, enrolment: Enrolment, action: string, resource: string): void =>
+  noteActivity(call, enrolment.departmentId, { action, resource, tab: 'specialty', enrolment });
+
+/** The clinic's patients of now; of one case officer only, where a list asks for them. */
+export const clinicPatients = (call: Call, departmentId: string): Enrolment[] =>
+  activeIn(call, departmentId).filter(
+    ({ assignedOfficerId }) => !call.query.officerId || assignedOfficerId === call.query.officerId,
+  );
+
+/** Who it is, for a row of a board; asked anew each time, so that a corrected name or number is seen at once. */
+export function clinicRow(call: Call, enrolment: Enrolment): Fields {
+  const patient = call.table<Patient>('patients').get(enrolment.patientId);
+  return {
+    enrolmentId: enrolment._id,
+    patientId: enrolment.patientId,
+    deptRegNo: enrolment.deptRegNo,
+    displayName: patient?.fullName,
+    firstName: patient?.firstName,
+    lastName: patient?.lastName,
+    mrn: patient?.mrn,
+    gender: patient?.gender,
+    dateOfBirth: patient?.dateOfBirth,
+    age: patient && Math.floor(yearsOf(patient)),
+    phone: patient?.phoneNumber && [patient.phoneCountryCode, patient.phoneNumber].filter(Boolean).join(' '),
+  };
+}
+
+/** Expects somebody again: what a clinic plans stands among the follow-ups of the department. */
+export const expectAgain = (call: Call, enrolment: Enrolment, dueAt: string, notes: string): void => {
+  call.table<FollowUp>('enrolment-follow-ups').add({
+    enrolmentId: enrolment._id,
+    departmentId: enrolment.departmentId,
+    dueAt,
+    type: 'visit',
+    notes,
+    status: 'due',
+  });
+};
