@@ -1,5 +1,7 @@
 import { isRequest } from '#areas/theatre/services/bookingStates';
+import { openCountTypes } from '#areas/theatre/services/surgicalCounts';
 import type { TheatreMoment } from '#areas/theatre/services/theatreBooking';
+import { countOf } from '#areas/theatre/services/theatreRecords';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -90,6 +92,7 @@ export function shownBooking(call: Call, booking: BookingRow): Fields {
     theatre: theatre && { id: theatre._id, name: theatre.name, category: theatre.category },
     team: people.filter(({ name }) => name),
     blockers: blockersOf(call, booking),
+    openCounts: openCountTypes(call.table('ehr:theatre-counts').by('bookingId', booking._id).map(countOf)),
   };
 }
 

@@ -397,14 +397,15 @@ function reschedule(call: Call<'id'>) {
   const { scheduledStart, durationMinutes = booking.durationMinutes } = call.body;
   if (Date.parse(String(scheduledStart)) < Date.now() - 5 * MINUTE)
     refuse(422, "A booking can't be moved into the past.");
-  const moved = { ...booking, scheduledStart, durationMinutes } as BookingRow;
+  const theatreId = String(call.body.theatreId || booking.theatreId);
+  const moved = { ...booking, theatreId, scheduledStart, durationMinutes } as BookingRow;
   needFreeTheatre(call, moved);
   holdBedAnew(call, moved);
   // A new time puts a postponed operation back on the list.
   const status = booking.status === 'postponed' ? 'scheduled' : booking.status;
   const isOtherDay = Math.abs(startOf(moved) - startOf(booking)) >= 12 * 60 * MINUTE;
   return changeBooking(call, booking, {
-    ...{ scheduledStart, durationMinutes, status },
+    ...{ theatreId, scheduledStart, durationMinutes, status },
     ...(isOtherDay && NOT_READY),
   });
 }

@@ -186,6 +186,15 @@ function draftCharge(call: Call<'charge'>): Row {
   return charge;
 }
 
+const priceOf = ({ quantity, unitCost }: Fields) => cents(Number(quantity) * Number(unitCost));
+const numbersOf = ({ quantity, unitCost, total }: Fields) => [quantity, unitCost, total].map(Number).join();
+
+/** A line's total follows from its numbers, but for one that stood there with them: it was agreed on. */
+function pricedItems(charge: Row, items: readonly Fields[]): Fields[] {
+  const known = new Set(((charge.costItems ?? []) as Fields[]).map(numbersOf));
+  return items.map(item => (known.has(numbersOf(item)) ? item : { ...item, total: money(priceOf(item)) }));
+}
+
 /** The charge becomes items on the account of the patient's visit, where everything else that they owe stands. */
 function finalize(call: Call<'charge'>): Row {
   const charge = draftCharge(call);
@@ -203,13 +212,12 @@ function finalize(call: Call<'charge'>): Row {
     });
   if (Number(charge.tariffAmount) > 0)
     post('tariff', booking.procedureNameSnapshot, Number(charge.tariffAmount));
-  for (const [index, item] of items.entries())
-    post(
-      String(index),
-      String(item.description || `Item ${index + 1}`),
-      Number(item.unitCost),
-      Number(item.quantity),
-    );
+  for (const [index, item] of items.entries()) {
+    const name = String(item.description || `Item ${index + 1}`);
+    const isAgreed = item.total !== undefined && cents(item.total) !== priceOf(item);
+    if (isAgreed) post(String(index), name, Number(item.total));
+    else post(String(index), name, Number(item.unitCost), Number(item.quantity));
+  }
   const finalized = {
     status: 'finalized',
     finalizedAt: new Date().toISOString(),
@@ -450,11 +458,9 @@ export default routes(ehr => {
       const items = Array.isArray(call.body.costItems) ? (call.body.costItems as Fields[]) : [];
       if (items.some(item => !(Number(item.quantity) >= 0 && Number(item.unitCost) >= 0)))
         refuse(400, 'Quantity and unit cost must not be below 0');
-      const total = items.reduce(
-        (sum, item) => sum + cents(Number(item.quantity) * Number(item.unitCost)),
-        cents(charge.tariffAmount),
-      );
-      const fields = { costItems: items, totalAmount: money(total) };
+      const costItems = pricedItems(charge, items);
+      const total = costItems.reduce((sum, item) => sum + cents(item.total), cents(charge.tariffAmount));
+      const fields = { costItems, totalAmount: money(total) };
       return announced(call, chargesOf(call).update(charge._id, fields));
     },
     feature,

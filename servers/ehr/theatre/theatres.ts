@@ -47,6 +47,26 @@ function checkTheatre(call: Call, fields: Fields, own?: string): void {
   if (name && isTaken) refuse(409, `There is a theatre called ${name} already`, { code: 'DUPLICATE' });
 }
 
+/** What is to come in a theatre, the next one first; what was planned and never begun is over with its day. */
+function plannedIn(call: Call, theatre: TheatreRow): BookingRow[] {
+  const today = todayOf(call);
+  return (bookingsOf(call).by('theatreId', theatre._id) as BookingRow[])
+    .filter(each => HOLDS_THEATRE.includes(each.status))
+    .filter(each => each.status === 'in_progress' || todayOf(call, new Date(startOf(each))) >= today)
+    .sort((a, b) => startOf(a) - startOf(b));
+}
+
+/** Patients are prepared for it, and nobody would operate on them. */
+function needEmpty(call: Call, theatre: TheatreRow): void {
+  const planned = plannedIn(call, theatre);
+  if (planned.length === 0) return;
+  const operations = planned.length === 1 ? '1 operation' : `${planned.length} operations`;
+  refuse(409, `${theatre.name} has ${operations} planned. Move them first, then close it.`, {
+    code: 'THEATRE_IN_USE',
+    bookings: planned.map(each => shownBooking(call, each)),
+  });
+}
+
 /** Today's operations of a theatre, and the one that runs, however long ago it was planned. */
 function casesOf(call: Call, theatre: TheatreRow, isToday: (value: unknown) => boolean): BookingRow[] {
   const booked = bookingsOf(call).by('theatreId', theatre._id) as BookingRow[];
@@ -186,6 +206,7 @@ export default routes(ehr => {
       const theatre = theatreHere(call, call.params.id);
       const { _id, id, facilityId, ...changes } = call.body;
       checkTheatre(call, changes, theatre._id);
+      if (changes.status === 'closed' && theatre.status !== 'closed') needEmpty(call, theatre);
       const changed = theatresOf(call).update(theatre._id, changes);
       call.announce('/theatre-board', 'booking-update', { theatreId: theatre._id });
       return changed;
@@ -203,7 +224,7 @@ export default routes(ehr => {
       if (waiting.length > 0)
         refuse(
           409,
-          `${theatre.name} has ${waiting.length} operations planned, postponed or asked for. Cancel or decline them first.`,
+          `${theatre.name} has ${waiting.length} operations planned, postponed or asked for. Move, cancel or decline them first.`,
           {
             code: 'THEATRE_IN_USE',
           },

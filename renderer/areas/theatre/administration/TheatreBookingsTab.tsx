@@ -16,7 +16,7 @@ import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { BOOKINGS, operatingTheatresService, THEATRES } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { startText } from '../shared/caseRules';
-import { EmergencyMark, OperationName, StartCell } from '../shared/Operation';
+import { EmergencyMark, OpenCounts, OperationName, StartCell } from '../shared/Operation';
 import { TheatreCaseRecord } from '../shared/theatreDialogs';
 import { BOOKING_STATES, THEATRE_CATEGORIES } from '../vocabulary';
 import {
@@ -76,7 +76,14 @@ const columns: Column<TheatreBooking>[] = [
     id: 'status',
     title: 'Status',
     value: row => BOOKING_STATES.label(row.status),
-    cell: row => <BOOKING_STATES.Badge of={row.status} />,
+    cell: row => (
+      <CellLines>
+        <span>
+          <BOOKING_STATES.Badge of={row.status} />
+        </span>
+        <OpenCounts of={row} />
+      </CellLines>
+    ),
   },
 ];
 

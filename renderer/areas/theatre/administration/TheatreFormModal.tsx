@@ -1,12 +1,38 @@
-import { Select, SimpleGrid, TextInput } from '@mantine/core';
+import { List, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
+import { useState } from 'react';
 import { getCurrency } from '#core/session/sessionStore';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
 import { operatingTheatresService } from '../services/operatingTheatresService';
+import type { TheatreBooking } from '../services/theatreBooking';
 import type { TheatreRecord } from '../services/theatreRecords';
+import { startText } from '../shared/caseRules';
 import { THEATRE_CATEGORIES, THEATRE_STATUSES } from '../vocabulary';
-import { checkTheatre, formOf, theatreBody } from './theatreFormRules';
+import { checkTheatre, formOf, plannedBy, theatreBody } from './theatreFormRules';
+
+/** As many as can be read at a glance. */
+const NAMED = 12;
+
+/** What has to be moved before a theatre closes. */
+function Planned({ of }: { of: readonly TheatreBooking[] }) {
+  if (of.length === 0) return null;
+  return (
+    <>
+      <List size="sm" mb="xs" aria-label="Planned operations">
+        {of.slice(0, NAMED).map(({ _id, scheduledStart, patientNameSnapshot, procedureNameSnapshot }) => (
+          <List.Item key={_id}>
+            {startText(scheduledStart)} · <b>{patientNameSnapshot}</b>, {procedureNameSnapshot}
+          </List.Item>
+        ))}
+        {of.length > NAMED && <List.Item>and {of.length - NAMED} more</List.Item>}
+      </List>
+      <Text size="sm" mb="md">
+        Open each under Bookings and give it another theatre with "Reschedule".
+      </Text>
+    </>
+  );
+}
 
 interface TheatreFormModalProps {
   editTheatre?: TheatreRecord;
@@ -17,14 +43,18 @@ interface TheatreFormModalProps {
 /** Adds a theatre, or changes what is known of one. */
 export function TheatreFormModal({ editTheatre, onSuccess, onClose }: TheatreFormModalProps) {
   const currency = getCurrency();
+  const [planned, setPlanned] = useState<readonly TheatreBooking[]>([]);
   const draft = useDraft({
     first: formOf(editTheatre),
     check: checkTheatre,
     save: form => {
       const body = theatreBody(form, currency, editTheatre);
-      return editTheatre
-        ? operatingTheatresService.updateTheatre(editTheatre._id, body)
-        : operatingTheatresService.createTheatre(body);
+      setPlanned([]);
+      if (!editTheatre) return operatingTheatresService.createTheatre(body);
+      return operatingTheatresService.updateTheatre(editTheatre._id, body).catch(error => {
+        setPlanned(plannedBy(error));
+        throw error;
+      });
     },
     ...(editTheatre && {
       meanwhile: {
@@ -46,6 +76,7 @@ export function TheatreFormModal({ editTheatre, onSuccess, onClose }: TheatreFor
       submit={editTheatre ? 'Update Theatre' : 'Save Theatre'}
       onClose={onClose}
     >
+      <Planned of={planned} />
       <TextInput
         label="Theatre Name"
         required

@@ -1,4 +1,7 @@
+import { ApiError } from '#core/http/ApiError';
+import { listOf } from '#core/kit/answers';
 import type { Problems } from '#ui/dialogs/useDraft';
+import { type TheatreBooking, theatreBookingOf } from '../services/theatreBooking';
 import type { TheatreRecord } from '../services/theatreRecords';
 
 interface TheatreForm {
@@ -29,6 +32,10 @@ export const checkTheatre = (form: TheatreForm): Problems<TheatreForm> => ({
   }),
   ...(Number(form.hourlyRate) < 0 && { hourlyRate: 'Hourly rate must be zero or a positive number' }),
 });
+
+/** The operations for which a server refuses to close a theatre. */
+export const plannedBy = (refusal: unknown): TheatreBooking[] =>
+  refusal instanceof ApiError ? listOf(refusal.data?.bookings).map(theatreBookingOf) : [];
 
 /** A rate that somebody has emptied is sent as 0; one that was never there is left out. */
 export function theatreBody(form: TheatreForm, currency: string, known?: TheatreRecord) {

@@ -21,7 +21,7 @@ import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { startText } from '../shared/caseRules';
-import { EmergencyMark, OperationName, StartCell } from '../shared/Operation';
+import { EmergencyMark, OpenCounts, OperationName, StartCell } from '../shared/Operation';
 import { TheatreBookingForm, TheatreCaseRecord } from '../shared/theatreDialogs';
 import { useStateMachine } from '../shared/useStateMachine';
 import { BOOKING_BLOCKERS, BOOKING_STATES } from '../vocabulary';
@@ -52,6 +52,7 @@ function Status({ of }: { of: TheatreBooking }) {
       <span>
         <BOOKING_STATES.Badge of={of.status} />
       </span>
+      <OpenCounts of={of} />
       {of.blockers.map(key => (
         <span key={key}>
           <Tag color="warning" title={`Blocked: ${BOOKING_BLOCKERS.label(key)}`}>

@@ -1,4 +1,4 @@
-import { SimpleGrid, Text } from '@mantine/core';
+import { Select, SimpleGrid, Text } from '@mantine/core';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -9,15 +9,17 @@ import { TimeInput } from '#ui/inputs/TimeInput';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { startText } from '../shared/caseRules';
+import { useActiveTheatres } from '../shared/useActiveTheatres';
 import { checkNewTime, momentOf, type NewTime } from './rescheduleRules';
 
 /** What a booking had, unless that lies in the past: then nothing is proposed. */
 function firstTime(booking: TheatreBooking): NewTime {
   const start = parseMoment(booking.scheduledStart);
   const duration = booking.durationMinutes ?? '';
-  if (!start || start.getTime() < Date.now()) return { date: '', time: '', duration };
+  const { theatreId } = booking;
+  if (!start || start.getTime() < Date.now()) return { date: '', time: '', duration, theatreId };
   const time = `${twoDigits(start.getHours())}:${twoDigits(start.getMinutes())}`;
-  return { date: toIsoDay(start), time, duration };
+  return { date: toIsoDay(start), time, duration, theatreId };
 }
 
 interface RescheduleDialogProps {
@@ -26,8 +28,10 @@ interface RescheduleDialogProps {
   onClose: () => void;
 }
 
-/** Gives an operation another time; a postponed one is back on the list with it. */
+/** Gives an operation another time or theatre; a postponed one is back on the list with it. */
 export function RescheduleDialog({ booking, onDone, onClose }: RescheduleDialogProps) {
+  const theatres = useActiveTheatres();
+  const own = { value: booking.theatreId, label: booking.theatreName || 'As planned' };
   const draft = useDraft({
     first: firstTime(booking),
     check: form => checkNewTime(form),
@@ -35,8 +39,11 @@ export function RescheduleDialog({ booking, onDone, onClose }: RescheduleDialogP
       const body = {
         scheduledStart: momentOf(form)!.toISOString(),
         durationMinutes: Math.trunc(Number(form.duration)),
+        ...(form.theatreId !== booking.theatreId && { theatreId: form.theatreId }),
       };
       const moved = await operatingTheatresService.rescheduleBooking(booking._id, body, booking);
+      if (body.theatreId && moved.theatreId && moved.theatreId !== body.theatreId)
+        throw new Error(`The new time is saved, but the operation is still in ${own.label}.`);
       if (booking.status !== 'postponed') return;
       // An answer may hold no booking: the move may have put it back on the list all the same.
       const now = moved.status ? moved : await operatingTheatresService.getBookingById(booking._id);
@@ -73,6 +80,13 @@ export function RescheduleDialog({ booking, onDone, onClose }: RescheduleDialogP
           {...draft.field('duration')}
         />
       </SimpleGrid>
+      <Select
+        label="Theatre"
+        data={[own, ...theatres.options.filter(({ value }) => value !== own.value)]}
+        allowDeselect={false}
+        mb="md"
+        {...draft.field('theatreId')}
+      />
     </FormDialog>
   );
 }

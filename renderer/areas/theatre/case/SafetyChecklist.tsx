@@ -1,18 +1,20 @@
-import { Button, Checkbox, Textarea } from '@mantine/core';
+import { Alert, Button, Checkbox, Textarea } from '@mantine/core';
 import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { allergiesInWords } from '#core/clinical/allergyState';
 import { formatClock } from '#core/display/dates';
 import { getUserDisplayName } from '#core/display/names';
+import { isOfflineError } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { CHECKLIST_ORDER, type ChecklistPhase } from '../services/checklists';
-import { operatingTheatresService } from '../services/operatingTheatresService';
+import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { ChecklistItem, ChecklistPhaseRecord } from '../services/theatreRecords';
 import { openCounts } from '../shared/caseRules';
@@ -182,9 +184,25 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
   const [filling, setFilling] = useState<ChecklistPhase>();
   const allergies = allergiesInWords(useBookingPatient(booking).allergies);
   const facts = factsOf(state, allergies);
+  const { data, error } = state.checklist;
+  // Without a connection, and never opened on this device.
+  const isBlind = !data && isOfflineError(error);
+  const own = useLoaded({
+    choice: [booking._id],
+    when: isBlind,
+    load: () => operatingTheatresService.getOwnChecklist(booking._id),
+    changes: [PARTS.checklist],
+    every: 0,
+  });
   return (
     <div className="tbd-safety">
-      <Loaded from={state.checklist} failed="The safety checklist could not be loaded.">
+      {isBlind && (
+        <Alert color="yellow">
+          Phases that colleagues have completed are not known here: this device has no copy of the checklist.
+          What you complete is sent once there is a connection.
+        </Alert>
+      )}
+      <Loaded from={isBlind ? own : state.checklist} failed="The safety checklist could not be loaded.">
         {records =>
           CHECKLIST_ORDER.map(phase => {
             const record = recordOf(records, phase);
@@ -194,7 +212,7 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
                   <Completed record={record} />
                 </PhaseCard>
               );
-            const isOpen = canManage && mayStart(records, phase, booking.status);
+            const isOpen = canManage && mayStart(records, phase, booking.status, isBlind);
             if (filling === phase && isOpen)
               return (
                 <PhaseCard key={phase} phase={phase} tag={<Tag color="info">Filling...</Tag>}>
@@ -221,7 +239,7 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
                     <Button
                       size="xs"
                       aria-label={`Start ${CHECKLIST_PHASES.label(phase)}`}
-                      disabled={filling !== undefined && mayStart(records, filling, booking.status)}
+                      disabled={filling !== undefined && mayStart(records, filling, booking.status, isBlind)}
                       onClick={() => setFilling(phase)}
                     >
                       Start

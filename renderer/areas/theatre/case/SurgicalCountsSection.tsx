@@ -12,8 +12,9 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
 import { InlineForm } from '#ui/record/InlineForm';
 import { operatingTheatresService } from '../services/operatingTheatresService';
+import { type JudgedCount, judgedCounts, MISCOUNTED } from '../services/surgicalCounts';
 import type { SurgicalCount } from '../services/theatreRecords';
-import { type JudgedCount, judgedCounts, latestCounts, MISCOUNTED } from '../shared/caseRules';
+import { latestCounts } from '../shared/caseRules';
 import { COUNT_PHASES, COUNT_TYPES } from '../vocabulary';
 import { checkCount, countBody, fewerThanBefore, gapOf, lastCountText, NO_COUNT } from './countRules';
 

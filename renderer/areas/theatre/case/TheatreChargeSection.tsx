@@ -16,7 +16,7 @@ import { InlineForm } from '#ui/record/InlineForm';
 import { joinLists } from '../services/joinLists';
 import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { ChargeCostItem, TheatreCharge } from '../services/theatreRecords';
-import { amountText, chargeTotal, lineTotal, NEW_ITEM } from './chargeRules';
+import { amountText, type ChargeLine, changedLine, chargeTotal, NEW_ITEM } from './chargeRules';
 import { useOnePart } from './useOnePart';
 
 interface ChargeFormProps {
@@ -25,20 +25,19 @@ interface ChargeFormProps {
   onClose: () => void;
 }
 
-/** The rows of the form keep what is being typed: "" is no number yet. */
-type Line = Omit<ChargeCostItem, 'quantity' | 'unitCost'> & { quantity: number | ''; unitCost: number | '' };
-const itemOf = (line: Line): ChargeCostItem => {
-  const item = { ...line, quantity: Number(line.quantity), unitCost: Number(line.unitCost) };
-  return { ...item, total: lineTotal(item) };
-};
+const itemOf = (line: ChargeLine): ChargeCostItem => ({
+  ...line,
+  quantity: Number(line.quantity),
+  unitCost: Number(line.unitCost),
+});
 
 function ChargeForm({ charge, bookingId, onClose }: ChargeFormProps) {
   // As it was opened: a colleague's lines appear in the charge itself meanwhile.
   const [before] = useState(charge.costItems);
   const draft = useDraft({
-    first: { items: before as Line[] },
+    first: { items: before as ChargeLine[] },
     // An emptied box would be charged as 0.
-    check: ({ items }): Problems<{ items: Line[] }> =>
+    check: ({ items }): Problems<{ items: ChargeLine[] }> =>
       items.some(({ quantity, unitCost }) => quantity === '' || unitCost === '')
         ? { items: 'Each item needs a quantity and a unit cost.' }
         : {},
@@ -59,8 +58,8 @@ function ChargeForm({ charge, bookingId, onClose }: ChargeFormProps) {
   });
   const { items } = draft.values;
   const problem = draft.field('items').error as string | undefined;
-  const change = (at: number, changes: Partial<Line>) =>
-    draft.change({ items: items.with(at, { ...items[at]!, ...changes }) });
+  const change = (at: number, changes: Partial<ChargeLine>) =>
+    draft.change({ items: items.with(at, changedLine(items[at]!, changes)) });
   return (
     <InlineForm draft={draft} submit="Save Changes" onClose={onClose}>
       {charge.theatreTimeMinutes !== undefined && (
@@ -88,7 +87,7 @@ function ChargeForm({ charge, bookingId, onClose }: ChargeFormProps) {
             value={item.unitCost}
             onChange={unitCost => change(at, { unitCost })}
           />
-          <b>{itemOf(item).total.toFixed(2)}</b>
+          <b>{item.total.toFixed(2)}</b>
           <ActionIcon
             aria-label={`Remove item ${at + 1}`}
             title="Remove item"
@@ -107,7 +106,7 @@ function ChargeForm({ charge, bookingId, onClose }: ChargeFormProps) {
         <Button variant="subtle" size="xs" onClick={() => draft.change({ items: [...items, NEW_ITEM] })}>
           + Add Item
         </Button>
-        <b>Total {amountText(charge, chargeTotal(items.map(itemOf), charge.tariffAmount))}</b>
+        <b>Total {amountText(charge, chargeTotal(items, charge.tariffAmount))}</b>
       </Group>
     </InlineForm>
   );

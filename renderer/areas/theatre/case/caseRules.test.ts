@@ -1,14 +1,13 @@
 import { expect, test } from 'vitest';
 import { countsText } from '../report/reportDraft';
+import { judgedCounts, MISCOUNTED, openCountTypes } from '../services/surgicalCounts';
 import { theatreBookingOf } from '../services/theatreBooking';
 import { operativeNoteOf, recoveryObservationOf, type SurgicalCount } from '../services/theatreRecords';
 import {
   expectedEnd,
-  judgedCounts,
   lateness,
   lateralityOf,
   latestCounts,
-  MISCOUNTED,
   openThings,
   sideQuestion,
   sidesIn,
@@ -23,7 +22,7 @@ import {
   NO_AGENT,
   stripOf,
 } from './anaesthesiaRules';
-import { chargeTotal, lineTotal } from './chargeRules';
+import { changedLine, chargeTotal, lineTotal, NEW_ITEM } from './chargeRules';
 import { itemsOf, mayStart } from './checklistRules';
 import { checkCompletion, completionBody, NO_COMPLETION } from './completionRules';
 import { checkCount, countBody, gapOf, lastCountText, NO_COUNT } from './countRules';
@@ -94,6 +93,7 @@ test('a count that does not fit stays open until the same is counted again', () 
   const booking = theatreBookingOf({ status: 'in_progress' });
   const open = () => openThings({ booking, counts, checklist: [] }, 'completed');
   expect(latestCounts(counts).map(({ gap }) => gap)).toEqual(['1 missing', '']);
+  expect(openCountTypes(counts)).toEqual(['swab']);
   expect(open()[0]).toMatch(/^Swab.*: 1 missing at 10:00 AM$/);
   counts.push(count('swab', 30, 30, '10:05'));
   expect(open().join()).not.toContain('missing');
@@ -219,8 +219,12 @@ test('an observation holds what somebody looked at, and no impossible value', ()
 test('a charge adds up in cents', () => {
   const line = { quantity: 3, unitCost: 0.125 };
   expect(lineTotal(line)).toBe(0.38);
-  expect(chargeTotal([line, { quantity: 1, unitCost: 0.1 }], 0.2)).toBe(0.68);
+  expect(chargeTotal([{ total: 0.38 }, { total: 0.1 }], 0.2)).toBe(0.68);
   expect(chargeTotal([], 450)).toBe(450);
+  // What was agreed on stays until somebody changes the numbers.
+  const discounted = { ...NEW_ITEM, quantity: 2, unitCost: 50, total: 80 };
+  expect(changedLine(discounted, { description: 'Mesh', quantity: 2 }).total).toBe(80);
+  expect(changedLine(discounted, { quantity: 3 }).total).toBe(150);
 });
 
 test('a note without a word is none, and sends only what it holds', () => {

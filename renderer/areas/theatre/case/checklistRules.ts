@@ -16,15 +16,18 @@ export function itemsOf(records: readonly ChecklistPhaseRecord[], phase: Checkli
   }));
 }
 
-/** A phase opens once the one before it is completed. */
+/** A phase opens once the one before it is completed; where nobody knows of that one, whoever is in theatre does. */
 export function mayStart(
   records: readonly ChecklistPhaseRecord[],
   phase: ChecklistPhase,
   status: string,
+  isBlind = false,
 ): boolean {
   const before = CHECKLIST_ORDER[CHECKLIST_ORDER.indexOf(phase) - 1];
   return (
-    !LOCKED.includes(status) && !recordOf(records, phase) && (!before || Boolean(recordOf(records, before)))
+    !LOCKED.includes(status) &&
+    !recordOf(records, phase) &&
+    (isBlind || !before || Boolean(recordOf(records, before)))
   );
 }
 

@@ -1,8 +1,9 @@
 import { formatClock } from '#core/display/dates';
 import { serverNow } from '#core/http/serverTime';
 import type { Problems } from '#ui/dialogs/useDraft';
+import { judgedCounts, MISCOUNTED } from '../services/surgicalCounts';
 import type { SurgicalCount } from '../services/theatreRecords';
-import { judgedCounts, latestCounts, MISCOUNTED } from '../shared/caseRules';
+import { latestCounts } from '../shared/caseRules';
 import { COUNT_PHASES } from '../vocabulary';
 
 export const NO_COUNT = {

@@ -5,12 +5,14 @@ export interface NewTime {
   date: string;
   time: string;
   duration: number | '';
+  theatreId: string;
 }
 
-export const momentOf = ({ date, time }: NewTime) => parseMoment(date && time ? `${date}T${time}` : '');
+export const momentOf = ({ date, time }: Pick<NewTime, 'date' | 'time'>) =>
+  parseMoment(date && time ? `${date}T${time}` : '');
 
 /** A minute is forgiven: the form may have been open that long. */
-export function checkNewTime(form: NewTime, now = Date.now()): Problems<NewTime> {
+export function checkNewTime(form: Omit<NewTime, 'theatreId'>, now = Date.now()): Problems<NewTime> {
   const start = momentOf(form);
   if (!start) return { time: 'Invalid date/time' };
   if (start.getTime() < now - 60_000)

@@ -3,6 +3,7 @@ import { ageText } from '#core/display/ages';
 import { formatClock } from '#core/display/dates';
 import { dateOnly, formatDay } from '#core/kit/dates';
 import { hasContent } from '../case/operativeNotes';
+import { judgedCounts } from '../services/surgicalCounts';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type {
   AnaesthesiaRecord,
@@ -15,7 +16,7 @@ import type {
   SpecimenRecord,
   SurgicalCount,
 } from '../services/theatreRecords';
-import { judgedCounts, openCounts } from '../shared/caseRules';
+import { openCounts } from '../shared/caseRules';
 import {
   ANAESTHESIA_TECHNIQUES,
   COUNT_PHASES,

@@ -8,6 +8,8 @@ import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { plannedBy } from '../administration/theatreFormRules';
+import { mayStart } from '../case/checklistRules';
 import { CHECKLIST_ORDER, PREOP_READINESS_CHECKS } from './checklists';
 import { operatingTheatresService as theatres } from './operatingTheatresService';
 
@@ -94,6 +96,8 @@ test('an operation goes from booking to charge, and the server holds each step o
     ...{ isCorrect: false, discrepancy: 'Looked everywhere' },
   });
   expect(await theatres.getCountsByBooking(_id)).toMatchObject([{ finalCount: 39, isCorrect: false }]);
+  const { rows } = await theatres.getBookingsPaged({ patientId, status: 'in_progress' });
+  expect(rows).toMatchObject([{ _id, openCounts: ['swab'] }]);
   expect(await theatres.getAnaesthesiaByBooking(_id)).toBeNull();
   await theatres.createAnaesthesiaRecord(_id, { technique: 'general', agents: [] });
   expect(await theatres.getAnaesthesiaByBooking(_id)).toMatchObject({ technique: 'general' });
@@ -113,11 +117,18 @@ test('an operation goes from booking to charge, and the server holds each step o
   await theatres.generateCharge(_id);
   const charge = await theatres.getChargeByBooking(_id);
   expect(charge).toMatchObject({ status: 'draft', currency: 'PGK', tariffAmount: 1180 });
+  // One line costs less than its numbers say: so it was agreed, and so it goes on the account.
+  const held = (await world.records('ehr', 'theatre-charges')).find(each => each._id === charge!._id)!;
+  const mesh = { category: 'other', description: 'Mesh', quantity: 2, unitCost: 50, total: 80 };
+  await world.put('ehr', 'theatre-charges', [{ ...held, costItems: [mesh] }]);
+  await theatres.updateCharge(charge!._id, { costItems: [mesh, { ...mesh, quantity: 1, total: 7 }] });
+  const { totalAmount } = (await theatres.getChargeByBooking(_id))!;
+  expect(totalAmount).toBe(1180 + 80 + 50);
   await theatres.finalizeCharge(charge!._id);
   const posted = (await world.records('ehr', 'charge-items')).filter(each =>
     String(each.sourceId).startsWith(charge!._id),
   );
-  expect(posted.reduce((sum, each) => sum + Number(each.netAmount), 0)).toBe(charge!.totalAmount);
+  expect(posted.reduce((sum, each) => sum + Number(each.netAmount), 0)).toBe(totalAmount);
 });
 
 test('without a connection an operation begins and is written down; a theatre is not given away', async () => {
@@ -146,6 +157,31 @@ test('without a connection an operation begins and is written down; a theatre is
   expect(await db.syncQueue.count()).toBe(0);
   expect(await theatres.getCountsByBooking(_id)).toHaveLength(1);
   expect(await theatres.getAnaesthesiaByBooking(_id)).toMatchObject({ technique: 'regional' });
+});
+
+test('a theatre closes once what is planned in it has another one', async () => {
+  const { _id } = await book();
+  const close = () => theatres.updateTheatre(OWN, { status: 'closed' });
+  const refusal = await close().catch(error => error);
+  expect(refusal).toMatchObject({ status: 409, message: expect.stringContaining('1 operation planned') });
+  expect(plannedBy(refusal)).toMatchObject([{ _id, procedureNameSnapshot: 'Hernia repair, left' }]);
+  const other = (await theatres.getTheatres()).find(each => each._id !== OWN)!;
+  const move = { scheduledStart: inDays(45), durationMinutes: 60, theatreId: other._id };
+  expect(await theatres.rescheduleBooking(_id, move)).toMatchObject({ theatreId: other._id });
+  expect(await close()).toMatchObject({ status: 'closed' });
+});
+
+test('a checklist that this device has never seen can be filled in without a connection', async () => {
+  const { _id } = await book();
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await expect(theatres.getChecklist(_id)).rejects.toMatchObject({ isOffline: true });
+  const items = [{ key: 'a', label: 'A', checked: true }];
+  await theatres.completeChecklistPhase(_id, { phase: 'time_out', items, completedAt: inDays(0) });
+  const own = await theatres.getOwnChecklist(_id);
+  expect(own).toMatchObject([{ phase: 'time_out', items }]);
+  expect(mayStart(own, 'sign_out', 'in_progress', true)).toBe(true);
+  expect(mayStart(own, 'time_out', 'in_progress', true)).toBe(false);
+  await world.heal();
 });
 
 test('a team that waits here is joined with whom a colleague has added meanwhile', async () => {

@@ -328,7 +328,7 @@ export const operatingTheatresService = {
     change(at.staff, id, body, { lists }),
   rescheduleBooking: (
     id: string,
-    body: { scheduledStart: string; durationMinutes: number },
+    body: { scheduledStart: string; durationMinutes: number; theatreId?: string },
     known?: TheatreBooking,
   ) => change(at.reschedule, id, body, { ...decidedOn(known), noOffline: true }),
   setConsent: (id: string, consentObtained: boolean) => change(at.consent, id, { consentObtained }),
@@ -364,6 +364,9 @@ export const operatingTheatresService = {
   // Safety checklist
   getChecklist: (id: string, signal?: AbortSignal): Promise<ChecklistPhaseRecord[]> =>
     partsOf(checklistPhaseOf, at.checklist, id, PARTS.checklist, signal),
+  /** Those that were completed here and are not sent yet, where nobody knows the others. */
+  getOwnChecklist: async (id: string): Promise<ChecklistPhaseRecord[]> =>
+    (await waitingParts(id, PARTS.checklist)).rows.map(checklistPhaseOf),
   completeChecklistPhase: (
     id: string,
     body: { phase: string; items: ChecklistItem[]; notes?: string; completedAt?: string },

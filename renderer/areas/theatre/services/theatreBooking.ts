@@ -91,6 +91,9 @@ export const theatreBookingOf = recordReader(
     /** The keys of what still stands in its way. */
     blockers: (booking): string[] =>
       Object.entries(inside(booking.blockers)).flatMap(([key, isOpen]) => (isOpen === true ? key : [])),
+    /** The types of which something is missing by their newest count. */
+    openCounts: (booking): string[] =>
+      (Array.isArray(booking.openCounts) ? booking.openCounts : []).map(asText).filter(Boolean),
     cancelledReason: text('cancelledReason'),
     postponedReason: text('postponedReason'),
     cancellationCode: code('cancellationCode'),

@@ -2,6 +2,7 @@ import { counted } from '#core/display/counts';
 import { formatClock } from '#core/display/dates';
 import { parseMoment } from '#core/kit/dates';
 import { CHECKLIST_ORDER } from '../services/checklists';
+import { type JudgedCount, newestCounts } from '../services/surgicalCounts';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { ChecklistPhaseRecord, SurgicalCount } from '../services/theatreRecords';
 import { BOOKING_BLOCKERS, CHECKLIST_PHASES, COUNT_TYPES, PERIOPERATIVE_TIMES } from '../vocabulary';
@@ -82,42 +83,9 @@ export function lateness(booking: TheatreBooking, now: number): string | undefin
     : undefined;
 }
 
-/** What somebody says who counts fewer than before although nothing was lost. */
-export const MISCOUNTED = 'An earlier number was wrong, nothing is missing';
-
-export interface JudgedCount {
-  count: SurgicalCount;
-  /** How many had to be there; undefined where the numbers are not all there. */
-  due?: number;
-  /** "1 missing", "2 too many"; empty for a count that fits. */
-  gap: string;
-}
-
-const gapText = (gap: number) => (gap < 0 ? `${-gap} missing` : `${gap} too many`);
-
-/**
- * Each count beside those before it, the oldest first. What was there once has to be there at the end: whoever starts anew
- * from a smaller number has not found what was missing.
- */
-export function judgedCounts(counts: readonly SurgicalCount[]): JudgedCount[] {
-  const known = new Map<string, number>();
-  return counts
-    .toSorted((a, b) => a.recordedAt.localeCompare(b.recordedAt))
-    .map(count => {
-      const { countType, initialCount, addedCount, finalCount, isCorrect, discrepancy } = count;
-      if (initialCount === undefined || finalCount === undefined)
-        return { count, gap: isCorrect === false ? 'Does not fit' : '' };
-      const total = initialCount + (addedCount ?? 0);
-      const before = discrepancy.startsWith(MISCOUNTED) ? 0 : (known.get(countType) ?? 0);
-      const due = Math.max(total, before);
-      known.set(countType, Math.max(due, finalCount));
-      return { count, due, gap: finalCount === due ? '' : gapText(finalCount - due) };
-    });
-}
-
 /** The newest count of each type: an earlier one that did not fit may have been resolved since. */
 export function latestCounts(counts: readonly SurgicalCount[]): JudgedCount[] {
-  const newest = new Map(judgedCounts(counts).map(each => [each.count.countType, each]));
+  const newest = newestCounts(counts);
   return COUNT_TYPES.codes.flatMap(type => newest.get(type) ?? []);
 }
 
