@@ -72,6 +72,47 @@ function covering(call: Call, moment: Date, known: ReadonlySet<unknown>): Fields
   }));
 }
 
+/** Who is at work at a moment, on leave, or at home before or after a shift of that day. */
+export function presenceAt(call: Call, moment: Date): Fields[] {
+  const day = localDay(onTheWall(call, moment));
+  const away = call
+    .table<Leave>('leave-requests')
+    .all()
+    // Also "approved, needs cover".
+    .filter(({ status }) => String(status).startsWith('approved'))
+    .filter(leave => isDuring(leave, day));
+  const rows = call
+    .table<Place>('roster-shifts')
+    .by('facilityId', call.facilityId)
+    .filter(row => row.status !== 'cancelled' && isLive(call, row))
+    .filter(row => row.shiftDate === day || Date.parse(row.shiftEnd) > moment.getTime())
+    .filter(row => row.shiftDate <= day);
+  const rostered = rows.flatMap(row => {
+    const staff = row.assignedNurseId ? nurseNamed(call, row.assignedNurseId) : undefined;
+    if (!staff) return [];
+    const isOn =
+      Date.parse(row.shiftStart) <= moment.getTime() && Date.parse(row.shiftEnd) > moment.getTime();
+    const isAway = away.some(({ staffId }) => staffId === staff._id);
+    return {
+      ...aboutPerson(staff),
+      status: isAway ? 'on_leave' : isOn ? 'on_shift' : 'off_shift',
+      startTime: clock(call, row.shiftStart),
+      endTime: clock(call, row.shiftEnd),
+      ...(isOn && !isAway && loadOf(call, staff, moment)),
+    };
+  });
+  const known = new Set(rostered.map(({ staffId }) => staffId));
+  const others = away.flatMap(({ staffId, endDate }) => {
+    const staff = known.has(staffId) ? undefined : nurseNamed(call, staffId);
+    return staff ? { ...aboutPerson(staff), status: 'on_leave', leaveUntil: endDate } : [];
+  });
+  return [
+    ...rostered,
+    ...covering(call, moment, new Set([...known, ...away.map(each => each.staffId)])),
+    ...others,
+  ];
+}
+
 /** Who works at a moment, and whether somebody may take a shift. */
 export default routes(ehr => {
   ehr.get('/staff/availability', call => {
@@ -80,43 +121,7 @@ export default routes(ehr => {
     // A shift that runs already is looked at as of now, another one as it begins.
     const begins = isShiftOnly ? shiftHours(call, shiftDate, shiftType).start.getTime() : 0;
     const moment = new Date(at ?? Math.max(begins, Date.now()));
-    const day = localDay(onTheWall(call, moment));
-    const away = call
-      .table<Leave>('leave-requests')
-      .all()
-      // Also "approved, needs cover".
-      .filter(({ status }) => String(status).startsWith('approved'))
-      .filter(leave => isDuring(leave, day));
-    const rows = call
-      .table<Place>('roster-shifts')
-      .by('facilityId', call.facilityId)
-      .filter(row => row.status !== 'cancelled' && isLive(call, row))
-      .filter(row => row.shiftDate === day || Date.parse(row.shiftEnd) > moment.getTime())
-      .filter(row => row.shiftDate <= day);
-    const rostered = rows.flatMap(row => {
-      const staff = row.assignedNurseId ? nurseNamed(call, row.assignedNurseId) : undefined;
-      if (!staff) return [];
-      const isOn =
-        Date.parse(row.shiftStart) <= moment.getTime() && Date.parse(row.shiftEnd) > moment.getTime();
-      const isAway = away.some(({ staffId }) => staffId === staff._id);
-      return {
-        ...aboutPerson(staff),
-        status: isAway ? 'on_leave' : isOn ? 'on_shift' : 'off_shift',
-        startTime: clock(call, row.shiftStart),
-        endTime: clock(call, row.shiftEnd),
-        ...(isOn && !isAway && loadOf(call, staff, moment)),
-      };
-    });
-    const known = new Set(rostered.map(({ staffId }) => staffId));
-    const others = away.flatMap(({ staffId, endDate }) => {
-      const staff = known.has(staffId) ? undefined : nurseNamed(call, staffId);
-      return staff ? { ...aboutPerson(staff), status: 'on_leave', leaveUntil: endDate } : [];
-    });
-    return [
-      ...rostered,
-      ...covering(call, moment, new Set([...known, ...away.map(each => each.staffId)])),
-      ...others,
-    ];
+    return presenceAt(call, moment);
   });
 
   ehr.get(rosterRoutes.availabilityCheck, call => {
