@@ -1,0 +1,40 @@
+import type { InputHTMLAttributes } from 'react';
+import { typedNumber } from '#core/kit/typedNumber';
+import './small-number.css';
+
+interface SmallNumberProps
+  extends Pick<InputHTMLAttributes<HTMLInputElement>, 'title' | 'disabled' | 'placeholder'> {
+  /** What it is called for those who cannot see its row and column. */
+  label: string;
+  /** As it was typed. */
+  value: string;
+  onChange: (text: string) => void;
+  min?: number;
+  max?: number;
+}
+
+/** The whole number that was typed; undefined where there is none, or one that can't be meant. */
+export function smallNumber(text: string, min = 0, max = Number.POSITIVE_INFINITY): number | undefined {
+  const value = typedNumber(text);
+  return value !== undefined && Number.isInteger(value) && value >= min && value <= max ? value : undefined;
+}
+
+/** One whole number among many in the cells of a table. No form is sent while one can't be meant. */
+export function SmallNumber({ label, value, onChange, min = 0, max, title, ...field }: SmallNumberProps) {
+  const isWrong = value !== '' && smallNumber(value, min, max) === undefined;
+  return (
+    <input
+      {...field}
+      className="small-number"
+      inputMode="numeric"
+      autoComplete="off"
+      maxLength={4}
+      aria-label={label}
+      aria-invalid={isWrong || undefined}
+      data-unread={isWrong || undefined}
+      title={isWrong ? `A whole number from ${min}${max === undefined ? '' : ` to ${max}`}` : title}
+      value={value}
+      onChange={event => onChange(event.currentTarget.value.trim())}
+    />
+  );
+}
