@@ -61,7 +61,8 @@ const EMERGENCIES = [
 
 export function encounters(sample: Sample): Encounter[] {
   const known = sample.rows<Patient>('ehr/patients');
-  const everybody = known.filter(each => !isNewborn(each));
+  // Babies who went home with their mothers have seen nobody since.
+  const everybody = known.filter(each => !isNewborn(each) && !each.bornInFacility);
   if (everybody.length === 0) return [];
   const dice = sample.dice('encounters');
   const doctors = doctorsOf(sample, harbour._id);

@@ -1,4 +1,5 @@
 import { type Sample, sampleId } from '../kit/sample';
+import { childrenBornHere } from './birthsHere';
 import { harbour, hilltop } from './facilities';
 import { INCOMING, OBSTETRICS, type Story } from './referralStories';
 import { ALLERGENS, FAMILY, FEMALE, ILLNESSES, MALE, PLACES, WORK } from './words';
@@ -168,7 +169,10 @@ export function patients(sample: Sample): Patient[] {
     };
   });
   const all = withBothHospitals(grown);
-  return count > 0 ? [...all, ...newborns(sample, count)] : all;
+  if (count === 0) return all;
+  const inUnit = newborns(sample, count);
+  const atHome = childrenBornHere(sample, grown, { first: count + inUnit.length, years: yearsOf });
+  return [...all, ...inUnit, ...atHome];
 }
 
 export function allergies(sample: Sample): object[] {

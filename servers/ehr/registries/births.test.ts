@@ -1,0 +1,68 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openWorld } from '#servers/kit/testWorld';
+
+type World = Awaited<ReturnType<typeof openWorld>>;
+let world: World;
+let token: string;
+
+const post = async (address: string, body: object) => {
+  const response = await fetch(`${world.settings.apiBaseUrl}${address}`, {
+    method: 'POST',
+    headers: {
+      'content-type': 'application/json',
+      authorization: `Bearer ${token}`,
+      'x-timezone': 'Pacific/Port_Moresby',
+    },
+    body: JSON.stringify(body),
+  });
+  return { status: response.status, ...(await response.json()) };
+};
+
+const MOTHER = { _id: 'mother', fullName: 'Mere Vuli', lastName: 'Vuli', gender: 'female' };
+const twin = (birthOrderInSet: number) => ({
+  motherId: 'mother',
+  dateOfBirth: new Date(Date.now() - 3_600_000).toISOString(),
+  childGender: 'female',
+  birthWeightGrams: 2310,
+  isMultipleBirth: true,
+  birthOrderInSet,
+  multipleDeliveryGroupId: 'group',
+});
+
+beforeEach(async () => {
+  world = await openWorld();
+  ({ token } = await world.signIn('doctor'));
+  await world.put('ehr', 'patients', [MOTHER]);
+});
+
+test('both twins get a record of their own, the same one twice does not', async () => {
+  const first = await post('/registry/births', twin(1));
+  const second = await post('/registry/births', twin(2));
+  const again = await post('/registry/births', twin(2));
+  expect([first.status, second.status, again.status]).toEqual([201, 201, 409]);
+  expect(again.code).toBe('DUPLICATE_BIRTH');
+  const babies = (await world.records('ehr', 'patients')).filter(each => each.motherId === 'mother');
+  expect(babies.map(each => [each.fullName, each.birthOrderInSet])).toEqual([
+    ['Baby of Mere Vuli', 1],
+    ['Baby of Mere Vuli', 2],
+  ]);
+  expect(await world.records('ehr', 'growth-patient-vitals')).toMatchObject([
+    { weight: 2.31 },
+    { weight: 2.31 },
+  ]);
+});
+
+test('a cot that somebody has taken registers nobody', async () => {
+  await world.put('ehr', 'beds', [
+    {
+      _id: 'cot',
+      bedNumber: 'NU-04',
+      status: 'occupied',
+      facilityId: (await world.signIn('doctor')).facilityId,
+    },
+  ]);
+  const refused = await post('/registry/births', { ...twin(1), nicuAdmission: { bedId: 'cot' } });
+  expect(refused).toMatchObject({ status: 409, message: expect.stringMatching(/\bbed\b/i) });
+  expect(await world.records('ehr', 'births')).toEqual([]);
+  expect((await world.records('ehr', 'patients')).length).toBe(1);
+});

@@ -1,0 +1,345 @@
+import { answer, listed, refuse } from '#servers/kit/answers';
+import { dateTest, paged, startOfDay, wallTime } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { typedWords } from '#servers/kit/searchText';
+import type { Fields, Row } from '#servers/kit/table';
+import { type BirthEntry, births } from '#servers/sample/births';
+import type { Patient } from '#servers/sample/patients';
+import { needFreeBed, takeBed } from '#servers/shared/beds';
+import { recordBirthDoses } from '#servers/shared/birthDoses';
+import { carersNow } from '#servers/shared/patientNow';
+import { needRight } from '#servers/shared/rights';
+import { staffNamed } from '#servers/shared/staffPerson';
+import { admit } from '#servers/shared/stays';
+import { presentNicuStay } from '#servers/shared/units';
+
+type Entry = BirthEntry & Row;
+const entriesOf = (call: Call) => call.table<BirthEntry>('births');
+const patientsOf = (call: Call) => call.table<Patient>('patients');
+
+const here = (call: Call): Entry[] => entriesOf(call).by('facilityId', call.facilityId);
+const isStill = ({ recordType }: BirthEntry) => recordType === 'stillbirth';
+const bornAt = (entry: BirthEntry) => String(entry.dateOfBirth ?? entry.dateOfDelivery ?? '');
+const dayIn = (call: Call, moment: string) =>
+  wallTime(Date.parse(moment), call.query.tz ?? 'UTC').slice(0, 10);
+
+const conditionOf = (call: Call, entry: BirthEntry): string => {
+  if (isStill(entry)) return 'stillbirth';
+  return presentNicuStay(call, String(entry.childPatientId)) ? 'nicu' : 'stable';
+};
+
+function shown(call: Call, entry: Entry): Fields {
+  const mother = patientsOf(call).get(entry.motherId ?? '');
+  const child = patientsOf(call).get(entry.childPatientId ?? '');
+  const stay = child && presentNicuStay(call, child._id);
+  const [clinician, nurse] = [entry.attendingClinicianId, entry.assignedNurseId].map(id =>
+    id ? staffNamed(call, id) : undefined,
+  );
+  return {
+    ...entry,
+    id: entry._id,
+    motherName: mother?.fullName ?? entry.motherName,
+    mother: mother && {
+      ...{ id: mother._id, firstName: mother.firstName, lastName: mother.lastName, name: mother.fullName },
+      mrn: mother.mrn,
+    },
+    childPatient: child && {
+      ...{ id: child._id, name: child.fullName, mrn: child.mrn, gender: child.gender },
+      ...{ dateOfBirth: child.dateOfBirth, bloodGroup: child.bloodGroup, isDeceased: child.isDeceased },
+    },
+    attendingClinicianName: clinician?.name ?? entry.attendingClinicianName,
+    assignedNurse: nurse && { id: nurse.userId, name: nurse.name },
+    nicuAdmissionId: stay?._id,
+    nicuAdmissionReason: stay?.admissionReason,
+  };
+}
+
+/** "Mine" are those whom somebody was given, and whoever lies in their beds. */
+const isOwn = (call: Call, entry: Entry) =>
+  [entry.assignedNurseId, entry.attendingClinicianId].includes(call.user._id) ||
+  Boolean(entry.childPatientId && carersNow(call, entry.childPatientId).includes(call.user._id));
+
+const MONDAY_FIRST = 6;
+/** The first and the last day of a period around today, where the client is. */
+function daysOf(call: Call, period: string): [string, string] | undefined {
+  const day = dayIn(call, new Date().toISOString());
+  const [year = 0, month = 1, date = 1] = day.split('-').map(Number);
+  const iso = (moment: number) => new Date(moment).toISOString().slice(0, 10);
+  const monday = date - ((new Date(`${day}T00:00:00Z`).getUTCDay() + MONDAY_FIRST) % 7);
+  if (period === 'DAILY') return [day, day];
+  if (period === 'WEEKLY')
+    return [iso(Date.UTC(year, month - 1, monday)), iso(Date.UTC(year, month - 1, monday + 6))];
+  if (period === 'MONTHLY') return [iso(Date.UTC(year, month - 1, 1)), iso(Date.UTC(year, month, 0))];
+  return period === 'YEARLY' ? [`${year}-01-01`, `${year}-12-31`] : undefined;
+}
+
+function found(call: Call, entries: readonly Entry[]): Entry[] {
+  const { period = '', scope, search } = call.query;
+  const days = daysOf(call, period);
+  const inPeriod = days && dateTest({ from: days[0], to: days[1], tz: call.query.tz ?? 'UTC' });
+  const words = typedWords(search);
+  const textOf = (entry: Entry) => {
+    const { motherName, childNumber } = { motherName: '', childNumber: '', ...shown(call, entry) };
+    const names = [entry.childFirstName, entry.childLastName, entry.infantFirstName, entry.infantLastName];
+    return [entry.registrationNumber, motherName, childNumber, ...names].join(' ').toLowerCase();
+  };
+  return entries
+    .filter(
+      entry =>
+        (!inPeriod || inPeriod(bornAt(entry))) &&
+        (scope !== 'mine' || isOwn(call, entry)) &&
+        (words.length === 0 || words.every(word => textOf(entry).includes(word))),
+    )
+    .sort((a, b) => b.createdAt.localeCompare(a.createdAt));
+}
+
+function list(call: Call, wanted: (entry: Entry) => boolean) {
+  const { condition } = call.query;
+  const all = found(call, here(call).filter(wanted));
+  const conditions = all.map(entry => conditionOf(call, entry));
+  const conditionCounts = Object.fromEntries(
+    ['stable', 'nicu', 'stillbirth'].map(name => [name, conditions.filter(each => each === name).length]),
+  );
+  const rows = condition ? all.filter((_, index) => conditions[index] === condition) : all;
+  return paged(rows, call.query, { show: row => shown(call, row), limit: 20, more: { conditionCounts } });
+}
+
+function need(call: Call<'id'>, wanted: BirthEntry['recordType']): Entry {
+  const entry = entriesOf(call).need(call.params.id);
+  return entry.recordType === wanted && entry.facilityId === call.facilityId
+    ? entry
+    : refuse(404, 'There is no such registration');
+}
+
+const MINUTES = 60_000;
+
+/** Refuses what is registered already: one mother has one first baby on a day. */
+function refuseTwice(call: Call, moment: string): void {
+  const { motherId, birthOrderInSet = 1, multipleDeliveryGroupId, duplicateOverrideReason } = call.body;
+  if (duplicateOverrideReason) return;
+  const same = here(call).find(
+    entry =>
+      entry.motherId === motherId &&
+      Math.abs(Date.parse(bornAt(entry)) - Date.parse(moment)) < 24 * 60 * MINUTES &&
+      (entry.birthOrderInSet ?? 1) === birthOrderInSet &&
+      (!multipleDeliveryGroupId ||
+        entry.multipleDeliveryGroupId === multipleDeliveryGroupId ||
+        !entry.multipleDeliveryGroupId),
+  );
+  if (same)
+    refuse(409, `This birth is already registered: ${same.registrationNumber}`, {
+      ...{ code: 'DUPLICATE_BIRTH', existingId: same._id },
+    });
+}
+
+function momentOf(value: unknown): string {
+  const time = Date.parse(String(value));
+  if (Number.isNaN(time)) refuse(400, 'The date and time of birth cannot be read');
+  if (time > Date.now() + 10 * MINUTES) refuse(400, 'The date and time of birth cannot be in the future.');
+  return new Date(time).toISOString();
+}
+
+const numberFor = (call: Call, prefix: string) =>
+  `${prefix}-${new Date().getUTCFullYear()}-${String(entriesOf(call).size + 1).padStart(4, '0')}`;
+
+/** The child's own record; without a name it is called after its mother. */
+function makeChild(call: Call, mother: Patient, moment: string): Patient & Row {
+  const { childFirstName = '', childLastName, childGender = 'unknown', birthOrderInSet } = call.body;
+  const table = patientsOf(call);
+  const number = table.size + 1;
+  const _id = crypto.randomUUID();
+  const lastName = String(childLastName ?? mother.lastName);
+  const fullName = childFirstName ? `${childFirstName} ${lastName}` : `Baby of ${mother.fullName}`;
+  return table.add({
+    ...{ _id, patientId: _id, firstName: childFirstName, lastName, fullName, name: fullName },
+    ...{ veltoId: `VEL-${100_000 + number}`, mrn: `MRN${String(number).padStart(6, '0')}` },
+    ...{ gender: childGender, dateOfBirth: `${dayIn(call, moment)}T00:00:00.000Z`, bornAt: moment },
+    ...{ motherId: mother._id, birthOrderInSet, numberOfBirths: call.body.numberOfBirths },
+    ...{ bornInFacility: true, patientType: 'infant', condition: 'stable' },
+    ...{ allergies: [], chronicConditions: '', isActive: true, isDeceased: false },
+    ...{ facilityId: call.facilityId, currentFacilityIds: [call.facilityId], createdBy: call.user._id },
+  } as unknown as Patient);
+}
+
+/** A baby who needs it comes into the newborn unit with the very registration, cot or not. */
+function admitToUnit(call: Call, child: Patient, asked: Fields, moment: string): string {
+  const { bedId, ...details } = asked;
+  const stay = admit(call, {
+    patientId: child._id,
+    admittingDoctorId: call.body.attendingClinicianId,
+    department: 'Paediatrics',
+    chiefComplaint: 'Care of a newborn',
+    admissionDate: new Date(Math.max(Date.parse(moment), Date.now() - 24 * 60 * MINUTES)).toISOString(),
+  });
+  if (bedId) takeBed(call, stay, bedId);
+  const present = presentNicuStay(call, child._id);
+  const stays = call.table('nicu-admissions');
+  const facts = { admissionReason: 'other', ...details, birthWeightGrams: call.body.birthWeightGrams };
+  if (present) return stays.update(present._id, facts)._id;
+  return stays.add({
+    ...facts,
+    ...{ patientId: child._id, encounterId: stay._id, status: 'active', facilityId: call.facilityId },
+    admissionDate: new Date().toISOString(),
+  })._id;
+}
+
+function register(call: Call) {
+  needRight(call, 'birth', 'create', 'Your role may not register births');
+  checkRequired(call.body, ['motherId', 'dateOfBirth']);
+  const {
+    birthVaccinations = [],
+    nicuAdmission,
+    childPatientId: _temporary,
+    _tempChildPatientId,
+    ...fields
+  } = call.body as Fields & { birthVaccinations?: Fields[]; nicuAdmission?: Fields };
+  const mother = patientsOf(call).need(fields.motherId);
+  const moment = momentOf(fields.dateOfBirth);
+  refuseTwice(call, moment);
+  if (nicuAdmission?.bedId) needFreeBed(call, nicuAdmission.bedId);
+  const child = makeChild(call, mother, moment);
+  const entry = entriesOf(call).add({
+    ...fields,
+    ...{ recordType: 'birth', registrationNumber: numberFor(call, 'BR'), dateOfBirth: moment },
+    ...{ childPatientId: child._id, facilityId: call.facilityId, createdAt: new Date().toISOString() },
+    registeredBy: call.user._id,
+  });
+  // The first weighing: whoever doses by weight looks where all others stand.
+  if (fields.birthWeightGrams)
+    call.table('growth-patient-vitals').add({
+      ...{ patientId: child._id, weight: Number(fields.birthWeightGrams) / 1000, recordedAt: moment },
+      facilityId: call.facilityId,
+    });
+  if (nicuAdmission) admitToUnit(call, child, nicuAdmission, moment);
+  const given = recordBirthDoses(call, child, birthVaccinations);
+  return answer({ success: true, data: { ...shown(call, entry), birthVaccinations: given } }, 201);
+}
+
+function registerStillbirth(call: Call) {
+  needRight(call, 'birth', 'create', 'Your role may not register births');
+  checkRequired(call.body, ['motherId', 'dateOfDelivery']);
+  patientsOf(call).need(call.body.motherId);
+  const moment = momentOf(call.body.dateOfDelivery);
+  refuseTwice(call, moment);
+  const entry = entriesOf(call).add({
+    ...call.body,
+    ...{ recordType: 'stillbirth', registrationNumber: numberFor(call, 'SB'), dateOfDelivery: moment },
+    ...{ facilityId: call.facilityId, createdAt: new Date().toISOString(), registeredBy: call.user._id },
+  });
+  return answer({ success: true, data: shown(call, entry) }, 201);
+}
+
+const FIXED = ['recordType', 'registrationNumber', 'childPatientId', 'birthOutcome', 'facilityId'];
+
+const change = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
+  needRight(call, 'birth', 'update', 'Your role may not change registrations');
+  const entry = need(call, recordType);
+  const changes = Object.fromEntries(Object.entries(call.body).filter(([name]) => !FIXED.includes(name)));
+  const changed = entriesOf(call).update(entry._id, changes);
+  const child = patientsOf(call).get(entry.childPatientId ?? '');
+  const isNamed = 'childFirstName' in changes || 'childLastName' in changes;
+  if (child && (isNamed || changes.childGender || changes.dateOfBirth)) {
+    const firstName = String(changed.childFirstName ?? '');
+    const lastName = String(changed.childLastName ?? child.lastName);
+    const mother = patientsOf(call).get(changed.motherId ?? '');
+    const fullName = firstName ? `${firstName} ${lastName}` : `Baby of ${mother?.fullName ?? lastName}`;
+    patientsOf(call).update(child._id, {
+      ...(isNamed && { firstName, lastName, fullName, name: fullName }),
+      ...(changes.childGender ? { gender: String(changes.childGender) } : {}),
+      ...(changes.dateOfBirth
+        ? {
+            dateOfBirth: `${dayIn(call, String(changes.dateOfBirth))}T00:00:00.000Z`,
+            bornAt: changes.dateOfBirth,
+          }
+        : {}),
+    });
+  }
+  return shown(call, changed);
+};
+
+const DELETERS = ['doctor', 'receptionist'];
+const remove = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
+  entriesOf(call).remove(need(call, recordType)._id);
+  return { deleted: true };
+};
+
+export default routes(ehr => {
+  ehr.sample('births', births);
+  ehr.get('/registry/births', call =>
+    list(call, entry => call.query.includeStillbirths === 'true' || !isStill(entry)),
+  );
+  ehr.get('/registry/stillbirths', call => list(call, isStill));
+  ehr.get('/registry/births/my-coverage', call => {
+    const own = here(call).filter(entry => !isStill(entry) && isOwn(call, entry));
+    const isHead = call.user.roles.some(role => /head nurse/i.test(role));
+    return {
+      userId: call.user._id,
+      ...{ all: isHead, birthIds: own.map(({ _id }) => _id) },
+      patientIds: own.map(({ childPatientId }) => childPatientId).filter(Boolean),
+    };
+  });
+  ehr.get('/registry/births/dashboard-stats', call => {
+    const all = here(call);
+    const stays = call.table('nicu-admissions').by('facilityId', call.facilityId);
+    const recent = all.filter(entry => Date.now() - Date.parse(bornAt(entry)) < 42 * 24 * 60 * MINUTES);
+    return {
+      births: { totals: { total: all.length, live: all.filter(entry => !isStill(entry)).length } },
+      nicu: {
+        totals: {
+          currentlyActive: stays.filter(({ status }) => status === 'active').length,
+          discharged: stays.filter(({ status }) => status === 'discharged').length,
+        },
+      },
+      registry: { mothersUnderCare: new Set(recent.map(({ motherId }) => motherId).filter(Boolean)).size },
+    };
+  });
+  ehr.get('/registry/births/daily-series', call => {
+    const { from = '', to = '~' } = call.query;
+    const days = new Map<string, number>();
+    for (const entry of here(call)) {
+      const day = dayIn(call, bornAt(entry));
+      if (!isStill(entry) && day >= from && day <= to) days.set(day, (days.get(day) ?? 0) + 1);
+    }
+    return [...days].sort().map(([date, count]) => ({ date, count }));
+  });
+  ehr.get('/registry/births/:id', call => shown(call, need(call, 'birth')));
+  ehr.get('/registry/stillbirths/:id', call => shown(call, need(call, 'stillbirth')));
+  ehr.post('/registry/births', register);
+  ehr.post('/registry/stillbirths', registerStillbirth);
+  ehr.patch('/registry/births/:id', change('birth'));
+  ehr.patch('/registry/stillbirths/:id', change('stillbirth'));
+  ehr.delete('/registry/births/:id', remove('birth'), { roles: DELETERS });
+  ehr.delete('/registry/stillbirths/:id', remove('stillbirth'), { roles: DELETERS });
+
+  ehr.get('/registry/birth/duplicate-check', call => {
+    const { motherId, dateOfBirth = '' } = call.query;
+    const day = dateOfBirth.slice(0, 10);
+    const from = day && startOfDay(day, call.query.tz);
+    const same = here(call).filter(entry => entry.motherId === motherId && (!from || bornAt(entry) >= from));
+    return { isDuplicate: same.length > 0, matches: same.map(entry => shown(call, entry)) };
+  });
+  ehr.get('/registry/child/search', call => {
+    const { search = '' } = call.query;
+    const known = here(call).filter(entry => !isStill(entry) && entry.childPatientId);
+    const byChild = known.filter(entry => entry.childPatientId === search);
+    const rows = byChild.length > 0 ? byChild : found(call, known);
+    return paged(rows, call.query, {
+      show: entry => ({ ...shown(call, entry), birthRegistryId: entry._id, patientId: entry.childPatientId }),
+    });
+  });
+  ehr.get('/registry/delivery-group/:groupId', call =>
+    listed(
+      here(call)
+        .filter(({ multipleDeliveryGroupId }) => multipleDeliveryGroupId === call.params.groupId)
+        .sort((a, b) => (a.birthOrderInSet ?? 0) - (b.birthOrderInSet ?? 0))
+        .map(entry => shown(call, entry)),
+    ),
+  );
+  ehr.get('/registry/mother/:motherId/outcomes', call =>
+    listed(
+      here(call)
+        .filter(({ motherId }) => motherId === call.params.motherId)
+        .map(entry => shown(call, entry)),
+    ),
+  );
+});

@@ -1,0 +1,77 @@
+import { refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import type { BirthEntry } from '#servers/sample/births';
+import type { Patient } from '#servers/sample/patients';
+import { staffNamed } from '#servers/shared/staffPerson';
+
+interface DocumentKind {
+  /** Its numbers begin with it. */
+  prefix: string;
+  content: (call: Call, sourceRecordId: string) => Fields;
+}
+
+const personOf = (patient?: Patient): Fields | undefined =>
+  patient && {
+    ...{ firstName: patient.firstName, lastName: patient.lastName, name: patient.fullName },
+    ...{ gender: patient.gender, dateOfBirth: patient.dateOfBirth, mrn: patient.mrn },
+    bloodGroup: patient.bloodGroup,
+  };
+
+function ofBirth(call: Call, id: string): Fields {
+  const entry = call.table<BirthEntry>('births').need(id);
+  const patients = call.table<Patient>('patients');
+  const child = patients.get(entry.childPatientId ?? '');
+  const isStill = entry.recordType === 'stillbirth';
+  return {
+    child: {
+      ...{ firstName: entry.childFirstName, lastName: entry.childLastName, mrn: child?.mrn },
+      ...{ infantFirstName: entry.infantFirstName, infantLastName: entry.infantLastName },
+      ...{ gender: entry.childGender ?? entry.infantGender, placeOfBirth: entry.placeOfBirth },
+      ...{ dateOfBirth: entry.dateOfBirth, dateOfDelivery: entry.dateOfDelivery },
+      ...{ birthWeightGrams: entry.birthWeightGrams, gestationalAgeWeeks: entry.gestationalAgeWeeks },
+      ...{ apgarScore1: entry.apgarScore1, apgarScore5: entry.apgarScore5 },
+      ...{ classification: entry.classification, causeOfDeath: entry.probableCauseOfDeath },
+    },
+    mother: personOf(patients.get(entry.motherId ?? '')) ?? { name: entry.motherName },
+    fatherName: entry.fatherName,
+    delivery: {
+      deliveryMode: entry.deliveryMode,
+      birthOutcome: isStill ? 'stillbirth' : 'live_birth',
+      isMultipleBirth: entry.isMultipleBirth === true,
+      birthOrderInSet: entry.birthOrderInSet,
+    },
+    attendingClinician: staffNamed(call, entry.attendingClinicianId)?.name ?? entry.attendingClinicianName,
+    ...{ registrationNumber: entry.registrationNumber, registrationDate: entry.createdAt },
+  };
+}
+
+/** The papers that the registers issue; each register adds its own. */
+const KINDS: Readonly<Record<string, DocumentKind>> = {
+  vaccination_card: {
+    prefix: 'VC',
+    content: (call, id) => ({ patient: personOf(call.table<Patient>('patients').need(id)) }),
+  },
+  birth_certificate: { prefix: 'BC', content: ofBirth },
+  stillbirth_certificate: { prefix: 'SC', content: ofBirth },
+};
+
+export default routes(ehr => {
+  /** The same paper keeps its number however often it is printed. */
+  ehr.post('/documents/generate', call => {
+    checkRequired(call.body, ['documentType', 'sourceRecordId']);
+    const { documentType, sourceRecordId } = call.body as Record<'documentType' | 'sourceRecordId', string>;
+    const kind = Object.hasOwn(KINDS, documentType) ? KINDS[documentType] : undefined;
+    if (!kind) refuse(400, 'This document cannot be made here');
+    const facility = call.table('facilities').get(call.facilityId)?.name;
+    const content = { facility, ...kind.content(call, sourceRecordId) };
+    const documents = call.table('generated-documents');
+    const _id = `${documentType} ${sourceRecordId}`;
+    const known = documents.get(_id);
+    const documentNumber =
+      known?.documentNumber ?? `${kind.prefix}-${String(documents.size + 1).padStart(6, '0')}`;
+    const document = { documentType, documentNumber, sourceRecordId };
+    if (!known) documents.add({ _id, ...document });
+    return { ...document, generatedAt: new Date().toISOString(), content };
+  });
+});
