@@ -98,6 +98,9 @@ function meaningIn(text: string): Meaning | undefined {
   };
 }
 
+/** Whether the table says what somebody means who is allergic to this. */
+export const isKnownAllergen = (name: string): boolean => meaningIn(name) !== undefined;
+
 /** A medicine as far as allergies need it; the name alone will do. */
 export interface ComparedMedicine {
   drug: string;

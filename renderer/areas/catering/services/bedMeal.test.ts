@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import { FOOD_ALLERGENS } from '#core/clinical/foodAllergens';
+import { compareWithMeal } from './allergyCheck';
+import { bedMeal, checkOf, countWardMeals, fastsAt, mealOfLine } from './bedMeal';
+import { readWardMeals, type WardBedLine } from './cateringRecords';
+
+const lineWith = (fields: object): WardBedLine =>
+  readWardMeals({ lines: [{ patientId: 'p1', diet: 'normal', dietConfirmed: true, ...fields }] }).lines[0]!;
+
+test('whoever fasts gets no tray, also with an allergy; whoever is allergic a safe one, also on a diet', () => {
+  const clash = { flag: 'clash', allergens: ['Peanut'] };
+  expect(bedMeal({ diet: 'soft', fasting: true, ...clash }).serve).toBe('none');
+  expect(bedMeal({ diet: 'soft', fasting: false, ...clash })).toMatchObject({
+    serve: 'safe',
+    without: ['Peanut'],
+  });
+  expect(bedMeal({ diet: 'soft', dietConfirmed: false, fasting: false })).toMatchObject({
+    serve: 'tray',
+    diet: 'normal',
+  });
+});
+
+test.each([
+  // What the dishes say, what is on record, what is said of the tray.
+  ['no menu', [], ['Peanuts'], 'unchecked'],
+  ['a dish that nobody has looked at', [{ dish: 'Stew', allergens: [] }], ['Peanuts'], 'unchecked'],
+  ['every dish says what it holds', [{ dish: 'Rice', allergens: ['None'] }], ['Peanuts'], ''],
+  ['no menu', [], ['Penicillin'], ''],
+  ['no menu', [], ['No known allergies'], ''],
+])('%s: %o against %o is "%s"', (_, dishes, allergies, flag) => {
+  const slot = readWardMeals({ meals: [{ meal: 'lunch', dishes }] }).meals[0]!;
+  expect(checkOf(lineWith({ allergies, checks: [{ meal: 'lunch' }] }), slot, 0).flag).toBe(flag);
+});
+
+test.each([
+  [['Peanuts'], 'clash', ['Peanut']],
+  [['groundnut: anaphylaxis'], 'clash', ['Peanut']],
+  [['nuts?'], 'check', []],
+  [['peanut?'], 'check', []],
+  [['seafood'], 'check', []],
+  [['Egg'], '', []],
+  [['Penicillin', 'Bee stings', 'Latex'], '', []],
+])('%o and satay chicken: "%s"', (allergies, flag, allergens) => {
+  const dishes = [
+    { dish: 'Rice', allergens: ['None'] },
+    { dish: 'Satay chicken', allergens: ['Peanut'] },
+  ];
+  expect(compareWithMeal(allergies, dishes, FOOD_ALLERGENS)).toMatchObject({ flag, allergens });
+});
+
+test('a fast holds from its beginning until its end, and an open one until a nurse ends it', () => {
+  const noon = Date.parse('2026-03-01T12:00:00Z');
+  const fast = { fasting: true, fastingFrom: '2026-03-01T06:00:00Z' };
+  expect(fastsAt(fast, noon)).toBe(true);
+  expect(fastsAt({ ...fast, fastingUntil: '2026-03-01T11:00:00Z' }, noon)).toBe(false);
+  expect(fastsAt({ fasting: true, fastingFrom: '2026-03-01T22:00:00Z' }, noon)).toBe(false);
+  expect(fastsAt({ fasting: true }, noon)).toBe(true);
+});
+
+test('trays are patients less those who fast, by what is cooked for them', () => {
+  const at = (fasting: boolean, flag = '') => ({ checks: [{ meal: 'lunch', fasting, flag }] });
+  const lines = [
+    lineWith(at(false)),
+    lineWith({ diet: 'soft', ...at(false, 'clash') }),
+    lineWith({ diet: 'special', specialDiet: 'Diabetic', ...at(false) }),
+    lineWith({ diet: 'special', specialDiet: 'Renal', dietConfirmed: false, ...at(false) }),
+    lineWith({ diet: 'soft', ...at(true, 'clash') }),
+  ];
+  expect(countWardMeals(lines, 'lunch')).toEqual({
+    ...{ patients: 5, meals: 4, normal: 2, soft: 1, special: 1, fasting: 1 },
+    specialByType: { Diabetic: 1 },
+  });
+  expect(mealOfLine(lines[4]!, 'lunch').serve).toBe('none');
+});

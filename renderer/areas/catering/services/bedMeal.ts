@@ -1,0 +1,125 @@
+import { isNoKnownAllergy } from '#core/clinical/allergyState';
+import { FOOD_ALLERGENS, foodAllergyOf } from '#core/clinical/foodAllergens';
+import type { MealAllergyCheck, MealDish, MealTotals, WardBedLine, WardMealSlot } from './cateringRecords';
+
+/**
+ * What comes to a bed: nothing, a tray without what harms, one that has to be asked about, one that nobody could compare
+ * with the allergies, or the tray of the diet.
+ */
+export type Serve = 'none' | 'safe' | 'check' | 'unchecked' | 'tray';
+
+export interface BedMeal {
+  serve: Serve;
+  diet: string;
+  specialDiet: string;
+  /** What a safe meal must not hold. */
+  without: readonly string[];
+}
+
+interface Bed {
+  diet?: string;
+  specialDiet?: string;
+  /** Nobody has confirmed the diet: the kitchen cooks as for everybody. */
+  dietConfirmed?: boolean;
+  fasting: boolean;
+  flag?: string;
+  allergens?: readonly string[];
+}
+
+/**
+ * What a bed gets. Page, statement, labels, trolley and the kitchen's counts all ask here: whoever fasts gets no tray,
+ * whatever else is known; then comes the allergy, and only then the diet.
+ */
+export function bedMeal(bed: Bed): BedMeal {
+  const { diet = 'normal', specialDiet = '', dietConfirmed = true, fasting, flag = '', allergens = [] } = bed;
+  const cooked = dietConfirmed ? { diet, specialDiet } : { diet: 'normal', specialDiet: '' };
+  if (fasting) return { serve: 'none', ...cooked, without: [] };
+  if (flag === 'clash') return { serve: 'safe', ...cooked, without: allergens };
+  if (flag === 'check' || flag === 'unchecked') return { serve: flag, ...cooked, without: [] };
+  return { serve: 'tray', ...cooked, without: [] };
+}
+
+/** Black "NO MEAL" and red "SAFE MEAL" stand for this and nothing else, wherever they are read. */
+export const SERVE_LABELS: Readonly<Record<Serve, string>> = {
+  none: 'NO MEAL',
+  safe: 'SAFE MEAL',
+  check: 'Check tray',
+  unchecked: 'Not checked',
+  tray: 'Tray',
+};
+
+interface Fast {
+  fasting: boolean;
+  fastingFrom?: string | null;
+  fastingUntil?: string | null;
+}
+
+/** A fast without a beginning has begun, one without an end goes on until a nurse ends it. */
+export const fastsAt = ({ fasting, fastingFrom, fastingUntil }: Fast, moment: number): boolean =>
+  fasting &&
+  (!fastingFrom || Date.parse(fastingFrom) <= moment) &&
+  (!fastingUntil || Date.parse(fastingUntil) > moment);
+
+/** What on record could be about food. */
+export const foodAllergies = (allergies: readonly string[]): string[] =>
+  allergies.filter(text => !isNoKnownAllergy(text) && foodAllergyOf(text, FOOD_ALLERGENS));
+
+/** Whether every dish of a meal says what it holds: only then does silence mean that nothing speaks against it. */
+export const saysAllergens = (dishes: readonly Pick<MealDish, 'allergens'>[]): boolean =>
+  dishes.length > 0 && dishes.every(({ allergens }) => allergens.length > 0);
+
+type Line = Pick<
+  WardBedLine,
+  | 'allergies'
+  | 'checks'
+  | 'diet'
+  | 'specialDiet'
+  | 'dietConfirmed'
+  | 'fasting'
+  | 'fastingFrom'
+  | 'fastingUntil'
+>;
+
+/** What the server found for a meal, completed where it is silent. */
+export function checkOf(
+  line: Line,
+  slot: Pick<WardMealSlot, 'meal' | 'dishes'>,
+  servedAt: number,
+): MealAllergyCheck {
+  const found = line.checks.find(({ meal }) => meal === slot.meal);
+  const isOpen = !found?.flag && foodAllergies(line.allergies).length > 0 && !saysAllergens(slot.dishes);
+  return {
+    ...{ meal: slot.meal, allergens: found?.allergens ?? [], dish: found?.dish ?? '' },
+    flag: isOpen ? 'unchecked' : (found?.flag ?? ''),
+    fasting: found ? found.fasting : fastsAt(line, servedAt),
+  };
+}
+
+/** What a line of a ward gets at a meal. */
+export function mealOfLine(line: Line, meal: string): BedMeal {
+  const check = line.checks.find(each => each.meal === meal);
+  return bedMeal({
+    ...line,
+    fasting: check?.fasting ?? line.fasting,
+    flag: check?.flag,
+    allergens: check?.allergens,
+  });
+}
+
+/** The trays of a ward for a meal; `meals` is the sum of the diets, without those who fast. */
+export function countWardMeals(lines: readonly Line[], meal: string): MealTotals {
+  const totals = { patients: lines.length, meals: 0, normal: 0, soft: 0, special: 0, fasting: 0 };
+  const specialByType: Record<string, number> = {};
+  for (const line of lines) {
+    const { serve, diet, specialDiet } = mealOfLine(line, meal);
+    if (serve === 'none') {
+      totals.fasting += 1;
+      continue;
+    }
+    totals.meals += 1;
+    const kind = diet === 'soft' || diet === 'special' ? diet : 'normal';
+    totals[kind] += 1;
+    if (kind === 'special') specialByType[specialDiet] = (specialByType[specialDiet] ?? 0) + 1;
+  }
+  return { ...totals, specialByType };
+}

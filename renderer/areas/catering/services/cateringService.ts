@@ -1,0 +1,291 @@
+import { emitDataChanged } from '#core/events/dataChanged';
+import { upload } from '#core/files/uploads';
+import { apiClient, type PostOptions } from '#core/http/apiClient';
+import { expectList, expectRecord, type Fields, isRecord, writtenRecord } from '#core/kit/answers';
+import { fillPath, queryOf } from '#core/kit/paths';
+import {
+  type CountPreview,
+  cateringRequest,
+  patientDiet,
+  readBoard,
+  readBootstrap,
+  readConsumption,
+  readCountPreview,
+  readCycle,
+  readImportPreview,
+  readMenu,
+  readPublishPreview,
+  readStatementDetail,
+  readStock,
+  readTotals,
+  readWardMeals,
+  reportSchedule,
+  requisition,
+  requisitionLines,
+  statementRow,
+  stockMovement,
+} from './cateringRecords';
+import { CATERING_ROUTES, type CateringRoute, mealOfDay } from './cateringRoutes';
+
+type Ids = readonly string[];
+type Query = Readonly<Record<string, unknown>>;
+
+const addressOf = (route: CateringRoute, ids: Ids) => fillPath(CATERING_ROUTES[route][1], ...ids);
+
+/** Answers as the server cut them; without a line, this device's copy. What waits here is laid over them by rules of its own. */
+const read = (
+  route: CateringRoute,
+  ids: Ids = [],
+  query: Query = {},
+  signal?: AbortSignal,
+): Promise<unknown> => apiClient.get(addressOf(route, ids), { ...query, _noMerge: true }, { signal });
+
+interface WriteRules extends PostOptions {
+  collection: string;
+  /** Screens that show what it changes as well. */
+  changes?: readonly string[];
+}
+
+async function write(route: CateringRoute, ids: Ids, body: object, rules: WriteRules): Promise<unknown> {
+  const method = CATERING_ROUTES[route][0];
+  if (method === 'get') throw new Error(`${route} only reads`);
+  const { changes = ['catering'], ...options } = rules;
+  try {
+    return method === 'delete'
+      ? await apiClient.delete(addressOf(route, ids), options)
+      : await apiClient[method](addressOf(route, ids), body, options);
+  } finally {
+    // After a failure too: what was not answered may have happened.
+    emitDataChanged([...changes], 'update');
+  }
+}
+
+/** Needs the server's word now. */
+const online = (route: CateringRoute, ids: Ids = [], body: object = {}, collection = 'catering') =>
+  write(route, ids, body, { collection, noOffline: true });
+
+/**
+ * May wait on this device. Its author later finds it under `inWords`; what is done to one record keeps its order, also
+ * where the line was down for hours.
+ */
+const queued = (
+  route: CateringRoute,
+  ids: Ids,
+  body: object,
+  { inWords, ...rules }: WriteRules & { inWords: string; itemId: string },
+) => write(route, ids, body, { operation: 'update', localOnlyFields: { inWords }, ...rules });
+
+/** Only the fields that hold something. */
+const given = (fields: Fields): Fields =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== '' && value !== undefined));
+
+const now = () => new Date().toISOString();
+const DEVICE = 'Velto Desktop';
+
+export interface MealOfWard {
+  date: string;
+  meal: string;
+  wardId: string;
+}
+
+export interface Receipt extends MealOfWard {
+  outcome: string;
+  note: string;
+}
+
+export interface DietBody {
+  diet: string;
+  specialDiet: string | null;
+  recommendedBy: string | null;
+  note: string | null;
+  confirmed: true;
+  fasting: boolean;
+  fastingFrom: string | null;
+  fastingUntilMode: string | null;
+  fastingUntil: string | null;
+  fastingReason: string | null;
+  theatreBookingId: string | null;
+}
+
+export interface StockMovementBody {
+  itemId: string;
+  type: string;
+  quantity: number;
+  date: string;
+  reference?: string;
+  requisitionId?: string;
+  reason?: string;
+}
+
+export type MenuTarget = { weekStart: string } | { cycleWeek: number };
+
+/** The one road from the pages to the kitchen's records. */
+export const cateringService = {
+  bootstrap: async (signal?: AbortSignal) =>
+    readBootstrap(expectRecord(await read('bootstrap', [], {}, signal))),
+  updateSettings: (settings: Fields) => online('updateSettings', [], settings),
+  goLive: () => online('goLive'),
+
+  /** Without a meal, the first that has not reached every ward. */
+  today: async (query: { date?: string; meal?: string }, signal?: AbortSignal) =>
+    readBoard(expectRecord(await read('today', [], query, signal))),
+  countPreview: async (date: string, meal: string, signal?: AbortSignal) =>
+    readCountPreview(expectRecord(await read('countPreview', [mealOfDay(date, meal)], {}, signal))),
+  /** Of beds that the server has named, the same must still hold as it is sent. */
+  approveCount: (
+    { date, meal, ...count }: { date: string; meal: string; totals: object; byWard: object[] },
+    inWords: string,
+    seen?: CountPreview,
+  ) => {
+    const id = mealOfDay(date, meal);
+    return queued(
+      'approveCount',
+      [id],
+      { date, meal, deviceName: DEVICE, ...count, at: now() },
+      {
+        ...{ inWords, itemId: id, collection: 'catering-kitchen' },
+        ...((seen?.noMealBeds || seen?.safeMealBeds) && {
+          decidedOn: {
+            read: addressOf('countPreview', [id]),
+            facts: {
+              'beds without a meal': [seen.noMealBeds, 'noMealBeds'],
+              'beds with a safe meal': [seen.safeMealBeds, 'safeMealBeds'],
+            },
+          },
+        }),
+      },
+    );
+  },
+  markDispatched: (of: MealOfWard, inWords: string) =>
+    queued(
+      'markDispatched',
+      [mealOfDay(of.date, of.meal), of.wardId],
+      { ...of, at: now() },
+      { inWords, itemId: of.wardId, collection: 'catering-kitchen', changes: ['catering', 'catering-ward'] },
+    ),
+  paperReceipt: (receipt: MealOfWard & Fields) =>
+    online('paperReceipt', [mealOfDay(receipt.date, receipt.meal), receipt.wardId], given(receipt)),
+
+  statements: async (date: string, signal?: AbortSignal) => {
+    const answer = expectRecord(await read('statements', [], { date }, signal));
+    return {
+      rows: statementRow.list(answer.rows),
+      totals: isRecord(answer.totals) ? readTotals(answer.totals) : undefined,
+      signed: Number(answer.signed ?? 0),
+      cutoff: String(answer.cutoff ?? ''),
+    };
+  },
+  statementDetail: async (wardId: string, date: string, signal?: AbortSignal) =>
+    readStatementDetail(expectRecord(await read('statementDetail', [wardId, date], {}, signal))),
+  remindWard: (wardId: string) => online('remindWard', [wardId]),
+  acknowledge: (amendmentId: string) => online('acknowledge', [amendmentId]),
+  paperStatement: (statement: Fields & { wardId: string; date: string }) =>
+    online('paperStatement', [statement.wardId, statement.date], given(statement)),
+
+  wardMeals: async (wardId: string, signal?: AbortSignal) =>
+    readWardMeals(expectRecord(await read('wardMeals', [wardId], {}, signal))),
+  /** What a patient eats and whether they fast: the one answer for kitchen, ward and theatre. */
+  dietOf: async (patientId: string, signal?: AbortSignal) =>
+    patientDiet.oneOrNone(await read('dietOf', [patientId], {}, signal)),
+  setDiet: async (patientId: string, diet: DietBody, inWords: string) =>
+    writtenRecord(
+      await write('setDiet', [patientId], diet, {
+        ...{ itemId: patientId, operation: 'update', collection: 'catering-ward' },
+        // What lists leave out of a step, and when a fast begins that begins now.
+        localOnlyFields: { inWords, dietNote: diet.note, savedAt: now() },
+        changes: ['catering', 'catering-kitchen'],
+      }),
+    ),
+  signStatement: (
+    { wardId, date, lines }: { wardId: string; date: string; lines: readonly Fields[] },
+    inWords: string,
+  ) =>
+    queued(
+      'signStatement',
+      [wardId, date],
+      { wardId, date, checked: true, deviceName: DEVICE, lines, signedAt: now() },
+      { inWords, itemId: `statement.${date}.${wardId}`, collection: 'catering-ward' },
+    ),
+  receiveDelivery: ({ date, meal, wardId, outcome, note }: Receipt, inWords: string) =>
+    queued(
+      'receiveDelivery',
+      [mealOfDay(date, meal), wardId],
+      given({ wardId, date, meal, outcome, note: note.trim(), at: now() }),
+      { inWords, itemId: `receipt.${mealOfDay(date, meal)}.${wardId}`, collection: 'catering-ward' },
+    ),
+
+  getMenu: async (target: MenuTarget, signal?: AbortSignal) =>
+    readMenu(expectRecord(await read('getMenu', [], target, signal))),
+  getCycle: async (signal?: AbortSignal) => readCycle(expectRecord(await read('getCycle', [], {}, signal))),
+  addMenuItem: (item: Fields) => online('addMenuItem', [], item),
+  updateMenuItem: (id: string, item: Fields) => online('updateMenuItem', [id], item),
+  deleteMenuItem: (id: string) => online('deleteMenuItem', [id]),
+  copyLastWeek: (weekStart: string) => online('copyLastWeek', [weekStart]),
+  fillFromCycle: (weekStart: string) => online('fillFromCycle', [weekStart]),
+  importMenu: async (file: File, options: MenuTarget & { apply: boolean }) => {
+    const fields = Object.fromEntries(Object.entries(options).map(([name, value]) => [name, String(value)]));
+    try {
+      return readImportPreview(writtenRecord(await upload(addressOf('importMenu', []), file, fields)));
+    } finally {
+      if (options.apply) emitDataChanged('catering', 'update');
+    }
+  },
+  importTemplate: () => apiClient.getBlob(addressOf('importTemplate', [])),
+  publishPreview: async (weekStart: string, signal?: AbortSignal) =>
+    readPublishPreview(expectRecord(await read('publishPreview', [weekStart], {}, signal))),
+  publish: (weekStart: string, told: { notifyNurses: boolean; emailManagers: boolean }) =>
+    online('publish', [weekStart], told),
+
+  listRequests: async (signal?: AbortSignal) => {
+    const answer = expectRecord(await read('listRequests', [], {}, signal));
+    return {
+      rows: cateringRequest.list(answer),
+      counts: (isRecord(answer.counts) ? answer.counts : {}) as Partial<Record<string, number>>,
+    };
+  },
+  myRequests: async (query: { scope: string; department?: string }, signal?: AbortSignal) =>
+    cateringRequest.list(await read('myRequests', [], query, signal)),
+  createRequest: async (request: Fields) =>
+    cateringRequest.written(await online('createRequest', [], request, 'catering-requests')),
+  decideRequest: (id: string, decision: { accept: boolean; estimatedCost?: number; reply?: string }) =>
+    online('decideRequest', [id], given(decision), 'catering-requests'),
+  deliverRequest: (id: string, receivedByName: string) =>
+    online('deliverRequest', [id], given({ receivedByName }), 'catering-requests'),
+  cancelRequest: (id: string) => online('cancelRequest', [id], {}, 'catering-requests'),
+
+  stockItems: async (signal?: AbortSignal) =>
+    readStock(expectRecord(await read('stockItems', [], {}, signal))),
+  addStockItem: (item: Fields) => online('addStockItem', [], item),
+  movements: async (itemId: string, signal?: AbortSignal) =>
+    stockMovement.list(await read('movements', [itemId], {}, signal)),
+  recordMovement: async (movement: StockMovementBody, inWords: string) =>
+    stockMovement.written(
+      await write(
+        'recordMovement',
+        [movement.itemId],
+        { ...given({ ...movement }), at: now() },
+        { collection: 'catering-stock', operation: 'create', localOnlyFields: { inWords } },
+      ),
+    ),
+  decideAdjustment: (id: string, approve: boolean) => online('decideAdjustment', [id], { approve }),
+  requisitions: async (signal?: AbortSignal) => requisition.list(await read('requisitions', [], {}, signal)),
+  suggestedRequisition: async (signal?: AbortSignal) =>
+    requisitionLines({ items: expectList(await read('suggestedRequisition', [], {}, signal)) }),
+  raiseRequisition: async (order: Fields) =>
+    requisition.written(await online('raiseRequisition', [], given(order))),
+  updateRequisition: (id: string, fields: { orderNumber: string }) =>
+    online('updateRequisition', [id], fields),
+  resendRequisition: (id: string) => online('resendRequisition', [id]),
+  consumption: async (date: string, signal?: AbortSignal) =>
+    readConsumption(expectRecord(await read('consumption', [], { date }, signal))),
+
+  reportPdf: (report: string, params: Query = {}): Promise<Blob> =>
+    apiClient.getBlob(addressOf('reportPdf', [report]) + queryOf(params)),
+  reportCsv: (report: string, params: Query = {}): Promise<Blob> =>
+    apiClient.getBlob(addressOf('reportCsv', [report]) + queryOf(params)),
+  emailReport: (report: string, email: object) => online('emailReport', [report], email),
+  schedules: async (signal?: AbortSignal) => reportSchedule.list(await read('schedules', [], {}, signal)),
+  addSchedule: (schedule: object) => online('addSchedule', [], schedule),
+  updateSchedule: (id: string, schedule: object) => online('updateSchedule', [id], schedule),
+  deleteSchedule: (id: string) => online('deleteSchedule', [id]),
+};

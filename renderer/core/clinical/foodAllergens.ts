@@ -1,0 +1,55 @@
+import { isKnownAllergen } from './allergyComparison';
+import { medicineKey, medicineWords, namesWithin } from './medicineWords';
+
+/** An allergen that a kitchen watches, and the words by which patients and cooks know it. */
+export interface FoodAllergen {
+  name: string;
+  words: readonly string[];
+}
+
+/** The usual ones; each kitchen keeps its own list, which begins as this one. */
+export const FOOD_ALLERGENS: readonly FoodAllergen[] = [
+  { name: 'Peanut', words: ['peanut', 'groundnut', 'satay'] },
+  { name: 'Tree nuts', words: ['tree nut', 'cashew', 'almond', 'walnut', 'hazelnut', 'macadamia'] },
+  { name: 'Egg', words: ['egg', 'albumen', 'mayonnaise'] },
+  { name: 'Milk', words: ['milk', 'dairy', 'cheese', 'butter', 'cream', 'cow milk'] },
+  { name: 'Fish', words: ['fish', 'tuna', 'salmon', 'mackerel'] },
+  { name: 'Shellfish', words: ['shellfish', 'prawn', 'shrimp', 'crab', 'lobster', 'mussel', 'crustacean'] },
+  { name: 'Wheat', words: ['wheat', 'gluten', 'flour'] },
+  { name: 'Soya', words: ['soya', 'soy', 'tofu'] },
+  { name: 'Sesame', words: ['sesame', 'tahini'] },
+];
+
+/** The words of a list of allergens, each leading to its own. */
+function wordsOf(watched: readonly FoodAllergen[]): Map<string, FoodAllergen> {
+  const words = new Map<string, FoodAllergen>();
+  for (const allergen of watched)
+    for (const word of [allergen.name, ...allergen.words]) words.set(medicineKey(word), allergen);
+  return words;
+}
+
+const usual = wordsOf(FOOD_ALLERGENS);
+
+/** What is on record as an allergy, as far as a kitchen can tell what it means. */
+export interface FoodAllergy {
+  /** As it was written. */
+  text: string;
+  /** What it is for certain. */
+  is: string[];
+  /** It may be about food, and nobody can tell from the words what it is. */
+  isUnclear: boolean;
+}
+
+/**
+ * Reads an allergy for the kitchen: "Peanuts" is the allergen "Peanut", "nuts?" has to be asked about, penicillin and
+ * pollen are nothing to a cook.
+ */
+export function foodAllergyOf(text: string, watched: readonly FoodAllergen[]): FoodAllergy | undefined {
+  const found = [...new Set(namesWithin(text, wordsOf(watched)).map(({ name }) => name))];
+  const isDoubted = text.includes('?');
+  if (found.length > 0) return { text, is: isDoubted ? [] : found, isUnclear: isDoubted };
+  // A food that this kitchen does not mark in its dishes.
+  const isFood = namesWithin(text, usual).length > 0;
+  if (!isFood && !isDoubted && isKnownAllergen(text)) return undefined;
+  return medicineWords(text).length > 0 ? { text, is: [], isUnclear: true } : undefined;
+}
