@@ -62,12 +62,21 @@ export function wallTime(moment: Date | number, timeZone: string): string {
   return Number.isNaN(Number(moment)) ? 'Invalid Date' : clock.format(moment);
 }
 
+const shownAt = (moment: number, zone: string) => Date.parse(`${wallTime(moment, zone).replace(' ', 'T')}Z`);
+
+/** The moment at which clocks there show `wall`, written as if it were world time; also on the days when clocks change. */
+export function momentAt(wall: number, zone: string): number {
+  const first = 2 * wall - shownAt(wall, zone);
+  const next = first + wall - shownAt(first, zone);
+  // An hour that is left out is the one after it.
+  return shownAt(next, zone) === wall ? next : Math.max(first, next);
+}
+
 /** The moment at which a calendar day begins in a time zone. */
 export function startOfDay(day: string, zone = 'UTC', daysLater = 0): string {
   const utc = new Date(`${day}T00:00:00Z`);
   utc.setUTCDate(utc.getUTCDate() + daysLater);
-  const there = new Date(`${wallTime(utc, zone).replace(' ', 'T')}Z`);
-  return new Date(2 * utc.getTime() - there.getTime()).toISOString();
+  return new Date(momentAt(utc.getTime(), zone)).toISOString();
 }
 
 function datesAsked(query: Query): { from?: string; to?: string } {

@@ -1,4 +1,4 @@
-import { startOfDay, wallTime } from '../kit/query';
+import { momentAt, wallTime } from '../kit/query';
 import type { Call } from '../kit/routes';
 
 const HOUR = 3_600_000;
@@ -12,9 +12,18 @@ export const onTheWall = (call: Pick<Call, 'headers'>, moment = new Date()): Dat
   new Date(wallTime(moment, zoneOf(call)).replace(' ', 'T'));
 
 const dayIn = (moment: number, zone: string) => wallTime(moment, zone).slice(0, 10);
-/** An hour of a calendar day there. */
-export const hourOf = (day: string, hour: number, zone = OWN_ZONE): number =>
-  Date.parse(startOfDay(day, zone)) + hour * HOUR;
+const moments = new Map<string, number>();
+/** An hour of a calendar day there, by the clock on the wall. */
+export function hourOf(day: string, hour: number, zone = OWN_ZONE): number {
+  const key = `${day} ${hour} ${zone}`;
+  // Boards ask for the same few hours for each medicine.
+  const known = moments.get(key);
+  if (known !== undefined) return known;
+  if (moments.size > 5_000) moments.clear();
+  const moment = momentAt(Date.parse(`${day}T00:00:00Z`) + hour * HOUR, zone);
+  moments.set(key, moment);
+  return moment;
+}
 
 /** The hours of the day at which a medicine is given. */
 const HOURS: Record<string, readonly number[]> = {
@@ -55,23 +64,23 @@ export function doseTimes(order: Planned, from: number, to: number, zone = OWN_Z
   // A start is often only a day: no dose was due before the medicine was prescribed.
   const began = [order.startDate, order.createdAt].map(time => Date.parse(String(time ?? '')));
   const first = Math.max(from, ...began.filter(time => !Number.isNaN(time)));
-  const moments: number[] = [];
+  const planned: number[] = [];
   if (Array.isArray(order.doseTimes)) {
-    moments.push(...order.doseTimes.map(time => Date.parse(String(time))));
+    planned.push(...order.doseTimes.map(time => Date.parse(String(time))));
   } else {
     const hours = HOURS[WORDS[frequency] ?? frequency] ?? [];
     for (let noon = hourOf(dayIn(from, zone), 12, zone); noon - 12 * HOUR <= to; noon += 24 * HOUR)
-      for (const hour of hours) moments.push(hourOf(dayIn(noon, zone), hour, zone));
+      for (const hour of hours) planned.push(hourOf(dayIn(noon, zone), hour, zone));
   }
-  return moments
+  return planned
     .filter(at => at >= (Array.isArray(order.doseTimes) ? from : first) && at <= to)
     .map(at => ({ slotId: `${order._id}.${Math.round(at / 60_000)}`, at }));
 }
 
 /** The shift in which a moment lies: from 6, 14 or 22 o'clock for eight hours. */
 export function shiftAround(moment: number, zone = OWN_ZONE): { from: number; to: number } {
-  const day = dayIn(moment - 6 * HOUR, zone);
-  const first = hourOf(day, 6, zone);
-  const from = first + 8 * HOUR * Math.floor((moment - first) / (8 * HOUR));
-  return { from, to: from + 8 * HOUR };
+  const day = dayIn(moment, zone);
+  const begins = [30, 22, 14, 6, -2].map(hour => hourOf(day, hour, zone));
+  const at = begins.findIndex(begin => begin <= moment);
+  return { from: begins[at]!, to: begins[at - 1]! };
 }

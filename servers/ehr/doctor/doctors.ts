@@ -1,6 +1,8 @@
+import { hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { sampleId } from '#servers/kit/sample';
+import type { Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { StaffMember } from '#servers/sample/staff';
 
@@ -8,6 +10,16 @@ const doctorAt = (call: Call<'id'>) => {
   const staff = call.table<StaffMember>('staff');
   return staff.first('userId', call.params.id) ?? staff.need(call.params.id);
 };
+
+/** Whoever can be booked decides when, and those who book for them. */
+function needHours(call: Call<'id'>): StaffMember & Row {
+  const doctor = doctorAt(call);
+  if (doctor.userId !== call.user._id && !hasRole(call.user, ['receptionist']))
+    refuse(403, `Only ${doctor.name}, the front desk and administrators change these hours`, {
+      code: 'NO_RIGHT',
+    });
+  return doctor;
+}
 
 const WORDS = [
   'Took the time to explain everything.',
@@ -60,7 +72,7 @@ export default routes(ehr => {
   ehr.put('/doctors/:id/availability', call => {
     const { isAvailable, availability } = call.body;
     if (isAvailable === undefined && availability === undefined) refuse(400, 'Nothing to change');
-    return call.table('staff').update(doctorAt(call)._id, {
+    return call.table('staff').update(needHours(call)._id, {
       ...(isAvailable !== undefined && { isAvailable }),
       ...(availability !== undefined && { availability }),
     });
@@ -73,7 +85,8 @@ export default routes(ehr => {
     const isWeekly = dayOfWeek !== undefined;
     checkRequired(call.body, [isWeekly ? 'dayOfWeek' : 'date', 'startTime', 'endTime', 'department']);
     if (!isWeekly && String(endTime) <= String(startTime)) refuse(422, 'The slot has to end after it begins');
-    const own = call.table('availability').by('doctorId', doctorAt(call).userId);
+    const { userId: doctorId } = needHours(call);
+    const own = call.table('availability').by('doctorId', doctorId);
     const isTaken = own.some(
       each =>
         (isWeekly ? each.dayOfWeek === dayOfWeek : each.date === date) &&
@@ -81,9 +94,12 @@ export default routes(ehr => {
         String(each.endTime) > String(startTime),
     );
     if (isTaken) refuse(409, 'There is a slot at this time already', { code: 'SLOT_OVERLAP' });
-    return call.table('availability').add({ ...call.body, doctorId: doctorAt(call).userId });
+    return call.table('availability').add({ ...call.body, doctorId });
   });
-  ehr.patch('/doctors/:id/availability/slots/:slotId', call =>
-    call.table('availability').update(call.params.slotId, call.body),
-  );
+  ehr.patch('/doctors/:id/availability/slots/:slotId', call => {
+    const { userId: doctorId } = needHours(call);
+    const slot = call.table('availability').need(call.params.slotId);
+    if (slot.doctorId !== doctorId) refuse(404, 'This doctor has no such slot');
+    return call.table('availability').update(slot._id, { ...call.body, doctorId });
+  });
 });

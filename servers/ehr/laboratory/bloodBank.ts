@@ -1,4 +1,4 @@
-import { restAfterDonation, splitRefusal } from '#areas/laboratory/services/bloodKeeping';
+import { donationProblem, restAfterDonation, splitRefusal } from '#areas/laboratory/services/bloodKeeping';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { goesWith } from '#core/clinical/bloodGroups';
 import { answer, listed, refuse } from '#servers/kit/answers';
@@ -76,6 +76,8 @@ function addUnit(call: Call, fields: Fields) {
   checkRequired(fields, ['bloodGroup', 'component', 'volumeMl', 'expiryDate']);
   if (!COMPONENTS[String(fields.component)]) refuse(400, 'component must be a known component');
   if (!(Number(fields.volumeMl) > 0)) refuse(400, 'volumeMl must be a positive number');
+  const slip = fields.component === 'whole_blood' && donationProblem(fields.volumeMl);
+  if (slip) refuse(422, slip, { code: 'DONATION_VOLUME' });
   if (Date.parse(String(fields.expiryDate)) + DAY < Date.now())
     refuse(422, 'This blood has expired already', { code: 'BLOOD_EXPIRED' });
   return unitsOf(call).add({

@@ -23,6 +23,7 @@ import {
   quantityOf,
   witnessedEntry,
 } from '#servers/shared/prescriptions';
+import { warningsOf } from './prescribing';
 import { found } from './prescriptions';
 
 interface Dispensing {
@@ -71,6 +72,13 @@ function checkApproval(call: Call, order: Row): void {
   refuse(422, `This medicine was not approved${why}`, { code: 'APPROVAL_REFUSED' });
 }
 
+/** An allergy may have been recorded after the prescription was approved. */
+function checkAllergies(call: Call, order: Row): void {
+  if (order.allergyOverrideReason || String(call.body.allergyOverrideReason ?? '').trim()) return;
+  const allergy = warningsOf(call, order).find(({ kind }) => kind === 'allergy');
+  if (allergy) refuse(409, String(allergy.message), { code: PHARMACY_CODES.allergy });
+}
+
 const NOT_READY: Readonly<Record<string, string>> = {
   'on-hold': 'This prescription is on hold',
   discontinued: 'The prescriber has stopped this medicine',
@@ -111,6 +119,7 @@ function checkDispense(call: Call, order: Row, quantity: number, drugCode: strin
     const figures = { prescribed: order.strength, available: product.strength };
     refuse(422, 'The strength differs', { code: PHARMACY_CODES.productDiffers, ...figures });
   }
+  checkAllergies(call, order);
   if (product.isControlledDrug) checkWitness(call, order, quantity);
 }
 
@@ -152,6 +161,7 @@ function dispense(call: Call) {
     quantityDispensed: quantity,
     unit: body.unit,
     batchAllocations,
+    allergyOverrideReason: body.allergyOverrideReason,
     dispensedBy: call.user._id,
     dispensedByName: `${call.user.firstName} ${call.user.lastName}`,
     ...{ dispensedAt, status: 'dispensed', facilityId: pharmacyOf(call) },

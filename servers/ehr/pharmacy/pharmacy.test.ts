@@ -226,3 +226,11 @@ test('the register keeps no supply that never happened, and a witness hands noth
   await service.cancelOrder('o2', String((await held('orders', 'o2'))!.patientId));
   expect(await balance()).toBe(during + 5);
 });
+
+test('an allergy that came after the approval stops the medicine until somebody says why not', async () => {
+  const { patientId, medicationName, name } = (await held('orders', 'o1'))!;
+  await world.put('ehr', 'patients', [{ _id: String(patientId), allergies: [medicationName ?? name] }]);
+  await expect(dispense('o1', 5)).rejects.toMatchObject({ status: 409, data: { code: 'ALLERGY_WARNING' } });
+  await dispense('o1', 5, aspirin, { allergyOverrideReason: 'Took it last month without harm' });
+  expect(await held('orders', 'o1')).toMatchObject({ totalDispensed: 5 });
+});

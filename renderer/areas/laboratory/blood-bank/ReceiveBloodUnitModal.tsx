@@ -8,7 +8,7 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
 import { type BloodDonor, type BloodUnit, bloodBankService } from '../services/bloodBankService';
-import { isPastUse } from '../services/bloodKeeping';
+import { donationProblem, isPastUse } from '../services/bloodKeeping';
 import {
   BLOOD_COMPONENTS,
   BLOOD_GROUPS,
@@ -34,6 +34,9 @@ const check = ({ bloodGroup, component, volumeMl, expiryDate }: UnitDraft): Prob
     ...(!bloodGroup && { bloodGroup: both }),
     ...(!component && { component: both }),
     ...(!(Number(volumeMl) > 0) && { volumeMl: 'Volume is required.' }),
+    ...(component === 'Whole Blood' &&
+      Number(volumeMl) > 0 &&
+      donationProblem(volumeMl) && { volumeMl: donationProblem(volumeMl) }),
     ...(!expiryDate && { expiryDate: 'Expiry date is required.' }),
     ...(isPastUse({ expiryDate }, today()) && { expiryDate: 'Its last day is over already.' }),
   };

@@ -7,7 +7,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { type BloodDonor, bloodBankService } from '../services/bloodBankService';
-import { isPastUse } from '../services/bloodKeeping';
+import { donationProblem, isPastUse } from '../services/bloodKeeping';
 import { fromBloodGroupCode } from '../vocabulary';
 import { asServerDay, donationQuestion, donorName, expiryOf, keepingQuestion, restDays } from './bloodRules';
 
@@ -34,12 +34,14 @@ export function RecordDonationModal({ donor, onSuccess, onClose }: RecordDonatio
     check: ({ volumeMl, expiryDate }) => ({
       ...(!expiryDate && { expiryDate: 'Expiry date is required.' }),
       ...(isPastUse({ expiryDate }, today()) && { expiryDate: 'Its last day is over already.' }),
-      ...(!(Number(volumeMl) > 0) && { volumeMl: 'Volume is required.' }),
+      ...(Number(volumeMl) > 0
+        ? donationProblem(volumeMl) && { volumeMl: donationProblem(volumeMl) }
+        : { volumeMl: 'Volume is required.' }),
     }),
     save: async ({ volumeMl, collectionDate, expiryDate, storageLocation }) => {
       const kept = keepingQuestion({ component: 'Whole Blood', expiryDate }, collectionDate || today());
       if (kept && !(await prompt.confirm(kept))) throw new Error('Correct the expiry date.');
-      const doubt = donationQuestion(donor, Number(volumeMl));
+      const doubt = donationQuestion(donor);
       if (doubt && !(await prompt.confirm(doubt))) throw new Error('Nothing was saved.');
       return bloodBankService.recordDonation(idOf(donor), {
         volumeMl: Number(volumeMl),

@@ -110,8 +110,6 @@ test('one donor is not entered twice', () => {
     true,
     false,
   ]);
-  expect(donationQuestion({ ...linda, dateOfBirth: '2020-01-01' }, 4500)?.message).toMatch(
-    /years old.*4500 mL/,
-  );
-  expect(donationQuestion(linda, 450)).toBeUndefined();
+  expect(donationQuestion({ ...linda, dateOfBirth: '2020-01-01' })?.message).toMatch(/years old/);
+  expect(donationQuestion(linda)).toBeUndefined();
 });

@@ -186,20 +186,15 @@ export function donorInWords(donor: BloodDonor): string {
 export const lastDonation = (donor: BloodDonor): string | undefined =>
   firstOf(donor.lastDonationDate, donor.lastDonation);
 
-const MOST_ML = 500;
 const YOUNGEST = 18;
 
-/** Asked before blood is taken that nobody usually gives: too young, or too much at once. */
-export function donationQuestion(donor: BloodDonor, volumeMl: number, now = new Date()) {
+/** Asked before blood is taken of somebody who is too young to give it. */
+export function donationQuestion(donor: BloodDonor, now = new Date()) {
   const age = ageOf(donor.dateOfBirth, now);
-  const doubts = [
-    age !== undefined && age < YOUNGEST && `${donorName(donor)} is ${age} years old.`,
-    volumeMl > MOST_ML && `${volumeMl} mL is more than anybody gives at once, usually 450.`,
-  ].filter(Boolean);
-  if (doubts.length === 0) return undefined;
+  if (age === undefined || age >= YOUNGEST) return undefined;
   return {
     title: 'Record this donation all the same?',
-    message: doubts.join(' '),
+    message: `${donorName(donor)} is ${age} years old.`,
     confirmLabel: 'Record it',
     cancelLabel: 'Go back',
     danger: true as const,

@@ -33,6 +33,15 @@ export const isPastUse = ({ expiryDate }: Keeping, today: string): boolean =>
 export const isTooLate = (unit: Keeping): boolean =>
   keepsUntil(unit) !== '' && dayOf(unit.expiryDate) > keepsUntil(unit);
 
+/** What somebody gives at once, in mL; 450 as a rule. */
+const DONATION = { least: 200, most: 550 };
+
+/** What is wrong with the volume of a donation; nothing where it can be one. */
+export const donationProblem = (volumeMl: unknown): string | undefined =>
+  Number(volumeMl) >= DONATION.least && Number(volumeMl) <= DONATION.most
+    ? undefined
+    : `${String(volumeMl)} mL? One donation is ${DONATION.least} to ${DONATION.most} mL.`;
+
 /** Days that a body needs to make up for a donation; the longer time where nobody knows whose body it is. */
 export const restAfterDonation = (gender: unknown): number =>
   String(gender).toLowerCase() === 'male' ? 84 : 112;

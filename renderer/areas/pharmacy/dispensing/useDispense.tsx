@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { isRefusal } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
+import { apiErrorMessage } from '#core/kit/errors';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { createUuid } from '#core/offline/uuid';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
@@ -237,19 +238,38 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       ...(getFacilityId() && { facilityId: getFacilityId() }),
       ...(skipOwing && { skipOwing: true }),
     };
-    const send = () => post(row, line, record, createUuid());
+    const send = (more: Partial<DispenseRecord> = {}) =>
+      post(row, line, { ...record, ...more }, createUuid());
     const askWitness = async () => {
       if (!(await recordWitness(row, line, match.drugCode, quantity))) throw new Error(NO_WITNESS);
     };
+    // Only the server may know that it is a controlled drug.
+    const sendWitnessed = async (more?: Partial<DispenseRecord>) => {
+      try {
+        return await send(more);
+      } catch (error) {
+        const code = pharmacyErrorCode(error);
+        if (code !== PHARMACY_CODES.witnessNeeded && code !== PHARMACY_CODES.witnessIsUser) throw error;
+        await askWitness();
+        return send(more);
+      }
+    };
     if (line.isControlled && !isWitnessed(line, quantity, userId)) await askWitness();
     try {
-      return await send();
+      return await sendWitnessed();
     } catch (error) {
-      // Only the server may know that it is a controlled drug.
-      const code = pharmacyErrorCode(error);
-      if (code !== PHARMACY_CODES.witnessNeeded && code !== PHARMACY_CODES.witnessIsUser) throw error;
-      await askWitness();
-      return send();
+      if (pharmacyErrorCode(error) !== PHARMACY_CODES.allergy) throw error;
+      const allergyOverrideReason = await prompt.ask({
+        title: `Dispense ${line.name} against an allergy?`,
+        message: apiErrorMessage(error),
+        label: 'Reason',
+        placeholder: 'What was clarified, and with whom',
+        confirmLabel: 'Dispense all the same',
+        cancelLabel: 'Do not dispense',
+        danger: true,
+      });
+      if (!allergyOverrideReason) throw error;
+      return sendWitnessed({ allergyOverrideReason });
     }
   };
   const sending = useAction(

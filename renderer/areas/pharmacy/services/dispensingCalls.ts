@@ -46,6 +46,8 @@ export interface DispenseRecord {
   facilityId?: string;
   /** Less than was prescribed, and the rest is not owed. */
   skipOwing?: true;
+  /** Why it is right in spite of an allergy. */
+  allergyOverrideReason?: string;
 }
 
 export interface BatchAllocation {

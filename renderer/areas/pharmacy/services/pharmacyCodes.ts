@@ -9,6 +9,7 @@ export const PHARMACY_CODES = {
   noRepeats: 'NO_REPEATS_REMAINING',
   alreadyCollected: 'ALREADY_COLLECTED',
   witnessIsUser: 'WITNESS_SAME_USER',
+  allergy: 'ALLERGY_WARNING',
   entryFixed: 'FIELD_NOT_EDITABLE',
 } as const;
 

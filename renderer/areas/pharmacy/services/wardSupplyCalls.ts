@@ -59,6 +59,8 @@ export interface WardRecord {
   reason: string;
   items: WardLine[];
   itemCount: number;
+  /** The return that seems to hold the same medicines. */
+  twin?: string;
   /** Only this device has it so far. */
   _isLocal?: boolean;
 }

@@ -20,6 +20,7 @@ import { WardRequisitionDetailsModal } from './WardRequisitionDetailsModal';
 import { WardReturnModal } from './WardReturnModal';
 import { wardColumns } from './wardColumns';
 import { NewRequisitionModal, WardStockCountModal, WardStockListModal } from './wardStockForms';
+import { markTwins } from './wardSupplyRules';
 import {
   inOrderOfWork,
   isOpenRequisition,
@@ -74,7 +75,7 @@ const RULES: Record<Tab, TabRules> = {
     empty: 'Nothing was issued to a ward yet',
   },
   returns: {
-    load: pharmacyService.getWardReturns,
+    load: async (query, signal) => markTwins(await pharmacyService.getWardReturns(query, signal)),
     changes: ['ward-returns'],
     add: 'Record return',
     empty: 'No ward has sent anything back',

@@ -11,6 +11,7 @@ import { ReturnStockToPharmacyModal } from './ReturnStockToPharmacyModal';
 import { WARD_COLUMNS, WardRecordDialog } from './WardRecordDialog';
 import { WardRequisitionDetailsModal } from './WardRequisitionDetailsModal';
 import { wardColumns } from './wardColumns';
+import { markTwins } from './wardSupplyRules';
 
 const LISTS = [
   { value: 'requests', label: 'Requests' },
@@ -38,7 +39,8 @@ export function WardSupplyDialog({ ward, wardData, onClose }: WardSupplyDialogPr
   });
   const returns = useRegister({
     choice: [ward.id],
-    load: (query, signal) => pharmacyService.getWardReturns({ ...query, wardId: ward.id }, signal),
+    load: async (query, signal) =>
+      markTwins(await pharmacyService.getWardReturns({ ...query, wardId: ward.id }, signal)),
     size: 8,
     ordered: true,
     changes: ['ward-returns'],

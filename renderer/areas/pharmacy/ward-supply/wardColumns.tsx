@@ -1,4 +1,5 @@
 import { formatDateTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import type { Column } from '#ui/table/tableRules';
 import type { SuppliedWard, WardRecord } from '../services/wardSupplyCalls';
@@ -13,6 +14,11 @@ const number: WardColumn = {
   cell: row => (
     <span className="ui-whole">
       {row.number || '—'} <SyncPendingBadge item={row} />
+      {row.twin && (
+        <Tag color="warning" title="The same medicines of the same ward: was it written down twice?">
+          Same as {row.twin}?
+        </Tag>
+      )}
     </span>
   ),
 };

@@ -5,6 +5,7 @@ import {
   checkWardLines,
   filledLines,
   linesToIssue,
+  markTwins,
   sameReturn,
   unfinishedWardLine,
   withMedicine,
@@ -70,4 +71,16 @@ test.each([
   expect(sameReturn([known], returned, Date.parse(`2026-12-30T${time}:00Z`))).toBe(
     isKnown ? known : undefined,
   );
+});
+
+test('a return that two devices have sent is marked in the list, the later one as the twin', () => {
+  const items = [{ drugCode: 'a', medicineName: 'A', quantity: 20 }];
+  const record = (returnNumber: string, returnedAt: string, wardId = 'w') =>
+    wardRecordOf({ _id: returnNumber, returnNumber, returnedAt, wardId, items });
+  const rows = [
+    record('R3', '2026-12-30T11:50:00Z', 'v'),
+    record('R2', '2026-12-30T11:40:00Z'),
+    record('R1', '2026-12-30T11:30:00Z'),
+  ];
+  expect(markTwins({ rows }).rows.map(({ twin }) => twin)).toEqual([undefined, 'R1', undefined]);
 });

@@ -57,6 +57,18 @@ export const sameReturn = (
       ),
     );
 
+/** Two devices that were offline can't ask whether the other one has it: whoever reads the list is told. */
+export function markTwins<Found extends { rows: WardRecord[] }>(page: Found): Found {
+  const rows = page.rows.map(record => {
+    const earlier = page.rows.filter(
+      each => each !== record && each.wardId === record.wardId && each.createdAt <= record.createdAt,
+    );
+    const twin = sameReturn(earlier, record.items, Date.parse(record.createdAt));
+    return twin ? { ...record, twin: twin.number || 'another return' } : record;
+  });
+  return { ...page, rows };
+}
+
 /** A line of the pharmacy's own forms: a requisition, an issue, a stock list or a count. */
 export interface WardStockFormLine {
   key: number;
