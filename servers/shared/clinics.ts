@@ -1,6 +1,5 @@
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
-import type { Fields } from '../kit/table';
 import { type Patient, yearsOf } from '../sample/patients';
 import { needTab } from './departmentAccess';
 import { activeIn, enrolmentAsked, type FollowUp, noteActivity } from './departmentPatients';
@@ -31,7 +30,7 @@ export const clinicPatients = (call: Call, departmentId: string): Enrolment[] =>
   );
 
 /** Who it is, for a row of a board; asked anew each time, so that a corrected name or number is seen at once. */
-export function clinicRow(call: Call, enrolment: Enrolment): Fields {
+export function clinicRow(call: Call, enrolment: Enrolment) {
   const patient = call.table<Patient>('patients').get(enrolment.patientId);
   return {
     enrolmentId: enrolment._id,
