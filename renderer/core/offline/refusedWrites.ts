@@ -1,5 +1,6 @@
 import { liveQuery } from 'dexie';
 import { raise, type SyncRefusedDetail } from '#core/events/windowEvents';
+import { isRecord } from '../kit/answers';
 import { db, discardQueuedWrites, tryQueuedWritesAgain } from './database';
 import { createdId } from './localIds';
 import { withoutSecrets } from './secretFields';
@@ -7,6 +8,7 @@ import { isRefused, type SyncQueueRow, type WriteSubject } from './store';
 import { applyToCache } from './syncedRecords';
 import { NOT_PREPARED, PARENT_UNDECIDED, TOLD_AFTER } from './syncRules';
 import { getSyncUser } from './syncUser';
+import { createUuid } from './uuid';
 
 /** A write that its server refused, or fails on again and again; kept until its author decides about it. */
 export interface RefusedWrite extends SyncRefusedDetail {
@@ -120,6 +122,26 @@ export async function acceptExistingPatient({ id }: Pick<RefusedWrite, 'id'>): P
     [{ localId, serverId, collection, scope }],
   );
   await readRefusedWrites();
+}
+
+/**
+ * Its author puts right what spoke against it, such as a telephone number that is somebody else's. It becomes a request of
+ * its own, whose name this answers: under the old key servers repeat their refusal.
+ */
+export async function correctRefusedWrite(
+  { id }: Pick<RefusedWrite, 'id'>,
+  fields: Readonly<Record<string, unknown>>,
+): Promise<string> {
+  const row = await db.syncQueue.filter(each => isRefused(each) && nameOf(each) === id).first();
+  if (!row || !isRecord(row.data)) return id;
+  const data = { ...row.data, ...fields };
+  const idempotencyKey = createUuid();
+  await db.syncQueue.update(row.id, {
+    ...{ data, idempotencyKey, size: JSON.stringify(data).length },
+    ...{ isVerbatim: undefined, mayHaveArrived: undefined },
+  });
+  await readRefusedWrites();
+  return idempotencyKey;
 }
 
 let live: { unsubscribe: () => void } | undefined;

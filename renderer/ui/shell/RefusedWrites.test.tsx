@@ -90,7 +90,10 @@ test('a child with the mother’s number is not taken for her before somebody ha
     },
   ]);
   await world.fail({ mode: 'down' });
-  const child = { firstName: 'Ben', lastName: 'Kila', dateOfBirth: '2026-03-02', village: 'Koki' };
+  const child = {
+    ...{ firstName: 'Ben', lastName: 'Kila', dateOfBirth: '2026-03-02', village: 'Koki' },
+    phoneNumber: '71234567',
+  };
   const { _id } = await apiClient.post<{ _id: string }>('/patients', child);
   await apiClient.post(`/patients/${_id}/notes`, { note: 'Slept well' });
   await world.heal();
@@ -115,4 +118,26 @@ test('a child with the mother’s number is not taken for her before somebody ha
     firstName: 'Mary',
     village: 'Koki',
   });
+});
+
+test('whoever is another person gets a number of their own, and all that waited for them', async () => {
+  await world.heal();
+  await world.fail({ mode: 'down' });
+  const child = { firstName: 'Ben', lastName: 'Kila', phoneNumber: '71234567' };
+  const { _id } = await apiClient.post<{ _id: string }>('/patients', child);
+  await apiClient.post(`/patients/${_id}/notes`, { note: 'Slept well' });
+  await world.heal();
+  const body = { message: 'A patient with this phone number already exists', existingId: 'mother' };
+  await world.fail({ mode: 'status', status: 409, body, path: '/patients', method: 'POST', times: 1 });
+  await apiClient.syncPending({ force: true });
+
+  await render(<RefusedWrites />, { wrapper: VeltoProvider });
+  await page.getByRole('button', { name: /not saved/ }).click();
+  await page.getByRole('button', { name: 'Another person' }).click();
+  await page.getByLabelText('Telephone number').fill('79876543');
+  await page.getByRole('button', { name: 'Save and try again' }).click();
+  const ben = async () =>
+    (await world.records('ehr', 'patients')).find(({ firstName }) => firstName === 'Ben');
+  await expect.poll(ben).toMatchObject({ phoneNumber: '79876543' });
+  await expect.poll(notes).toMatchObject([{ patientId: (await ben())?._id }]);
 });

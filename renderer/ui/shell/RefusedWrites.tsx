@@ -10,6 +10,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { path } from '#core/kit/paths';
 import {
   acceptExistingPatient,
+  correctRefusedWrite,
   dismissRefusedWrites,
   getRefusedWrites,
   isOwnRefusal,
@@ -61,6 +62,10 @@ function personText(record: unknown): string {
   const born = formatDay(asText(firstOf(person.dateOfBirth, person.birthDate)), 'short', 'unknown');
   return `${getUserDisplayName(person, 'no name')}, born ${born}`;
 }
+
+/** Under which name a registration carries the telephone number by which the server found somebody. */
+const phoneIn = (data: unknown): string | undefined =>
+  ['phoneNumber', 'phone'].find(name => asText(inside(data)[name]));
 
 interface RefusalProps {
   write: RefusedWrite;
@@ -115,6 +120,23 @@ function Refusal({ write, onTryAgain }: RefusalProps) {
     },
     { done: false },
   );
+  const phone = write.existingId ? phoneIn(write.data) : undefined;
+  const other = useAction(
+    async (name: string) => {
+      const number = await prompt.ask({
+        title: `${about.person ?? 'This'} is another person`,
+        message:
+          'The server knows this telephone number from somebody else. Correct it, or leave it empty where there is none.',
+        label: 'Telephone number',
+        value: asText(inside(write.data)[name]),
+        required: false,
+        confirmLabel: 'Save and try again',
+      });
+      if (number === undefined) return;
+      await onTryAgain({ ...write, id: await correctRefusedWrite(write, { [name]: number }) });
+    },
+    { done: false },
+  );
   const discard = useAction(
     async () => {
       const person = about.person ?? 'this entry';
@@ -151,10 +173,16 @@ function Refusal({ write, onTryAgain }: RefusalProps) {
       <ActionError of={again} />
       <ActionError of={discard} />
       <ActionError of={same} />
+      <ActionError of={other} />
       <Group gap="xs">
         {write.existingId && (
           <Button size="xs" loading={same.busy} disabled={again.busy} onClick={() => same.run(write)}>
             This is the same person
+          </Button>
+        )}
+        {phone && (
+          <Button size="xs" variant="default" loading={other.busy} onClick={() => other.run(phone)}>
+            Another person
           </Button>
         )}
         <Button
