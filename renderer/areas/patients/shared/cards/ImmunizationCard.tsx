@@ -1,9 +1,9 @@
 import type { Immunization } from '#areas/registries/services/registryService';
-import { VaccineGivenByChip } from '#areas/registries/shared/VaccineGivenByChip';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { firstRaised, immunizationStatus, keyOf } from './cardVocabulary';
+import { VaccineGivenByChip } from './VaccineGivenByChip';
 import { VisitCard } from './VisitCard';
 
 /** Doses are given on a calendar day, though the day may be sent as midnight UTC. */

@@ -1,0 +1,100 @@
+import { Button } from '@mantine/core';
+import { useState } from 'react';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { isPatientDeceased } from '#areas/patients/shared/patientState';
+import { useWholePatient } from '#areas/patients/shared/useWholePatient';
+import { type Fields, idOf } from '#core/kit/answers';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { type FoundPatient, PatientSearch, searchPatients } from '#ui/inputs/PatientSearch';
+import { PatientTitle } from '#ui/people/PatientBar';
+import { newDeliveryGroup } from '../../services/birthRules';
+import { outcomeNeedsShowing } from '../../services/birthVaccinations';
+import type { BirthRegistrationDialogProps } from '../birthDesks';
+import { BabyForm } from './BabyForm';
+import { BirthDoseOutcomePanel } from './BirthDoseOutcomePanel';
+import { createBirthFormDefaults, formOfBirth, nextBaby } from './birthForm';
+import type { RegisteredBaby } from './registerBirth';
+
+/** Registers the babies of a delivery one after the other, or changes a registration. */
+export function BirthDialog(props: BirthRegistrationDialogProps) {
+  const { birth, onClose } = props;
+  const [mother, setMother] = useState<Fields | undefined>(
+    () => props.mother ?? (birth ? { _id: birth.motherId, name: birth.motherName } : undefined),
+  );
+  if (!mother) return <WhoGaveBirth onFound={setMother} onClose={onClose} />;
+  return <Babies {...props} mother={mother} />;
+}
+
+/** A man or a child is nobody's mother; of whom nothing is recorded may be. */
+const findMothers = async (text: string, signal?: AbortSignal): Promise<FoundPatient[]> =>
+  (await searchPatients(text, signal)).filter(
+    patient => !/^m(ale)?$/i.test(String((patient as Fields).gender ?? '')) && !isPatientDeceased(patient),
+  );
+
+function WhoGaveBirth({ onFound, onClose }: { onFound: (mother: Fields) => void; onClose: () => void }) {
+  return (
+    <Dialog
+      title="Register a birth"
+      onClose={onClose}
+      foot={leave => (
+        <Button variant="default" onClick={leave}>
+          Cancel
+        </Button>
+      )}
+    >
+      <PatientSearch
+        label="Who gave birth?"
+        description="The baby is registered with the mother’s record. Look for her by name, number or phone."
+        autoFocus
+        value={null}
+        onChange={patient => patient && onFound(patient as Fields)}
+        search={findMothers}
+      />
+    </Dialog>
+  );
+}
+
+function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
+  const { desk, birth, mother, operation, onSaved, onClose } = props;
+  const whole = useWholePatient(mother);
+  const { allergies } = usePatientAllergies(mother);
+  const [groupId] = useState(newDeliveryGroup);
+  const [babies, setBabies] = useState<readonly RegisteredBaby[]>([]);
+  const [begin, setBegin] = useState(() => (birth ? formOfBirth(birth) : createBirthFormDefaults()));
+  const [order, setOrder] = useState(birth?.orderInSet ?? 1);
+  const [told, setTold] = useState<RegisteredBaby>();
+
+  const goOn = ({ form }: RegisteredBaby) => {
+    setTold(undefined);
+    if (order >= (form.babies ?? 1)) return onClose();
+    setBegin(nextBaby(form));
+    setOrder(order + 1);
+  };
+  const registered = (baby: RegisteredBaby) => {
+    setBabies([...babies, baby]);
+    onSaved?.();
+    if (outcomeNeedsShowing(baby.doses)) setTold(baby);
+    else goOn(baby);
+  };
+  if (told?.doses) return <BirthDoseOutcomePanel outcome={told.doses} onDone={() => goOn(told)} />;
+  return (
+    <BabyForm
+      key={order}
+      {...{ desk, birth, operation, begin, order, groupId, babies, onClose }}
+      title={
+        <PatientTitle
+          title={birth ? 'Change this registration' : 'Register a birth to this mother'}
+          patient={whole}
+          allergies={allergies}
+        />
+      }
+      mother={{ id: idOf(mother), bloodGroup: whole.bloodGroup, name: whole.name || birth?.motherName || '' }}
+      onOrder={babies.length === 0 && !birth ? setOrder : undefined}
+      onRegistered={registered}
+      onChanged={bloodGroup => {
+        onSaved?.(bloodGroup);
+        onClose();
+      }}
+    />
+  );
+}

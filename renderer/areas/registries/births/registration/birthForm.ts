@@ -1,0 +1,303 @@
+import { isUuid } from '#core/http/readPaths';
+import { type Fields, idOf } from '#core/kit/answers';
+import { formatTime, toIsoDay } from '#core/kit/dates';
+import type { Problems } from '#ui/dialogs/useDraft';
+import type { FoundStaff } from '#ui/inputs/StaffSearch';
+import type { Birth } from '../../services/birth';
+import {
+  checkAttendingClinician,
+  combineDateTime,
+  gramsOrNull,
+  isBackDated,
+  isInFuture,
+  normalizeGender,
+  WEIGHT_GRAMS_HINT,
+} from '../../services/birthRules';
+import {
+  type BirthVaccines,
+  buildBirthVaccinations,
+  checkBirthDoseLots,
+} from '../../services/birthVaccinations';
+import type { BirthByOperation, BirthDesk } from '../birthDesks';
+
+/** What the forms of the three desks differ in. */
+interface FormRules {
+  needsClinician: boolean;
+  needsPlace: boolean;
+  /** A supervisor approves what is registered late; else whoever registers answers for it. */
+  needsApprover: boolean;
+  asksComplications: boolean;
+  /** The part of the system that the audit trail names, for new registrations and for changed ones. */
+  logsNew: string;
+  logsChanged: string;
+}
+
+export const BIRTH_FORM_RULES: Readonly<Record<BirthDesk, FormRules>> = {
+  doctor: {
+    ...{ needsClinician: true, needsPlace: false, needsApprover: false, asksComplications: true },
+    ...{ logsNew: 'doctor', logsChanged: 'doctor' },
+  },
+  frontdesk: {
+    ...{ needsClinician: false, needsPlace: true, needsApprover: false, asksComplications: true },
+    ...{ logsNew: 'admin', logsChanged: 'admin' },
+  },
+  nurse: {
+    ...{ needsClinician: true, needsPlace: true, needsApprover: true, asksComplications: false },
+    ...{ logsNew: '', logsChanged: 'nursing' },
+  },
+};
+
+export interface BirthForm {
+  // What all babies of a delivery have in common.
+  babies: number | null;
+  placeOfBirth: string;
+  clinician: FoundStaff | null;
+  nurse: FoundStaff | null;
+  fatherName: string;
+  birthDate: string;
+  backDateReason: string;
+  backDateReasonNote: string;
+  approver: FoundStaff | null;
+  // What was found of this one.
+  outcome: string;
+  sex: string;
+  birthTime: string;
+  deliveryMode: string;
+  gestationalAgeWeeks: number | '';
+  birthWeightGrams: number | '';
+  apgar1: number | '';
+  apgar5: number | '';
+  firstName: string;
+  lastName: string;
+  bloodGroup: string;
+  complications: string;
+  admitToNicu: boolean;
+  nicuAdmissionReason: string;
+  nicuBedId: string;
+  birthVaccines: BirthVaccines;
+  stillbirthType: string;
+  probableCause: string;
+}
+
+/** An empty form: nothing that nobody has said is stored as a finding. */
+export const createBirthFormDefaults = (): BirthForm => ({
+  ...{ babies: null, placeOfBirth: '', clinician: null, nurse: null, fatherName: '', birthDate: '' },
+  ...{ backDateReason: 'documentation_delay', backDateReasonNote: '', approver: null },
+  ...{ outcome: '', sex: '', birthTime: '', deliveryMode: '', gestationalAgeWeeks: '' as const },
+  ...{ birthWeightGrams: '' as const, apgar1: '' as const, apgar5: '' as const },
+  ...{ firstName: '', lastName: '', bloodGroup: '', complications: '' },
+  ...{ admitToNicu: false, nicuAdmissionReason: '', nicuBedId: '', birthVaccines: {} },
+  ...{ stillbirthType: '', probableCause: '' },
+});
+
+/** For the next baby of the same delivery. */
+export function nextBaby(form: BirthForm): BirthForm {
+  const { babies, placeOfBirth, clinician, nurse, fatherName, birthDate } = form;
+  const { backDateReason, backDateReasonNote, approver } = form;
+  return {
+    ...createBirthFormDefaults(),
+    ...{ babies, placeOfBirth, clinician, nurse, fatherName, birthDate },
+    ...{ backDateReason, backDateReasonNote, approver },
+  };
+}
+
+const staffOf = (userId: string, name: string): FoundStaff | null =>
+  userId || name ? { userId, name: name || 'Not named' } : null;
+
+/** The form of a registration that is changed; what it does not say stays open. */
+export function formOfBirth(birth: Birth): BirthForm {
+  const moment = birth.bornAt ? new Date(birth.bornAt) : undefined;
+  const isReadable = moment !== undefined && !Number.isNaN(moment.getTime());
+  return {
+    ...createBirthFormDefaults(),
+    babies: birth.isMultiple ? Math.max(2, birth.setSize ?? 2) : 1,
+    placeOfBirth: birth.placeOfBirth,
+    clinician: staffOf(birth.clinicianId, birth.clinicianName),
+    nurse: staffOf(birth.nurseId, birth.nurseName),
+    fatherName: birth.fatherName,
+    birthDate: isReadable ? toIsoDay(moment) : '',
+    birthTime: isReadable ? formatTime(moment) : '',
+    outcome: birth.isStillbirth ? 'stillbirth' : 'live_birth',
+    sex: birth.gender && normalizeGender(birth.gender),
+    deliveryMode: birth.deliveryMode,
+    gestationalAgeWeeks: birth.gestationalAgeWeeks ?? '',
+    birthWeightGrams: birth.weightGrams ?? '',
+    apgar1: birth.apgar1 ?? '',
+    apgar5: birth.apgar5 ?? '',
+    firstName: birth.firstName,
+    lastName: birth.lastName,
+    bloodGroup: birth.bloodGroup,
+    complications: birth.complications,
+    admitToNicu: birth.nicuAdmissionId !== '',
+    nicuAdmissionReason: birth.nicuAdmissionId ? birth.nicuReason || 'other' : '',
+    stillbirthType: birth.classification,
+    probableCause: birth.isStillbirth ? birth.probableCause : '',
+  };
+}
+
+export const momentOf = ({ birthDate, birthTime }: Pick<BirthForm, 'birthDate' | 'birthTime'>): string =>
+  birthTime ? combineDateTime(birthDate, birthTime) : '';
+
+/** The account of a member of staff, under which registers name them. */
+export const accountOf = (person: FoundStaff | null): string =>
+  person ? idOf(person.userId) || idOf(person) : '';
+
+/** Whether somebody has to say why it is registered late; of a registration that is changed, only for a new time. */
+export const isLate = (form: BirthForm, before?: BirthForm): boolean =>
+  isBackDated(momentOf(form)) && (!before || momentOf(before) !== momentOf(form));
+
+const outside = (value: number | '', low: number, high: number) =>
+  value !== '' && (!Number.isInteger(value) || value < low || value > high);
+
+/** What is wrong with a form, by field. */
+export function checkBirth(form: BirthForm, desk: BirthDesk, before?: BirthForm): Problems<BirthForm> {
+  const rules = BIRTH_FORM_RULES[desk];
+  const isStill = form.outcome === 'stillbirth';
+  const moment = momentOf(form);
+  const problems: Problems<BirthForm> = {};
+  if (!form.babies) problems.babies = 'How many babies were born?';
+  if (!form.outcome) problems.outcome = 'Was the baby born alive?';
+  if (!form.sex) problems.sex = 'Which sex?';
+  if (!form.birthDate) problems.birthDate = 'Enter the date of birth.';
+  else if (!form.birthTime) problems.birthTime = 'Enter the time of birth.';
+  else if (!moment) problems.birthDate = 'Enter a valid date and time of birth.';
+  else if (isInFuture(moment)) problems.birthTime = 'The date and time of birth cannot be in the future.';
+  if (!form.deliveryMode) problems.deliveryMode = 'How was the baby born?';
+  const clinician = accountOf(form.clinician);
+  // Whoever was named before stays, also where the register holds no more than a name.
+  const isKept = before !== undefined && accountOf(before.clinician) === clinician && form.clinician !== null;
+  if (rules.needsClinician && !isKept) problems.clinician = checkAttendingClinician(clinician);
+  if (rules.needsPlace && !form.placeOfBirth.trim()) problems.placeOfBirth = 'Place of birth is required.';
+  const latest = isStill ? 44 : 45;
+  if (outside(form.gestationalAgeWeeks, 20, latest))
+    problems.gestationalAgeWeeks = `Gestational age must be a whole number of weeks from 20 to ${latest}.`;
+  if (form.birthWeightGrams !== '' && gramsOrNull(form.birthWeightGrams) === null)
+    problems.birthWeightGrams = WEIGHT_GRAMS_HINT;
+  if (!isStill) {
+    if (outside(form.apgar1, 0, 10)) problems.apgar1 = 'APGAR (1 min) must be a whole number from 0 to 10.';
+    if (outside(form.apgar5, 0, 10)) problems.apgar5 = 'APGAR (5 min) must be a whole number from 0 to 10.';
+    if (form.admitToNicu && !form.nicuAdmissionReason)
+      problems.nicuAdmissionReason = 'Why does the baby need the newborn unit?';
+    problems.birthVaccines = checkBirthDoseLots(form.birthVaccines) || undefined;
+    if (isLate(form, before)) {
+      if (form.backDateReason === 'other' && rules.needsApprover && !form.backDateReasonNote.trim())
+        problems.backDateReasonNote = 'Describe the reason for back-dating this birth.';
+      if (rules.needsApprover && !accountOf(form.approver))
+        problems.approver =
+          'Birth is more than 24 hours ago — select the supervisor who approved the back-dated entry.';
+    }
+  }
+  return Object.fromEntries(Object.entries(problems).filter(([, text]) => text));
+}
+
+export interface Delivery {
+  desk: BirthDesk;
+  motherId: string;
+  /** The baby's place among those of the delivery, from 1. */
+  order: number;
+  groupId: string;
+  /** Whoever registers. */
+  userId: string;
+  operation?: BirthByOperation;
+}
+
+const given = (text: string): string | undefined => text.trim() || undefined;
+const measured = (value: number | ''): number | undefined => (value === '' ? undefined : value);
+const uuid = (id: string): string | undefined => (isUuid(id) ? id : undefined);
+
+const ofSet = ({ babies }: BirthForm, { order, groupId }: Pick<Delivery, 'order' | 'groupId'>): Fields =>
+  (babies ?? 1) > 1
+    ? { isMultipleBirth: true, birthOrderInSet: order, multipleDeliveryGroupId: groupId }
+    : { isMultipleBirth: false, birthOrderInSet: 1 };
+
+/** What the register keeps of a birth, without what belongs to the moment of registering. */
+export const birthFacts = (form: BirthForm, desk: BirthDesk): Fields => ({
+  childFirstName: given(form.firstName),
+  childLastName: given(form.lastName),
+  childGender: normalizeGender(form.sex),
+  dateOfBirth: momentOf(form),
+  placeOfBirth: given(form.placeOfBirth),
+  deliveryMode: form.deliveryMode || undefined,
+  apgarScore1: measured(form.apgar1),
+  apgarScore5: measured(form.apgar5),
+  birthWeightGrams: measured(form.birthWeightGrams),
+  fatherName: given(form.fatherName),
+  attendingClinicianId: uuid(accountOf(form.clinician)),
+  assignedNurseId: uuid(accountOf(form.nurse)) ?? null,
+  gestationalAgeWeeks: measured(form.gestationalAgeWeeks),
+  ...(BIRTH_FORM_RULES[desk].asksComplications && { complications: given(form.complications) }),
+});
+
+export const stillbirthFacts = (form: BirthForm): Fields => ({
+  infantFirstName: given(form.firstName),
+  infantLastName: given(form.lastName),
+  infantGender: normalizeGender(form.sex),
+  dateOfDelivery: momentOf(form),
+  birthWeightGrams: gramsOrNull(form.birthWeightGrams) ?? undefined,
+  gestationalAgeWeeks: measured(form.gestationalAgeWeeks),
+  classification: form.stillbirthType || undefined,
+  deliveryMode: form.deliveryMode || undefined,
+  probableCauseOfDeath: given(form.probableCause),
+  notes: given(form.probableCause),
+  attendingClinicianId: uuid(accountOf(form.clinician)),
+});
+
+/** Why it is registered late, and who answers for that. */
+export function backDating(form: BirthForm, desk: BirthDesk, userId: string): Fields {
+  const { needsApprover } = BIRTH_FORM_RULES[desk];
+  const note = given(form.backDateReasonNote) ?? 'Delayed entry from delivery register';
+  return {
+    backDateReason: form.backDateReason || 'documentation_delay',
+    ...(form.backDateReason === 'other' && { backDateReasonNote: note }),
+    backDateApprovedBy: uuid(needsApprover ? accountOf(form.approver) : userId),
+  };
+}
+
+const nicuFacts = (form: BirthForm): Fields => ({
+  admissionReason: form.nicuAdmissionReason || 'other',
+  admissionWeightGrams: measured(form.birthWeightGrams),
+  apgarScore1: measured(form.apgar1),
+  apgarScore5: measured(form.apgar5),
+  // Below that a unit's own record takes no weeks.
+  gestationalAgeWeeks: Number(form.gestationalAgeWeeks) >= 22 ? form.gestationalAgeWeeks : undefined,
+  bedId: form.nicuBedId || undefined,
+});
+
+/** A new registration of a live birth, with the cot and the doses that go along with it. */
+export function birthBody(form: BirthForm, delivery: Delivery, now = new Date()): Fields {
+  const { desk, motherId, userId, operation } = delivery;
+  const late = isLate(form);
+  const doses = buildBirthVaccinations(form.birthVaccines, late ? new Date(momentOf(form)) : now);
+  return {
+    ...birthFacts(form, desk),
+    ...{ birthOutcome: 'live_birth', motherId },
+    ...ofSet(form, delivery),
+    ...operation,
+    ...(late && backDating(form, desk, userId)),
+    ...(form.admitToNicu && { nicuAdmission: nicuFacts(form) }),
+    ...(doses.length > 0 && { birthVaccinations: doses }),
+  };
+}
+
+export const stillbirthBody = (form: BirthForm, delivery: Delivery): Fields => ({
+  ...stillbirthFacts(form),
+  motherId: delivery.motherId,
+  ...ofSet(form, delivery),
+});
+
+/** For a baby that comes into the newborn unit later than its registration. */
+export const admissionBody = (form: BirthForm, birth: Birth): Fields => ({
+  patientId: birth.childPatientId,
+  birthRegistryId: birth._id,
+  ...nicuFacts(form),
+});
+
+/** Only what was changed; what somebody has emptied is sent as nothing, or the old value would stay. */
+export function changedFacts(before: Fields, after: Fields): Fields {
+  const isSame = (name: string) => JSON.stringify(before[name]) === JSON.stringify(after[name]);
+  return Object.fromEntries(
+    Object.entries(after)
+      .filter(([name]) => !isSame(name))
+      .map(([name, value]) => [name, value ?? null]),
+  );
+}

@@ -1,0 +1,192 @@
+import { activityLogService } from '#areas/facility/services/activityLogService';
+import { patientService } from '#areas/patients/services/patientService';
+import { ApiError, statusOf } from '#core/http/ApiError';
+import { type Fields, isRecord } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { isServerAvailable } from '#core/offline/availability';
+import { askPerson } from '#ui/dialogs/usePrompt';
+import type { Birth } from '../../services/birth';
+import { createBirthWithRetry, writtenBirth } from '../../services/birthCalls';
+import { type BirthDoseOutcome, buildBirthDoseOutcome } from '../../services/birthVaccinations';
+import { registryService } from '../../services/registryService';
+import {
+  accountOf,
+  admissionBody,
+  BIRTH_FORM_RULES,
+  type BirthForm,
+  backDating,
+  birthBody,
+  birthFacts,
+  changedFacts,
+  type Delivery,
+  isLate,
+  stillbirthBody,
+  stillbirthFacts,
+} from './birthForm';
+
+export interface RegisteredBaby {
+  birth: Birth;
+  form: BirthForm;
+  /** Only this device has it. */
+  waits: boolean;
+  doses?: BirthDoseOutcome;
+}
+
+const FAILED = 'Failed to register birth.';
+const textOf = (error: unknown) => apiErrorMessage(error, FAILED);
+
+/** In the words that help at this form; a refusal for rights names them. */
+function explained(error: unknown): unknown {
+  const text = textOf(error);
+  const status = statusOf(error);
+  const details = { status, data: isRecord(error) ? (error.data as Fields) : undefined };
+  if (status === 409 && /\bbed\b/i.test(text))
+    return new ApiError(`${text.replace(/\.$/, '')}. Pick another NICU bed.`, {
+      ...details,
+      data: undefined,
+    });
+  if (status === 409 && /registrationnumber/i.test(text))
+    return new ApiError(
+      `Registration failed after retries. The server generated a duplicate registration number. Please try again. Server detail: ${text}`,
+      { ...details, data: undefined },
+    );
+  return error;
+}
+
+const CANNOT_COMPARE = /function similarity|similarity\(text, text\)/i;
+
+/** The search for doubles may be out of order: whether this birth is a new one, only a person can say then. */
+async function sendBirth(body: Fields, shown: Fields, userId: string): Promise<unknown> {
+  const options = { localOnlyFields: shown };
+  try {
+    return await createBirthWithRetry(body, options);
+  } catch (error) {
+    if (!CANNOT_COMPARE.test(textOf(error))) throw error;
+    const isNew = await askPerson({
+      title: 'Is this birth new?',
+      message:
+        'The server cannot look for births that are registered already. If nobody has registered this baby yet, register it now; your name stands beside that decision.',
+      confirmLabel: 'It is new: register it',
+    });
+    if (!isNew) throw new ApiError('Nothing was registered.');
+    const override = {
+      duplicateOverrideReason: 'Similarity function unavailable — override approved',
+      duplicateOverriddenBy: userId,
+    };
+    return createBirthWithRetry({ ...body, ...override }, options);
+  }
+}
+
+const temporaryChild = () => {
+  const word = Array.from({ length: 8 }, () => Math.floor(Math.random() * 36).toString(36)).join('');
+  return `TEMP-${word.toUpperCase()}`;
+};
+
+const isWaiting = (answer: unknown): boolean =>
+  isRecord(answer) && Boolean(answer._offlineQueued || answer._isLocal);
+
+interface Registering extends Delivery {
+  motherName: string;
+}
+
+/** Registers one baby, alive or not. */
+export async function registerBaby(form: BirthForm, delivery: Registering): Promise<RegisteredBaby> {
+  const { desk, motherName, userId } = delivery;
+  const isStill = form.outcome === 'stillbirth';
+  // What lists show of it until the server has answered.
+  const shown = { motherName, attendingClinicianName: form.clinician?.name };
+  const log = (birth: Birth) => {
+    const module = BIRTH_FORM_RULES[desk].logsNew;
+    const resourceType = isStill ? 'StillbirthRecord' : 'BirthRecord';
+    if (module)
+      void activityLogService.log({
+        ...{ action: 'CREATE', module, page: 'birth-management', resourceType, resourceId: birth._id },
+      });
+  };
+  try {
+    if (isStill) {
+      const answer = await registryService.createStillbirth(stillbirthBody(form, delivery), {
+        localOnlyFields: shown,
+      });
+      const birth = writtenBirth(answer);
+      log(birth);
+      return { birth, form, waits: isWaiting(answer) };
+    }
+    // Without a connection the child has a name of this device, under which its record can be written to.
+    const childId = isServerAvailable('ehr') ? '' : temporaryChild();
+    const named = childId && { childPatientId: childId, _tempChildPatientId: childId };
+    const body: Fields = { ...birthBody(form, delivery), ...named };
+    const answer = await sendBirth(body, shown, userId);
+    const birth = writtenBirth(answer);
+    const waits = isWaiting(answer);
+    log(birth);
+    const child = waits ? childId : birth.childPatientId;
+    if (form.bloodGroup) await keepBloodGroup(child, form.bloodGroup);
+    const doses = Array.isArray(body.birthVaccinations) ? body.birthVaccinations.length : 0;
+    return { birth, form, waits, doses: buildBirthDoseOutcome(answer, doses) };
+  } catch (error) {
+    throw explained(error);
+  }
+}
+
+/** The birth is registered by then: what fails here must not look as if that had failed. */
+async function keepBloodGroup(childId: string, bloodGroup: string): Promise<void> {
+  const { Toast } = await import('#ui/feedback/Toast');
+  const failed = (why: string) =>
+    Toast.warning(`The birth is registered, but the blood group could not be saved: ${why}`);
+  if (!childId) return void failed('the baby has no patient record yet. Enter it there later.');
+  await patientService.update(childId, { bloodGroup }).catch(error => {
+    failed(apiErrorMessage(error, 'unknown error'));
+  });
+}
+
+const SAVED = 'Birth record saved, but';
+
+/** Saves what was changed of a registration, then what belongs to the child's own record and to the newborn unit. */
+export async function changeBirth(
+  birth: Birth,
+  { before, after, delivery }: { before: BirthForm; after: BirthForm; delivery: Delivery },
+): Promise<string | undefined> {
+  const { desk, userId } = delivery;
+  const facts = (form: BirthForm) => (birth.isStillbirth ? stillbirthFacts(form) : birthFacts(form, desk));
+  const changes = changedFacts(facts(before), facts(after));
+  const update = birth.isStillbirth ? registryService.updateStillbirth : registryService.updateBirth;
+  const late = !birth.isStillbirth && isLate(after, before) ? backDating(after, desk, userId) : {};
+  const shown = {
+    ...(accountOf(before.clinician) !== accountOf(after.clinician) && {
+      attendingClinicianName: after.clinician?.name,
+    }),
+  };
+  if (Object.keys(changes).length > 0) await update(birth._id, { ...changes, ...late }, shown);
+
+  const child = birth.childPatientId;
+  let bloodGroup: string | undefined;
+  if (!birth.isStillbirth && after.bloodGroup !== before.bloodGroup) {
+    if (!child)
+      throw new ApiError(
+        `${SAVED} the baby has no patient record yet, so the blood group could not be saved.`,
+      );
+    await patientService.update(child, { bloodGroup: after.bloodGroup || 'Unknown' }).catch(error => {
+      const why = apiErrorMessage(error, 'unknown error');
+      throw new ApiError(`${SAVED} the blood group could not be saved: ${why}`);
+    });
+    ({ bloodGroup } = after);
+  }
+  if (after.admitToNicu && !before.admitToNicu) {
+    if (!child)
+      throw new ApiError(
+        `${SAVED} the baby has no patient record yet, so NICU admission could not be created. Try again once it has synced.`,
+      );
+    await registryService.admitToNicu(admissionBody(after, birth)).catch(error => {
+      const why = apiErrorMessage(error, 'unknown error');
+      if (/already has an active NICU admission/i.test(why)) return;
+      throw new ApiError(`${SAVED} NICU admission failed: ${why}`);
+    });
+  }
+  const module = BIRTH_FORM_RULES[desk].logsChanged;
+  void activityLogService.log({
+    ...{ action: 'UPDATE', module, page: 'birth-management', resourceType: 'BirthRecord' },
+    resourceId: birth._id,
+  });
+  return bloodGroup;
+}
