@@ -60,3 +60,33 @@ export function formatOpsMoney(value: number | '' | null | undefined, currency =
 }
 
 export const isCateringRequestOpen = (status: string): boolean => status === 'new' || status === 'sent';
+
+/** A paper of the kitchen, as the server makes it. */
+export interface CateringReport {
+  key: string;
+  label: string;
+  /** What it is asked for, in the order of its fields. */
+  params: readonly string[];
+  schedulable?: boolean;
+  /** The code of the paper form that it looks like. */
+  form?: string;
+}
+
+export const CATERING_REPORT_CATALOGUE: readonly CateringReport[] = [
+  { key: 'meal-count', label: 'Meal count', params: ['date', 'meal'], schedulable: true, form: 'CS1' },
+  {
+    key: 'bed-statement',
+    label: 'Daily bed statement',
+    params: ['date', 'wardId'],
+    schedulable: true,
+    form: 'CS2',
+  },
+  { key: 'tray-labels', label: 'Tray labels', params: ['date', 'meal', 'wardId'] },
+  { key: 'menu', label: 'Weekly menu', params: ['weekStart'], schedulable: true },
+  { key: 'request-slip', label: 'Request slip', params: ['id'], form: 'CS4' },
+  { key: 'requisition', label: 'Requisition', params: ['id'], form: 'FF3' },
+  { key: 'stock-card', label: 'Stock card', params: ['itemId'], form: 'SC1' },
+  { key: 'consumption', label: 'Daily consumption', params: ['date'], schedulable: true, form: 'CS5' },
+  { key: 'meals-served', label: 'Meals served', params: ['month'], schedulable: true },
+  { key: 'requests', label: 'Catering requests', params: ['from', 'to'], schedulable: true },
+];

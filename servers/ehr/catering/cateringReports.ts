@@ -1,0 +1,384 @@
+import { SERVE_LABELS } from '#areas/catering/services/bedMeal';
+import {
+  CATERING_MEALS,
+  CATERING_REPORT_CATALOGUE,
+  dietLabel,
+  formatOpsMoney,
+  mealLabel,
+  STOCK_MOVEMENT_TYPE_LABELS,
+  WEEKDAY_NAMES,
+} from '#areas/catering/services/cateringWords';
+import { sendMessage } from '#servers/kit/accounts';
+import { fileAnswer, refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import { reportSchedules } from '#servers/sample/catering';
+import { countNow, countsOf } from '#servers/shared/catering/board';
+import { addDaysIso, dayText, weekStartIso } from '#servers/shared/catering/days';
+import {
+  clockOf,
+  facilityNameOf,
+  needKitchen,
+  needSupervisor,
+  servedWards,
+  settingsOf,
+} from '#servers/shared/catering/kitchen';
+import { answering } from '#servers/shared/catering/routes';
+import { consumptionOf, itemsHere, itemsOf, movementsFor, ordersOf } from '#servers/shared/catering/stock';
+import { dishesTable, linesOf, mealFor, servedMeals } from '#servers/shared/catering/wards';
+import { type Label, labelsPdf, type PrintedTable, printedPdf } from '#servers/shared/printedPdf';
+import { csvOf } from '#servers/shared/research/files';
+
+interface Made {
+  sub?: string;
+  landscape?: boolean;
+  parts: (PrintedTable | string)[];
+}
+type Make = (call: Call, asked: Readonly<Record<string, string>>) => Made;
+
+const wardsAsked = (call: Call, wardId?: string) =>
+  servedWards(call).filter(({ _id }) => !wardId || _id === wardId);
+
+const mealCount: Make = (call, { date, meal }) => {
+  const { wards, totals, noMealBeds, safeMealBeds } = countNow(call, date!, meal!);
+  const row = (name: unknown, counts: Fields) => [
+    name,
+    ...['meals', 'fasting', 'normal', 'soft', 'special'].map(each => counts[each]),
+  ];
+  return {
+    sub: `${mealLabel(meal!)}, ${dayText(date!)}`,
+    parts: [
+      {
+        columns: [
+          ['Ward', 4],
+          ['Trays', 1],
+          ['No meal', 1],
+          ['Normal', 1],
+          ['Light or soft', 1.4],
+          ['Special', 1],
+        ],
+        rows: [
+          ...wards.map(ward => row(ward.wardName, ward.totals as Fields)),
+          row('Total', totals as Fields),
+        ],
+      },
+      `NO MEAL: ${noMealBeds || 'nobody'}`,
+      `SAFE MEAL: ${safeMealBeds || 'nobody'}`,
+      ...Object.entries(totals.specialByType).map(([diet, count]) => `${diet}: ${count}`),
+    ],
+  };
+};
+
+const bedStatement: Make = (call, { date, wardId }) => {
+  const meals = servedMeals(call, date!);
+  return {
+    sub: dayText(date!),
+    parts: wardsAsked(call, wardId).map(ward => ({
+      heading: ward.name,
+      columns: [
+        ['Bed', 1],
+        ['Patient', 3],
+        ['Diet', 2],
+        ...meals.map(({ meal }) => [mealLabel(meal), 1.4] as const),
+      ],
+      rows: linesOf(call, ward, meals).map(line => [
+        ...[line.bedLabel, line.patientName, dietLabel(line.diet, line.specialDiet ?? '')],
+        ...meals.map(({ meal }) => SERVE_LABELS[mealFor(line, meal).serve]),
+      ]),
+      empty: 'Nobody lies here',
+    })),
+  };
+};
+
+function trayLabels(call: Call, { date, meal, wardId }: Readonly<Record<string, string>>): Label[] {
+  const meals = servedMeals(call, date!);
+  return wardsAsked(call, wardId).flatMap(ward =>
+    linesOf(call, ward, meals).map(line => {
+      const { serve, diet, specialDiet, without } = mealFor(line, meal!);
+      const isPlain = serve === 'tray' || serve === 'unchecked';
+      return {
+        head: `${line.bedLabel}  ${mealLabel(meal!)}`,
+        large: isPlain ? dietLabel(diet, specialDiet) : SERVE_LABELS[serve],
+        lines: [
+          line.patientName,
+          ward.name,
+          ...(serve === 'safe'
+            ? [`no ${without.join(', ').toLowerCase()}`, dietLabel(diet, specialDiet)]
+            : []),
+          ...(serve === 'check' ? [`Allergy: ${line.allergies.join(', ')}`] : []),
+        ],
+        isDark: serve === 'none',
+      };
+    }),
+  );
+}
+
+const menu: Make = (call, { weekStart }) => {
+  const monday = weekStartIso(weekStart!);
+  const dishes = dishesTable(call)
+    .by('weekStart', monday)
+    .filter(each => each.facilityId === call.facilityId);
+  const cell = (dayIndex: number, meal: string) =>
+    dishes
+      .filter(each => each.dayIndex === dayIndex && each.meal === meal)
+      .map(each => (each.diet === 'normal' ? each.dish : `${dietLabel(each.diet)}: ${each.dish}`))
+      .join('. ');
+  return {
+    sub: `Week of ${dayText(monday)}`,
+    landscape: true,
+    parts: [
+      {
+        columns: [['Day', 1.2], ...CATERING_MEALS.map(meal => [mealLabel(meal), 3] as const)],
+        rows: WEEKDAY_NAMES.map((name, day) => [
+          `${name} ${dayText(addDaysIso(monday, day)).slice(4)}`,
+          ...CATERING_MEALS.map(meal => cell(day, meal)),
+        ]),
+      },
+    ],
+  };
+};
+
+const facts = (rows: readonly (readonly [string, unknown])[]): PrintedTable => ({
+  columns: [
+    ['', 1],
+    ['', 3],
+  ],
+  rows: rows.filter(([, value]) => value !== undefined && value !== null && value !== ''),
+});
+
+const requestSlip: Make = (call, { id }) => {
+  const request = call.table('catering-requests').need(id);
+  return {
+    sub: String(request.number),
+    parts: [
+      facts([
+        ['Department', request.department],
+        ['Occasion', request.occasion],
+        ['When', `${dayText(String(request.date))}, ${request.time}`],
+        ['People', request.people],
+        ['Where', request.location],
+        ['Needs', (request.needs as string[]).join(', ')],
+        ['Dietary needs', request.dietaryNotes],
+        ['Charge to', request.chargeTo],
+        ['State', request.status],
+        ['Reply', request.reply],
+      ]),
+    ],
+  };
+};
+
+const requisition: Make = (call, { id }) => {
+  const order = ordersOf(call).need(id);
+  const priced = order.items.map(line => ({ ...line, cost: itemsOf(call).get(line.itemId)?.unitCost }));
+  const { currency } = settingsOf(call);
+  return {
+    sub: `${order.number} with FF4 General Expense form`,
+    parts: [
+      facts([
+        ['Sent to', order.sentTo],
+        ['Order number', order.orderNumber],
+        ['Needed by', order.neededBy],
+      ]),
+      {
+        columns: [
+          ['Item', 3],
+          ['Unit', 1.4],
+          ['Asked', 1],
+          ['Received', 1],
+          ['About', 1.4],
+        ],
+        rows: priced.map(({ name, unit, quantity, received, cost }) => [
+          ...[name, unit, quantity, received ?? 0],
+          cost ? formatOpsMoney(cost * quantity, currency) : '',
+        ]),
+      },
+    ],
+  };
+};
+
+const stockCard: Make = (call, { itemId }) => ({
+  parts: itemsHere(call)
+    .filter(({ _id }) => !itemId || _id === itemId)
+    .map(({ _id, name, unit }) => ({
+      heading: `${name}, ${unit}`,
+      columns: [
+        ['Date', 1.2],
+        ['What', 2],
+        ['In', 1],
+        ['Out', 1],
+        ['Balance', 1],
+        ['Reference', 2],
+      ],
+      rows: movementsFor(call, _id).map(({ date, type, quantity, balanceAfter, reference, reason }) => {
+        const isOut = type === 'issued' || quantity < 0;
+        const amount = Math.abs(quantity);
+        return [
+          ...[dayText(date), STOCK_MOVEMENT_TYPE_LABELS[type], isOut ? '' : amount, isOut ? amount : ''],
+          ...[balanceAfter, reference || reason],
+        ];
+      }),
+    })),
+});
+
+const consumption: Make = (call, { date }) => {
+  const { rows, total, currency } = consumptionOf(call, date!);
+  return {
+    sub: dayText(date!),
+    parts: [
+      {
+        columns: [
+          ['Item', 3],
+          ['Unit', 1.4],
+          ['Opening', 1],
+          ['Received', 1],
+          ['Used', 1],
+          ['Closing', 1],
+          ['Cost', 1.4],
+        ],
+        rows: rows.map(row => [
+          ...[row.name, row.unit, row.opening, row.received, row.used, row.closing],
+          formatOpsMoney(row.cost, currency),
+        ]),
+        empty: 'Nothing used on this day',
+      },
+      `Total used: ${formatOpsMoney(total, currency)}`,
+    ],
+  };
+};
+
+const mealsServed: Make = (call, { month }) => {
+  const counts = countsOf(call)
+    .all()
+    .filter(each => each.facilityId === call.facilityId && each.date.startsWith(month!));
+  return {
+    sub: month,
+    parts: [
+      {
+        columns: [
+          ['Day', 1],
+          ['Meal', 1],
+          ['Trays', 1],
+          ['Approved by', 2],
+        ],
+        rows: counts.map(({ date, meal, totals, approvedByName }) => [
+          ...[dayText(date), mealLabel(meal), totals?.meals, approvedByName],
+        ]),
+        empty: 'No count was approved in this month',
+      },
+    ],
+  };
+};
+
+const requestsOf: Make = (call, { from, to }) => ({
+  sub: `${dayText(from!)} to ${dayText(to!)}`,
+  parts: [
+    {
+      columns: [
+        ['Number', 1],
+        ['Day', 1],
+        ['Department', 2],
+        ['Occasion', 2],
+        ['People', 1],
+        ['State', 1],
+      ],
+      rows: call
+        .table('catering-requests')
+        .by('facilityId' as '_id', call.facilityId)
+        .filter(({ date }) => String(date) >= from! && String(date) <= to!)
+        .map(each => [
+          each.number,
+          dayText(String(each.date)),
+          each.department,
+          each.occasion,
+          each.people,
+          each.status,
+        ]),
+    },
+  ],
+});
+
+const MAKERS: Readonly<Record<string, Make>> = {
+  ...{ 'meal-count': mealCount, 'bed-statement': bedStatement, menu, 'request-slip': requestSlip },
+  ...{ requisition, 'stock-card': stockCard, consumption, 'meals-served': mealsServed, requests: requestsOf },
+};
+
+/** What a report is asked for; a day or a meal that nobody named is that of now. */
+function askedOf(call: Call): Readonly<Record<string, string>> {
+  const { date } = clockOf(call);
+  return {
+    date,
+    meal: 'lunch',
+    month: date.slice(0, 7),
+    from: date,
+    to: date,
+    weekStart: date,
+    ...call.query,
+  };
+}
+
+function make(call: Call<'report'>): Made & { label: string } {
+  needKitchen(call);
+  const report = CATERING_REPORT_CATALOGUE.find(({ key }) => key === call.params.report);
+  const maker = report && MAKERS[report.key];
+  if (!maker) refuse(404, 'There is no such report');
+  return { label: report.label, ...maker(call, askedOf(call)) };
+}
+
+const FIELDS = ['report', 'cadence', 'at', 'recipients'];
+
+export default routes(ehr => {
+  ehr.sample('catering-schedules', reportSchedules);
+  const on = answering(ehr);
+  on('reportPdf', call => {
+    if (call.params.report === 'tray-labels') {
+      needKitchen(call);
+      return fileAnswer(labelsPdf(trayLabels(call, askedOf(call))), 'application/pdf', 'tray-labels.pdf');
+    }
+    const { label, ...paper } = make(call);
+    const { header, signatures } = settingsOf(call).printing;
+    const from = [facilityNameOf(call), header].filter(Boolean).join(', ');
+    return fileAnswer(
+      printedPdf({ from, title: label, signatures, ...paper }),
+      'application/pdf',
+      `${label}.pdf`,
+    );
+  });
+  on('reportCsv', call => {
+    const tables = make(call).parts.filter(each => typeof each !== 'string');
+    const text = tables.map(({ columns, rows }) => {
+      const names = Object.fromEntries(columns.map(([name], at) => [`c${at}`, name]));
+      return csvOf(
+        rows.map(row => Object.fromEntries(row.map((cell, at) => [`c${at}`, cell]))),
+        names,
+      );
+    });
+    return fileAnswer(text.join('\r\n\r\n'), 'text/csv', `${call.params.report}.csv`);
+  });
+  on('emailReport', call => {
+    needSupervisor(call);
+    checkRequired(call.body, ['recipients', 'subject']);
+    const { recipients, subject, message } = call.body as { recipients: string[] } & Fields;
+    if (recipients.length === 0) refuse(400, 'Add at least one email address');
+    for (const to of recipients)
+      sendMessage(call.world, { to, subject: String(subject), text: String(message ?? '') });
+    return { sent: recipients.length };
+  });
+  const schedules = (call: Call) => call.table('catering-schedules');
+  on('schedules', call => {
+    needSupervisor(call);
+    return schedules(call).by('facilityId' as '_id', call.facilityId);
+  });
+  on('addSchedule', call => {
+    needSupervisor(call);
+    checkRequired(call.body, FIELDS);
+    return schedules(call).add({ ...call.body, facilityId: call.facilityId });
+  });
+  on('updateSchedule', call => {
+    needSupervisor(call);
+    return schedules(call).update(call.params.schedule, call.body);
+  });
+  on('deleteSchedule', call => {
+    needSupervisor(call);
+    schedules(call).remove(call.params.schedule);
+  });
+});

@@ -1,0 +1,280 @@
+import { refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import { bedStatements, patientDiets } from '#servers/sample/catering';
+import type { Encounter } from '#servers/sample/encounters';
+import { sumOf } from '#servers/shared/catering/board';
+import {
+  clockOf,
+  mealsOf,
+  nameOf,
+  needKitchen,
+  needSupervisor,
+  needWard,
+  needWardStaff,
+  now,
+  servedWards,
+  settingsOf,
+  type WardHere,
+  wardsHere,
+} from '#servers/shared/catering/kitchen';
+import { answering } from '#servers/shared/catering/routes';
+import {
+  amendmentsFor,
+  amendmentsOf,
+  answerAmendment,
+  countOf,
+  deliveriesOf,
+  deliveryId,
+  dietNow,
+  dietsOf,
+  followWard,
+  formerStatement,
+  isSigned,
+  linesOf,
+  type ServedLine,
+  type StoredAmendment,
+  type StoredDiet,
+  servedMeals,
+  signedFields,
+  statementOf,
+  statementsOf,
+} from '#servers/shared/catering/wards';
+import { notify } from '#servers/shared/notifications';
+import { nurseOf, presentEncounter } from '#servers/shared/patientNow';
+
+const shownLine = ({ entries, ...line }: ServedLine): Fields => ({ ...line });
+
+function wardMeals(call: Call<'ward'>): Fields {
+  const ward = needWard(call, call.params.ward);
+  const { date } = clockOf(call);
+  followWard(call, ward);
+  const slots = servedMeals(call, date);
+  const lines = linesOf(call, ward, slots);
+  const statement = statementOf(call, ward, date);
+  // The morning's count is what is signed, whichever meal it is by then.
+  const [first] = slots;
+  return {
+    ...{ ward: { id: ward._id, name: ward.name }, date },
+    meals: slots.map(({ servedAt, ...slot }) => ({
+      ...slot,
+      delivery: deliveriesOf(call).get(deliveryId(ward._id, date, slot.meal)),
+    })),
+    lines: lines.map(shownLine),
+    statement: statement && {
+      ...{ signedAt: statement.signedAt, signedByName: statement.signedByName, source: statement.source },
+      status: statement.status,
+    },
+    statementCutoff: first?.cutoffAt,
+    unconfirmed: lines.filter(({ dietConfirmed }) => !dietConfirmed).length,
+    amendments: amendmentsFor(call, ward._id, date),
+    specialDiets: settingsOf(call).specialDiets,
+    signPreview: countOf(lines, first?.meal ?? 'breakfast'),
+  };
+}
+
+const DIETS = ['normal', 'soft', 'special'];
+
+function setDiet(call: Call<'patient'>): Fields {
+  needWardStaff(call);
+  const { patient: patientId } = call.params;
+  const stay = presentEncounter(call, patientId) as Encounter | undefined;
+  const { diet, recommendedBy, fasting, fastingFrom, fastingUntil, fastingUntilMode } = call.body;
+  if (!DIETS.includes(String(diet))) refuse(400, 'Which diet?');
+  if (diet !== 'normal' && !recommendedBy) refuse(400, 'Enter the doctor who recommended this diet');
+  if (fasting && fastingUntilMode === 'time' && !fastingUntil)
+    refuse(400, 'Until when does the patient fast?');
+  const ward = wardsHere(call).find(({ _id }) => _id === stay?.wardId);
+  if (!stay || !ward) refuse(422, 'This patient lies in no ward any more', { code: 'PATIENT_MOVED' });
+  // What others have changed meanwhile is not this nurse's doing.
+  followWard(call, ward);
+  const { confirmed, savedAt, ...fields } = call.body;
+  const saved = {
+    ...fields,
+    ...{ patientId, encounterId: stay._id, facilityId: call.facilityId, dietConfirmed: true },
+    fastingFrom: fasting ? (fastingFrom ?? now()) : null,
+    updatedByName: nameOf(call),
+  } as Partial<StoredDiet>;
+  const table = dietsOf(call);
+  const record = table.get(patientId)
+    ? table.update(patientId, saved)
+    : table.add({ _id: patientId, ...saved });
+  const amendments = followWard(call, ward, { _id: call.user._id, name: nameOf(call) });
+  return { ...record, amendments };
+}
+
+function sign(call: Call<'ward' | 'date'>): Fields {
+  needWardStaff(call);
+  const ward = needWard(call, call.params.ward);
+  const { date } = call.params;
+  const { lines, checked, signedAt, deviceName } = call.body as { lines?: Fields[] } & Fields;
+  if (!Array.isArray(lines) || checked !== true)
+    refuse(400, 'Check the list against the patients on the ward first');
+  const former = statementsOf(call).get(`${ward._id}.${date}`);
+  if (former?.status === 'signed')
+    refuse(409, `${former.signedByName} has signed this ward’s statement already`, {
+      code: 'ALREADY_SIGNED',
+    });
+  const slots = servedMeals(call, date);
+  const present = linesOf(call, ward, slots);
+  // What the nurse saw is what was signed; how the ward differs by now reaches the kitchen as amendments.
+  const signed = present
+    .filter(({ patientId }) => lines.some(line => line.patientId === patientId))
+    .map(line => {
+      const seen = lines.find(({ patientId }) => patientId === line.patientId) as unknown as ServedLine;
+      const { diet, specialDiet, dietConfirmed, fasting, fastingFrom, fastingUntil } = seen;
+      const isSame = diet === line.diet && Boolean(fasting) === line.fasting;
+      return isSame
+        ? line
+        : { ...line, diet, specialDiet, dietConfirmed, fasting, fastingFrom, fastingUntil };
+    });
+  const at = String(signedAt ?? now());
+  const fields = {
+    ...{
+      wardId: ward._id,
+      date,
+      facilityId: call.facilityId,
+      status: 'signed',
+      source: 'screen',
+      deviceName,
+    },
+    ...{ signedAt: at, signedBy: call.user._id, signedByName: nameOf(call), paper: undefined },
+    signedOffline: Date.now() - Date.parse(at) > 120_000,
+    ...signedFields(signed, slots),
+  };
+  const _id = `${ward._id}.${date}`;
+  const statement = former
+    ? statementsOf(call).update(_id, fields)
+    : statementsOf(call).add({ _id, ...fields });
+  followWard(call, ward);
+  return { ...statement, told: undefined };
+}
+
+/** A ward that has not signed shows the count that stands in for it. */
+function rowOf(call: Call, ward: WardHere, date: string): Fields {
+  if (date === clockOf(call).date) followWard(call, ward);
+  const statement = statementOf(call, ward, date);
+  const former = statement ? undefined : formerStatement(call, ward, date);
+  const using = statement ?? former;
+  const [meal = 'breakfast'] = mealsOf(call, date).map(each => each.meal);
+  const amendments = amendmentsFor(call, ward._id, date);
+  return {
+    ...{
+      id: `${ward._id}.${date}`,
+      wardId: ward._id,
+      wardName: ward.name,
+      status: statement?.status ?? 'missing',
+    },
+    ...{ totals: using?.paper ?? using?.totals?.[meal] ?? {}, usingDate: former?.date },
+    ...{ signedByName: statement?.signedByName, signedAt: statement?.signedAt },
+    signedOffline: statement?.signedOffline,
+    amendments: amendments.length,
+    pendingAmendments: amendments.filter(each => !each.acknowledgedAt).length,
+  };
+}
+
+function statements(call: Call): Fields {
+  needKitchen(call);
+  const date = call.query.date || clockOf(call).date;
+  const rows = servedWards(call).map(ward => rowOf(call, ward, date));
+  const signed = rows.filter(({ status }) => status !== 'missing');
+  return {
+    rows,
+    totals: sumOf(signed.map(row => row.totals as never)),
+    signed: signed.length,
+    cutoff: mealsOf(call, date)[0]?.cutoffAt,
+  };
+}
+
+function paperStatement(call: Call<'ward' | 'date'>): Fields {
+  needSupervisor(call);
+  const ward = needWard(call, call.params.ward);
+  const { date } = call.params;
+  checkRequired(call.body, ['normal', 'soft', 'special', 'fasting', 'signedByName']);
+  if (isSigned(statementsOf(call).get(`${ward._id}.${date}`)))
+    refuse(409, 'This ward has signed meanwhile', { code: 'ALREADY_SIGNED' });
+  const [normal, soft, special, fasting] = ['normal', 'soft', 'special', 'fasting'].map(name =>
+    Number(call.body[name]),
+  ) as [number, number, number, number];
+  const meals = normal + soft + special;
+  const specialByType = special > 0 ? { [String(call.body.specialDiet ?? 'Special')]: special } : {};
+  const saved = statementsOf(call).add({
+    ...{ _id: `${ward._id}.${date}`, wardId: ward._id, date, facilityId: call.facilityId, lines: [] },
+    ...{ status: 'paper', source: 'paper', signedAt: now(), signedByName: call.body.signedByName },
+    paper: { patients: meals + fasting, meals, normal, soft, special, fasting, specialByType },
+    enteredByName: nameOf(call),
+  });
+  for (const userId of nursesOn(call, ward))
+    notify(call, userId, {
+      ...{ title: `${ward.name}: check the bed statement`, type: 'catering' },
+      message: 'Catering has entered your paper statement. Please check it in Ward Meals.',
+    });
+  return saved;
+}
+
+/** Whoever has beds of this ward now. */
+const nursesOn = (call: Call, ward: WardHere): string[] => [
+  ...new Set(
+    call
+      .table<Encounter>('encounters')
+      .by('wardId', ward._id)
+      .filter(({ status }) => status === 'active')
+      .flatMap(({ patientId }) => nurseOf(call, patientId)),
+  ),
+];
+
+function acknowledge(call: Call<'amendment'>): StoredAmendment {
+  needSupervisor(call);
+  const amendment = amendmentsOf(call).need(call.params.amendment);
+  if (amendment.facilityId !== call.facilityId) refuse(404, 'This change belongs to another hospital');
+  if (amendment.acknowledgedAt) return amendment;
+  answerAmendment(call, amendment, nameOf(call));
+  return amendmentsOf(call).update(amendment._id, {
+    acknowledgedAt: now(),
+    acknowledgedByName: nameOf(call),
+  });
+}
+
+export default routes(ehr => {
+  ehr.sample('patient-diets', patientDiets);
+  ehr.sample('bed-statements', bedStatements);
+  const on = answering(ehr);
+  on('wardMeals', wardMeals);
+  on('dietOf', call => dietNow(call, call.params.patient, presentEncounter(call, call.params.patient)?._id));
+  on('setDiet', setDiet);
+  on('signStatement', sign);
+  on('statements', statements);
+  on('statementDetail', call => {
+    const ward = needWard(call, call.params.ward);
+    const { date } = call.params;
+    if (date === clockOf(call).date) followWard(call, ward);
+    const statement = statementOf(call, ward, date);
+    const [meal = 'breakfast'] = mealsOf(call, date).map(each => each.meal);
+    return {
+      statement: statement && {
+        ...statement,
+        told: undefined,
+        totals: statement.paper ?? statement.totals?.[meal],
+      },
+      amendments: amendmentsFor(call, ward._id, date),
+    };
+  });
+  on('paperStatement', paperStatement);
+  on('remindWard', call => {
+    needKitchen(call);
+    const ward = needWard(call, call.params.ward);
+    const nurses = nursesOn(call, ward);
+    if (nurses.length === 0)
+      refuse(422, `Nobody has beds on ${ward.name} in this shift. Phone the ward.`, { code: 'NOBODY_THERE' });
+    const message = 'The kitchen waits for today’s bed statement. Sign it in Ward Meals.';
+    for (const userId of nurses)
+      notify(call, userId, {
+        title: `${ward.name}: bed statement`,
+        message,
+        type: 'catering',
+        priority: 'high',
+      });
+    return { told: nurses.length };
+  });
+  on('acknowledge', acknowledge);
+});

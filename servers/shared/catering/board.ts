@@ -1,0 +1,147 @@
+import type { MealTotals } from '#areas/catering/services/cateringRecords';
+import { mealOfDay } from '#areas/catering/services/cateringRoutes';
+import type { Call } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import { dayText } from './days';
+import { clockOf, servedWards, type WardHere } from './kitchen';
+import {
+  amendmentsFor,
+  countOf,
+  deliveriesOf,
+  deliveryId,
+  findingFor,
+  followWard,
+  formerStatement,
+  isSigned,
+  linesOf,
+  mealFor,
+  type ServedLine,
+  servedMeals,
+  statementOf,
+} from './wards';
+
+export interface StoredCount {
+  date: string;
+  meal: string;
+  approvedAt: string;
+  approvedByName: string;
+  totals: MealTotals;
+  facilityId: string;
+}
+
+export const countsOf = (call: Call) => call.table<StoredCount>('ehr:meal-counts');
+export const countFor = (call: Call, date: string, meal: string) =>
+  countsOf(call).get(`${call.facilityId}.${mealOfDay(date, meal)}`);
+
+const NOBODY: MealTotals = {
+  ...{ patients: 0, meals: 0, normal: 0, soft: 0, special: 0, fasting: 0, specialByType: {} },
+};
+
+export function sumOf(all: readonly MealTotals[]): MealTotals {
+  const sum = structuredClone(NOBODY) as MealTotals & Record<string, number>;
+  for (const each of all) {
+    for (const name of ['patients', 'meals', 'normal', 'soft', 'special', 'fasting'])
+      sum[name] = Number(sum[name]) + Number((each as Fields)[name] ?? 0);
+    for (const [diet, count] of Object.entries(each.specialByType ?? {}))
+      sum.specialByType[diet] = (sum.specialByType[diet] ?? 0) + count;
+  }
+  return sum;
+}
+
+const alertOf = (line: ServedLine, finding: { flag: string; allergens: string[]; dish: string }) => ({
+  ...{ patientId: line.patientId, bedLabel: line.bedLabel, patientName: line.patientName },
+  ...{ flag: finding.flag, allergens: finding.allergens, dish: finding.dish, allergies: line.allergies },
+  reaction: line.entries.find(({ reaction }) => reaction)?.reaction,
+});
+
+const fastOf = (line: ServedLine, isNew: boolean) => ({
+  ...{ patientId: line.patientId, bedLabel: line.bedLabel, patientName: line.patientName, isNew },
+  ...{ fastingFrom: line.fastingFrom, fastingUntil: line.fastingUntil, fastingReason: line.fastingReason },
+  ...{ fastingUntilMode: line.fastingUntilMode, theatreAt: line.theatre?.at },
+  allergies: line.checks.some(({ flag }) => flag) ? line.allergies : [],
+});
+
+/** A ward for one meal. Who must not eat is always asked of now, also where an earlier count stands in. */
+export function wardRowOf(
+  call: Call,
+  ward: WardHere,
+  date: string,
+  meal: string,
+): Fields & { totals: MealTotals } {
+  const isToday = date === clockOf(call).date;
+  if (isToday) followWard(call, ward);
+  const slots = servedMeals(call, date);
+  const slot = slots.find(each => each.meal === meal);
+  const lines = isToday ? linesOf(call, ward, slots) : [];
+  const statement = statementOf(call, ward, date);
+  const former = isSigned(statement) ? undefined : formerStatement(call, ward, date);
+  const amendments = amendmentsFor(call, ward._id, date).filter(each => each.meal === meal);
+  const counted = statement?.paper ?? (isToday ? countOf(lines, meal) : statement?.totals?.[meal]);
+  const totals = isSigned(statement) ? counted : (former?.paper ?? former?.totals?.[meal]);
+  const using = statement ?? former;
+  return {
+    ...{
+      wardId: ward._id,
+      wardName: ward.name,
+      totals: totals ?? NOBODY,
+      provisional: !statement && Boolean(former),
+    },
+    statement: {
+      ...{ status: statement?.status ?? 'missing', date: using?.date },
+      ...{ signedAt: statement?.signedAt, signedByName: statement?.signedByName },
+    },
+    alerts: lines.flatMap(line => {
+      const finding = slot && findingFor(line, slot);
+      return finding?.flag && mealFor(line, meal).serve !== 'none' ? alertOf(line, finding) : [];
+    }),
+    fastingBeds: lines
+      .filter(line => mealFor(line, meal).serve === 'none')
+      .map(line =>
+        fastOf(
+          line,
+          amendments.some(each => each.patientId === line.patientId && !each.acknowledgedAt),
+        ),
+      ),
+    notes: lines.flatMap(({ note, bedLabel }) => (note ? `${bedLabel}: ${note}` : [])),
+    amendments,
+    pendingAmendments: amendments.filter(each => !each.acknowledgedAt).length,
+    delivery: deliveriesOf(call).get(deliveryId(ward._id, date, meal)),
+  };
+}
+
+/** The first meal that has not reached every ward. */
+export function openMeal(call: Call, date: string): string {
+  const wards = servedWards(call);
+  const meals = servedMeals(call, date);
+  const isOpen = ({ meal }: { meal: string }) =>
+    wards.some(({ _id }) => !deliveriesOf(call).get(deliveryId(_id, date, meal))?.receivedAt);
+  return (meals.find(isOpen) ?? meals.at(-1))?.meal ?? 'breakfast';
+}
+
+const unsigned = (rows: readonly (Fields & { totals: MealTotals })[]) =>
+  rows
+    .filter(row => !['signed', 'paper'].includes(String((row.statement as Fields).status)))
+    .map(row => {
+      const { date } = row.statement as { date?: string };
+      return { wardName: row.wardName, using: date && dayText(date), meals: row.totals.meals };
+    });
+
+const bedsIn = (rows: readonly Fields[], name: string, flag?: string): string =>
+  rows
+    .flatMap(row => row[name] as { bedLabel: string; flag?: string }[])
+    .filter(each => !flag || each.flag === flag)
+    .map(each => each.bedLabel)
+    .join(', ');
+
+export function countNow(call: Call, date: string, meal: string) {
+  const wards = servedWards(call).map(ward => wardRowOf(call, ward, date, meal));
+  const unsignedWards = unsigned(wards);
+  return {
+    ...{ date, meal, wards, unsignedWards, totals: sumOf(wards.map(({ totals }) => totals)) },
+    ...{ totalWards: wards.length, signedWards: wards.length - unsignedWards.length },
+    alerts: wards.flatMap(({ alerts }) => alerts as object[]).length,
+    menuPublished: servedMeals(call, date).some(each => each.meal === meal && each.dishes.length > 0),
+    noMealBeds: bedsIn(wards, 'fastingBeds'),
+    safeMealBeds: bedsIn(wards, 'alerts', 'clash'),
+  };
+}

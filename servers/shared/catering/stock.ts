@@ -1,0 +1,80 @@
+import type { Call } from '#servers/kit/routes';
+import type { Row } from '#servers/kit/table';
+import { settingsOf } from './kitchen';
+
+export interface StoredItem {
+  name: string;
+  unit: string;
+  balance: number;
+  reorderLevel: number | null;
+  unitCost: number | null;
+  supply: string;
+  facilityId: string;
+}
+export interface StoredMovement {
+  itemId: string;
+  type: string;
+  quantity: number;
+  date: string;
+  at: string;
+  balanceAfter: number;
+  reference?: string;
+  reason?: string;
+  status?: string;
+  facilityId: string;
+}
+export interface StoredOrder {
+  number: string;
+  status: string;
+  sentTo: string;
+  items: { itemId: string; name: string; unit: string; quantity: number; received?: number }[];
+  facilityId: string;
+  [more: string]: unknown;
+}
+
+export const itemsOf = (call: Call) => call.table<StoredItem>('ehr:catering-stock');
+export const movementsOf = (call: Call) => call.table<StoredMovement>('ehr:catering-movements');
+export const ordersOf = (call: Call) => call.table<StoredOrder>('ehr:catering-requisitions');
+
+export const itemsHere = (call: Call): (StoredItem & Row)[] =>
+  itemsOf(call)
+    .by('facilityId', call.facilityId)
+    .sort((a, b) => a.name.localeCompare(b.name));
+export const ordersHere = (call: Call): (StoredOrder & Row)[] =>
+  ordersOf(call)
+    .by('facilityId', call.facilityId)
+    .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
+
+/** An item's card: the day counts, and within it the order in which it was booked. */
+export const movementsFor = (call: Call, itemId: string): (StoredMovement & Row)[] =>
+  movementsOf(call)
+    .by('itemId', itemId)
+    .filter(({ status }) => status !== 'rejected')
+    .sort((a, b) => a.at.localeCompare(b.at));
+
+/** What the kitchen has used of each item on a day. */
+export function consumptionOf(call: Call, date: string) {
+  const rows = itemsHere(call).flatMap(({ _id, name, unit, unitCost }) => {
+    const all = movementsFor(call, _id).filter(({ status }) => status !== 'pending');
+    const ofDay = all.filter(each => each.date === date);
+    const sum = (type: string) =>
+      ofDay.filter(each => each.type === type).reduce((total, { quantity }) => total + quantity, 0);
+    const used = sum('issued');
+    if (used === 0) return [];
+    const closing = ofDay.at(-1)?.balanceAfter ?? 0;
+    const [received, adjusted] = [sum('received'), sum('adjusted')];
+    const cost = unitCost === null ? null : Math.round(used * unitCost * 100) / 100;
+    return {
+      name,
+      unit,
+      opening: closing + used - received - adjusted,
+      received,
+      used,
+      closing,
+      unitCost,
+      cost,
+    };
+  });
+  const total = rows.reduce((sum, { cost }) => sum + (cost ?? 0), 0);
+  return { rows, total: Math.round(total * 100) / 100, currency: settingsOf(call).currency };
+}

@@ -1,0 +1,339 @@
+import { compareWithMeal } from '#areas/catering/services/allergyCheck';
+import { type BedMeal, checkOf, countWardMeals, fastsAt, mealOfLine } from '#areas/catering/services/bedMeal';
+import type { MealDish, MealTotals, WardBedLine } from '#areas/catering/services/cateringRecords';
+import { dietLabel } from '#areas/catering/services/cateringWords';
+import type { Call } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Encounter } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
+import type { SampleBooking } from '#servers/sample/theatre';
+import { addDaysIso, weekStartIso } from '#servers/shared/catering/days';
+import { notify } from '../notifications';
+import { allergyEntriesOf, type KnownAllergy } from '../patientNow';
+import { clockOf, type MealTimes, mealsOf, now, settingsOf, tellSupervisors, type WardHere } from './kitchen';
+
+export interface StoredDiet {
+  patientId: string;
+  encounterId?: string;
+  diet: string;
+  specialDiet: string | null;
+  recommendedBy: string | null;
+  note: string | null;
+  dietConfirmed: boolean;
+  fasting: boolean;
+  fastingFrom?: string | null;
+  fastingUntil?: string | null;
+  fastingUntilMode?: string | null;
+  fastingReason?: string | null;
+}
+
+export const dietsOf = (call: Call) => call.table<StoredDiet>('ehr:patient-diets');
+
+const NO_DIET: Omit<StoredDiet, 'patientId'> = {
+  ...{ diet: 'normal', specialDiet: null, recommendedBy: null, note: null, dietConfirmed: false },
+  ...{ fasting: false, fastingFrom: null, fastingUntil: null, fastingUntilMode: null, fastingReason: null },
+};
+
+/** What somebody eats now. A diet is that of a stay: at the next one somebody has to ask again, and no old fast goes on. */
+export function dietNow(call: Call, patientId: string, encounterId?: string): StoredDiet {
+  const stored = dietsOf(call).get(patientId);
+  const isOfNow = stored && (!stored.encounterId || !encounterId || stored.encounterId === encounterId);
+  return isOfNow ? stored : { ...NO_DIET, patientId };
+}
+
+export interface StoredDish extends MealDish {
+  weekStart?: string;
+  cycleWeek?: number;
+  dayIndex: number;
+  meal: string;
+  costPerServe: number | null;
+  note: string | null;
+  facilityId: string;
+}
+export interface StoredWeek {
+  weekStart: string;
+  status: string;
+  facilityId: string;
+  source?: string;
+  cycleWeek?: number;
+  publishedAt?: string;
+  publishedByName?: string;
+}
+
+export const dishesTable = (call: Call) => call.table<StoredDish>('ehr:menu-items');
+export const weeksTable = (call: Call) => call.table<StoredWeek>('ehr:menu-weeks');
+
+export const weekOf = (call: Call, weekStart: string): (StoredWeek & Row) | undefined =>
+  weeksTable(call)
+    .by('weekStart', weekStart)
+    .find(each => each.facilityId === call.facilityId);
+
+/** What the wards see of a day: nothing of a draft. */
+export function dishesOn(call: Call, date: string): (StoredDish & Row)[] {
+  const weekStart = weekStartIso(date);
+  if (weekOf(call, weekStart)?.status !== 'published') return [];
+  return dishesTable(call)
+    .by('weekStart', weekStart)
+    .filter(each => each.facilityId === call.facilityId && addDaysIso(weekStart, each.dayIndex) === date);
+}
+
+/** The operation that a fast is for: the next one, or the last that is over. */
+function theatreOf(call: Call, patientId: string): { id: string; at: string; endedAt?: string } | undefined {
+  const bookings = call.table<SampleBooking>('ehr:theatre-bookings').by('patientId', patientId);
+  const [from, to] = [Date.now() - 36 * 3_600_000, Date.now() + 48 * 3_600_000];
+  const near = bookings
+    .filter(({ status }) => ['scheduled', 'confirmed', 'in_progress', 'completed'].includes(status))
+    .filter(each => Date.parse(each.scheduledStart) > from && Date.parse(each.scheduledStart) < to)
+    .sort((a, b) => a.scheduledStart.localeCompare(b.scheduledStart));
+  const found = near.find(({ status }) => status !== 'completed') ?? near.at(-1);
+  return found && { id: found._id, at: found.scheduledStart, endedAt: found.actualEndTime };
+}
+
+export interface ServedLine extends StoredDiet {
+  patientName: string;
+  mrn: string;
+  dateOfBirth: string;
+  bedLabel: string;
+  allergies: string[];
+  entries: KnownAllergy[];
+  checks: { meal: string; flag: string; allergens: string[]; dish: string; fasting: boolean }[];
+  theatre?: { id: string; at: string; endedAt?: string };
+  theatreNeedsFasting: boolean;
+}
+
+type Asked = MealTimes & { dishes: (StoredDish & Row)[] };
+
+/** The meals of a day with what is served. */
+export function servedMeals(call: Call, date: string): Asked[] {
+  const dishes = dishesOn(call, date);
+  return mealsOf(call, date).map(meal => ({
+    ...meal,
+    dishes: dishes.filter(each => each.meal === meal.meal),
+  }));
+}
+
+function checksOf(call: Call, line: Omit<ServedLine, 'checks'>, meals: readonly Asked[]) {
+  const watched = settingsOf(call).allergens;
+  return meals.map(({ meal, dishes, servedAt }) => ({
+    meal,
+    ...compareWithMeal(line.allergies, dishes, watched),
+    fasting: fastsAt(line, servedAt),
+  }));
+}
+
+/** Who lies in a ward now, with what they eat: never a copy of the morning. */
+export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): ServedLine[] {
+  const patients = call.table<Patient>('ehr:patients');
+  const soon = new Date(Date.now() + 24 * 3_600_000).toISOString();
+  return call
+    .table<Encounter>('ehr:encounters')
+    .by('wardId', ward._id)
+    .filter(stay => stay.status === 'active' && stay.type !== 'OPD' && stay.bedNumber)
+    .flatMap(stay => {
+      const patient = patients.get(stay.patientId);
+      if (!patient || patient.isDeceased) return [];
+      const entries = allergyEntriesOf(call, patient);
+      const diet = dietNow(call, patient._id, stay._id);
+      const theatre = theatreOf(call, patient._id);
+      const isAhead = theatre && !theatre.endedAt && theatre.at > now() && theatre.at < soon;
+      const line = {
+        ...diet,
+        ...{ patientId: patient._id, patientName: patient.fullName, mrn: patient.mrn },
+        ...{ dateOfBirth: patient.dateOfBirth, bedLabel: String(stay.bedNumber), theatre, entries },
+        allergies: entries.map(({ allergen }) => allergen),
+        theatreNeedsFasting: Boolean(isAhead) && !diet.fasting,
+      };
+      return { ...line, checks: checksOf(call, line, meals) };
+    })
+    .sort((a, b) => a.bedLabel.localeCompare(b.bedLabel, 'en', { numeric: true }));
+}
+
+const asLine = (line: ServedLine) => line as unknown as WardBedLine;
+export const mealFor = (line: ServedLine, meal: string): BedMeal => mealOfLine(asLine(line), meal);
+export const countOf = (lines: readonly ServedLine[], meal: string): MealTotals =>
+  countWardMeals(lines.map(asLine), meal);
+/** With "not checked" where no dish says what it holds. */
+export const findingFor = (line: ServedLine, slot: Asked) => checkOf(asLine(line), slot, slot.servedAt);
+
+export interface StoredStatement {
+  wardId: string;
+  date: string;
+  status: string;
+  source: string;
+  signedAt: string;
+  signedBy?: string;
+  signedByName: string;
+  signedOffline?: boolean;
+  facilityId: string;
+  lines?: Fields[];
+  /** What each patient gets at each meal, as the kitchen has been told last. */
+  told?: Record<string, { bedLabel: string; patientName: string; meals: Record<string, string> }>;
+  totals?: Record<string, MealTotals>;
+  /** Counted by hand. */
+  paper?: MealTotals;
+}
+export type Statement = StoredStatement & Row;
+
+export const statementsOf = (call: Call) => call.table<StoredStatement>('ehr:bed-statements');
+
+export interface StoredAmendment {
+  wardId: string;
+  date: string;
+  patientId: string;
+  bedLabel: string;
+  meal: string;
+  summary: string;
+  createdAt: string;
+  createdBy?: string;
+  createdByName: string;
+  afterCutoff: boolean;
+  acknowledgedAt?: string;
+  acknowledgedByName?: string;
+  reply?: string;
+  line: Fields | null;
+  facilityId: string;
+}
+export const amendmentsOf = (call: Call) => call.table<StoredAmendment>('ehr:meal-amendments');
+
+export const amendmentsFor = (call: Call, wardId: string, date: string): (StoredAmendment & Row)[] =>
+  amendmentsOf(call)
+    .by('wardId', wardId)
+    .filter(each => each.date === date)
+    .sort((a, b) => a.createdAt.localeCompare(b.createdAt));
+
+export interface StoredDelivery {
+  wardId: string;
+  date: string;
+  meal: string;
+  dispatchedAt?: string;
+  receivedAt?: string;
+  facilityId: string;
+  [more: string]: unknown;
+}
+export const deliveriesOf = (call: Call) => call.table<StoredDelivery>('ehr:meal-deliveries');
+export const deliveryId = (wardId: string, date: string, meal: string): string => `${wardId}.${date}.${meal}`;
+
+/** What a tray is, in the words in which a change of it is told. */
+function trayText({ serve, diet, specialDiet, without }: BedMeal): string {
+  if (serve === 'none') return 'fasting, no tray';
+  if (serve === 'safe') return `safe meal without ${without.join(', ').toLowerCase()}`;
+  return diet === 'normal' ? 'normal tray' : dietLabel(diet, specialDiet).toLowerCase();
+}
+
+const toldOf = (lines: readonly ServedLine[], meals: readonly Asked[]) =>
+  Object.fromEntries(
+    lines.map(line => [
+      line.patientId,
+      {
+        ...{ bedLabel: line.bedLabel, patientName: line.patientName },
+        meals: Object.fromEntries(meals.map(({ meal }) => [meal, trayText(mealFor(line, meal))])),
+      },
+    ]),
+  );
+
+/** What a signature holds is what the kitchen has been told by it. */
+export function signedFields(
+  lines: readonly ServedLine[],
+  meals: readonly Asked[],
+): Partial<StoredStatement> {
+  return {
+    told: toldOf(lines, meals),
+    totals: Object.fromEntries(meals.map(({ meal }) => [meal, countOf(lines, meal)])),
+    lines: lines.map(({ checks, theatre, theatreNeedsFasting, entries, ...line }) => ({ ...line })),
+  };
+}
+
+export function statementOf(call: Call, ward: WardHere, date: string): Statement | undefined {
+  const found = statementsOf(call).get(`${ward._id}.${date}`) as Statement | undefined;
+  // Those of the sample are signed for what the ward held when somebody first looks.
+  if (!found || found.paper || found.told) return found;
+  const meals = servedMeals(call, date);
+  return statementsOf(call).update(found._id, signedFields(linesOf(call, ward, meals), meals)) as Statement;
+}
+
+/**
+ * Tells the kitchen what has changed on a ward since it signed, whatever changed it: a diet, a fast, a bed, a death, an
+ * allergy, a dish. It is worked out from what the kitchen was told last, so that no place that changes something has to
+ * think of it.
+ */
+export function followWard(
+  call: Call,
+  ward: WardHere,
+  by?: { _id: string; name: string },
+): StoredAmendment[] {
+  const { date } = clockOf(call);
+  const statement = statementOf(call, ward, date);
+  if (!statement?.told) return [];
+  const meals = servedMeals(call, date);
+  const open = meals.filter(
+    ({ meal }) => !deliveriesOf(call).get(deliveryId(ward._id, date, meal))?.receivedAt,
+  );
+  const lines = linesOf(call, ward, meals);
+  const told = { ...statement.told };
+  const made: StoredAmendment[] = [];
+  const add = (
+    patientId: string,
+    bedLabel: string,
+    slot: MealTimes,
+    summary: string,
+    line: Fields | null,
+  ) => {
+    const amendment = amendmentsOf(call).add({
+      ...{ wardId: ward._id, date, patientId, bedLabel, meal: slot.meal, summary, line },
+      ...{ createdAt: now(), createdBy: by?._id, createdByName: by?.name ?? 'the hospital’s records' },
+      ...{ afterCutoff: slot.cutoffPassed, facilityId: call.facilityId },
+    });
+    made.push(amendment);
+    if (slot.cutoffPassed) tellSupervisors(call, `${ward.name}, after the cut off`, `${summary}.`);
+  };
+  for (const line of lines) {
+    const { patientId, bedLabel, patientName } = line;
+    const before = told[patientId];
+    const meal = open.find(slot => before?.meals[slot.meal] !== trayText(mealFor(line, slot.meal)));
+    const isMoved = before && before.bedLabel !== bedLabel;
+    if (!meal && !isMoved) continue;
+    const slot = meal ?? open[0];
+    told[patientId] = toldOf([line], meals)[patientId]!;
+    if (!slot) continue;
+    const text = trayText(mealFor(line, slot.meal));
+    const summary = !before
+      ? `${bedLabel} ${patientName} has come: ${text}`
+      : isMoved
+        ? `${patientName} is in ${bedLabel} now, not ${before.bedLabel}: ${text}`
+        : `${bedLabel} ${patientName}: ${text} (before: ${before.meals[slot.meal]})`;
+    const { diet, specialDiet } = line;
+    add(patientId, bedLabel, slot, summary, {
+      diet,
+      specialDiet,
+      fasting: mealFor(line, slot.meal).serve === 'none',
+    });
+  }
+  for (const [patientId, { bedLabel, patientName }] of Object.entries(statement.told)) {
+    if (lines.some(line => line.patientId === patientId)) continue;
+    delete told[patientId];
+    if (open[0])
+      add(patientId, bedLabel, open[0], `${bedLabel} ${patientName} has left the ward: no tray`, null);
+  }
+  if (JSON.stringify(told) !== JSON.stringify(statement.told))
+    statementsOf(call).update(statement._id, { told });
+  return made;
+}
+
+export const isSigned = (statement: StoredStatement | undefined): boolean =>
+  ['signed', 'paper'].includes(statement?.status ?? '');
+
+/** The last statement before a day: its count stands in as long as a ward has not signed. */
+export const formerStatement = (call: Call, ward: WardHere, date: string): Statement | undefined => {
+  const earlier = statementsOf(call)
+    .by('wardId', ward._id)
+    .filter(each => each.date < date)
+    .sort((a, b) => b.date.localeCompare(a.date))[0];
+  return earlier && statementOf(call, ward, earlier.date);
+};
+
+/** Whoever told the kitchen hears what became of it. */
+export function answerAmendment(call: Call, amendment: StoredAmendment, byName: string): void {
+  if (!amendment.createdBy) return;
+  const message = `${amendment.summary}. Confirmed by ${byName}.`;
+  notify(call, amendment.createdBy, { title: 'The kitchen has seen your change', message, type: 'catering' });
+}
