@@ -1,4 +1,5 @@
 import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
+import { isStillHere } from '#areas/frontdesk/services/stillHere';
 import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -58,6 +59,8 @@ function booked(call: Call, departmentId: string, from: string, to: string): (Ap
 const minutesSince = (moment: unknown) =>
   Math.max(0, Math.round((Date.now() - Date.parse(String(moment))) / 60_000)) || 0;
 
+const DAY = 86_400_000;
+
 const STAGES: Readonly<Record<string, string>> = {
   checked_in: 'waiting',
   in_progress: 'with_clinician',
@@ -78,8 +81,13 @@ function queue(call: Call) {
   const hours = hoursOf(call, department._id);
   const clock = clockOf(call);
   const [, now] = clock(new Date().toISOString());
-  const entries = booked(call, department._id, date, date).map(row => {
-    const [, time] = clock(row.startTime);
+  const before = new Date(Date.parse(date) - DAY).toISOString().slice(0, 10);
+  const left =
+    date === today
+      ? booked(call, department._id, before, before).filter(row => isStillHere(row, new Date()))
+      : [];
+  const entries = [...left, ...booked(call, department._id, date, date)].map(row => {
+    const [day = date, time = ''] = clock(row.startTime);
     const isLate = row.startTime < new Date().toISOString() && row.bookingType === 'timed';
     const stage = STAGES[row.status] ?? (isLate ? 'late' : 'booked');
     const patient = call.table<Patient>('patients').get(row.patientId);
@@ -99,7 +107,7 @@ function queue(call: Call) {
       providerName: row.doctorName,
       reasonForVisit: row.reasonForVisit,
       isWalkIn: row.isWalkIn,
-      outsideHours: isOutside(hours, date, time),
+      outsideHours: isOutside(hours, day, time),
       enrolmentId: runningEnrolment(call, row.patientId, department._id)?._id,
     };
   });

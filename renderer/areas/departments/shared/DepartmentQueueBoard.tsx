@@ -5,6 +5,7 @@ import { formatDay, formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useToday } from '#ui/data/useToday';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
@@ -21,13 +22,16 @@ import '../workspace/workspace.css';
 const MINUTE = 60_000;
 
 /** One day of a department's queue. Waits hold for the minute in which they were read, so today's is read anew each minute. */
-export const useDepartmentQueue = (departmentId: string, day = '') =>
-  useLoaded({
+export function useDepartmentQueue(departmentId: string, day = '') {
+  const today = useToday();
+  return useLoaded({
     choice: [departmentId, day],
     load: signal => departmentWorkspaceService.queue(departmentId, day || undefined, signal),
     changes: ['appointments', 'enrolments'],
-    every: day ? 0 : MINUTE,
+    // A day that was chosen ahead becomes today at midnight.
+    every: day && day !== today ? 0 : MINUTE,
   });
+}
 export type DepartmentQueue = ReturnType<typeof useDepartmentQueue>;
 
 interface QueueFiguresProps {

@@ -1,8 +1,9 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
-import { formatDay, today } from '#core/kit/dates';
+import { formatDay } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useToday } from '#ui/data/useToday';
 import { PageHeader } from '#ui/page/PageHeader';
 import { type StatTile, StatTiles } from '#ui/page/StatTiles';
 import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
@@ -23,6 +24,7 @@ export function DepartmentOverviewScreen({ department, screens, onOpenScreen, us
   const { _id, name, access, state } = department;
   const [isEnrolling, setEnrolling] = useState(false);
   const queue = useDepartmentQueue(_id);
+  const day = useToday();
   const offers = (key: string) => screens.some(each => each.key === key);
   const openPatient = offers('patients')
     ? (enrolmentId: string) => onOpenScreen('patients', { enrolmentId })
@@ -34,7 +36,7 @@ export function DepartmentOverviewScreen({ department, screens, onOpenScreen, us
   const open = queue.data && (isOpenDay ? now : 'closed today');
   return (
     <>
-      <PageHeader title={name} detail={[formatDay(today()), open].filter(Boolean).join(' · ')}>
+      <PageHeader title={name} detail={[formatDay(day), open].filter(Boolean).join(' · ')}>
         {mayEnrol(rights) && (
           <Button variant="default" onClick={() => setEnrolling(true)}>
             Enrol a patient

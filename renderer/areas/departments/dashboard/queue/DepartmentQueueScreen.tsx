@@ -2,6 +2,7 @@ import { Button, Stack } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { isStillHere } from '#areas/frontdesk/services/stillHere';
 import {
   CLOSED_APPOINTMENT_STATUSES,
   getAppointmentActions,
@@ -17,11 +18,13 @@ import {
 } from '#areas/frontdesk/shared/appointmentSteps';
 import { ScheduleAppointmentModal } from '#areas/frontdesk/shared/ScheduleAppointmentModal';
 import { patientOf } from '#areas/patients/services/patient';
-import { today } from '#core/kit/dates';
+import { serverNow } from '#core/http/serverTime';
+import { addDays, toIsoDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useToday } from '#ui/data/useToday';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { Toast } from '#ui/feedback/Toast';
 import type { FoundPatient } from '#ui/inputs/PatientSearch';
@@ -30,6 +33,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientCell } from '#ui/people/PatientCell';
+import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
@@ -41,8 +45,19 @@ import { DepartmentBookingCalendar } from '../../workspace/DepartmentBookingCale
 import { OpeningHours } from '../../workspace/OpeningHours';
 import { BookingPatientPicker } from './BookingPatientPicker';
 
-const columns: Column<Appointment>[] = [
-  { id: 'time', title: 'Time', value: row => row.scheduledDate, cell: hourText, width: 90 },
+const columnsOn = (date: string): Column<Appointment>[] => [
+  {
+    id: 'time',
+    title: 'Time',
+    value: row => row.scheduledDate,
+    cell: row => (
+      <CellLines>
+        {hourText(row)}
+        {dayOf(row) < date && <small>yesterday</small>}
+      </CellLines>
+    ),
+    width: 90,
+  },
   {
     id: 'patient',
     title: 'Patient',
@@ -87,15 +102,23 @@ export function DepartmentQueueScreen({ department, screens, onOpenScreen }: Dep
   const [search, setSearch] = useState('');
   const [booking, setBooking] = useState<'choosing' | FoundPatient>();
   const queue = useDepartmentQueue(departmentId, day);
-  const date = day || queue.data?.today || today();
+  const today = useToday();
+  const date = day || queue.data?.today || today;
+  const columns = useMemo(() => columnsOn(date), [date]);
   const list = useLoaded({
     choice: [departmentId, date],
-    load: signal =>
-      appointmentsService.getShownList(
-        { departmentId, startDate: date, endDate: date, limit: 300 },
-        row => row.departmentId === departmentId && dayOf(row) === date,
-        signal,
-      ),
+    load: async signal => {
+      const on = (wanted: string) =>
+        appointmentsService.getShownList(
+          { departmentId, startDate: wanted, endDate: wanted, limit: 300 },
+          row => row.departmentId === departmentId && dayOf(row) === wanted,
+          signal,
+        );
+      const now = serverNow();
+      const isMorning = date === toIsoDay(now) && now.getHours() < 12;
+      const [own, before] = await Promise.all([on(date), isMorning ? on(addDays(date, -1)) : undefined]);
+      return { rows: [...(before?.rows ?? []).filter(row => isStillHere(row, now)), ...own.rows] };
+    },
     changes: ['appointments'],
   });
   const reload = async () => {

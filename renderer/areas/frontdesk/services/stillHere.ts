@@ -1,0 +1,15 @@
+const HERE = ['checked_in', 'in_progress', 'paused'];
+/** Whom nobody signed out has gone home by then. */
+const LONGEST = 12 * 3_600_000;
+
+interface Visit {
+  status: string;
+  scheduledDate: string;
+  checkedInAt?: unknown;
+}
+
+/** Whoever came before midnight and has not left yet still waits after it: they belong to the queue of the new day, too. */
+export function isStillHere({ status, scheduledDate, checkedInAt }: Visit, now: Date): boolean {
+  const came = Date.parse(String(checkedInAt || scheduledDate));
+  return HERE.includes(status) && now.getTime() - came < LONGEST;
+}
