@@ -1,13 +1,18 @@
 import type { ComponentType } from 'react';
+import { screen } from '#ui/shell/screen';
 import type { SpecialtyPanelProps, SpecialtyRegisterProps } from './clinicTypes';
 
 /**
  * A clinic's part of a patient's record, by the department's specialty. One that has none of its own works with the
  * department's intake forms. Name it loaded on demand: `dental: screen(() => import('../dental/DentalChartPanel')…)`.
  */
-export const SPECIALTY_PANELS: Readonly<Record<string, ComponentType<SpecialtyPanelProps> | undefined>> = {};
+export const SPECIALTY_PANELS: Readonly<Record<string, ComponentType<SpecialtyPanelProps> | undefined>> = {
+  dental: screen(() => import('../dental/DentalChartPanel').then(m => m.DentalChartPanel)),
+};
 
 /** The register or board of all of a clinic's patients; without one, the list of enrolled patients stands there. */
 export const SPECIALTY_REGISTERS: Readonly<
   Record<string, ComponentType<SpecialtyRegisterProps> | undefined>
-> = {};
+> = {
+  dental: screen(() => import('../dental/DentalRegister').then(m => m.DentalRegister)),
+};

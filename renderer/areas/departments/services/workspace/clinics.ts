@@ -1,6 +1,6 @@
 import { openPdf } from '#areas/forms/services/pdfWindow';
 import { apiClient } from '#core/http/apiClient';
-import { expectRecord, type Fields, writtenRecord } from '#core/kit/answers';
+import { expectList, expectRecord, type Fields, writtenRecord } from '#core/kit/answers';
 import { fillPath, queryOf } from '#core/kit/paths';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { saveFile } from '#ui/files/saveFile';
@@ -23,6 +23,12 @@ const ofPatient =
     signal?: AbortSignal,
   ): Promise<Fields> =>
     expectRecord(await readDepartment(route, [departmentId, enrolmentId], query, signal));
+
+/** The entries of one kind that a clinic keeps of an enrolled patient. */
+const entriesOf =
+  (route: DepartmentRoute) =>
+  async (departmentId: string, enrolmentId: string, signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(await readDepartment(route, [departmentId, enrolmentId], undefined, signal));
 
 type Given = readonly [departmentId: string, ...records: string[], body: object];
 
@@ -79,7 +85,7 @@ export const clinicCalls = {
   dentalChart: ofPatient('dentalChart'),
   addDentalEntry: adds('dentalEntries'),
   voidDentalEntry: voids('dentalEntryVoid'),
-  listPeriodontal: ofPatient('periodontal'),
+  listPeriodontal: entriesOf('periodontal'),
   addPeriodontal: adds('periodontal'),
   dentalTreatmentPlan: ofPatient('dentalTreatmentPlan'),
   updateDentalEntry: changes('dentalEntry'),

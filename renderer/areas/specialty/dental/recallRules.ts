@@ -1,0 +1,39 @@
+import type { EnrolmentFollowUp } from '#areas/departments/services/workspace/enrolments';
+
+export const RECALL_INTERVALS = [
+  { months: 3, label: '3 months' },
+  { months: 6, label: '6 months' },
+  { months: 12, label: '12 months' },
+] as const;
+
+const OPENS_AT = 9;
+
+/** So many months from now, when the clinic opens. A day that the month lacks runs on into the next one. */
+export function recallAfter(months: number, now = new Date()): string {
+  return new Date(now.getFullYear(), now.getMonth() + months, now.getDate(), OPENS_AT).toISOString();
+}
+
+export const recallOn = (day: string): string => new Date(`${day}T0${OPENS_AT}:00:00`).toISOString();
+
+export const recallNotes = (note: string): string =>
+  note.trim() ? `Recall: ${note.trim()}` : 'Dental recall';
+
+/** The open follow-up that falls due first. */
+export const nextReview = (followUps: readonly EnrolmentFollowUp[]): EnrolmentFollowUp | undefined =>
+  followUps
+    .filter(({ status, dueAt }) => status === 'due' && dueAt)
+    .reduce<EnrolmentFollowUp | undefined>(
+      (first, each) => (first && Date.parse(first.dueAt) <= Date.parse(each.dueAt) ? first : each),
+      undefined,
+    );
+
+export type RecallState = 'Overdue' | 'Due this week' | 'Scheduled';
+
+/** Who is expected today is not late. */
+export function recallState(dueAt: string, now = new Date()): RecallState {
+  const midnight = (days: number) =>
+    new Date(now.getFullYear(), now.getMonth(), now.getDate() + days).getTime();
+  const due = Date.parse(dueAt);
+  if (due < midnight(0)) return 'Overdue';
+  return due < midnight(7) ? 'Due this week' : 'Scheduled';
+}
