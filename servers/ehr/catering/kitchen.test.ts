@@ -1,0 +1,136 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { CATERING_ROUTES, type CateringRoute } from '#areas/catering/services/cateringRoutes';
+import { fillPath } from '#core/kit/paths';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+type Answer = { status: number; code?: string; message?: string; data: Record<string, never> & Fields };
+type Fields = Record<string, unknown>;
+
+let world: TestWorld;
+let as: (
+  who: string,
+) => Promise<(route: CateringRoute, ids?: string[], body?: Fields | string) => Promise<Answer>>;
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  as = async who => {
+    const { token } = await world.signIn(who);
+    return async (route, ids = [], body = {}) => {
+      const [method, path] = CATERING_ROUTES[route];
+      const query = typeof body === 'string' ? body : '';
+      const answer = await fetch(world.settings.apiBaseUrl + fillPath(path, ...ids) + query, {
+        method: method.toUpperCase(),
+        headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+        ...(method !== 'get' && { body: JSON.stringify(body) }),
+      });
+      return { ...(await answer.json()), status: answer.status };
+    };
+  };
+  // Lunch is closed and still to come, whatever the hour is.
+  const [settings] = await world.records('ehr', 'catering-settings');
+  const mealTimes = ['breakfast', 'lunch', 'dinner'].map(meal => ({ meal, serveAt: '23:59', cutoffAt: '00:00' }));
+  await world.put('ehr', 'catering-settings', [{ ...settings!, mealTimes }]);
+});
+
+const NORMAL = { diet: 'normal', recommendedBy: null, confirmed: true, fasting: false };
+const fastingNow = { ...NORMAL, fasting: true, fastingFrom: null, fastingUntilMode: 'open' };
+
+async function surgicalWard() {
+  const ward = (await world.records('ehr', 'wards')).find(({ name }) => name === 'Surgical Ward')!;
+  return String(ward._id);
+}
+
+test('a fast after the cut off reaches the count, the labels and whoever approves', async () => {
+  const [kitchen, nurse] = [await as('catering'), await as('nurse')];
+  const wardId = await surgicalWard();
+  const today = (await nurse('bootstrap')).data.today as unknown as { date: string };
+  const lunch = `${today.date}.lunch`;
+  const board = () => kitchen('today', [], `?date=${today.date}&meal=lunch`);
+  const rowIn = ({ data }: Answer) =>
+    (data.wards as Fields[]).find(row => row.wardId === wardId) as Fields & { totals: Fields };
+
+  const before = await board();
+  const { lines } = (await nurse('wardMeals', [wardId])).data as unknown as { lines: Fields[] };
+  const eating = lines.find(line => !line.fasting)!;
+  const patientId = String(eating.patientId);
+  const saved = await nurse('setDiet', [patientId], fastingNow);
+  expect(saved.data.amendments).toMatchObject([{ afterCutoff: true, createdByName: 'Anna Wari' }]);
+
+  const read = { totals: before.data.totals, byWard: before.data.wards as unknown };
+  expect(await kitchen('approveCount', [lunch], read)).toMatchObject({ status: 409, code: 'COUNT_CHANGED' });
+  const after = await board();
+  expect(rowIn(after).totals.meals).toBe(Number(rowIn(before).totals.meals) - 1);
+  expect(rowIn(after).fastingBeds).toContainEqual(expect.objectContaining({ patientId, isNew: true }));
+
+  const count = { totals: after.data.totals, byWard: after.data.wards as unknown };
+  expect((await nurse('approveCount', [lunch], count)).status).toBe(403);
+  expect(await kitchen('markDispatched', [lunch, wardId])).toMatchObject({ code: 'NOT_APPROVED' });
+  expect((await kitchen('approveCount', [lunch], count)).status).toBe(200);
+  expect((await kitchen('markDispatched', [lunch, wardId])).status).toBe(200);
+  expect(await kitchen('markDispatched', [lunch, wardId])).toMatchObject({ code: 'ALREADY_DISPATCHED' });
+  expect((await kitchen('receiveDelivery', [lunch, wardId], { outcome: 'correct' })).status).toBe(403);
+  expect((await nurse('receiveDelivery', [lunch, wardId], { outcome: 'issue' })).status).toBe(400);
+  expect((await nurse('receiveDelivery', [lunch, wardId], { outcome: 'correct' })).status).toBe(200);
+});
+
+test('whoever moves after the statement gets one tray: both wards tell the kitchen', async () => {
+  const nurse = await as('nurse');
+  const wards = await world.records('ehr', 'wards');
+  const [from, to] = ['Surgical Ward', 'Medical Ward'].map(name => wards.find(each => each.name === name)!);
+  const amendmentsOf = async (ward: Fields | undefined) =>
+    (await nurse('wardMeals', [String(ward?._id)])).data.amendments as unknown as Fields[];
+  await Promise.all([amendmentsOf(from), amendmentsOf(to)]);
+  const stay = (await world.records('ehr', 'encounters')).find(
+    each => each.wardId === from?._id && each.status === 'active',
+  )!;
+  await world.put('ehr', 'encounters', [{ ...stay, wardId: to?._id, ward: to?.name, bedNumber: 'MW-99' }]);
+  const { patientId } = stay;
+  expect(await amendmentsOf(from)).toContainEqual(expect.objectContaining({ patientId, line: null }));
+  expect(await amendmentsOf(to)).toContainEqual(
+    expect.objectContaining({ patientId, summary: expect.stringMatching(/^MW-99 .* has come: /) }),
+  );
+});
+
+test('an allergen that is added to a live dish takes the tray from whoever is allergic to it', async () => {
+  const [kitchen, nurse] = [await as('catering'), await as('nurse')];
+  const wardId = await surgicalWard();
+  const view = async () => (await nurse('wardMeals', [wardId])).data as unknown as { lines: Fields[] } & Fields;
+  const { lines } = await view();
+  const patientId = String(lines.find(line => !line.fasting)!.patientId);
+  const patient = (await world.records('ehr', 'patients')).find(({ _id }) => _id === patientId)!;
+  await world.put('ehr', 'patients', [{ ...patient, allergies: ['Sesame'] }]);
+  await view();
+  const { date } = (await nurse('bootstrap')).data.today as unknown as { date: string };
+  const dayIndex = (new Date(`${date}T12:00:00Z`).getUTCDay() + 6) % 7;
+  const dish = (await world.records('ehr', 'menu-items')).findLast(
+    each => each.weekStart && each.dayIndex === dayIndex && each.meal === 'lunch' && each.diet === 'normal',
+  )!;
+  const fields = { days: [dayIndex], meal: 'lunch', diet: 'normal', dish: dish.dish, allergens: ['Sesame'] };
+  expect((await nurse('updateMenuItem', [String(dish._id)], fields)).status).toBe(403);
+  expect((await kitchen('updateMenuItem', [String(dish._id)], fields)).status).toBe(200);
+  expect((await view()).amendments).toContainEqual(
+    expect.objectContaining({ patientId, summary: expect.stringContaining('safe meal without sesame') }),
+  );
+});
+
+test('stock is corrected with a reason and the supervisor’s word, never by a negative delivery', async () => {
+  const [supervisor, nurse] = [await as('catering'), await as('nurse')];
+  const { items } = (await supervisor('stockItems')).data as unknown as { items: Fields[] };
+  const item = items.find(({ name }) => name === 'Flour')!;
+  const { date } = (await supervisor('bootstrap')).data.today as unknown as { date: string };
+  const move = (body: Fields) => supervisor('recordMovement', [String(item._id)], { date, ...body });
+  expect((await move({ type: 'received', quantity: -2 })).status).toBe(400);
+  expect((await move({ type: 'issued', quantity: 400 })).code).toBe('NOT_ENOUGH_STOCK');
+  expect((await move({ type: 'adjusted', quantity: -1 })).status).toBe(400);
+  expect((await move({ type: 'adjusted', quantity: -1, reason: 'Weevils' })).data.balanceAfter).toBe(
+    Number(item.balance) - 1,
+  );
+  expect((await nurse('stockItems')).status).toBe(403);
+  const [order] = (await supervisor('requisitions')).data as unknown as { _id: string; items: Fields[] }[];
+  await move({ type: 'received', quantity: 6, requisitionId: order!._id });
+  const orders = (await supervisor('requisitions')).data as unknown as Fields[];
+  expect(orders.find(({ _id }) => _id === order!._id)).toMatchObject({ status: 'part_received' });
+});
