@@ -1,6 +1,6 @@
 import { setSessionScope } from '#core/session/sessionStore';
-import { DashboardToCome } from '#dashboards/DashboardToCome';
+import { CateringDashboard } from '#dashboards/catering/CateringDashboard';
 import { mountPage } from '../mountPage';
 
 setSessionScope('catering');
-mountPage(() => <DashboardToCome page="catering" roleLabel="Catering" />);
+mountPage(CateringDashboard);

@@ -1,0 +1,183 @@
+import { Alert, Button } from '@mantine/core';
+import { IconAlertTriangle, IconBan } from '@tabler/icons-react';
+import { useState } from 'react';
+import { formatOpsDateShort } from '#core/display/facilityTime';
+import { isOfflineError } from '#core/http/ApiError';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import type { Board } from '../services/cateringRecords';
+import { cateringService } from '../services/cateringService';
+import { useKitchen } from '../shared/kitchen';
+import { mealLabel, mealWord } from '../vocabulary';
+import { type ApprovedBeds, bedsToApprove, countOfBoard, newBeds, wardsOfCount } from './approval';
+
+interface ApproveCountModalProps {
+  /** The day's board, for when the count can't be asked for. */
+  board: Board;
+  date: string;
+  meal: string;
+  reload: { reload: () => Promise<void> };
+  onPrint: () => void;
+  onClose: () => void;
+}
+
+/** Before the kitchen cooks, its supervisor sees every bed that gets no tray, and every safe one. */
+export function ApproveCountModal({ board, date, meal, reload, onPrint, onClose }: ApproveCountModalProps) {
+  const { userName } = useKitchen();
+  const asked = useLoaded({
+    choice: [date, meal],
+    load: signal => cateringService.countPreview(date, meal, signal),
+    every: 0,
+  });
+  // An earlier refusal has shown what is new: that stays marked until it is approved.
+  const [refused, setRefused] = useState<ApprovedBeds>();
+  const isOffline = !asked.data && isOfflineError(asked.error);
+  const isSameBoard = board.meal === meal && board.date === date;
+  const count = asked.data ?? (isOffline && isSameBoard ? countOfBoard(board) : undefined);
+  const wards = count ? wardsOfCount(count, board) : [];
+  const beds = bedsToApprove(wards);
+  const fresh = newBeds(refused, beds);
+  const approve = useAction(
+    () =>
+      cateringService.approveCount(
+        {
+          ...{ date, meal, totals: count!.totals },
+          byWard: count!.wards.map(({ wardId, totals }) => ({ wardId, totals })),
+        },
+        `${mealLabel(meal)} meal count approval for ${date}`,
+        asked.data,
+      ),
+    {
+      done: 'Count approved and sent to the kitchen.',
+      reload,
+      onDone: onClose,
+      onFailed: () => {
+        setRefused(before => before ?? beds);
+        void asked.reload();
+      },
+    },
+  );
+  const trays = count?.totals.meals;
+  return (
+    <Dialog
+      title={`Approve ${trays === undefined ? 'the' : trays} ${mealWord(meal)} trays for ${formatOpsDateShort(date)}?`}
+      sub="The kitchen cooks and labels by this count. What wards change later comes as amendments."
+      size={820}
+      onClose={onClose}
+      busy={approve.busy}
+      foot={
+        <>
+          <p className="ml-sign">
+            <b>{userName}, Catering Supervisor</b>
+            Recorded with your name, the time and this computer
+          </p>
+          <Button variant="default" onClick={onPrint}>
+            Print count
+          </Button>
+          <Button
+            disabled={!count || asked.loading || asked.refreshing}
+            loading={approve.busy}
+            onClick={() => approve.run()}
+          >
+            Approve and send to kitchen
+          </Button>
+        </>
+      }
+    >
+      <ActionError of={approve} />
+      {isOffline && count && (
+        <Alert color="warning" mb="sm">
+          <b>You are offline.</b> These are the numbers on the board. Approving saves them here and sends them
+          when the connection returns; ward changes after now come in as amendments.
+        </Alert>
+      )}
+      {!count && (
+        <Loaded from={asked} failed="The count could not be loaded.">
+          {() => null}
+        </Loaded>
+      )}
+      {count && (
+        <>
+          <div className="ml-approve">
+            <section data-serve="none">
+              <h3>
+                <IconBan size={18} aria-hidden="true" /> {count.totals.fasting} beds get NO MEAL
+              </h3>
+              {beds.noMeal.map(({ ward, beds: places }) => (
+                <p key={ward}>
+                  {ward}
+                  <b>
+                    {places.map(bed => (
+                      <span key={bed} data-new={fresh.has(bed) || undefined}>
+                        {bed}{' '}
+                      </span>
+                    ))}
+                  </b>
+                </p>
+              ))}
+            </section>
+            <section data-serve="safe">
+              <h3>
+                <IconAlertTriangle size={18} aria-hidden="true" /> {beds.safe.length} beds get a SAFE MEAL
+              </h3>
+              {beds.safe.map(({ bed, who, without }) => (
+                <p key={bed} data-new={fresh.has(bed) || undefined}>
+                  <b>{bed}</b> {who}
+                  <b>{without}</b>
+                </p>
+              ))}
+              {beds.check.length > 0 && (
+                <h3 className="ml-check">
+                  {beds.check.length} {beds.check.length === 1 ? 'allergy' : 'allergies'} to check with the
+                  ward
+                </h3>
+              )}
+              {beds.check.map(({ bed, who, text }) => (
+                <p key={bed}>
+                  <b>{bed}</b> {who} <b>“{text}”</b>
+                </p>
+              ))}
+            </section>
+            <dl>
+              {[
+                ['Normal', count.totals.normal],
+                ['Light or soft', count.totals.soft],
+                ['Special', count.totals.special],
+              ].map(([diet, number]) => (
+                <div key={diet}>
+                  <dt>{diet}</dt>
+                  <dd>{number}</dd>
+                </div>
+              ))}
+              {Object.entries(count.totals.specialByType).map(([diet, number]) => (
+                <div key={diet} data-kind>
+                  <dt>{diet}</dt>
+                  <dd>{number}</dd>
+                </div>
+              ))}
+            </dl>
+          </div>
+          {fresh.size > 0 && (
+            <Alert color="critical" mb="sm">
+              <b>New since you read it:</b> {[...fresh].join(', ')}
+            </Alert>
+          )}
+          {count.unsignedWards.map(({ wardName, using, meals }) => (
+            <Alert key={wardName} color="warning" icon={<IconAlertTriangle size={18} />} mb="xs">
+              <b>{wardName} has not signed.</b>{' '}
+              {using ? `Its ${meals} trays are the count of ${using}.` : 'It has no count.'}
+            </Alert>
+          ))}
+          {!count.menuPublished && (
+            <Alert color="warning" icon={<IconAlertTriangle size={18} />}>
+              <b>No published menu</b> for this meal, so allergy checks did not run.
+            </Alert>
+          )}
+        </>
+      )}
+    </Dialog>
+  );
+}

@@ -1,0 +1,354 @@
+import { Alert, Button } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import { formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
+import { apiErrorMessage } from '#core/kit/errors';
+import { Tag } from '#ui/badges/Tag';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useFacilityClock } from '#ui/data/useFacilityClock';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useWaitingWrites } from '#ui/data/useWaitingWrites';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { PdfPreviewModal } from '#ui/documents/viewer/PdfPreviewModal';
+import { Toast } from '#ui/feedback/Toast';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { Row, Rows } from '#ui/page/Rows';
+import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { StatTiles } from '#ui/page/StatTiles';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { CellLines } from '#ui/table/CellLines';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import type { Board, WardRow } from '../services/cateringRecords';
+import { cateringService } from '../services/cateringService';
+import { useKitchen } from '../shared/kitchen';
+import { CATERING_COLLECTIONS, CATERING_MEALS, mealLabel, mealWord } from '../vocabulary';
+import { ApproveCountModal } from './ApproveCountModal';
+import { PaperReceiptModal } from './PaperReceiptModal';
+import { TodayWardDrawer } from './TodayWardDrawer';
+import { flagsOf, isStatementSigned, openChanges, type Stage, stageOf } from './wardBeds';
+import '../meals.css';
+
+type Paper = { title: string; report: string; params: Record<string, string> };
+type Open = { kind: 'approve' } | { kind: 'receipt'; ward: WardRow } | ({ kind: 'paper' } & Paper);
+
+/** A trolley changes within minutes, and so does who may eat. */
+const EVERY_MS = 15_000;
+
+const MEALS = CATERING_MEALS.map(value => ({ value, label: mealLabel(value) }));
+
+/** Whether the kitchen has seen the ward sign, and by which count it cooks otherwise. */
+function signature({ statement }: WardRow, zone: string | undefined): string {
+  if (isStatementSigned(statement.status)) return `Signed ${formatOpsTime(statement.signedAt, zone)}`;
+  return statement.date ? `count of ${formatOpsDateShort(statement.date)}` : 'no count';
+}
+
+interface Sent {
+  /** When it was sent from this computer, which has not told its server yet. */
+  waitsSince: string;
+  stage: Stage;
+}
+
+/** How far each trolley has come, and the button that sends it. */
+function stageColumn(
+  sentOf: (row: WardRow) => Sent,
+  zone: string | undefined,
+  dispatch: { busy: string | undefined; run: (row: WardRow) => void },
+): Column<WardRow> {
+  return {
+    id: 'stage',
+    title: 'Trolley',
+    width: 150,
+    value: row => sentOf(row).stage,
+    cell: row => {
+      const { waitsSince, stage } = sentOf(row);
+      const { receivedAt, receivedByName, dispatchedAt } = row.delivery;
+      if (waitsSince)
+        return (
+          <CellLines>
+            Sent {formatOpsTime(waitsSince, zone)}
+            <small>Waiting to send</small>
+          </CellLines>
+        );
+      if (stage === 'delivered')
+        return (
+          <CellLines>
+            Delivered {formatOpsTime(receivedAt, zone)}
+            <small>{receivedByName}</small>
+          </CellLines>
+        );
+      if (stage === 'on_the_way')
+        return (
+          <CellLines>
+            Sent {formatOpsTime(dispatchedAt, zone)}
+            <small>With ward</small>
+          </CellLines>
+        );
+      return (
+        <Button
+          size="xs"
+          variant="default"
+          loading={dispatch.busy === row.wardId}
+          onClick={() => dispatch.run(row)}
+          aria-label={`Dispatch to ${row.wardName}`}
+        >
+          Dispatch
+        </Button>
+      );
+    },
+  };
+}
+
+const wardColumns = (zone: string | undefined): Column<WardRow>[] => [
+  {
+    id: 'name',
+    title: 'Ward',
+    value: row => row.wardName,
+    cell: row => (
+      <CellLines>
+        <b>{row.wardName}</b>
+        <small>
+          {flagsOf(row, zone).map(({ text, color }) => (
+            <Tag key={text} color={color}>
+              {text}
+            </Tag>
+          ))}{' '}
+          {signature(row, zone)}
+        </small>
+      </CellLines>
+    ),
+  },
+  { id: 'trays', title: 'Trays', value: row => row.totals.meals, cell: row => <b>{row.totals.meals}</b> },
+  {
+    id: 'fasting',
+    title: 'No meal',
+    value: row => row.totals.fasting,
+    cell: row => (row.totals.fasting ? <span className="ml-none">{row.totals.fasting}</span> : '0'),
+  },
+  { id: 'normal', title: 'Normal', value: row => row.totals.normal },
+  { id: 'soft', title: 'Soft', value: row => row.totals.soft },
+  { id: 'special', title: 'Special', value: row => row.totals.special },
+];
+
+function tilesOf({ wards, totals }: Board) {
+  const alerts = wards.flatMap(row => row.alerts);
+  const safe = alerts.filter(({ flag }) => flag === 'clash').length;
+  const fresh = wards.flatMap(row => row.fastingBeds).filter(({ isNew }) => isNew).length;
+  const withSoft = wards.filter(row => row.totals.soft > 0).length;
+  const patients = totals.patients ?? totals.meals + totals.fasting;
+  const diets = Object.keys(totals.specialByType).length;
+  return [
+    { label: 'Trays', value: totals.meals, detail: `${patients} patients` },
+    { label: 'No meal', value: totals.fasting, detail: fresh > 0 ? `${fresh} new` : undefined },
+    {
+      ...{ label: 'Safe meal', value: safe, color: safe > 0 ? 'critical' : undefined },
+      detail: alerts.length > safe ? `${alerts.length - safe} to check` : undefined,
+    },
+    { label: 'Soft', value: totals.soft, detail: `${withSoft} wards` },
+    { label: 'Special', value: totals.special, detail: diets > 0 ? `${diets} diets` : undefined },
+  ];
+}
+
+/** The kitchen's day: one meal, a row a ward, and beside it who gets something else than the usual tray. */
+export function CateringTodayPage({ onNavigate }: ScreenProps) {
+  const { tz, isSupervisor } = useKitchen();
+  const clock = useFacilityClock(tz);
+  const [chosen, setChosen] = useState<string>();
+  // What it opened on stays: others may finish that meal while somebody reads it.
+  const [first] = useState<{ day?: string; meal?: string }>({});
+  const today = useLoaded({
+    choice: [clock.day, chosen],
+    load: async signal => {
+      const known = first.day === clock.day ? first.meal : undefined;
+      const board = await cateringService.today({ date: clock.day, meal: chosen ?? known }, signal);
+      if (!chosen) Object.assign(first, { day: clock.day, meal: board.meal });
+      return board;
+    },
+    changes: CATERING_COLLECTIONS,
+    every: EVERY_MS,
+  });
+  const { data: board } = today;
+  const meal = chosen ?? board?.meal ?? 'lunch';
+  const slot = board?.meals.find(each => each.meal === meal);
+  const waiting = useWaitingWrites(['catering-kitchen']).filter(
+    ({ fields }) => fields.date === clock.day && fields.meal === meal,
+  );
+  const approvedHere = waiting.find(({ fields }) => !fields.wardId);
+  const isApproved = Boolean(slot?.approvedAt || approvedHere);
+  const [open, setOpen] = useState<Open>();
+  const panel = useSidePanel<WardRow>(undefined, row => row.wardId);
+  const shown = board?.wards.find(row => row.wardId === panel.open?.wardId);
+  const prompt = usePrompt();
+
+  const sentOf = (row: WardRow): Sent => ({
+    waitsSince: row.delivery.dispatchedAt
+      ? ''
+      : String(waiting.find(({ fields }) => fields.wardId === row.wardId)?.fields.at ?? ''),
+    stage: stageOf(row, isApproved),
+  });
+  const dispatch = useAction(
+    ({ wardId, wardName }: WardRow) =>
+      cateringService.markDispatched(
+        { date: clock.day, meal, wardId },
+        `${mealLabel(meal)} dispatched to ${wardName}, ${clock.day}`,
+      ),
+    {
+      done: 'Dispatched.',
+      reload: today,
+      onFailed: error => Toast.error(apiErrorMessage(error)),
+    },
+  );
+  const [looking, setLooking] = useState<string>();
+  /** Somebody may have begun to fast since the list was loaded: the tray must not leave before it is looked at anew. */
+  const askDispatch = async ({ wardId }: WardRow) => {
+    setLooking(wardId);
+    const fresh = await cateringService.today({ date: clock.day, meal }).catch(() => board);
+    setLooking(undefined);
+    const row = fresh?.wards.find(each => each.wardId === wardId);
+    if (!row) return;
+    const changes = openChanges(row);
+    const isSure =
+      changes.length === 0 ||
+      (await prompt.confirm({
+        title: `Are these trays of ${row.wardName} changed?`,
+        message: (
+          <ul className="ml-changes">
+            {changes.map(({ _id, summary }) => (
+              <li key={_id}>{summary}</li>
+            ))}
+          </ul>
+        ),
+        confirmLabel: 'They are right, dispatch',
+        cancelLabel: 'Not yet',
+        danger: true,
+      }));
+    if (isSure) await dispatch.run(row);
+    else void today.reload();
+  };
+  const busy = looking ?? dispatch.running?.[0].wardId;
+  const columns = useMemo(() => wardColumns(tz), [tz]);
+  const allColumns = isApproved
+    ? [...columns, stageColumn(sentOf, tz, { busy, run: row => void askDispatch(row) })]
+    : columns;
+  const print = (report: string, title: string, wardId?: string) =>
+    setOpen({
+      ...{ kind: 'paper', report, title },
+      params: { date: clock.day, meal, ...(wardId && { wardId }) },
+    });
+
+  const times = slot && `Served at ${slot.serveAt} · changes close at ${slot.cutoffAt} · now ${clock.time}`;
+  return (
+    <>
+      <PageHeader title={`${mealLabel(meal)}, ${formatOpsDateShort(clock.day)}`} detail={times}>
+        <ViewTabs label="Meal" value={meal} onChange={setChosen} options={MEALS} />
+        {isApproved ? (
+          <Tag color="good">
+            Count approved {formatOpsTime(slot?.approvedAt || String(approvedHere?.fields.at ?? ''), tz)}
+            {!slot?.approvedAt && ', waiting to send'}
+          </Tag>
+        ) : (
+          isSupervisor && (
+            <Button disabled={!board} onClick={() => setOpen({ kind: 'approve' })}>
+              Approve {mealWord(meal)} count
+            </Button>
+          )
+        )}
+      </PageHeader>
+      <WithSidePanel
+        panel={
+          shown && (
+            <TodayWardDrawer
+              key={`${shown.wardId} ${meal}`}
+              ward={shown}
+              date={clock.day}
+              meal={meal}
+              onNavigate={onNavigate}
+              onPaperReceipt={() => setOpen({ kind: 'receipt', ward: shown })}
+              onPrint={() => print('tray-labels', `Tray labels, ${shown.wardName}`, shown.wardId)}
+              onClose={panel.close}
+            />
+          )
+        }
+      >
+        <Loaded from={today} failed="The wards’ counts could not be loaded.">
+          {shownBoard => (
+            <>
+              <StatTiles tiles={tilesOf(shownBoard)} />
+              {shownBoard.unsignedWards.map(({ wardName, using }) => (
+                <Alert key={wardName} color="warning" icon={<IconAlertTriangle size={18} />} mb="sm">
+                  <b>{wardName} has not signed.</b>{' '}
+                  {using ? `Its count of ${using} stands in.` : 'There is no earlier count.'}
+                </Alert>
+              ))}
+              {!shownBoard.menuPublished && (
+                <Alert color="warning" icon={<IconAlertTriangle size={18} />} mb="sm">
+                  <b>No published menu</b> for this meal, so allergies were not compared with it.
+                </Alert>
+              )}
+              <PageCard flush>
+                <DataTable
+                  label="Wards"
+                  rows={shownBoard.wards}
+                  rowKey={row => row.wardId}
+                  columns={allColumns}
+                  empty="No ward is served yet. A Catering Supervisor chooses them in Settings."
+                  onOpen={panel.show}
+                  openLabel=""
+                  openKey={shown?.wardId}
+                />
+              </PageCard>
+              {shownBoard.requests.length > 0 && (
+                <div className="ml-below">
+                  <PageCard title="Ordered by departments for today" count={shownBoard.requests.length} flush>
+                    <Rows label="Ordered by departments for today" rows={shownBoard.requests}>
+                      {({ _id, time, occasion, department, people, needs, location }) => (
+                        <Row
+                          key={_id}
+                          title={`${time} ${occasion}, ${department}`}
+                          detail={[`${people ?? '?'} people`, needs.join(', '), location]
+                            .filter(Boolean)
+                            .join(' · ')}
+                          onOpen={() => onNavigate('requests')}
+                        />
+                      )}
+                    </Rows>
+                  </PageCard>
+                </div>
+              )}
+            </>
+          )}
+        </Loaded>
+      </WithSidePanel>
+      {open?.kind === 'approve' && board && (
+        <ApproveCountModal
+          board={board}
+          date={clock.day}
+          meal={meal}
+          reload={today}
+          onPrint={() => print('meal-count', `${mealLabel(meal)} count`)}
+          onClose={() => setOpen(undefined)}
+        />
+      )}
+      {open?.kind === 'receipt' && (
+        <PaperReceiptModal
+          ward={open.ward}
+          date={clock.day}
+          meal={meal}
+          reload={today}
+          onClose={() => setOpen(undefined)}
+        />
+      )}
+      {open?.kind === 'paper' && (
+        <PdfPreviewModal
+          title={open.title}
+          fileName={`${open.title} ${clock.day}.pdf`}
+          load={() => cateringService.reportPdf(open.report, open.params)}
+          onClose={() => setOpen(undefined)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,172 @@
+import { Alert, Button } from '@mantine/core';
+import { IconPrinter } from '@tabler/icons-react';
+import { formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FactList } from '#ui/page/FactList';
+import { SidePanel } from '#ui/page/SidePanel';
+import type { Navigate } from '#ui/shell/views';
+import type { Delivery, WardRow } from '../services/cateringRecords';
+import { cateringService } from '../services/cateringService';
+import { messageTo, useKitchen } from '../shared/kitchen';
+import { CATERING_COLLECTIONS, mealWord } from '../vocabulary';
+import { BedList } from './BedList';
+import { bedsOfWard, isStatementSigned } from './wardBeds';
+
+interface TodayWardDrawerProps {
+  ward: WardRow;
+  date: string;
+  meal: string;
+  onNavigate: Navigate;
+  onPaperReceipt: () => void;
+  onPrint: () => void;
+  onClose: () => void;
+}
+
+function received(
+  { receivedAt, receivedByName, receiptSource, outcome, note, dispatchedAt }: Delivery,
+  tz?: string,
+) {
+  if (!receivedAt) return dispatchedAt ? 'Waiting for nurse' : 'Not yet';
+  const by = `${formatOpsTime(receivedAt, tz)}, ${receivedByName}${receiptSource === 'paper' ? ' (paper)' : ''}`;
+  return outcome === 'issue' ? `${by}. Problem: ${note}` : by;
+}
+
+const step = (at: string, name: string, tz?: string) =>
+  at ? `${formatOpsTime(at, tz)}, ${name}` : 'Not yet';
+
+/** One ward's meal: who must not eat, who must eat something else, what has changed, and where the trolley is. */
+export function TodayWardDrawer(props: TodayWardDrawerProps) {
+  const { ward, date, meal, onNavigate, onPaperReceipt, onPrint, onClose } = props;
+  const { tz, isSupervisor } = useKitchen();
+  const { wardId, wardName, totals, statement, delivery, amendments, notes } = ward;
+  const isSigned = isStatementSigned(statement.status);
+  const asked = statement.date || date;
+  const detail = useLoaded({
+    choice: [wardId, asked],
+    load: signal => cateringService.statementDetail(wardId, asked, signal),
+    when: statement.status !== 'missing' || Boolean(statement.date),
+    changes: CATERING_COLLECTIONS,
+  });
+  const acknowledge = useAction((id: string) => cateringService.acknowledge(id), {
+    done: 'Amendment acknowledged.',
+    reload: detail,
+  });
+  const lines = detail.data?.statement?.lines ?? [];
+  const beds = bedsOfWard(ward, lines, { zone: tz, today: date });
+  const patients = totals.patients ?? totals.meals + totals.fasting;
+  const signedBy = detail.data?.statement?.signedBy;
+  const since = amendments.length > 0 ? ` · ${amendments.length} since` : '';
+  return (
+    <SidePanel
+      title={`${wardName}, ${mealWord(meal)}`}
+      sub={
+        isSigned
+          ? `Signed ${formatOpsTime(statement.signedAt, tz)} by ${statement.signedByName}${since}`
+          : 'Statement not signed today'
+      }
+      onClose={onClose}
+      foot={
+        <>
+          <Button variant="default" leftSection={<IconPrinter size={16} />} onClick={onPrint}>
+            Print tray labels
+          </Button>
+          {signedBy && (
+            <Button
+              variant="default"
+              onClick={() =>
+                messageTo(onNavigate, {
+                  userId: signedBy,
+                  displayName: detail.data?.statement?.signedByName ?? '',
+                  about: `${wardName}, ${meal}, ${date}`,
+                })
+              }
+            >
+              Message ward nurse
+            </Button>
+          )}
+          {delivery.dispatchedAt && !delivery.receivedAt && (
+            <Button variant="default" onClick={onPaperReceipt}>
+              Record paper receipt
+            </Button>
+          )}
+        </>
+      }
+    >
+      <p className="ml-sum">
+        <b>{patients}</b> patients − <b>{totals.fasting}</b> fasting = <strong>{totals.meals} trays</strong>
+      </p>
+      {!isSigned && (
+        <Alert color="warning">
+          {statement.date
+            ? `The count is that of ${formatOpsDateShort(statement.date)}. The beds below are those of now.`
+            : 'This ward has no earlier count. The beds below are those of now.'}
+        </Alert>
+      )}
+      {notes.map(note => (
+        <Alert key={note} color="warning">
+          {note}
+        </Alert>
+      ))}
+      <BedList beds={beds} />
+      {detail.waiting ? null : (
+        <Loaded
+          from={detail}
+          failed="The ward’s statement could not be loaded: special diets are missing above."
+        >
+          {() => (
+            <p className="ml-quiet">
+              {totals.soft} light or soft · {totals.normal} normal
+            </p>
+          )}
+        </Loaded>
+      )}
+      {amendments.length > 0 && (
+        <section className="ml-history">
+          <h3>Changed since the statement</h3>
+          <ActionError of={acknowledge} />
+          <ul>
+            {amendments.map(({ _id, summary, createdAt, createdByName, afterCutoff, acknowledgedAt }) => (
+              <li key={_id}>
+                <div>
+                  {summary}
+                  <small>
+                    {formatOpsTime(createdAt, tz)}, {createdByName}
+                    {afterCutoff && ', after the cut off'}
+                    {!acknowledgedAt && ', not acknowledged'}
+                  </small>
+                </div>
+                {isSupervisor && !acknowledgedAt && (
+                  <Button
+                    size="xs"
+                    variant="default"
+                    loading={acknowledge.running?.[0] === _id}
+                    onClick={() => acknowledge.run(_id)}
+                  >
+                    Acknowledge
+                  </Button>
+                )}
+              </li>
+            ))}
+          </ul>
+        </section>
+      )}
+      <section className="ml-history">
+        <h3>Delivery</h3>
+        <FactList
+          facts={[
+            ['Prepared', step(delivery.preparedAt, delivery.preparedByName, tz)],
+            ['Dispatched', step(delivery.dispatchedAt, delivery.dispatchedByName, tz)],
+            ['Received on the ward', received(delivery, tz), true],
+          ]}
+        />
+        <p className="ml-quiet">
+          The nurse who takes the trolley signs in Ward Meals. If the ward signs the printed sheet instead,
+          record it here.
+        </p>
+      </section>
+    </SidePanel>
+  );
+}

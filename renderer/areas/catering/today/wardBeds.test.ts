@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { type StatementLine, wardRow } from '../services/cateringRecords';
+import { bedsOfWard, fastInWords, flagsOf, stageOf } from './wardBeds';
+
+const today = '2026-03-04';
+const bed = (number: string, fields: object = {}) => ({
+  ...{ patientId: `p${number}`, bedLabel: `SW-${number}`, patientName: `Patient ${number}`, ...fields },
+});
+const line = (number: string, fields: object = {}) =>
+  ({
+    ...bed(number),
+    diet: 'normal',
+    specialDiet: '',
+    recommendedBy: '',
+    fasting: false,
+    ...fields,
+  }) as StatementLine;
+const peanut = { flag: 'clash', allergens: ['Peanut'] };
+
+test('the ward’s list begins with who must not eat, and leaves out the usual trays', () => {
+  const row = wardRow({
+    fastingBeds: [bed('09')],
+    alerts: [bed('02', peanut), bed('09', peanut), bed('07', { flag: 'check', allergies: ['shell?'] })],
+  });
+  const lines = [
+    line('01'),
+    line('02'),
+    line('09'),
+    line('06', { diet: 'special', specialDiet: 'Diabetic' }),
+  ];
+  expect(bedsOfWard(row, lines, { today }).map(({ bed: at, what }) => [at, what])).toEqual([
+    ['SW-09', 'NO MEAL'],
+    ['SW-02', 'SAFE MEAL'],
+    ['SW-07', 'Check tray'],
+    ['SW-06', 'Diabetic'],
+  ]);
+});
+
+test('a diet that was changed after the signature counts, and says so', () => {
+  const change = { patientId: 'p01', line: { diet: 'special', specialDiet: 'Renal' } };
+  const row = wardRow({ amendments: [change] });
+  expect(bedsOfWard(row, [line('01')], { today })).toMatchObject([{ what: 'Renal', isNew: true }]);
+});
+
+test('an allergy does not hide that somebody began to fast after the count', () => {
+  const row = wardRow({
+    alerts: [bed('02', peanut), bed('03', peanut)],
+    amendments: [{ patientId: 'p9', createdAt: '2026-03-04T10:42:00Z' }],
+    statement: { status: 'signed' },
+  });
+  expect(flagsOf(row, 'UTC').map(({ text }) => text)).toEqual(['Peanut allergy, 2', 'Amended 10:42']);
+});
+
+test('a fast of yesterday names its day', () => {
+  const fast = { fastingUntil: '', fastingReason: 'Before theatre', fastingUntilMode: 'after_theatre' };
+  expect(
+    fastInWords(
+      { ...fast, fastingFrom: '2026-03-03T22:00:00Z', theatreAt: '2026-03-04T08:00:00Z' },
+      'UTC',
+      today,
+    ),
+  ).toBe('Fasting since Tue 3 Mar 22:00, theatre 08:00');
+  const open = { ...fast, fastingUntilMode: 'open', theatreAt: '', fastingFrom: '2026-03-04T06:00:00Z' };
+  expect(fastInWords(open, 'UTC', today)).toBe(
+    'Fasting since 06:00, before theatre, until a nurse restarts the diet',
+  );
+});
+
+test('a trolley waits for the approval, then for somebody to send it, then for the ward', () => {
+  const sent = { dispatchedAt: 'x' };
+  expect(stageOf(wardRow({}), false)).toBe('waiting_approval');
+  expect(stageOf(wardRow({}), true)).toBe('to_dispatch');
+  expect(stageOf(wardRow({ delivery: sent }), true)).toBe('on_the_way');
+  expect(stageOf(wardRow({ delivery: { ...sent, receivedAt: 'y' } }), true)).toBe('delivered');
+});

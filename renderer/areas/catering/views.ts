@@ -1,0 +1,13 @@
+import type { Fields } from '#core/kit/answers';
+
+declare module '#ui/shell/views' {
+  interface Views {
+    today: Fields;
+    statements: Fields;
+    menu: Fields;
+    requests: Fields;
+    stock: { view?: string };
+    /** The kitchen's own; administrators have other ones of this name. */
+    kitchenReports: { report?: string };
+  }
+}
