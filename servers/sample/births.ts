@@ -81,7 +81,7 @@ export function births(sample: Sample): BirthEntry[] {
     .entries()) {
     const stay = nicu.get(child._id);
     const mother =
-      mothers.find(each => each._id === child.motherId) ?? mothers[(index * 7) % mothers.length]!;
+      mothers.find(each => each._id === child.linkedMotherId) ?? mothers[(index * 7) % mothers.length]!;
     const isOne = child.birthOrderInSet === undefined;
     const ofStay = stay && {
       ...{ birthWeightGrams: stay.birthWeightGrams, gestationalAgeWeeks: stay.gestationalAgeWeeks },

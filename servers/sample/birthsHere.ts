@@ -54,7 +54,7 @@ export function childrenBornHere(
         dateOfBirth: `${sample.day(-days)}T00:00:00.000Z`,
         bornAt,
         bornInFacility: true,
-        motherId: mother._id,
+        linkedMotherId: mother._id,
         ...(count > 1 && { birthOrderInSet: order, numberOfBirths: count }),
         village: mother.village,
         allergies: [],

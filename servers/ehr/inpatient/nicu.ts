@@ -8,6 +8,7 @@ import { type NicuStay, nicuReadings, nicuStays } from '#servers/sample/nicu';
 import type { Patient } from '#servers/sample/patients';
 import { countBeds, leaveUnit, stateOf, takeBed } from '#servers/shared/beds';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
+import { carersNow } from '#servers/shared/patientNow';
 import { takenAt } from '#servers/shared/readings';
 import { endStay, presentStay } from '#servers/shared/stays';
 import { presentNicuStay } from '#servers/shared/units';
@@ -69,6 +70,9 @@ function shown(call: Call, stay: NicuStay & Row): Fields {
       mrn: patient.mrn,
       gender: patient.gender,
       dateOfBirth: patient.dateOfBirth,
+      // Twins share all else.
+      ...{ birthOrderInSet: patient.birthOrderInSet, numberOfBirths: patient.numberOfBirths },
+      bornAt: patient.bornAt,
     },
     ...(isHere && {
       wardId: encounter.wardId,
@@ -130,10 +134,14 @@ export default routes(ehr => {
   ehr.sample('nicu-vitals', nicuReadings);
   ehr.get('/nicu/capacity', capacity);
   ehr.get('/nicu/admissions', call => {
-    const { filter = 'active' } = call.query;
+    const { filter = 'active', scope } = call.query;
+    const isOwn = (stay: NicuStay) =>
+      [stay.primaryNurseId, stay.attendingNeonatologistId].includes(call.user._id) ||
+      carersNow(call, stay.patientId).includes(call.user._id);
     const rows = staysOf(call)
       .all()
-      .filter(stay => stay.facilityId === call.facilityId && (filter === 'all' || stay.status === filter));
+      .filter(stay => stay.facilityId === call.facilityId && (filter === 'all' || stay.status === filter))
+      .filter(stay => scope !== 'mine' || isOwn(stay));
     return paged(rows, call.query, { show: stay => shown(call, stay), limit: 50 });
   });
   ehr.get('/nicu/admissions/:id', call => shown(call, need(call)));

@@ -41,7 +41,7 @@ test('both twins get a record of their own, the same one twice does not', async 
   const again = await post('/registry/births', twin(2));
   expect([first.status, second.status, again.status]).toEqual([201, 201, 409]);
   expect(again.code).toBe('DUPLICATE_BIRTH');
-  const babies = (await world.records('ehr', 'patients')).filter(each => each.motherId === 'mother');
+  const babies = (await world.records('ehr', 'patients')).filter(each => each.linkedMotherId === 'mother');
   expect(babies.map(each => [each.fullName, each.birthOrderInSet])).toEqual([
     ['Baby of Mere Vuli', 1],
     ['Baby of Mere Vuli', 2],

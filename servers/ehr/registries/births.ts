@@ -32,12 +32,15 @@ function shown(call: Call, entry: Entry): Fields {
   const mother = patientsOf(call).get(entry.motherId ?? '');
   const child = patientsOf(call).get(entry.childPatientId ?? '');
   const stay = child && presentNicuStay(call, child._id);
+  const { multipleDeliveryGroupId: group } = entry;
+  const siblings = group ? entriesOf(call).by('multipleDeliveryGroupId', group).length : 0;
   const [clinician, nurse] = [entry.attendingClinicianId, entry.assignedNurseId].map(id =>
     id ? staffNamed(call, id) : undefined,
   );
   return {
     ...entry,
     id: entry._id,
+    ...(siblings > 1 && { numberOfBirths: siblings }),
     motherName: mother?.fullName ?? entry.motherName,
     mother: mother && {
       ...{ id: mother._id, firstName: mother.firstName, lastName: mother.lastName, name: mother.fullName },
@@ -154,7 +157,7 @@ function makeChild(call: Call, mother: Patient, moment: string): Patient & Row {
     ...{ _id, patientId: _id, firstName: childFirstName, lastName, fullName, name: fullName },
     ...{ veltoId: `VEL-${100_000 + number}`, mrn: `MRN${String(number).padStart(6, '0')}` },
     ...{ gender: childGender, dateOfBirth: `${dayIn(call, moment)}T00:00:00.000Z`, bornAt: moment },
-    ...{ motherId: mother._id, birthOrderInSet, numberOfBirths: call.body.numberOfBirths },
+    ...{ linkedMotherId: mother._id, birthOrderInSet, numberOfBirths: call.body.numberOfBirths },
     ...{ bornInFacility: true, patientType: 'infant', condition: 'stable' },
     ...{ allergies: [], chronicConditions: '', isActive: true, isDeceased: false },
     ...{ facilityId: call.facilityId, currentFacilityIds: [call.facilityId], createdBy: call.user._id },
@@ -210,6 +213,13 @@ function register(call: Call) {
       ...{ patientId: child._id, weight: Number(fields.birthWeightGrams) / 1000, recordedAt: moment },
       facilityId: call.facilityId,
     });
+  // Of how many it is one, the record of each says, however late the others were registered.
+  if (fields.multipleDeliveryGroupId) {
+    const siblings = entriesOf(call).by('multipleDeliveryGroupId', fields.multipleDeliveryGroupId);
+    if (siblings.length > 1)
+      for (const { childPatientId } of siblings)
+        if (childPatientId) patientsOf(call).update(childPatientId, { numberOfBirths: siblings.length });
+  }
   if (nicuAdmission) admitToUnit(call, child, nicuAdmission, moment);
   const given = recordBirthDoses(call, child, birthVaccinations);
   return answer({ success: true, data: { ...shown(call, entry), birthVaccinations: given } }, 201);

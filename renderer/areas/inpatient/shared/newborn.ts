@@ -1,10 +1,13 @@
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 
 // What screens of births, children and patients show of the newborn unit.
+export { babyOf } from '../nicu/babyOf';
+export { reasonText } from '../nicu/historyTexts';
 export { MarkWardAsNicuDialog } from '../nicu/MarkWardAsNicuDialog';
 export { NicuBedField, NicuBedSelect } from '../nicu/NicuBedSelect';
 export { NicuCapacityBanner } from '../nicu/NicuCapacityBanner';
 export { NicuStayFlags, NicuVitalsDueChip } from '../nicu/NicuStayFlags';
+export { byNeed, nicuValues, withWaitingReadings } from '../nicu/nicuVitals';
 export { useNicuCapacity } from '../nicu/useNicuCapacity';
 
 /** A baby's cot in the unit, and the care team. */

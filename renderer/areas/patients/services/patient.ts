@@ -157,6 +157,11 @@ export const patientFields = {
   emergencyContactRelationship: text('emergencyContactRelationship', 'emergencyContactRelation'),
   emergencyContactPhone: text('emergencyContactPhone'),
   linkedMotherId: reference('linkedMotherId'),
+  /** Of twins and triplets: they share name, mother and day. */
+  birthOrderInSet: number('birthOrderInSet', 'birthOrder'),
+  numberOfBirths: number('numberOfBirths'),
+  /** The moment of birth, where the child was born here. */
+  bornAt: text('bornAt'),
 
   bloodGroup: text('bloodGroup', 'bloodType'),
   /** The record's own list; `undefined` where none was sent. All that is known `usePatientAllergies` tells. */

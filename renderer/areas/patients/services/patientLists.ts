@@ -37,6 +37,8 @@ export interface DirectoryQuery extends PeriodQuery {
   page?: number;
   limit?: number;
   type?: DirectoryType;
+  /** "child,infant": several, with commas. */
+  patientType?: string;
   search?: string;
   _noMerge?: boolean;
 }

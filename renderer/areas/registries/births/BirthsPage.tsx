@@ -1,24 +1,245 @@
+import { Button, SegmentedControl } from '@mantine/core';
+import { IconPlus, IconSettings } from '@tabler/icons-react';
+import { useState } from 'react';
+import { findActiveNicuAdmissionForBirth } from '#areas/inpatient/services/nicuRules';
+import { NicuDischargeDialog } from '#areas/inpatient/shared/newborn';
+import { AssignStaffModal } from '#areas/patients/shared/care-team/AssignStaffModal';
+import { asText, type Fields, idOf } from '#core/kit/answers';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useKept } from '#ui/data/useKept';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { Toast } from '#ui/feedback/Toast';
 import { PageHeader } from '#ui/page/PageHeader';
+import { StatTiles } from '#ui/page/StatTiles';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { patientName } from '#ui/people/patientFacts';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
-import type { BirthDesk, BirthsOptions } from './birthDesks';
+import type { Birth } from '../services/birth';
+import { BirthRegistrationDialog } from '../shared/BirthRegistrationDialog';
+import { useDueList } from '../vaccines/useDueList';
+import { VaccinationsWorklist } from '../vaccines/VaccinationsWorklist';
+import { assignBirthStaff } from './assignBirthStaff';
+import type { BirthDesk, BirthsOptions, BirthsView } from './birthDesks';
+import { useBirthFigures } from './birthFigures';
+import { type BirthScope, useBirthRights } from './birthRights';
+import { ChildrenView } from './children/ChildrenView';
+import { deleteRegistration, deletionText } from './deleteBirth';
+import { NewbornsView } from './newborns/NewbornsView';
+import { NicuFeed } from './newborns/NicuFeed';
+import { useNewborns } from './newborns/useNewborns';
+import { ChildRecord, type OpenedChild } from './record/ChildRecord';
+import { BirthRegister } from './register/BirthRegister';
+import './births.css';
 
 export interface BirthsPageProps extends ScreenProps {
   desk: BirthDesk;
   initialOptions?: BirthsOptions | null;
 }
 
+type Asked = { what: 'edit' | 'assign' | 'discharge'; birth: Birth };
+
+const SCOPES = [
+  { value: 'mine', label: 'My patients' },
+  { value: 'facility', label: 'Whole hospital' },
+];
+
 /** Births, the newborn unit, children and their vaccines. */
-export function BirthsPage({ user, onNavigate, onLogout }: BirthsPageProps) {
+export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }: BirthsPageProps) {
+  const title = desk === 'nurse' ? 'Births & Children' : 'Birth/Child Management';
+  const [kept, setView] = useKept<BirthsView>(`births.view.${desk}`, 'births');
+  const [wished, setWished] = useState(initialOptions?.view);
+  const view = wished ?? kept;
+  const [scope, setScope] = useKept<BirthScope>('births.scope', 'mine');
+  const ownScope = desk === 'nurse' ? scope : 'facility';
+  const [opened, open] = useState<OpenedChild | undefined>(
+    initialOptions?.patientId ? { patientId: initialOptions.patientId, name: '' } : undefined,
+  );
+  const [isRegistering, setRegistering] = useState(false);
+  const [asked, ask] = useState<Asked>();
+  const rights = useBirthRights(desk, ownScope);
+  const newborns = useNewborns(ownScope);
+  const due = useDueList();
+  const show = (next: BirthsView) => {
+    setWished(undefined);
+    setView(next);
+  };
+  const figures = useBirthFigures({ desk, view, newborns, due, onView: show });
+  const stays = newborns.data ?? [];
+  const stayOf = (birth: Birth) =>
+    birth.isStillbirth ? undefined : findActiveNicuAdmissionForBirth({ ...birth, id: birth._id }, stays);
+  const openBirth = (birth: Birth) => open({ birth, patientId: birth.childPatientId, name: birth.name });
+  const openPatient = (patient: Fields) => open({ patientId: idOf(patient), name: patientName(patient) });
+  const close = () => ask(undefined);
+  const prompt = usePrompt();
+  const deletion = useAction((birth: Birth) => deleteRegistration(desk, birth, stays), {
+    done: 'Registration deleted',
+    failed: 'Failed to delete birth record.',
+    reload: newborns,
+  });
+  const remove = async (birth: Birth) => {
+    const isMeant = await prompt.confirm({
+      title: 'Delete this registration?',
+      message: deletionText(desk, birth),
+      confirmLabel: 'Delete registration',
+      danger: true,
+    });
+    if (isMeant) await deletion.run(birth);
+  };
+  const stay = asked && stayOf(asked.birth);
+
   return (
     <AdminDashboardShell
       user={user}
       activePage="registry"
-      breadcrumbItems={['Birth/Child Management']}
+      breadcrumbItems={[title]}
       onNavigate={onNavigate}
       onLogout={onLogout}
     >
-      <PageHeader title="Birth/Child Management" />
+      {opened ? (
+        <ChildRecord
+          key={opened.patientId || opened.birth?._id}
+          {...{ desk, stays, rights }}
+          child={opened}
+          onBack={() => open(undefined)}
+        />
+      ) : (
+        <>
+          <PageHeader title={title}>
+            {desk === 'nurse' && view !== 'children' && (
+              <SegmentedControl
+                aria-label="Whose"
+                data={SCOPES}
+                value={scope}
+                onChange={value => setScope(value as BirthScope)}
+              />
+            )}
+            {rights.mayRegister && (
+              <Button leftSection={<IconPlus size={16} />} onClick={() => setRegistering(true)}>
+                Register birth
+              </Button>
+            )}
+          </PageHeader>
+          <div className="bn-views">
+            <ViewTabs
+              label="View"
+              value={view}
+              onChange={show}
+              options={[
+                { value: 'births', label: 'Births' },
+                { value: 'newborns', label: 'Newborn unit', count: newborns.data?.length },
+                { value: 'children', label: 'Children' },
+                ...(due.isVisible
+                  ? [
+                      {
+                        ...{ value: 'vaccinations' as const, label: 'Vaccinations', color: 'warning' },
+                        count: due.loaded.data && due.summary.children,
+                        hint: 'Children who need a vaccine',
+                      },
+                    ]
+                  : []),
+              ]}
+            />
+          </div>
+          <ActionError of={deletion} />
+          {figures.length > 0 && <StatTiles flat tiles={figures} />}
+          {view === 'births' && (
+            <BirthRegister
+              desk={desk}
+              scope={ownScope}
+              onOpen={openBirth}
+              actions={birth => {
+                const isKnown = !birth._id.startsWith('local_');
+                const own = stayOf(birth);
+                return [
+                  isKnown &&
+                    rights.mayEdit(birth) && {
+                      label: 'Edit Birth Record',
+                      onClick: () => ask({ what: 'edit', birth }),
+                    },
+                  isKnown &&
+                    rights.mayAssign &&
+                    !birth.isStillbirth && {
+                      label: 'Assign staff',
+                      onClick: () => ask({ what: 'assign', birth }),
+                    },
+                  own &&
+                    rights.mayDischarge(own) && {
+                      label: 'Discharge from NICU',
+                      onClick: () => ask({ what: 'discharge', birth }),
+                    },
+                  isKnown &&
+                    rights.mayDelete && {
+                      ...{ label: 'Delete', danger: true },
+                      onClick: () => remove(birth),
+                    },
+                ];
+              }}
+            />
+          )}
+          {view === 'newborns' && (
+            <NewbornsView
+              {...{ desk, newborns, rights, onNavigate }}
+              userId={idOf(user)}
+              onView={each =>
+                open({
+                  patientId: asText(each.patientId) || idOf(each.patient),
+                  name: asText(each.name),
+                  birthId: asText(each.birthRegistryId),
+                })
+              }
+            />
+          )}
+          {view === 'children' && <ChildrenView onOpen={openPatient} />}
+          {view === 'vaccinations' && (
+            <div className={desk === 'frontdesk' ? 'bn-beside' : undefined}>
+              <VaccinationsWorklist
+                due={due}
+                onViewChild={openPatient}
+                headerActions={
+                  desk === 'frontdesk' &&
+                  rights.isFacilityAdmin && (
+                    <Button
+                      variant="default"
+                      leftSection={<IconSettings size={16} />}
+                      title="Settings → Vaccinations"
+                      onClick={() => onNavigate('vaccineSettings')}
+                    >
+                      Vaccine settings
+                    </Button>
+                  )
+                }
+              />
+              {desk === 'frontdesk' && <NicuFeed newborns={newborns} />}
+            </div>
+          )}
+        </>
+      )}
+      {isRegistering && <BirthRegistrationDialog desk={desk} onClose={() => setRegistering(false)} />}
+      {asked?.what === 'edit' && <BirthRegistrationDialog desk={desk} birth={asked.birth} onClose={close} />}
+      {asked?.what === 'assign' && (
+        <AssignStaffModal
+          isOpen
+          patientId={asked.birth.childPatientId}
+          patientName={asked.birth.name}
+          onConfirm={async decision => {
+            const problem = await assignBirthStaff(asked.birth, decision);
+            if (problem) Toast.warning(problem);
+            else Toast.success(`Staff assigned to ${asked.birth.name}`);
+            close();
+          }}
+          onClose={close}
+        />
+      )}
+      {asked?.what === 'discharge' && stay && (
+        <NicuDischargeDialog
+          admission={stay}
+          clinicianId={idOf(user)}
+          onDischarged={() => newborns.reload()}
+          onClose={close}
+        />
+      )}
     </AdminDashboardShell>
   );
 }

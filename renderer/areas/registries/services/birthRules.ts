@@ -124,5 +124,5 @@ const SETS: Record<number, string> = { 2: 'twin', 3: 'triplet', 4: 'quadruplet' 
 /** "2nd twin": what tells babies without names apart, who share mother, name and day. */
 export function placeInSet(order: number | undefined, size?: number): string {
   if (!order) return '';
-  return `${ORDINALS[order - 1] ?? `${order}th`} ${size ? (SETS[size] ?? 'baby') : 'of several'}`;
+  return `${ORDINALS[order - 1] ?? `${order}th`} ${SETS[size ?? 0] ?? 'of several'}`;
 }

@@ -27,6 +27,7 @@ import {
 import type { BirthByOperation, BirthDesk } from '../birthDesks';
 import { BirthVaccinesPicker } from './BirthVaccinesPicker';
 import { BIRTH_FORM_RULES, type BirthForm, checkBirth, formOfBirth, isLate, momentOf } from './birthForm';
+import { BLOOD_GROUPS } from './bloodGroups';
 import { changeBirth, type RegisteredBaby, registerBaby } from './registerBirth';
 import './birth-form.css';
 
@@ -52,7 +53,6 @@ const PLACES = ['Labour Ward', 'Maternity Ward', 'Operating Theatre', 'Home', 'I
 const placeOfBirthSuggestions = (): string[] => [
   ...new Set([getFacilityName() ?? '', ...PLACES, 'Another facility'].filter(Boolean)),
 ];
-const BLOOD_GROUPS = ['A+', 'A-', 'B+', 'B-', 'AB+', 'AB-', 'O+', 'O-'];
 const COUNTS = [
   { value: 1, label: 'One' },
   { value: 2, label: 'Twins' },

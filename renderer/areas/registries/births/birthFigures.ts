@@ -1,0 +1,93 @@
+import { childrenCountCards, useChildrenCounts } from '#areas/patients/shared/useChildrenCounts';
+import { asNumber, type Fields, firstOf, inside } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import type { StatTile } from '#ui/page/StatTiles';
+import { registryService } from '../services/registryService';
+import type { DueList } from '../vaccines/useDueList';
+import type { BirthDesk, BirthsView } from './birthDesks';
+import { needsVitals, newbornState } from './newborns/newbornRules';
+import type { Newborns } from './newborns/useNewborns';
+
+interface FiguresOf {
+  desk: BirthDesk;
+  view: BirthsView;
+  newborns: Newborns;
+  due: DueList;
+  onView: (view: BirthsView) => void;
+}
+
+const figure = (group: unknown, name: string): number | undefined =>
+  asNumber(firstOf(inside(inside(group).totals)[name], inside(group)[name]));
+
+/** Undefined while it loads, null where it could not be loaded. */
+const stateOf = <Value>(
+  { data, error }: { data: unknown; error: unknown },
+  value: () => Value | undefined,
+): Value | null | undefined => (data ? (value() ?? null) : error ? null : undefined);
+
+/** The figures on top of each view; those that have a list of their own open it. */
+export function useBirthFigures({ desk, view, newborns, due, onView }: FiguresOf): StatTile[] {
+  const stats = useLoaded({
+    load: signal => registryService.getBirthDashboardStats(undefined, signal),
+    changes: ['births', 'stillbirths', 'nicu-admissions'],
+  });
+  const children = useChildrenCounts({ enabled: view === 'children' });
+  const all: Fields = stats.data ?? {};
+  const stays = newborns.data ?? [];
+  const ofUnit = (count: () => number) => stateOf(newborns, count);
+  const discharged = stateOf(stats, () => figure(all.nicu, 'discharged'));
+  const overdue = due.summary.dosesDue + due.summary.dosesOverdue;
+  const doses = due.isVisible
+    ? [
+        {
+          label: 'Doses Due / Overdue',
+          value: stateOf(due.loaded, () => overdue),
+          onClick: () => onView('vaccinations'),
+        },
+      ]
+    : [];
+
+  if (view === 'vaccinations') return [];
+  if (view === 'children') {
+    const vaccinations = due.isVisible && due.loaded.data ? overdue : undefined;
+    if (!children.counts)
+      return ['Total Children', 'Born Here', 'External', 'Needs Attention'].map(label => ({
+        label,
+        value: children.loading ? undefined : null,
+      }));
+    return childrenCountCards(children.counts, vaccinations).map(({ key, label, value }) => ({
+      label,
+      value,
+      color: key === 'attention' && value > 0 ? 'critical' : undefined,
+      onClick: key === 'vaccinations' ? () => onView('vaccinations') : undefined,
+    }));
+  }
+  const needing = {
+    label: 'Vitals due',
+    value: ofUnit(() => stays.filter(stay => needsVitals(stay)).length),
+    color: 'warning',
+  };
+  if (view === 'newborns') {
+    const ofLevel = (level: string) =>
+      ofUnit(() => stays.filter(stay => newbornState(stay).level === level).length);
+    return [
+      { label: 'NICU Babies', value: ofUnit(() => stays.length) },
+      { label: 'Stable', value: ofLevel('stable') },
+      { label: 'Warning', value: ofLevel('warning'), color: 'warning' },
+      { label: 'Critical', value: ofLevel('critical'), color: 'critical' },
+      ...(desk === 'nurse' ? [needing] : []),
+      { label: 'Discharged', value: discharged },
+    ];
+  }
+  return [
+    { label: 'Total Births', value: stateOf(stats, () => figure(all.births, 'total')) },
+    { label: 'NICU Admissions', value: ofUnit(() => stays.length), onClick: () => onView('newborns') },
+    ...(desk === 'nurse' ? [{ ...needing, onClick: () => onView('newborns') }] : []),
+    { label: 'Healthy Discharges', value: discharged },
+    ...doses,
+    {
+      label: 'Mothers Under Care',
+      value: stateOf(stats, () => figure(all.registry, 'mothersUnderCare')),
+    },
+  ];
+}

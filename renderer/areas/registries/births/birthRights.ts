@@ -1,0 +1,77 @@
+import { usePermissions } from '#core/access/accessHooks';
+import { asText, type Fields, idOf } from '#core/kit/answers';
+import { holdsRole } from '#core/kit/roles';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { useLoaded } from '#ui/data/useLoaded';
+import type { Birth } from '../services/birth';
+import { registryService } from '../services/registryService';
+import type { BirthDesk } from './birthDesks';
+
+/** Nurses work with their own patients first. */
+export type BirthScope = 'mine' | 'facility';
+
+const namesIn = (value: unknown): string[] =>
+  Array.isArray(value) ? value.map(each => idOf(each)).filter(Boolean) : [];
+
+interface Concerned {
+  birthId?: string;
+  childId?: string;
+  nurseId?: string;
+}
+
+/** Whether a nurse's coverage holds a baby; without one nobody knows, and the answer is no. */
+export function canActOnBirthRecord(
+  coverage: Fields | undefined,
+  userId: string,
+  { birthId, childId, nurseId }: Concerned,
+): boolean {
+  if (!coverage) return false;
+  const lists = [coverage.birthIds, coverage.births, coverage.patientIds, coverage.patients].flatMap(namesIn);
+  return (
+    coverage.all === true ||
+    coverage.canEditAll === true ||
+    (userId !== '' && nurseId === userId) ||
+    [birthId, childId].some(id => Boolean(id) && lists.includes(id!))
+  );
+}
+
+const concernedBy = (birth: Birth): Concerned => ({
+  birthId: birth._id,
+  childId: birth.childPatientId,
+  nurseId: birth.nurseId,
+});
+
+/** What somebody may do at a desk; the server refuses by itself. */
+export function useBirthRights(desk: BirthDesk, scope: BirthScope = 'facility') {
+  const { has } = usePermissions();
+  const user = getCurrentUser() ?? {};
+  const userId = idOf(user);
+  const coverage = useLoaded({
+    when: desk === 'nurse',
+    load: signal => registryService.getBirthCoverage(undefined, signal),
+    changes: ['births', 'nurse-ward-assignments'],
+  });
+  const covers = (concerned: Concerned) =>
+    desk !== 'nurse' || scope === 'mine' || canActOnBirthRecord(coverage.data, userId, concerned);
+  const isRegistering = desk !== 'nurse';
+  return {
+    mayRegister: isRegistering && has('birth', 'create'),
+    mayDelete: isRegistering && has('birth', 'update'),
+    mayAssign: desk === 'frontdesk' && has('birth', 'update'),
+    /** All of a registration: nurses alone; doctors and the front desk correct the baby's own details. */
+    mayEdit: (birth: Birth) => desk === 'nurse' && has('birth', 'update') && covers(concernedBy(birth)),
+    mayCorrect: (birth: Birth) => has('birth', 'update') && covers(concernedBy(birth)),
+    /** Of a stay in the newborn unit. */
+    mayDischarge: (stay: Fields) =>
+      holdsRole(user, ['doctor', 'nurse', 'head nurse', 'admin', 'super admin', 'superadmin']) &&
+      covers({
+        birthId: asText(stay.birthRegistryId),
+        childId: asText(stay.patientId),
+        nurseId: asText(stay.primaryNurseId),
+      }),
+    mayMeasure: holdsRole(user, ['doctor', 'nurse', 'registered nurse', 'head nurse']),
+    /** Who sets up the schedule. */
+    isFacilityAdmin: holdsRole(user, ['admin', 'super admin', 'superadmin']),
+  };
+}
+export type BirthRights = ReturnType<typeof useBirthRights>;

@@ -1,0 +1,58 @@
+import { patientService } from '#areas/patients/services/patientService';
+import { isPatientDeceased } from '#areas/patients/shared/patientState';
+import type { Fields } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import { PatientCell } from '#ui/people/PatientCell';
+import { patientName } from '#ui/people/patientFacts';
+import { patientBirth, patientSex } from '#ui/people/patientIdentity';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
+import { babyMark } from '../../services/birth';
+
+type Child = Awaited<ReturnType<typeof patientService.getPatientDirectory>>['rows'][number];
+
+const columns: Column<Child>[] = [
+  {
+    id: 'child',
+    title: 'Child',
+    value: patientName,
+    cell: child => {
+      const mark = babyMark(child as unknown as Fields);
+      return <PatientCell patient={child} mark={mark && <Tag color="info">{mark}</Tag>} />;
+    },
+  },
+  { id: 'born', title: 'Born', value: patientBirth },
+  { id: 'sex', title: 'Sex', value: patientSex },
+  {
+    id: 'place',
+    title: 'Where',
+    value: child => {
+      if (isPatientDeceased(child)) return 'Deceased';
+      return [child.type, child.place].filter(Boolean).join(' · ') || 'Not here now';
+    },
+  },
+];
+
+const load = ({ page, limit, search }: RegisterQuery<object>, signal?: AbortSignal) =>
+  patientService.getPatientDirectory({ page, limit, search, patientType: 'child,infant,newborn' }, signal);
+
+/** The children whom this hospital knows, born here or not. */
+export function ChildrenView({ onOpen }: { onOpen: (child: Fields) => void }) {
+  const register = useRegister({
+    name: 'children',
+    load,
+    ordered: true,
+    changes: ['patients', 'encounters', 'births'],
+  });
+  return (
+    <Register
+      of={register}
+      label="Children"
+      people
+      columns={columns}
+      search="Name or number"
+      onOpen={child => onOpen(child as unknown as Fields)}
+    />
+  );
+}

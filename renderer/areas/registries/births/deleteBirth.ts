@@ -1,0 +1,45 @@
+import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
+import { patientService } from '#areas/patients/services/patientService';
+import { localCache } from '#core/cache/localCache';
+import { statusOf } from '#core/http/ApiError';
+import { asText } from '#core/kit/answers';
+import type { Birth } from '../services/birth';
+import { registryService } from '../services/registryService';
+import type { BirthDesk } from './birthDesks';
+
+/** What goes along with a registration that the front desk deletes; at a doctor's desk only the entry goes. */
+const takesChildAlong = (desk: BirthDesk, birth: Birth) =>
+  desk === 'frontdesk' && !birth.isStillbirth && birth.childPatientId !== '';
+
+/** What somebody has to know before they delete a registration. */
+export function deletionText(desk: BirthDesk, birth: Birth): string {
+  const about = `${birth.name}${birth.registrationNumber && `, ${birth.registrationNumber}`}`;
+  return takesChildAlong(desk, birth)
+    ? `The registration of ${about} is deleted, and with it the child's own patient record with everything that was recorded since: vaccines, growth, vital signs. A stay in the newborn unit ends. This cannot be undone.`
+    : `The registration of ${about} is deleted. This cannot be undone.`;
+}
+
+const REASON = 'Birth record deleted';
+
+/** Deletes a registration; what belongs to it follows only once the server has done that. */
+export async function deleteRegistration(
+  desk: BirthDesk,
+  birth: Birth,
+  stays: readonly NicuAdmission[],
+): Promise<void> {
+  if (birth.isStillbirth) return void (await registryService.deleteStillbirth(birth._id));
+  await registryService.deleteBirth(birth._id).catch(error => {
+    // Somebody was faster, or an earlier try was: the rest is still to be done.
+    if (statusOf(error) !== 404) throw error;
+    localCache.deleteItem('births', birth._id);
+  });
+  if (!takesChildAlong(desk, birth)) return;
+  const stay = stays.find(
+    each =>
+      asText(each.patientId) === birth.childPatientId ||
+      (asText(each.birthRegistryId) !== '' && asText(each.birthRegistryId) === birth._id),
+  );
+  if (stay)
+    await registryService.dischargeNicuAdmission(stay, { dischargeSummary: `${REASON}.` }).catch(() => {});
+  await patientService.delete(birth.childPatientId, REASON);
+}

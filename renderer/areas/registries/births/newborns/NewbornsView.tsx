@@ -1,0 +1,272 @@
+import { Button } from '@mantine/core';
+import { IconDownload } from '@tabler/icons-react';
+import { useState } from 'react';
+import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
+import {
+  babyOf,
+  byNeed,
+  NicuCapacityBanner,
+  NicuCotMapDialog,
+  NicuDischargeDialog,
+  NicuStayFlags,
+  NicuVitalsDialog,
+  nicuValues,
+  useNicuCapacity,
+} from '#areas/inpatient/shared/newborn';
+import { formatWeight } from '#core/display/measures';
+import { asText, idOf } from '#core/kit/answers';
+import { formatDateTime, today } from '#core/kit/dates';
+import { holdsTyped } from '#core/kit/searchText';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { saveCsv } from '#ui/files/saveFile';
+import { PageCard } from '#ui/page/PageCard';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientCell } from '#ui/people/PatientCell';
+import { type PatientLike, patientName, patientNumber } from '#ui/people/patientFacts';
+import { patientSex } from '#ui/people/patientIdentity';
+import type { Navigate } from '#ui/shell/views';
+import { CellLines } from '#ui/table/CellLines';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { babyMark } from '../../services/birth';
+import type { BirthDesk } from '../birthDesks';
+import type { BirthRights } from '../birthRights';
+import {
+  fitsNicuFilter,
+  type NicuCardFilter,
+  newbornState,
+  newbornWeight,
+  newestReading,
+} from './newbornRules';
+import type { Newborns } from './useNewborns';
+
+const TONES = { stable: 'good', warning: 'warning', critical: 'critical' } as const;
+const placeOf = (stay: NicuAdmission) =>
+  [asText(stay.wardName), asText(stay.bedNumber)].filter(Boolean).join(' · ') || 'No cot yet';
+const value = (stay: NicuAdmission, name: string) => asText(newestReading(stay)[name]) || '--';
+
+const columns: Column<NicuAdmission>[] = [
+  {
+    id: 'baby',
+    title: 'Baby',
+    value: stay => patientName(babyOf(stay)),
+    cell: stay => {
+      const mark = babyMark({ ...stay.patient });
+      return <PatientCell patient={babyOf(stay)} mark={mark && <Tag color="info">{mark}</Tag>} />;
+    },
+  },
+  { id: 'cot', title: 'Ward and cot', value: placeOf },
+  {
+    id: 'state',
+    title: 'State',
+    value: stay => newbornState(stay).text,
+    cell: stay => {
+      const { level, text, from } = newbornState(stay);
+      return (
+        <Tag color={level ? TONES[level] : 'neutral'} title={from}>
+          {text}
+        </Tag>
+      );
+    },
+  },
+  {
+    id: 'values',
+    title: 'Newest values',
+    cell: stay => {
+      const values = nicuValues(stay);
+      const at = asText(newestReading(stay).recordedAt);
+      if (values.length === 0) return 'No reading yet';
+      const shown = values.filter(({ isCritical }, index) => isCritical || index < 3);
+      return (
+        <CellLines>
+          <span title={values.map(({ text }) => text).join(', ')}>
+            {shown.map(({ key, text, isCritical }) => (
+              <span key={key} className="bn-value" data-critical={isCritical || undefined}>
+                {text}
+              </span>
+            ))}
+          </span>
+          <small>{formatDateTime(at)}</small>
+        </CellLines>
+      );
+    },
+  },
+  {
+    id: 'weight',
+    title: 'Weight',
+    align: 'right',
+    value: stay => newbornWeight(stay).kg,
+    cell: stay => {
+      const { kg, isOfBirth } = newbornWeight(stay);
+      return (
+        <CellLines>
+          {formatWeight(kg)}
+          {kg !== undefined && isOfBirth && <small>at birth</small>}
+        </CellLines>
+      );
+    },
+  },
+  { id: 'flags', title: 'Vitals', cell: stay => <NicuStayFlags admission={stay} /> },
+];
+
+/** The file that wards and ministries know, in its own columns. */
+const fileColumns: Column<NicuAdmission>[] = [
+  { id: 'name', title: 'Baby Name', value: stay => patientName(babyOf(stay)) },
+  {
+    id: 'code',
+    title: 'ID/Code',
+    value: stay => patientNumber(babyOf(stay) as PatientLike) || asText(stay.admissionNumber) || '--',
+  },
+  { id: 'gender', title: 'Gender', value: stay => patientSex(babyOf(stay)) },
+  { id: 'place', title: 'Ward/Bed', value: placeOf },
+  { id: 'status', title: 'Status', value: stay => newbornState(stay).text },
+  { id: 'rate', title: 'Heart Rate (bpm)', value: stay => value(stay, 'heartRateBpm') },
+  { id: 'temperature', title: 'Temperature (°C)', value: stay => value(stay, 'temperatureCelsius') },
+  { id: 'oxygen', title: 'SpO2 (%)', value: stay => value(stay, 'oxygenSaturationPercent') },
+  { id: 'weight', title: 'Weight (kg)', value: stay => newbornWeight(stay).kg ?? '--' },
+];
+
+const FILTERS: { value: NicuCardFilter; label: string; color?: string }[] = [
+  { value: 'all', label: 'All' },
+  { value: 'due', label: 'Vitals due', color: 'warning' },
+  { value: 'stable', label: 'Stable' },
+  { value: 'warning', label: 'Warning' },
+  { value: 'critical', label: 'Critical', color: 'critical' },
+];
+
+type Opened = { what: 'cot' | 'vitals' | 'discharge'; stay: NicuAdmission };
+
+interface NewbornsViewProps {
+  desk: BirthDesk;
+  newborns: Newborns;
+  rights: BirthRights;
+  userId: string;
+  onView: (stay: NicuAdmission) => void;
+  onNavigate: Navigate;
+}
+
+/** The babies in the newborn unit, whoever needs somebody most first. */
+export function NewbornsView(props: NewbornsViewProps) {
+  const { desk, newborns, rights, userId, onView, onNavigate } = props;
+  const [filter, setFilter] = useState<NicuCardFilter>('all');
+  const [search, setSearch] = useState('');
+  const [opened, open] = useState<Opened>();
+  const { capacity, loading, reload } = useNicuCapacity();
+  const stays = newborns.data ?? [];
+  const found = (stay: NicuAdmission) =>
+    holdsTyped(
+      `${patientName(babyOf(stay))} ${patientNumber(babyOf(stay) as PatientLike)} ${placeOf(stay)}`,
+      search,
+    );
+  const shown = byNeed(stays.filter(stay => fitsNicuFilter(stay, filter) && found(stay)));
+  const file = useAction(
+    () =>
+      saveCsv(
+        `${desk === 'frontdesk' ? 'NICU_Admissions_Report' : 'NICU_Admissions'}_${today()}.csv`,
+        shown,
+        fileColumns,
+      ),
+    { done: false, failed: 'The list could not be exported.' },
+  );
+  const close = () => open(undefined);
+  const refresh = () => {
+    void newborns.reload();
+    void reload();
+  };
+  return (
+    <>
+      <NicuCapacityBanner
+        capacity={capacity}
+        loading={loading}
+        unbedded={newborns.data?.filter(stay => !stay.bedId).length}
+        onSetupWard={
+          desk === 'frontdesk' && rights.isFacilityAdmin ? () => onNavigate('bedsManagement') : undefined
+        }
+        onWardsChanged={refresh}
+      />
+      <PageCard flush>
+        <Toolbar
+          right={
+            <Button
+              variant="default"
+              leftSection={<IconDownload size={16} />}
+              disabled={!newborns.data}
+              loading={file.busy}
+              onClick={() => file.run()}
+            >
+              Export
+            </Button>
+          }
+        >
+          <SearchBox value={search} onChange={setSearch} placeholder="Baby, number or cot" />
+          <ViewTabs
+            label="State"
+            value={filter}
+            onChange={setFilter}
+            options={FILTERS.map(each => ({
+              ...each,
+              count: newborns.data && stays.filter(stay => fitsNicuFilter(stay, each.value)).length,
+            }))}
+          />
+        </Toolbar>
+        <ActionError of={file} />
+        <Loaded from={newborns} failed="The babies could not be loaded." empty="No babies in the NICU">
+          {() => (
+            <DataTable
+              label="Babies in the NICU"
+              people
+              rows={shown}
+              columns={columns}
+              filtered={filter !== 'all' || search !== ''}
+              onClearFilters={() => {
+                setFilter('all');
+                setSearch('');
+              }}
+              critical={stay =>
+                newbornState(stay).level === 'critical' ||
+                nicuValues(stay).some(({ isCritical }) => isCritical)
+              }
+              onOpen={onView}
+              next={stay =>
+                rights.mayMeasure
+                  ? { label: 'Log Vitals', onClick: () => open({ what: 'vitals', stay }) }
+                  : undefined
+              }
+              actions={stay => [
+                { label: 'Show in ward', onClick: () => open({ what: 'cot', stay }) },
+                rights.mayDischarge(stay) && {
+                  ...{ label: 'Discharge', danger: true },
+                  onClick: () => open({ what: 'discharge', stay }),
+                },
+              ]}
+            />
+          )}
+        </Loaded>
+      </PageCard>
+      {opened?.what === 'cot' && (
+        <NicuCotMapDialog
+          admission={opened.stay}
+          babyName={asText(opened.stay.name)}
+          canEditTeam={rights.mayDischarge(opened.stay)}
+          onChanged={refresh}
+          onClose={close}
+        />
+      )}
+      {opened?.what === 'vitals' && (
+        <NicuVitalsDialog key={idOf(opened.stay)} admission={opened.stay} onSaved={refresh} onClose={close} />
+      )}
+      {opened?.what === 'discharge' && (
+        <NicuDischargeDialog
+          admission={opened.stay}
+          clinicianId={userId}
+          onDischarged={refresh}
+          onClose={close}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,31 @@
+import { babyOf } from '#areas/inpatient/shared/newborn';
+import { idOf } from '#core/kit/answers';
+import { Loaded } from '#ui/data/Loaded';
+import { PageCard } from '#ui/page/PageCard';
+import { Row, Rows } from '#ui/page/Rows';
+import { patientName } from '#ui/people/patientFacts';
+import { babyMark } from '../../services/birth';
+import { feedLine, newbornState } from './newbornRules';
+import type { Newborns } from './useNewborns';
+
+const SHOWN = 5;
+
+/** The first babies of the newborn unit with their newest values, beside other work. */
+export const NicuFeed = ({ newborns }: { newborns: Newborns }) => (
+  <PageCard title="NICU Feed" flush>
+    <Loaded from={newborns} failed="The babies could not be loaded." empty="No active NICU patients.">
+      {stays => (
+        <Rows label="Babies in the NICU" rows={stays.slice(0, SHOWN)}>
+          {stay => (
+            <Row
+              key={idOf(stay)}
+              title={[patientName(babyOf(stay)), babyMark({ ...stay.patient })].filter(Boolean).join(', ')}
+              detail={feedLine(stay)}
+              critical={newbornState(stay).level === 'critical'}
+            />
+          )}
+        </Rows>
+      )}
+    </Loaded>
+  </PageCard>
+);

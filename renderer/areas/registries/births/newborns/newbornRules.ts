@@ -1,0 +1,69 @@
+import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
+import { isActiveNicuAdmission, nicuVitalsDue } from '#areas/inpatient/services/nicuRules';
+import { asNumber, asText, type Fields, firstOf, inside } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { getApgarStatus, readApgarScores } from '../../services/birthRules';
+
+type Level = 'stable' | 'warning' | 'critical';
+const LEVELS: readonly string[] = ['stable', 'warning', 'critical'];
+const WORDS: Readonly<Record<Level, string>> = { stable: 'Stable', warning: 'Warning', critical: 'Critical' };
+
+export interface NewbornState {
+  level?: Level;
+  /** "Critical", "Stable at birth", "Not judged yet". */
+  text: string;
+  /** What the word rests on. */
+  from: string;
+}
+
+/** How a baby in the unit is. What nobody has judged there is known from its birth at most, and says so. */
+export function newbornState(stay: NicuAdmission): NewbornState {
+  const judged = [stay.severity, stay.nicuStatus, stay.status]
+    .map(value => asText(value).trim().toLowerCase())
+    .find(word => LEVELS.includes(word)) as Level | undefined;
+  if (judged) return { level: judged, text: WORDS[judged], from: 'As the unit has judged it' };
+  const scores = readApgarScores(stay);
+  const level = getApgarStatus(scores);
+  if (!level) return { text: 'Not judged yet', from: 'Nobody has judged this baby in the unit' };
+  const shown = [scores.one, scores.five].map(score => score ?? '–').join(' / ');
+  return { level, text: `${WORDS[level]} at birth`, from: `Apgar ${shown} at birth; not judged since` };
+}
+
+export const NICU_CARD_FILTERS = ['all', 'due', 'stable', 'warning', 'critical'] as const;
+export type NicuCardFilter = (typeof NICU_CARD_FILTERS)[number];
+
+export const needsVitals = (stay: NicuAdmission, now?: number): boolean =>
+  nicuVitalsDue(stay, now).state !== 'ok';
+
+export const fitsNicuFilter = (stay: NicuAdmission, filter: NicuCardFilter, now?: number): boolean => {
+  if (filter === 'all') return true;
+  return filter === 'due' ? needsVitals(stay, now) : newbornState(stay).level === filter;
+};
+
+/** Those in the unit now; a stay without a baby is an entry that nobody can act on. */
+export const presentStays = (stays: readonly NicuAdmission[]): NicuAdmission[] =>
+  stays.filter(
+    stay =>
+      isActiveNicuAdmission(stay) && Boolean(asText(stay.patientId) || stay.patient || asText(stay.name)),
+  );
+
+/** In kilograms: the latest weighing in the unit, else that of the birth. */
+export function newbornWeight(stay: NicuAdmission): { kg?: number; isOfBirth: boolean } {
+  const latest = asNumber(inside(stay.latestVitals).weightGrams);
+  const birth = asNumber(
+    firstOf(inside(stay.birthRegistry).birthWeightGrams, stay.birthWeightGrams, stay.admissionWeightGrams),
+  );
+  const grams = latest ?? birth;
+  return { kg: grams === undefined ? undefined : grams / 1000, isOfBirth: latest === undefined };
+}
+
+export const newestReading = (stay: NicuAdmission): Fields => inside(stay.latestVitals);
+
+/** "HR 142 · SpO₂ 97%, at 04:10": a value says when it was taken. */
+export function feedLine(stay: NicuAdmission): string {
+  const { heartRateBpm, oxygenSaturationPercent, recordedAt } = newestReading(stay);
+  const [rate, oxygen] = [asNumber(heartRateBpm), asNumber(oxygenSaturationPercent)];
+  if (rate === undefined && oxygen === undefined) return 'No reading yet';
+  const at = asText(recordedAt);
+  return `HR: ${rate ?? '--'} • SpO₂: ${oxygen === undefined ? '--' : `${oxygen}%`}${at && `, ${formatDateTime(at)}`}`;
+}

@@ -1,0 +1,27 @@
+import { withoutEnding } from '#areas/inpatient/services/endingStays';
+import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
+import { withWaitingReadings } from '#areas/inpatient/shared/newborn';
+import { readAllPages } from '#core/kit/allPages';
+import { useLoaded } from '#ui/data/useLoaded';
+import { registryService } from '../../services/registryService';
+import type { BirthScope } from '../birthRights';
+import { presentStays } from './newbornRules';
+
+/** Every baby in the newborn unit: one who is there for long must not fall off the end of a page. */
+export const useNewborns = (scope: BirthScope) =>
+  useLoaded({
+    choice: [scope],
+    load: async signal => {
+      const { rows } = await readAllPages<NicuAdmission>((page, limit) =>
+        registryService.listNicuAdmissions(
+          { filter: 'active', page, limit, scope: scope === 'mine' ? 'mine' : undefined },
+          signal,
+        ),
+      );
+      return presentStays(
+        await withWaitingReadings(await withoutEnding<NicuAdmission>('nicu-admissions', rows)),
+      );
+    },
+    changes: ['nicu-admissions', 'nicu-vitals', 'beds', 'births', 'deaths'],
+  });
+export type Newborns = ReturnType<typeof useNewborns>;

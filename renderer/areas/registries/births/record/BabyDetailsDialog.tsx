@@ -1,0 +1,62 @@
+import { Select, SimpleGrid } from '@mantine/core';
+import { patientService } from '#areas/patients/services/patientService';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { NumberField } from '#ui/inputs/NumberField';
+import type { Birth } from '../../services/birth';
+import { gramsOrNull, WEIGHT_GRAMS_HINT } from '../../services/birthRules';
+import { registryService } from '../../services/registryService';
+import { BLOOD_GROUPS } from '../registration/bloodGroups';
+
+interface BabyDetailsDialogProps {
+  birth?: Birth;
+  patientId: string;
+  name: string;
+  /** As the child's record has it. */
+  bloodGroup: string;
+  onClose: () => void;
+}
+
+/** Corrects what a desk may correct of a baby: its blood group and its weight at birth. */
+export function BabyDetailsDialog({ birth, patientId, name, bloodGroup, onClose }: BabyDetailsDialogProps) {
+  const first = {
+    bloodGroup: bloodGroup === 'Unknown' ? '' : bloodGroup,
+    birthWeightGrams: (birth?.weightGrams ?? '') as number | '',
+  };
+  const draft = useDraft({
+    first,
+    check: form => ({
+      ...(form.birthWeightGrams !== '' &&
+        gramsOrNull(form.birthWeightGrams) === null && { birthWeightGrams: WEIGHT_GRAMS_HINT }),
+      ...(!form.bloodGroup &&
+        form.birthWeightGrams === '' && { bloodGroup: 'Enter a blood group or a birth weight.' }),
+    }),
+    save: async form => {
+      if (form.bloodGroup !== first.bloodGroup)
+        await patientService.update(patientId, { bloodGroup: form.bloodGroup || 'Unknown' });
+      const grams = gramsOrNull(form.birthWeightGrams);
+      if (birth && grams !== null && grams !== first.birthWeightGrams)
+        await registryService.updateBirth(birth._id, { birthWeightGrams: grams });
+    },
+    done: 'Baby details saved',
+    failed: 'Failed to update baby details.',
+    onDone: onClose,
+  });
+  return (
+    <FormDialog title="Correct baby details" sub={name} draft={draft} submit="Save" onClose={onClose}>
+      <SimpleGrid cols={2}>
+        <Select
+          label="Blood group"
+          placeholder="Not known"
+          clearable
+          data={BLOOD_GROUPS}
+          {...draft.field('bloodGroup')}
+          value={draft.values.bloodGroup || null}
+        />
+        {birth && (
+          <NumberField label="Birth weight" unit="g" decimals={0} {...draft.field('birthWeightGrams')} />
+        )}
+      </SimpleGrid>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,148 @@
+import { Button } from '@mantine/core';
+import { useState } from 'react';
+import { activityLogService } from '#areas/facility/services/activityLogService';
+import { getUserDisplayName } from '#core/display/names';
+import { asText, type Fields, firstOf, inside } from '#core/kit/answers';
+import { type DateValue, formatDateTime } from '#core/kit/dates';
+import { holdsRole, normalizeUserRoles } from '#core/kit/roles';
+import { inWords } from '#core/kit/words';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FactList } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+import { Timeline } from '#ui/page/Timeline';
+import { type Birth, babyMark } from '../../services/birth';
+import { BirthRegistrationDialog } from '../../shared/BirthRegistrationDialog';
+import { DELIVERY_MODES, NEWBORN_COMPLICATIONS, SEXES, STILLBIRTH_TYPES } from '../../vocabulary';
+import type { BirthDesk } from '../birthDesks';
+import type { BirthRights } from '../birthRights';
+import { apgarText } from '../register/registerRules';
+import { BabyDetailsDialog } from './BabyDetailsDialog';
+import { loadClinicalSummary } from './clinicalSummary';
+
+interface BirthViewProps {
+  desk: BirthDesk;
+  birth?: Birth;
+  patientId: string;
+  name: string;
+  bloodGroup: string;
+  rights: BirthRights;
+}
+
+const grams = (value?: number) => value !== undefined && `${value.toLocaleString('en')} g`;
+
+/** What the register holds of a birth, what the child was seen for since, and who changed it. */
+export function BirthView({ desk, birth, patientId, name, bloodGroup, rights }: BirthViewProps) {
+  const [isEditing, setEditing] = useState(false);
+  const close = () => setEditing(false);
+  const mayEdit = birth && rights.mayEdit(birth);
+  const mayCorrect = birth ? !birth.isStillbirth && rights.mayCorrect(birth) : false;
+  return (
+    <>
+      <PageCard
+        title={birth?.isStillbirth ? 'Stillbirth' : 'Birth'}
+        tools={
+          (mayEdit || (mayCorrect && patientId)) && (
+            <Button size="xs" variant="default" onClick={() => setEditing(true)}>
+              {mayEdit ? 'Edit Birth Record' : 'Correct baby details'}
+            </Button>
+          )
+        }
+      >
+        {birth ? (
+          <FactList
+            facts={[
+              ['Registration', birth.registrationNumber],
+              ['Born', birth.bornAt && formatDateTime(birth.bornAt as DateValue)],
+              ['Place in the delivery', babyMark(birth.raw)],
+              ['Sex', SEXES.label(birth.gender)],
+              ['Weight at birth', grams(birth.weightGrams)],
+              ['Gestational age', birth.gestationalAgeWeeks && `${birth.gestationalAgeWeeks} weeks`],
+              ['Apgar (1 / 5 min)', apgarText(birth)],
+              ['Delivery', DELIVERY_MODES.label(birth.deliveryMode)],
+              ['Place of birth', birth.placeOfBirth],
+              ['Mother', birth.motherName],
+              ['Father', birth.fatherName],
+              ['Blood group', bloodGroup !== 'Unknown' && bloodGroup],
+              ['Attending clinician', birth.clinicianName],
+              ['Nurse', birth.nurseName],
+              ['Came into the newborn unit for', NEWBORN_COMPLICATIONS.label(birth.nicuReason)],
+              ['Kind of stillbirth', STILLBIRTH_TYPES.label(birth.classification)],
+              ['Probable cause', birth.isStillbirth && birth.probableCause, true],
+              ['Complications', birth.complications, true],
+            ]}
+          />
+        ) : (
+          <p>No birth record is registered here for this child.</p>
+        )}
+      </PageCard>
+      {patientId && desk === 'doctor' && <ClinicalSummary patientId={patientId} />}
+      {birth && <ActivityHistory recordId={birth._id} />}
+      {isEditing && mayEdit && <BirthRegistrationDialog desk={desk} birth={birth} onClose={close} />}
+      {isEditing && !mayEdit && (
+        <BabyDetailsDialog {...{ birth, patientId, name, bloodGroup }} onClose={close} />
+      )}
+    </>
+  );
+}
+
+function ClinicalSummary({ patientId }: { patientId: string }) {
+  const summary = useLoaded({
+    choice: [patientId],
+    load: signal => loadClinicalSummary(patientId, signal),
+    changes: ['visits', 'encounters'],
+  });
+  return (
+    <PageCard title="Clinical summary">
+      <Loaded from={summary} failed="The clinical summary could not be loaded." isEmpty={() => false}>
+        {({ diagnosis, procedure, complaints, history, visits }) => (
+          <FactList
+            facts={[
+              ['Diagnosis', diagnosis || 'Nothing recorded'],
+              ['Procedure', procedure || 'Nothing recorded'],
+              ['Complaints', complaints || 'Nothing recorded'],
+              ['History', history || 'Nothing recorded'],
+              ['Last visits', visits.length > 0 && visits.join(' · '), true],
+            ]}
+          />
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}
+
+const ACTIVITY_HISTORY_ROLES = ['admin', 'super admin', 'receptionist'];
+
+/** Who did what to a registration; for the office alone. */
+function ActivityHistory({ recordId }: { recordId: string }) {
+  const user = getCurrentUser() ?? {};
+  const mayRead = normalizeUserRoles(user).length === 0 || holdsRole(user, ACTIVITY_HISTORY_ROLES);
+  const history = useLoaded({
+    choice: [recordId],
+    when: mayRead,
+    load: async signal => (await activityLogService.getAll({ resourceId: recordId, limit: 20 }, signal)).rows,
+  });
+  const isHidden = (history.error as { status?: number } | undefined)?.status === 403;
+  if (!mayRead || isHidden) return null;
+  return (
+    <PageCard title="Activity history">
+      <Loaded
+        from={history}
+        failed="The activity history could not be loaded."
+        empty="Nothing was changed yet"
+      >
+        {events => (
+          <Timeline
+            events={events.map((event: Fields) => ({
+              id: asText(firstOf(event._id, event.id)),
+              title: asText(event.summary) || inWords(event.action),
+              at: asText(event.createdAt),
+              who: getUserDisplayName(inside(event.user)),
+            }))}
+          />
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}

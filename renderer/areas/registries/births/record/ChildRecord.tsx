@@ -1,0 +1,242 @@
+import { Alert, Button } from '@mantine/core';
+import { IconAlertOctagon } from '@tabler/icons-react';
+import { useState } from 'react';
+import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
+import { findActiveNicuAdmissionForBirth } from '#areas/inpatient/services/nicuRules';
+import { NicuCotMapDialog } from '#areas/inpatient/shared/newborn';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { isPatientDeceased } from '#areas/patients/shared/patientState';
+import { useWholePatient } from '#areas/patients/shared/useWholePatient';
+import { asText, type Fields, idOf } from '#core/kit/answers';
+import { type DateValue, formatDay } from '#core/kit/dates';
+import { ActionErrors } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientBar } from '#ui/people/PatientBar';
+import { PrintableDocumentDialog } from '#ui/print/PrintableDocumentDialog';
+import { type Birth, babyMark } from '../../services/birth';
+import { loadSevereReactions, type SevereReaction } from '../../services/immunizationReactions';
+import { registryService } from '../../services/registryService';
+import { useImmunizationVisible } from '../../services/vaccinationRights';
+import { VaccinePlanPanel } from '../../shared/VaccinePlanPanel';
+import type { BirthDesk } from '../birthDesks';
+import type { BirthRights } from '../birthRights';
+import { newbornState } from '../newborns/newbornRules';
+import { BirthView } from './BirthView';
+import { type BirthPaper, birthCertificate, vaccinationCard } from './birthPapers';
+import { GrowthView, useGrowth } from './GrowthView';
+import { VitalsView } from './VitalsView';
+
+/** Whom a list has opened: the registration, where it knows that, and the child's own record. */
+export interface OpenedChild {
+  patientId: string;
+  name: string;
+  birth?: Birth;
+  birthId?: string;
+}
+
+interface ChildRecordProps {
+  desk: BirthDesk;
+  child: OpenedChild;
+  /** Who lies in the newborn unit now. */
+  stays: readonly NicuAdmission[];
+  rights: BirthRights;
+  onBack: () => void;
+}
+
+type Part = 'vaccines' | 'growth' | 'vitals' | 'birth';
+
+const isLocal = (id: string) => id.startsWith('local_');
+
+/** The registration of a child; only one that names this very child, whatever else a search finds. */
+export async function findBirth(
+  { birth, birthId, patientId }: OpenedChild,
+  signal?: AbortSignal,
+): Promise<Birth | undefined> {
+  // One that waits here is known to nobody else.
+  if (birth && isLocal(birth._id)) return birth;
+  if (birth?.isStillbirth) return registryService.getStillbirth(birth._id, signal);
+  const known = birth?._id || birthId;
+  if (known) return registryService.getBirth(known, signal);
+  const found = await registryService.searchChildren({ search: patientId, page: 1, limit: 5 }, signal);
+  const own = found.find(each => idOf(each.patientId) === patientId);
+  return own?.birthRegistryId ? registryService.getBirth(own.birthRegistryId, signal) : undefined;
+}
+
+function Reactions({ of }: { of: readonly SevereReaction[] }) {
+  return of.map(({ vaccineName, doseNumber, text, givenAt, lotNumber }) => (
+    <Alert
+      key={`${vaccineName} ${doseNumber} ${givenAt}`}
+      color="critical"
+      icon={<IconAlertOctagon size={20} />}
+      mt="xs"
+      py={8}
+    >
+      <b>Severe reaction to {vaccineName}: ask a doctor before the next dose.</b>{' '}
+      {[text, [doseNumber, formatDay(givenAt as DateValue, 'short', '')].filter(Boolean).join(', ')]
+        .filter(Boolean)
+        .join(' · ')}
+      {lotNumber && ` (lot ${lotNumber})`}
+    </Alert>
+  ));
+}
+
+/** One child: who it is and what speaks against a vaccine stay on top, whatever is open below. */
+export function ChildRecord({ desk, child, stays, rights, onBack }: ChildRecordProps) {
+  const { patientId } = child;
+  const showsVaccines = useImmunizationVisible() && patientId !== '';
+  const [part, setPart] = useState<Part>(showsVaccines ? 'vaccines' : 'birth');
+  const [isCotOpen, setCotOpen] = useState(false);
+  const [paper, setPaper] = useState<BirthPaper>();
+  const registration = useLoaded({
+    choice: [patientId, child.birth?._id ?? child.birthId],
+    load: async signal => ({ birth: await findBirth(child, signal) }),
+    changes: ['births', 'stillbirths', 'patients'],
+  });
+  const birth = registration.data ? registration.data.birth : child.birth;
+  const patient = useWholePatient({
+    ...{ _id: patientId, name: child.name },
+    ...(birth && { dateOfBirth: birth.bornAt, gender: birth.gender }),
+  });
+  const { allergies, onRetry } = usePatientAllergies(patient);
+  const reactions = useLoaded({
+    choice: [patientId],
+    when: showsVaccines,
+    load: signal => loadSevereReactions(patientId, signal),
+    changes: ['immunization'],
+  });
+  const growth = useGrowth(patientId);
+  const stay =
+    stays.find(each => patientId !== '' && asText(each.patientId) === patientId) ??
+    (birth && findActiveNicuAdmissionForBirth(birth as unknown as Fields, stays));
+  const isAlive = !isPatientDeceased(patient) && !birth?.isStillbirth;
+
+  const certificate = useAction(async () => setPaper(await birthCertificate(birth!)), {
+    failed: 'Failed to generate the certificate.',
+  });
+  const card = useAction(
+    async () =>
+      setPaper(
+        await vaccinationCard(patientId, {
+          bloodGroup: patient.bloodGroup || birth?.bloodGroup,
+          guardian: birth?.motherName,
+        }),
+      ),
+    { failed: 'Failed to generate Vaccination Card.' },
+  );
+  const mark = birth && babyMark(birth.raw);
+  const cot = stay && (asText(stay.bedNumber) ? `NICU, cot ${asText(stay.bedNumber)}` : 'NICU, no cot yet');
+  const options: { value: Part; label: string }[] = [
+    ...(showsVaccines ? [{ value: 'vaccines' as const, label: 'Vaccines' }] : []),
+    ...(patientId
+      ? [
+          { value: 'growth' as const, label: 'Growth' },
+          { value: 'vitals' as const, label: 'Vital signs' },
+        ]
+      : []),
+    { value: 'birth', label: 'Birth' },
+  ];
+  const mayCertify = desk !== 'nurse' && birth && !isLocal(birth._id);
+
+  return (
+    <>
+      <PatientBar
+        patient={patient}
+        allergies={allergies}
+        onRetry={onRetry}
+        onBack={onBack}
+        backLabel="Back to the list"
+        place={[mark, birth?.motherName && `mother ${birth.motherName}`].filter(Boolean).join(' · ')}
+        badge={
+          stay && (
+            <Button
+              size="compact-xs"
+              variant="light"
+              title={`${newbornState(stay).text}. ${newbornState(stay).from}`}
+              onClick={() => setCotOpen(true)}
+            >
+              {cot}
+            </Button>
+          )
+        }
+        actions={
+          mayCertify && (
+            <Button variant="default" loading={certificate.busy} onClick={() => certificate.run()}>
+              {birth.isStillbirth ? 'Stillbirth certificate' : 'Birth certificate'}
+            </Button>
+          )
+        }
+      >
+        {reactions.data && <Reactions of={reactions.data} />}
+        {Boolean(reactions.error) && !reactions.data && (
+          <Alert color="warning" mt="xs" py={8} role="alert">
+            Earlier reactions to vaccines are not known: they could not be loaded.{' '}
+            <Button size="compact-xs" variant="default" onClick={() => reactions.reload()}>
+              Try again
+            </Button>
+          </Alert>
+        )}
+      </PatientBar>
+      <ActionErrors of={[certificate, card]} />
+      {options.length > 1 && (
+        <div className="bn-parts">
+          <ViewTabs label="Part of the record" value={part} onChange={setPart} options={options} />
+        </div>
+      )}
+      {part === 'vaccines' && showsVaccines && (
+        <VaccinePlanPanel
+          key={patientId}
+          patientId={patientId}
+          childName={[asText(patient.name), mark].filter(Boolean).join(', ')}
+          childMrn={asText(patient.mrn)}
+          onChanged={() => void reactions.reload()}
+          extraActions={
+            <Button variant="default" size="compact-sm" loading={card.busy} onClick={() => card.run()}>
+              Vaccination card
+            </Button>
+          }
+        />
+      )}
+      {part === 'growth' && patientId && (
+        <GrowthView
+          key={patientId}
+          patientId={patientId}
+          name={asText(patient.name)}
+          born={patient.dateOfBirth || birth?.bornAt}
+          sex={asText(patient.gender)}
+          growth={growth}
+          mayLog={isAlive && (rights.mayMeasure || desk === 'frontdesk')}
+        />
+      )}
+      {part === 'vitals' && patientId && (
+        <VitalsView key={patientId} patient={patient} stay={stay} mayMeasure={isAlive && rights.mayMeasure} />
+      )}
+      {part === 'birth' &&
+        (registration.error && !registration.data ? (
+          <Alert color="warning" role="alert">
+            The registration could not be loaded.{' '}
+            <Button size="compact-xs" variant="default" onClick={() => registration.reload()}>
+              Try again
+            </Button>
+          </Alert>
+        ) : (
+          <BirthView
+            key={patientId || birth?._id}
+            {...{ desk, birth, patientId, rights }}
+            name={asText(patient.name) || child.name}
+            bloodGroup={asText(patient.bloodGroup) || birth?.bloodGroup || ''}
+          />
+        ))}
+      {isCotOpen && stay && (
+        <NicuCotMapDialog
+          admission={stay}
+          babyName={asText(patient.name)}
+          canEditTeam={rights.mayDischarge(stay)}
+          onClose={() => setCotOpen(false)}
+        />
+      )}
+      {paper && <PrintableDocumentDialog {...paper} onClose={() => setPaper(undefined)} />}
+    </>
+  );
+}

@@ -1,0 +1,74 @@
+import { doctorDashboardService } from '#areas/doctor/services/doctorDashboardService';
+import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import { asText, type Fields, firstOf, idOf, inside, isRecord, recordOf } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import { newestFirst } from '#core/kit/words';
+
+export interface ClinicalFacts {
+  complaints: string[];
+  diagnoses: string[];
+}
+
+export interface ChildClinicalSummary {
+  diagnosis: string;
+  procedure: string;
+  complaints: string;
+  history: string;
+  visits: string[];
+}
+
+/** A code may come as a text or with its words. */
+export const codedText = (value: unknown): string =>
+  isRecord(value)
+    ? asText(firstOf(value.display, value.name, value.text, value.value, value.label))
+    : asText(value).replace(/^--$/, '');
+
+const distinct = (texts: readonly unknown[]) => [...new Set(texts.map(codedText).filter(Boolean))];
+const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+const VISITS = 5;
+
+/** What the last visits were about, the newest first. */
+export function clinicalFactsOf(visits: readonly Fields[]): ClinicalFacts {
+  const sorted = newestFirst(visits, visit => visit.visitDate);
+  return {
+    complaints: distinct(sorted.map(visit => visit.chiefComplaint)),
+    diagnoses: distinct(sorted.map(visit => firstOf(codedText(visit.diagnosis), visit.soapAssessment))),
+  };
+}
+
+/** What a doctor wants to know before examining a child; what nobody wrote down stays empty. */
+export function buildChildClinicalSummary(
+  summary: Fields,
+  { complaints, diagnoses }: ClinicalFacts,
+): ChildClinicalSummary {
+  return {
+    diagnosis: codedText(summary.activeDiagnosis) || diagnoses.slice(0, 3).join(', '),
+    procedure: codedText(summary.recentProcedure),
+    complaints: complaints.slice(0, 3).join(', '),
+    history: distinct(listIn(summary.ongoingConditions)).join(', '),
+    visits: listIn(summary.recentVisits)
+      .filter(isRecord)
+      .slice(0, VISITS)
+      .map(visit =>
+        [
+          formatDay(asText(firstOf(visit.visitDate, visit.date)), 'short', ''),
+          codedText(firstOf(visit.chiefComplaint, visit.reason, visit.reasonForVisit, visit.diagnosis)),
+        ]
+          .filter(Boolean)
+          .join(': '),
+      )
+      .filter(Boolean),
+  };
+}
+
+export async function loadClinicalSummary(
+  patientId: string,
+  signal?: AbortSignal,
+): Promise<ChildClinicalSummary> {
+  const summary = recordOf(await doctorDashboardService.getPatientSummary(patientId, signal)) ?? {};
+  const ids = listIn(summary.recentVisits).map(idOf).filter(Boolean).slice(0, VISITS);
+  // One visit that can't be read takes nothing from the others.
+  const visits = await Promise.allSettled(ids.map(id => outpatientVisitsService.getById(id, signal)));
+  const read = visits.flatMap(each => (each.status === 'fulfilled' ? [inside(recordOf(each.value))] : []));
+  return buildChildClinicalSummary(summary, clinicalFactsOf(read));
+}
