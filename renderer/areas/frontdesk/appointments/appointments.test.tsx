@@ -87,6 +87,20 @@ test('a list that cannot be loaded says so and is no empty day; who comes second
   await expect.element(row).toHaveTextContent('In Progress');
 });
 
+test('an appointment whose doctor has left gets another one', async () => {
+  await world.put('ehr', 'appointments', [{ _id: 'ada', doctorName: '', providerId: '', doctorId: '' }]);
+  const doctor = (await world.records('ehr', 'staff')).find(each => each.role === 'Doctor')!;
+  await open();
+  await show('Day');
+  await page.getByRole('searchbox').fill('Ada Lowe');
+  await page.getByRole('row').filter({ hasText: 'Ada Lowe' }).click();
+  await button('Assign doctor').click();
+  await page.getByPlaceholder('Search staff by name').fill(String(doctor.name));
+  await page.getByRole('option', { name: String(doctor.name) }).click();
+  await button('Assign doctor').last().click();
+  await vi.waitFor(async () => expect((await held('ada'))?.providerId).toBe(doctor.userId));
+});
+
 test('a booking that the server refused says why, stands in nobody’s queue, and can be cleared away', async () => {
   const now = new Date().toISOString();
   const refused = {

@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest';
 import { ApiError } from '#core/http/ApiError';
 import { addDays } from '#core/kit/dates';
-import { rosterPeriodOf, rosterShiftOf, slotViolationsOf } from '../services/rosterRecords';
+import {
+  rosterPeriodOf,
+  rosterShiftOf,
+  shiftDefinitionOf,
+  slotViolationsOf,
+} from '../services/rosterRecords';
 import {
   brokenRules,
   cellsOf,
@@ -117,6 +122,16 @@ test('the strip counts who is missing, and leaves out what somebody accepted or 
 test('a shift time that was removed stays as a column where the roster has it', () => {
   const columns = columnsOf([], [slot({ shiftDefinition: { label: 'Old', startTime: '07:00:00' } })], []);
   expect(columns).toMatchObject([{ _id: 'AM', label: 'Old', startTime: '07:00' }]);
+});
+
+test('a column names the times of its shifts, not those of later ones; where they differ each shift does', () => {
+  const times = (startTime: string, endTime: string) => ({ shiftDefinition: { startTime, endTime } });
+  const definition = shiftDefinitionOf({ _id: 'AM', label: 'Morning', startTime: '07:00', endTime: '19:00' });
+  const columns = (...slots: object[]) => columnsOf([definition], slots.map(slot), [])[0];
+  const old = times('06:00', '14:00');
+  expect(columns(old, old)).toMatchObject({ startTime: '06:00', endTime: '14:00' });
+  expect(columns(old, times('07:00', '19:00'))).toMatchObject({ startTime: '', endTime: '' });
+  expect(columns({ ...old, status: 'cancelled' })).toMatchObject({ startTime: '07:00' });
 });
 
 const unit = { configured: true, hasPeriod: true, periodStatus: 'draft', slotCount: 9, openCount: 0 };

@@ -47,7 +47,7 @@ export const staffMemberOf = recordReader(
   'staff',
   {
     /** The account, which appointments, assignments and orders name; `_id` is the staff record. */
-    userId: reference('userId', 'user', 'doctorId'),
+    userId: reference('userId', 'user', 'doctorId', 'providerId'),
     name: nameIn,
     firstName: text('firstName', 'user.firstName'),
     lastName: text('lastName', 'user.lastName'),
@@ -64,7 +64,7 @@ export const staffMemberOf = recordReader(
     address: text('address', 'user.address'),
     emergencyContactNumber: text('emergencyContactNumber', 'emergencyContact.phone', 'emergencyContact'),
     specialization: text('specialization', 'doctor.specialization', 'specialty'),
-    department: text('department.name', 'department', 'departmentName', 'user.department'),
+    department: text('department.name', 'department', 'departmentName', 'user.department', 'location'),
     departmentId: reference('departmentId', 'department._id', 'department.id'),
     facilityId: reference('facilityId', 'facility'),
     facilityIds: facilitiesIn,

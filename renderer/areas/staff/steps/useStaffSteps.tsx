@@ -68,11 +68,13 @@ export function useStaffSteps(options: StaffStepsOptions) {
     },
     message: (person: Addressee) =>
       onNavigate('messages', {
-        openDirectWith: {
-          userId: accountOf(person),
-          displayName: person.name,
-          avatarUrl: person.profilePicture,
-        },
+        ...(accountOf(person) && {
+          openDirectWith: {
+            userId: accountOf(person),
+            displayName: person.name,
+            avatarUrl: person.profilePicture,
+          },
+        }),
       }),
     assignTask: setTask,
     day: (person: StaffMember) => onNavigate('staffProfile', { staff: person }),

@@ -29,6 +29,8 @@ const ABSENCES = ['leave-requests', 'absences', 'staff'];
 const loadTracked = async (signal: AbortSignal): Promise<LeaveBalance[]> =>
   (await rosterService.getMyLeaveBalances(signal)).filter(({ tracked }) => tracked);
 
+const leaveNamed = (code: string) => USUAL_LEAVE.find(each => each.code === code)?.name ?? 'Annual leave';
+
 /** What she has asked for on this device, also as sick: else she would ask again. */
 const loadWaiting = async () =>
   (await waitingWrites()).changes
@@ -68,7 +70,9 @@ export function MyLeavePanel({ user, onChanged }: MyLeavePanelProps) {
                   <Row
                     key={row._id}
                     title={shortRange(row)}
-                    detail={[row.reason || 'Annual leave', row.reviewNotes].filter(Boolean).join(' · ')}
+                    detail={[row.reason || leaveNamed(row.leaveType), row.reviewNotes]
+                      .filter(Boolean)
+                      .join(' · ')}
                   >
                     <SyncPendingBadge item={row} />
                     <LEAVE_REQUEST_STATUS_LABELS.Badge of={row.status} />
