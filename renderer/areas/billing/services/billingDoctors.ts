@@ -1,5 +1,5 @@
-import { type DoctorRecord, doctorsService } from '#areas/doctor/services/doctorsService';
-import { accountOf, staffMemberOf } from '#areas/staff/services/staffMember';
+import { doctorsService } from '#areas/doctor/services/doctorsService';
+import { accountOf, type StaffMember } from '#areas/staff/services/staffMember';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 
@@ -17,8 +17,7 @@ export interface BillingDoctorEntry {
   role: string;
 }
 
-function billingDoctorOf(record: DoctorRecord): BillingDoctorEntry {
-  const doctor = staffMemberOf(record);
+function billingDoctorOf(doctor: StaffMember): BillingDoctorEntry {
   return {
     id: accountOf(doctor),
     userId: doctor.userId,
@@ -36,7 +35,7 @@ export async function listBillingDoctors(
 ): Promise<BillingDoctorEntry[]> {
   const query = { ...(search && { search }), ...(limit && { limit }), _noMerge: true };
   const read = limit ? doctorsService.getAll : doctorsService.getEverybody;
-  const doctors = filterByFacility<DoctorRecord>(await read(query, signal), getFacilityId());
+  const doctors = filterByFacility<StaffMember>(await read(query, signal), getFacilityId());
   return doctors.map(billingDoctorOf).filter(doctor => doctor.id);
 }
 

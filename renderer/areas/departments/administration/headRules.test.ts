@@ -5,7 +5,7 @@ import { leadersById, withHead } from './headRules';
 
 test('a head whom the server does not name is known by the account or the record, and nobody by another’s', () => {
   const leaders = leadersById(
-    [{ _id: 'd1', name: 'Drew Oala', specialization: 'Surgery' }],
+    [staffMemberOf({ _id: 'd1', name: 'Drew Oala', specialization: 'Surgery' })],
     [staffMemberOf({ _id: 's1', userId: 'u1', name: 'Rita Kop', role: 'Department Admin' })],
   );
   const head = (fields: object) => withHead(departmentOf({ _id: 'x', ...fields }), leaders);

@@ -1,7 +1,4 @@
-import type { DoctorRecord } from '#areas/doctor/services/doctorsService';
 import type { StaffMember } from '#areas/staff/services/staffMember';
-import { getUserDisplayName } from '#core/display/names';
-import { asText, idOf } from '#core/kit/answers';
 import type { Department } from '../services/department';
 
 interface Leader {
@@ -17,15 +14,12 @@ export interface HeadedDepartment extends Department {
 
 /** By the staff record and by the account: departments hold either. */
 export function leadersById(
-  doctors: readonly DoctorRecord[],
+  doctors: readonly StaffMember[],
   staff: readonly StaffMember[],
 ): ReadonlyMap<string, Leader> {
   const found = new Map<string, Leader>();
-  for (const doctor of doctors)
-    found.set(idOf(doctor), {
-      name: getUserDisplayName(doctor),
-      about: asText(doctor.specialization) || 'Doctor',
-    });
+  for (const { _id, name, specialization } of doctors)
+    found.set(_id, { name, about: specialization || 'Doctor' });
   for (const { _id, userId, name, specialization, role } of staff)
     for (const id of [_id, userId]) found.set(id, { name, about: specialization || role });
   found.delete('');

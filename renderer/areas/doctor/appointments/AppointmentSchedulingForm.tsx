@@ -2,8 +2,8 @@ import { Select, Switch, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { COMMON_TYPES } from '#areas/frontdesk/vocabulary';
-import { getUserDisplayName } from '#core/display/names';
-import { asText, firstOf, idOf } from '#core/kit/answers';
+import { accountOf, type StaffMember } from '#areas/staff/services/staffMember';
+import { idOf } from '#core/kit/answers';
 import { formatTime, parseMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -15,7 +15,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
 import { TimeInput } from '#ui/inputs/TimeInput';
-import { type DoctorRecord, doctorsService } from '../services/doctorsService';
+import { doctorsService } from '../services/doctorsService';
 import { type BookingForm, bookedThen, bookingRequest, checkBooking, isDuplicate } from './bookingRules';
 import './appointments.css';
 
@@ -34,12 +34,9 @@ const REMINDERS = [
   { value: 'both', label: 'By email and SMS' },
 ];
 
-const userOf = ({ providerId, userId, id, _id, veltoId }: DoctorRecord) =>
-  asText(firstOf(providerId, userId, id, _id, veltoId));
-
-function isHere(doctor: DoctorRecord): boolean {
-  const facility = idOf(firstOf(doctor.facilityId, doctor.facility));
-  return !facility || !getFacilityId() || facility === getFacilityId();
+function isHere({ facilityIds }: StaffMember): boolean {
+  const own = getFacilityId();
+  return !own || facilityIds.length === 0 || facilityIds.includes(own);
 }
 
 /** Not knowing of a clash stops no booking; the server decides. */
@@ -61,8 +58,8 @@ export function AppointmentSchedulingForm(props: AppointmentSchedulingFormProps)
   const doctors = useLoaded({
     load: async signal =>
       (await doctorsService.getEverybody({}, signal)).filter(isHere).map(doctor => ({
-        value: userOf(doctor),
-        label: asText(doctor.name) || getUserDisplayName(doctor, 'Unknown'),
+        value: accountOf(doctor),
+        label: doctor.name || 'Unknown',
       })),
   });
   const { confirm } = usePrompt();

@@ -1,5 +1,4 @@
 import { Button, Group } from '@mantine/core';
-import { medicineFactsOf } from '#core/clinical/medicineFacts';
 import { asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -20,7 +19,6 @@ interface OrderPanelProps {
 
 /** One order beside the list. */
 export function OrderPanel({ order, busy, onDiscontinue, onRefer, onClose }: OrderPanelProps) {
-  const { raw } = order;
   const mayRefer = canReferOut(order) || canReroute(order);
   return (
     <SidePanel
@@ -52,8 +50,8 @@ export function OrderPanel({ order, busy, onDiscontinue, onRefer, onClose }: Ord
         )
       }
     >
-      {order.orderType === 'Rx' ? (
-        <MedicineLine of={medicineFactsOf(raw)} />
+      {order.medicine ? (
+        <MedicineLine of={order.medicine} />
       ) : (
         <p style={{ marginTop: 0, fontWeight: 600 }}>{order.orderDetails || 'Nothing named'}</p>
       )}

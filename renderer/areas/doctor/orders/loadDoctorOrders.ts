@@ -2,10 +2,11 @@ import { labCatalogService, type TestNames } from '#areas/laboratory/services/la
 import { labRequestsService } from '#areas/laboratory/services/labRequestsService';
 import { apiClient } from '#core/http/apiClient';
 import { getAuthToken } from '#core/http/request';
-import { expectList, expectPage, idOf, type Page } from '#core/kit/answers';
+import { idOf, type Page } from '#core/kit/answers';
 import { setLisTokenProvider } from '#core/lab/lisClient';
 import { getFacilityId } from '#core/session/facilityContext';
 import { getCurrentUser } from '#core/session/sessionStore';
+import { type DoctorOrder, doctorOrderOf, labCopyOf } from '../services/doctorOrder';
 import {
   ASKED_STATUSES,
   fitsFilters,
@@ -13,7 +14,6 @@ import {
   newestFirst,
   type OrderFilters,
   type OrderRow,
-  type SourceOrder,
   toOrderRow,
 } from './orderRows';
 
@@ -28,7 +28,7 @@ export interface DoctorOrders {
   missing: string[];
 }
 
-async function fromHealthRecord(filters: OrderFilters, signal?: AbortSignal): Promise<Page<SourceOrder>> {
+async function fromHealthRecord(filters: OrderFilters, signal?: AbortSignal): Promise<Page<DoctorOrder>> {
   const { group, type, priority, from, to, text } = filters;
   const answer = await apiClient.get(
     '/doctors/orders',
@@ -43,17 +43,14 @@ async function fromHealthRecord(filters: OrderFilters, signal?: AbortSignal): Pr
     },
     { _noMerge: true, signal },
   );
-  return expectPage<SourceOrder>(answer, 'orders');
+  return doctorOrderOf.page(answer);
 }
 
-async function fromLaboratory({ type }: OrderFilters, signal?: AbortSignal): Promise<SourceOrder[]> {
+async function fromLaboratory({ type }: OrderFilters, signal?: AbortSignal): Promise<DoctorOrder[]> {
   const requester = idOf(getCurrentUser());
   if (!requester || (type !== 'all' && type !== 'Lab')) return [];
   setLisTokenProvider(getAuthToken);
-  return expectList<SourceOrder>(
-    await labRequestsService.getByRequester(requester, undefined, signal),
-    'requests',
-  );
+  return (await labRequestsService.getByRequester(requester, undefined, signal)).map(labCopyOf);
 }
 
 /** What the signed-in doctor ordered, from both servers. One that fails is named: its orders are not "none". */
@@ -65,7 +62,7 @@ export async function loadDoctorOrders(filters: OrderFilters, signal?: AbortSign
   ]);
   if (own.status === 'rejected' && (laboratory.status === 'rejected' || laboratory.value.length === 0))
     throw own.reason;
-  const page: Page<SourceOrder> = own.status === 'fulfilled' ? own.value : { rows: [] };
+  const page: Page<DoctorOrder> = own.status === 'fulfilled' ? own.value : { rows: [] };
   const others = laboratory.status === 'fulfilled' ? laboratory.value : [];
   const names = await naming;
   const rows = mergeOrders(page.rows, others, getFacilityId() ?? undefined)

@@ -1,15 +1,13 @@
-import { labCatalogService, type TestNames } from '#areas/laboratory/services/labCatalogService';
-import { withSide } from '#areas/laboratory/services/studySide';
-import { patientOf } from '#areas/patients/services/patient';
+import type { TestNames } from '#areas/laboratory/services/labCatalogService';
+import { orderedTestNames } from '#areas/laboratory/services/labOrder';
 import type { OrderStock } from '#areas/pharmacy/services/medicationOrdersService';
 import { formatOrderPriority } from '#areas/pharmacy/vocabulary';
-import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
+import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
+import { asText, type Fields } from '#core/kit/answers';
 import { formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { vocabulary } from '#ui/badges/vocabulary';
-
-/** An order as either server sends it; `fromLab` marks the laboratory's own. */
-export type SourceOrder = Fields & { fromLab?: true };
+import type { DoctorOrder } from '../services/doctorOrder';
 
 export interface OrderRow {
   id: string;
@@ -28,11 +26,13 @@ export interface OrderRow {
   orderDetails: string;
   visitType: string;
   priority: string;
+  /** As the server writes it. */
+  priorityCode: string;
   clinicalNotes: string;
   targetPharmacyId: string;
   stockAvailability: OrderStock | null;
   isMedicine: boolean;
-  raw: SourceOrder;
+  medicine?: MedicineFacts;
 }
 
 const words = (text: string) => text.trim().split(/\s+/);
@@ -51,9 +51,8 @@ const keyOf = (text: unknown) =>
     .trim()
     .toLowerCase()
     .replace(/[\s-]+/g, '_');
-const statusOf = (order: SourceOrder) => asText(firstOf(order.status, order.state)) || 'Pending';
-const rankOf = (order: SourceOrder) =>
-  RANKS.find(([, codes]) => codes.includes(keyOf(statusOf(order))))?.[0] ?? 0;
+const rankOf = ({ status }: DoctorOrder) =>
+  RANKS.find(([, codes]) => codes.includes(keyOf(status)))?.[0] ?? 0;
 
 export const orderStates = vocabulary({
   pending: ['Pending'],
@@ -117,44 +116,35 @@ export const ORDER_TYPE_TABS = [
   { value: 'Procedure', label: 'Procedures' },
 ] as const;
 
-const typeOf = (order: SourceOrder) => asText(firstOf(order.orderType, order.type)) || 'Rx';
-const listText = (value: unknown, by: string) => (Array.isArray(value) ? value.map(asText).join(by) : '');
-const patientIdIn = (order: SourceOrder) => asText(order.patientId) || idOf(order.patient) || 'unknown';
+const medicineOf = ({ medicine, details }: DoctorOrder) => medicine?.medicationName || details;
 
-function contentKey(order: SourceOrder): string {
-  const type = typeOf(order);
-  if (type === 'Lab') return listText(order.tests, ',') || listText(order.testNames, ',');
-  if (type !== 'Imaging') return asText(firstOf(order.medicationName, order.details));
-  const study = asText(order.studyDescription) || [order.modality, order.bodyPart].map(asText).join('-');
-  return withSide(study, order.laterality);
-}
+const contentKey = (order: DoctorOrder): string =>
+  order.type === 'Lab'
+    ? order.tests.map(test => test.code || test.name).join(',')
+    : order.study || medicineOf(order);
 
 /** Under what both servers know the same order. */
-function orderKey(order: SourceOrder): string {
-  const { requestNumber, orderNumber, fhirServiceRequestId, externalOrderId } = order;
-  const named = asText(firstOf(requestNumber, orderNumber, fhirServiceRequestId, externalOrderId));
+function orderKey(order: DoctorOrder): string {
+  const { sharedNumber, type, patientId } = order;
   // The medicines of one prescription may share its number: each of them is an order.
-  if (named) return typeOf(order) === 'Rx' ? `${named}_${contentKey(order)}` : named;
-  return order.fromLab ? [patientIdIn(order), typeOf(order), contentKey(order)].join('_') : idOf(order);
+  if (sharedNumber) return type === 'Rx' ? `${sharedNumber}_${contentKey(order)}` : sharedNumber;
+  return order.fromLab ? [patientId || 'unknown', type, contentKey(order)].join('_') : order._id;
 }
 
-const changedAt = (order: SourceOrder) =>
-  parseMoment(asText(firstOf(order.updatedAt, order.createdAt)))?.getTime() ?? 0;
+const changedAt = (order: DoctorOrder) => parseMoment(order.changedAt)?.getTime() ?? 0;
 
 /** One copy of each order, whichever servers know it. */
 export function mergeOrders(
-  healthRecord: readonly SourceOrder[],
-  laboratory: readonly SourceOrder[],
+  healthRecord: readonly DoctorOrder[],
+  laboratory: readonly DoctorOrder[],
   facilityId: string | undefined,
-): SourceOrder[] {
-  const isOurs = (order: SourceOrder) =>
-    typeOf(order) !== 'Rx' || !facilityId || !order.facilityId || order.facilityId === facilityId;
+): DoctorOrder[] {
+  const isOurs = (order: DoctorOrder) =>
+    order.type !== 'Rx' || !facilityId || !order.facilityId || order.facilityId === facilityId;
   const own = healthRecord.filter(order => !order._isLocal && !order._postPending && isOurs(order));
-  const known = new Set(own.filter(order => typeOf(order) === 'Lab').map(idOf));
-  const others = laboratory
-    .filter(order => !known.has(idOf(order)))
-    .map((order): SourceOrder => ({ ...order, orderType: 'Lab', fromLab: true }));
-  const kept = new Map<string, SourceOrder>();
+  const known = new Set(own.filter(({ type }) => type === 'Lab').map(({ _id }) => _id));
+  const others = laboratory.filter(({ _id }) => !known.has(_id));
+  const kept = new Map<string, DoctorOrder>();
   for (const order of [...own, ...others]) {
     const key = orderKey(order);
     const before = kept.get(key);
@@ -171,70 +161,44 @@ const APPROVALS: Readonly<Record<string, string>> = {
   rejected: 'approval_refused',
 };
 
-function stateOf(order: SourceOrder): string {
-  const status = statusOf(order);
-  const type = typeOf(order);
+function stateOf(order: DoctorOrder): string {
+  const { status, type, targetPharmacyId } = order;
   const isReported = ['completed', 'resulted', 'reported'].includes(keyOf(status));
   if (type === 'Lab' && isReported && !order.dispatchedAt) return 'results_pending';
-  const isAtPharmacy = Boolean(order.targetPharmacyId || idOf(inside(order.targetPharmacy)));
-  const approval = APPROVALS[keyOf(order.approvalStatus)];
+  const approval = APPROVALS[order.approval];
   if (type === 'Rx' && approval && rankOf(order) < 9) return approval;
-  return type === 'Rx' && keyOf(status) === 'pending' && isAtPharmacy ? 'routed' : status;
+  return type === 'Rx' && keyOf(status) === 'pending' && targetPharmacyId ? 'routed' : status;
 }
 
-function detailsOf(order: SourceOrder, names: TestNames): string {
-  const type = typeOf(order);
-  if (type === 'Lab') {
-    const named = asText(firstOf(order.details, order.name));
-    const fallback = listText(order.testNames, ', ') || listText(order.tests, ', ') || named;
-    const isListed = Array.isArray(order.tests) && order.tests.length > 0;
-    return isListed ? labCatalogService.resolveTestLabel(order.tests, names, fallback) : fallback;
-  }
-  if (type === 'Imaging') {
-    const parts = [asText(order.modality).replaceAll('_', ' '), asText(order.bodyPart)];
-    const study = asText(order.studyDescription) || parts.filter(Boolean).join(' — ') || asText(order.name);
-    return withSide(study, order.laterality);
-  }
-  return asText(firstOf(order.medicationName, order.details, order.name));
+function numberOf({ number, _id }: DoctorOrder): string {
+  const id = _id.replaceAll('-', '');
+  return number || (id && `ORD-${id.slice(-6).toUpperCase()}`) || '—';
 }
 
-function numberOf(order: SourceOrder): string {
-  const given = asText(firstOf(order.requestNumber, order.orderNumber));
-  const id = idOf(order).replaceAll('-', '');
-  return given || (id && `ORD-${id.slice(-6).toUpperCase()}`) || '—';
-}
-
-export function toOrderRow(order: SourceOrder, names: TestNames = {}): OrderRow {
-  const orderType = typeOf(order);
+export function toOrderRow(order: DoctorOrder, names: TestNames = {}): OrderRow {
+  const { type: orderType, medicine, priority, patient } = order;
   const isMedicine = orderType !== 'Lab' && orderType !== 'Imaging';
-  const at = parseMoment(
-    asText(firstOf(order.createdAt, order.requestDate, order.requestedAt, order.prescribedAt)),
-  );
-  const person = patientOf({
-    ...{ patientId: order.patientId, mrn: order.patientMrn, patientName: order.patientName },
-    ...{ avatar: order.patientAvatar, ...inside(order.patient) },
-  });
-  const pharmacy = inside(order.targetPharmacy);
-  const priority = asText(firstOf(order.priority, order.fhirPriority));
+  const at = parseMoment(order.orderedAt);
   return {
-    id: idOf(order),
-    patient: { ...person, name: person.name || 'Unknown' },
-    avatar: person.profilePhoto,
+    id: order._id,
+    patient: { ...patient, name: patient.name || 'Unknown' },
+    avatar: patient.profilePhoto,
     orderType,
     orderState: stateOf(order),
     time: at?.getTime() ?? 0,
     day: at ? toIsoDay(at) : '',
     orderDate: at ? formatDay(at, 'numeric') : '',
     number: numberOf(order),
-    orderTo: asText(firstOf(order.pharmacyName, pharmacy.name, order.orderTo)),
-    orderDetails: detailsOf(order, names),
-    visitType: asText(order.visitType),
+    orderTo: order.orderTo,
+    orderDetails: orderedTestNames(order, names).join(', ') || order.study || medicineOf(order),
+    visitType: order.visitType,
     priority: isMedicine ? formatOrderPriority(priority) : priority,
-    clinicalNotes: asText(firstOf(order.clinicalNotes, order.clinicalIndication)),
-    targetPharmacyId: asText(order.targetPharmacyId) || idOf(pharmacy),
-    stockAvailability: isRecord(order.stockAvailability) ? (order.stockAvailability as OrderStock) : null,
+    priorityCode: priority,
+    clinicalNotes: order.clinicalNotes,
+    targetPharmacyId: order.targetPharmacyId,
+    stockAvailability: order.stockAvailability,
     isMedicine,
-    raw: order,
+    ...(medicine && { medicine: medicineFactsOf(medicine) }),
   };
 }
 
@@ -254,8 +218,8 @@ export interface OrderFilters {
 export function fitsFilters(row: OrderRow, { group, type, priority, from, to, text }: OrderFilters): boolean {
   if (group !== 'all' && !ORDER_STATUS_GROUPS[group].includes(keyOf(row.orderState))) return false;
   if (type !== 'all' && row.orderType !== type) return false;
-  const { raw, patient } = row;
-  if (priority !== 'all' && keyOf(firstOf(raw.priority, raw.fhirPriority)) !== priority) return false;
+  const { patient } = row;
+  if (priority !== 'all' && keyOf(row.priorityCode) !== priority) return false;
   if (row.day && ((from && row.day < from) || (to && row.day > to))) return false;
   const looked = [patient.name, patient.veltoId, patient.mrn, row.orderDetails, row.number]
     .map(asText)

@@ -1,17 +1,14 @@
 import { expect, test } from 'vitest';
-import {
-  canDiscontinue,
-  canReferOut,
-  canReroute,
-  fitsFilters,
-  mergeOrders,
-  type SourceOrder,
-  toOrderRow,
-} from './orderRows';
+import type { Fields } from '#core/kit/answers';
+import { doctorOrderOf, labCopyOf } from '../services/doctorOrder';
+import { canDiscontinue, canReferOut, canReroute, fitsFilters, mergeOrders, toOrderRow } from './orderRows';
 import { referralNotice } from './referralNotice';
 
-const merged = (own: SourceOrder[], laboratory: SourceOrder[] = []) =>
-  mergeOrders(own, laboratory, 'f1').map(({ id, status }) => [id, status]);
+const merged = (own: Fields[], laboratory: Fields[] = []) =>
+  mergeOrders(own.map(doctorOrderOf), laboratory.map(labCopyOf), 'f1').map(({ _id, status }) => [
+    _id,
+    status,
+  ]);
 
 test('an order that both servers know stands once, as far as it has come', () => {
   const requested = { id: 'a', orderType: 'Lab', requestNumber: 'R1', status: 'requested' };
@@ -32,7 +29,7 @@ test('an order that both servers know stands once, as far as it has come', () =>
       { id: 'd', orderType: 'Imaging', facilityId: 'f2' },
       { id: 'e', orderType: 'Rx', _isLocal: true },
     ]),
-  ).toEqual([['d', undefined]]);
+  ).toEqual([['d', 'Pending']]);
   // Two medicines of one prescription are two orders: each has to be seen to be stopped.
   const medicine = { orderNumber: 'RX-1', status: 'approved' };
   expect(
@@ -47,7 +44,7 @@ test('an order that both servers know stands once, as far as it has come', () =>
   ]);
 });
 
-test.each<[SourceOrder, string, string[]]>([
+test.each<[Fields, string, string[]]>([
   [{ orderType: 'Lab', status: 'Resulted' }, 'results_pending', []],
   [{ orderType: 'Lab', status: 'Resulted', dispatchedAt: 'x' }, 'Resulted', []],
   [{ status: 'pending' }, 'pending', ['refer', 'stop']],
@@ -59,7 +56,7 @@ test.each<[SourceOrder, string, string[]]>([
   [{ status: 'completed' }, 'completed', []],
   [{ orderType: 'Procedure', status: 'pending' }, 'pending', []],
 ])('%j is %s and offers %j', (order, state, steps) => {
-  const row = toOrderRow({ id: '1', ...order });
+  const row = toOrderRow(doctorOrderOf({ id: '1', ...order }));
   const offered = [canReferOut(row) && 'refer', canReroute(row) && 'reroute', canDiscontinue(row) && 'stop'];
   expect([row.orderState, offered.filter(Boolean)]).toEqual([state, steps]);
 });
@@ -67,18 +64,20 @@ test.each<[SourceOrder, string, string[]]>([
 test('a result that has not left the laboratory is not completed', () => {
   const all = { group: 'all', type: 'all', priority: 'all', from: '', to: '', text: '' } as const;
   const row = toOrderRow(
-    {
+    doctorOrderOf({
       id: 'abcdef-123456',
       orderType: 'Lab',
       status: 'completed',
       tests: ['FBC'],
       createdAt: '2026-03-05T08:00:00Z',
-    },
+    }),
     { FBC: 'Full blood count' },
   );
   expect(row).toMatchObject({ number: 'ORD-123456', orderDetails: 'Full blood count' });
   // One without a list of tests is called as it came.
-  expect(toOrderRow({ orderType: 'Lab', name: 'Blood cultures' }).orderDetails).toBe('Blood cultures');
+  expect(toOrderRow(doctorOrderOf({ orderType: 'Lab', name: 'Blood cultures' })).orderDetails).toBe(
+    'Blood cultures',
+  );
   expect(fitsFilters(row, { ...all, group: 'completed' })).toBe(false);
   expect(fitsFilters(row, { ...all, group: 'approved', text: 'blood full', from: '2026-03-01' })).toBe(true);
   expect(fitsFilters(row, { ...all, to: '2026-03-01' })).toBe(false);

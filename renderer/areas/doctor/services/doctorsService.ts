@@ -1,22 +1,13 @@
+import { type StaffMember, staffMemberOf } from '#areas/staff/services/staffMember';
 import { apiClient } from '#core/http/apiClient';
 import { readAllPages } from '#core/kit/allPages';
 import { expectList, expectRecord, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 
-/** A doctor as the directory lists them. */
-export interface DoctorRecord extends Fields {
-  _id?: string;
-  id?: string;
-  /** The doctor's user, which appointments and assignments name. */
-  userId?: string;
+/** What a doctor's own page shows. */
+export interface DoctorProfile extends Fields {
   name?: string;
-  firstName?: string;
-  lastName?: string;
-}
-
-/** What a doctor's own page shows besides. */
-export interface DoctorProfile extends DoctorRecord {
   profilePicture?: string;
   fullName?: string;
   specializationDisplay?: string;
@@ -57,22 +48,20 @@ const slots = { collection: 'availability' } as const;
 
 /** The facility's doctors, their hours, and the way in to prescribing. */
 export const doctorsService = {
-  getAll: async (query?: ReadQuery, signal?: AbortSignal): Promise<DoctorRecord[]> =>
-    expectList<DoctorRecord>(
-      await readOfFacility('/doctors', { limit: 100, ...query }, { signal }),
-      'doctors',
+  getAll: async (query?: ReadQuery, signal?: AbortSignal): Promise<StaffMember[]> =>
+    expectList(await readOfFacility('/doctors', { limit: 100, ...query }, { signal }), 'doctors').map(
+      staffMemberOf,
     ),
   /** For choosing one: a doctor beyond the first page must be found too. */
-  getEverybody: async (query?: ReadQuery, signal?: AbortSignal): Promise<DoctorRecord[]> => {
+  getEverybody: async (query?: ReadQuery, signal?: AbortSignal): Promise<StaffMember[]> => {
     const readPage = (page: number, limit: number) =>
       // The first page has the address under which the device keeps its copy.
       readOfFacility('/doctors', { limit, ...query, ...(page > 1 && { page }) }, { signal });
-    return (await readAllPages<DoctorRecord>(readPage, { keys: ['doctors'] })).rows;
+    return (await readAllPages<Fields>(readPage, { keys: ['doctors'] })).rows.map(staffMemberOf);
   },
-  getInactive: async (query?: ReadQuery, signal?: AbortSignal): Promise<DoctorRecord[]> =>
-    expectList<DoctorRecord>(
-      await readOfFacility('/doctors/all-inactive-doctors', query, { signal }),
-      'doctors',
+  getInactive: async (query?: ReadQuery, signal?: AbortSignal): Promise<StaffMember[]> =>
+    expectList(await readOfFacility('/doctors/all-inactive-doctors', query, { signal }), 'doctors').map(
+      staffMemberOf,
     ),
   getSpecialties: async (signal?: AbortSignal): Promise<unknown[]> =>
     expectList(await apiClient.get('/doctors/specialties', undefined, { signal }), 'specialties'),

@@ -1,7 +1,7 @@
 import { departmentsService } from '#areas/departments/services/departmentsService';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { worksAs } from '#areas/patients/shared/care-team/clinicianRoles';
-import { accountOf, type StaffMember, staffMemberOf } from '#areas/staff/services/staffMember';
+import { accountOf, type StaffMember } from '#areas/staff/services/staffMember';
 import { staffService } from '#areas/staff/services/staffService';
 import { apiClient } from '#core/http/apiClient';
 import { asText, firstOf, idOf, recordOf } from '#core/kit/answers';
@@ -32,9 +32,7 @@ async function loadDoctors(signal: AbortSignal): Promise<DoctorChoice[]> {
   );
   const people = new Map(lists.flat().map(person => [person._id, person]));
   const found = doctorChoices([...people.values()].filter(isDoctor));
-  return found.length > 0
-    ? found
-    : doctorChoices((await doctorsService.getEverybody({}, signal)).map(doctor => staffMemberOf(doctor)));
+  return found.length > 0 ? found : doctorChoices(await doctorsService.getEverybody({}, signal));
 }
 
 async function loadDepartments(signal: AbortSignal): Promise<Choice[]> {

@@ -1,8 +1,7 @@
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { worksAs } from '#areas/patients/shared/care-team/clinicianRoles';
-import { accountOf, staffMemberOf } from '#areas/staff/services/staffMember';
-import type { Fields } from '#core/kit/answers';
+import { accountOf, type StaffMember, staffMemberOf } from '#areas/staff/services/staffMember';
 import type { NewAppointment } from '../services/appointment';
 import { withDoctorTitle } from './appointmentRules';
 import type { Choice } from './LoadedSelect';
@@ -26,9 +25,8 @@ export interface Providers {
   noDoctor: boolean;
 }
 
-const choicesOf = (people: readonly Fields[]): Choice[] =>
+const choicesOf = (people: readonly StaffMember[]): Choice[] =>
   people
-    .map(person => staffMemberOf(person))
     .map(person => ({
       value: accountOf(person),
       label: person.name ? withDoctorTitle(person.name) : 'Unknown',
@@ -44,7 +42,7 @@ export async function loadProviders(departmentId: string, signal?: AbortSignal):
   }
   const roster = await departmentWorkspaceService.roster(departmentId, { limit: 100 }, signal);
   const doctors = roster.rows.filter(({ role }) => worksAs(role, 'Doctor'));
-  const own = choicesOf(doctors.map(({ _id, ...person }) => ({ id: _id, ...person })));
+  const own = choicesOf(doctors.map(({ _id, ...person }) => staffMemberOf({ id: _id, ...person })));
   if (own.length > 0) return { choices: own, noDoctor: false };
   const others = await doctorsService.getEverybody({ departmentId, _noMerge: true }, signal);
   const choices = choicesOf(others);

@@ -1,5 +1,4 @@
-import { accountOf, staffMemberOf } from '#areas/staff/services/staffMember';
-import type { Fields } from '#core/kit/answers';
+import { accountOf, type StaffMember } from '#areas/staff/services/staffMember';
 
 /** A doctor as the assignment step lists them. */
 export interface DoctorRow {
@@ -13,13 +12,10 @@ export interface DoctorRow {
 }
 
 /** Whether somebody works at the facility; one who names none may work anywhere. */
-export function worksAt(person: Fields, facilityId: string | null | undefined): boolean {
-  const { facilityIds } = staffMemberOf(person);
-  return !facilityId || facilityIds.length === 0 || facilityIds.includes(facilityId);
-}
+export const worksAt = ({ facilityIds }: StaffMember, facilityId: string | null | undefined): boolean =>
+  !facilityId || facilityIds.length === 0 || facilityIds.includes(facilityId);
 
-export function doctorRow(doctor: Fields): DoctorRow {
-  const person = staffMemberOf(doctor);
+export function doctorRow(person: StaffMember): DoctorRow {
   return {
     _id: person._id,
     userId: accountOf(person),

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { staffMemberOf } from '#areas/staff/services/staffMember';
 import { splitPhone } from '../shared/phoneNumbers';
 import { checkAppointment, emptyAppointment, startOf } from './appointmentRules';
 import { doctorRow, worksAt } from './doctorRules';
@@ -115,9 +116,11 @@ test('a first appointment begins when it was booked for', () => {
 test('doctors of this facility, however the directory names it', () => {
   const here = [{ facilityId: 'f1' }, { facility: { _id: 'f1' } }, { facilities: [{ id: 'f1' }] }, {}];
   const elsewhere = [{ facilityId: 'f2' }, { assignedFacilities: ['f2'] }];
-  expect(here.map(doctor => worksAt(doctor, 'f1'))).toEqual([true, true, true, true]);
-  expect(elsewhere.map(doctor => worksAt(doctor, 'f1'))).toEqual([false, false]);
-  expect(doctorRow({ _id: 'd1', firstName: 'Ada', lastName: 'Low', specialty: 'Surgery' })).toMatchObject({
+  expect(here.map(doctor => worksAt(staffMemberOf(doctor), 'f1'))).toEqual([true, true, true, true]);
+  expect(elsewhere.map(doctor => worksAt(staffMemberOf(doctor), 'f1'))).toEqual([false, false]);
+  expect(
+    doctorRow(staffMemberOf({ _id: 'd1', firstName: 'Ada', lastName: 'Low', specialty: 'Surgery' })),
+  ).toMatchObject({
     userId: 'd1',
     name: 'Ada Low',
     subtitle: 'Surgery',

@@ -4,6 +4,7 @@ import {
   departmentsService,
 } from '#areas/departments/services/departmentsService';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
+import { staffMemberOf } from '#areas/staff/services/staffMember';
 import { type Fields, idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { doctorRow, worksAt } from './doctorRules';
@@ -14,7 +15,7 @@ export const useDoctors = (facilityId: string | null | undefined, given?: readon
     choice: [facilityId],
     load: async signal => {
       const doctors =
-        given ??
+        given?.map(staffMemberOf) ??
         (await doctorsService.getEverybody({}, signal)).filter(doctor => worksAt(doctor, facilityId));
       return doctors.map(doctorRow);
     },

@@ -2,7 +2,8 @@ import { Alert, Select, SimpleGrid, Textarea, TextInput, Title } from '@mantine/
 import { IconInfoCircle } from '@tabler/icons-react';
 import { useEffect, useRef } from 'react';
 import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
-import { type DoctorRecord, doctorsService } from '#areas/doctor/services/doctorsService';
+import { doctorsService } from '#areas/doctor/services/doctorsService';
+import type { StaffMember } from '#areas/staff/services/staffMember';
 import { getUserDisplayName, patientNumber } from '#core/display/names';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { type DateValue, dateOnly, today } from '#core/kit/dates';
@@ -232,15 +233,15 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
           {text('ward', 'Ward')}
           {text('bedNo', 'Bed')}
           {text('diagnosis', 'Diagnosis')}
-          <SuggestInput<DoctorRecord>
+          <SuggestInput<StaffMember>
             label="Prescriber"
             value={values.prescribingDoctor}
             error={field('prescribingDoctor').error}
             onChange={prescribingDoctor => change({ prescribingDoctor })}
             onPick={doctor =>
               change({
-                prescribingDoctor: getUserDisplayName(doctor),
-                department: values.department || asText(firstOf(doctor.departmentName, doctor.department)),
+                prescribingDoctor: doctor.name,
+                department: values.department || doctor.department,
               })
             }
             search={async search => {
@@ -248,12 +249,12 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
               const query = { search, limit: 100, ...(facilityId && { facilityId }) };
               const words = search.toLowerCase();
               return (await doctorsService.getAll(query)).filter(doctor =>
-                getUserDisplayName(doctor).toLowerCase().includes(words),
+                doctor.name.toLowerCase().includes(words),
               );
             }}
             itemKey={idOf}
-            itemName={doctor => getUserDisplayName(doctor)}
-            itemSub={doctor => asText(firstOf(doctor.departmentName, doctor.department))}
+            itemName={doctor => doctor.name}
+            itemSub={doctor => doctor.department}
           />
           {text('licenseNo', 'Licence no.')}
           {text('department', 'Department')}

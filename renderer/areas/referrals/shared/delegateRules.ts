@@ -1,7 +1,7 @@
-import { type DoctorRecord, doctorsService } from '#areas/doctor/services/doctorsService';
-import { hasRole, staffMemberOf } from '#areas/staff/services/staffMember';
+import { doctorsService } from '#areas/doctor/services/doctorsService';
+import { hasRole, type StaffMember, staffMemberOf } from '#areas/staff/services/staffMember';
 import { localCache } from '#core/cache/localCache';
-import { asText, idOf } from '#core/kit/answers';
+import type { Fields } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 
 export interface DoctorCard {
@@ -14,9 +14,8 @@ export interface DoctorCard {
   picture?: string;
 }
 
-export function doctorCard(record: DoctorRecord): DoctorCard {
-  const doctor = staffMemberOf(record);
-  const number = doctor.employeeId || asText(record.veltoId) || doctor._id;
+export function doctorCard(doctor: StaffMember): DoctorCard {
+  const number = doctor.employeeId || doctor._id;
   return {
     _id: doctor._id,
     number: number.length > 12 ? number.slice(0, 8).toUpperCase() : number,
@@ -28,35 +27,33 @@ export function doctorCard(record: DoctorRecord): DoctorCard {
 }
 
 /** A doctor who names no facility serves every one. */
-function serves(doctor: DoctorRecord, facilityId: string): boolean {
-  const { facilityIds } = staffMemberOf(doctor);
-  return facilityIds.length === 0 || facilityIds.includes(facilityId);
-}
+const serves = ({ facilityIds }: StaffMember, facilityId: string): boolean =>
+  facilityIds.length === 0 || facilityIds.includes(facilityId);
 
 /** Everybody who may take the referral: the facility's doctors, or all when it has none, never the one who sent it. */
 export function choiceOfDoctors(
-  doctors: readonly DoctorRecord[],
+  doctors: readonly StaffMember[],
   facilityId: string | null | undefined,
   referringClinicianId?: string,
 ): DoctorCard[] {
   const others = doctors.filter(
-    doctor => !referringClinicianId || ![idOf(doctor), doctor.userId].includes(referringClinicianId),
+    doctor => !referringClinicianId || ![doctor._id, doctor.userId].includes(referringClinicianId),
   );
   const here = facilityId ? others.filter(doctor => serves(doctor, facilityId)) : others;
   return (here.length > 0 ? here : others).map(doctorCard);
 }
 
 export async function loadDoctorChoice(referringClinicianId?: string, signal?: AbortSignal) {
-  const choose = (doctors: readonly DoctorRecord[]) =>
+  const choose = (doctors: readonly StaffMember[]) =>
     choiceOfDoctors(doctors, getFacilityId(), referringClinicianId);
   try {
     return choose(await doctorsService.getEverybody({}, signal));
   } catch (error) {
-    const known = localCache.getCollection('staff').filter(each => {
-      const person = staffMemberOf(each);
-      return hasRole(person, 'doctor') || person.specialization !== '';
-    });
+    const known = localCache
+      .getCollection<Fields>('staff')
+      .map(staffMemberOf)
+      .filter(person => hasRole(person, 'doctor') || person.specialization !== '');
     if (known.length === 0) throw error;
-    return choose(known as DoctorRecord[]);
+    return choose(known);
   }
 }

@@ -1,7 +1,6 @@
 import { Button, Checkbox, Select, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
-import { staffMemberOf } from '#areas/staff/services/staffMember';
 import { asText, idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -130,7 +129,7 @@ function StepForm({ id, step, saved, onClose, onSaved }: StepFormProps) {
   const prompt = usePrompt();
   const doctors = useLoaded({
     when: step === 'coordinate',
-    load: async signal => (await doctorsService.getEverybody({}, signal)).map(each => staffMemberOf(each)),
+    load: signal => doctorsService.getEverybody({}, signal),
   });
   const draft = useDraft({
     first: overseasFormOf(step, saved),
