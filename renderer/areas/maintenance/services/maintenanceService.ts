@@ -1,0 +1,301 @@
+import { emitDataChanged } from '#core/events/dataChanged';
+import { upload } from '#core/files/uploads';
+import { apiClient, type PostOptions } from '#core/http/apiClient';
+import { asText, expectRecord, type Fields, writtenRecord } from '#core/kit/answers';
+import { fillPath, queryOf } from '#core/kit/paths';
+import type { ReadRecord } from '#core/kit/records';
+import {
+  inspection,
+  type MaintenanceInspection,
+  type MaintenanceRequest,
+  type MaintenanceWorkOrder,
+  maintenanceAsset,
+  type ProcurementRequest,
+  procurement,
+  readBootstrap,
+  readDashboard,
+  readImport,
+  readRegister,
+  readTemplate,
+  reportSchedule,
+  servicingPlan,
+  stockMovement,
+  storePart,
+  workOrder,
+  workRequest,
+} from './maintenanceRecords';
+import { MAINTENANCE_ROUTES, type MaintenanceRoute } from './maintenanceRoutes';
+import { waitingIn, withSteps } from './savedHere';
+
+type Ids = readonly string[];
+type Query = Readonly<Record<string, unknown>>;
+
+const addressOf = (route: MaintenanceRoute, ids: Ids = []) => fillPath(MAINTENANCE_ROUTES[route][1], ...ids);
+
+/** As the server cut it; without a line, this device's copy. What waits here is laid over it by rules of its own. */
+const read = (
+  route: MaintenanceRoute,
+  ids: Ids = [],
+  query: Query = {},
+  signal?: AbortSignal,
+): Promise<unknown> => apiClient.get(addressOf(route, ids), { ...query, _noMerge: true }, { signal });
+
+async function write(
+  route: MaintenanceRoute,
+  ids: Ids,
+  body: object,
+  options: PostOptions & { collection: string },
+): Promise<unknown> {
+  const method = MAINTENANCE_ROUTES[route][0];
+  if (method === 'get') throw new Error(`${route} only reads`);
+  try {
+    return method === 'delete'
+      ? await apiClient.delete(addressOf(route, ids), options)
+      : await apiClient[method](addressOf(route, ids), body, options);
+  } finally {
+    // After a failure too: what was not answered may have happened.
+    emitDataChanged('maintenance', 'update');
+  }
+}
+
+/** Needs the server's word now. */
+const online = (route: MaintenanceRoute, ids: Ids = [], body: object = {}) =>
+  write(route, ids, body, { collection: 'maintenance', noOffline: true });
+
+const now = () => new Date().toISOString();
+
+/** A step of a record that may wait on this device. Its author later finds it under `inWords`. */
+const step = (
+  route: MaintenanceRoute,
+  id: string,
+  body: object,
+  rules: PostOptions & { collection: string; inWords: string; savedHere: string },
+) => {
+  const { inWords, savedHere, ...options } = rules;
+  return write(route, [id], body, {
+    ...{ itemId: id, operation: 'update', localOnlyFields: { inWords, savedHere } },
+    ...options,
+  });
+};
+
+/** Whether a write only waits on this device. */
+export const isQueuedOffline = (answer: object): boolean =>
+  '_offlineQueued' in answer && answer._offlineQueued === true;
+
+/** Requests that were made here and that nobody in the workshop knows of yet, also where the server refused them. */
+async function unsentRequests(): Promise<MaintenanceRequest[]> {
+  const changes = await waitingIn('maintenance-requests');
+  return changes
+    .filter(({ kind }) => kind === 'new')
+    .map(({ fields, refused }) => ({ ...workRequest(fields), savedHere: refused ? 'refused' : 'new' }))
+    .reverse();
+}
+
+async function withJobs<Row extends ReadRecord & { savedHere: string; startedAt: string }>(rows: Row[]) {
+  const changes = await waitingIn('maintenance-jobs');
+  return changes.length > 0 ? rows.map(row => withSteps(row, changes)) : rows;
+}
+
+export interface ReceivedLine {
+  id: string;
+  /** What has come now, not what there is in all. */
+  received: number;
+}
+
+/** The one road from the pages to the workshop's records. */
+export const maintenanceService = {
+  bootstrap: async (signal?: AbortSignal) =>
+    readBootstrap(expectRecord(await read('bootstrap', [], {}, signal))),
+  dashboard: async (signal?: AbortSignal) =>
+    readDashboard(expectRecord(await read('dashboard', [], {}, signal))),
+  updateSettings: (settings: Fields) => online('updateSettings', [], settings),
+  goLive: () => online('goLive'),
+  uploadFile: async (file: File) => {
+    const stored = writtenRecord(await upload(addressOf('uploadFile'), file));
+    const key = asText(stored.key);
+    if (!key) throw new Error('The file was not stored. Please try again.');
+    return { key, name: asText(stored.name ?? stored.fileName) || file.name };
+  },
+
+  listRequests: async (query: { from?: string; limit: number }, signal?: AbortSignal) => {
+    const register = readRegister(workRequest.list, await read('listRequests', [], query, signal));
+    return { ...register, rows: [...(await unsentRequests()), ...register.rows] };
+  },
+  /** One's own, or those of one's departments. */
+  myRequests: async (scope: 'mine' | 'department', signal?: AbortSignal) => {
+    const rows = workRequest.list(await read('myRequests', [], { scope }, signal));
+    const changes = await waitingIn('maintenance-requests');
+    return [...(await unsentRequests()), ...rows.map(row => withSteps(row, changes))];
+  },
+  getRequest: async (id: string, signal?: AbortSignal) => {
+    const request = workRequest.one(await read('getRequest', [id], {}, signal));
+    const { inspections, orders } = request;
+    const whole = { ...request, inspections: await withJobs(inspections), orders: await withJobs(orders) };
+    return withSteps(whole, await waitingIn('maintenance-requests'));
+  },
+  createRequest: async (request: Fields, inWords: string) =>
+    workRequest.written(
+      await write(
+        'createRequest',
+        [],
+        { ...request, receivedAt: now() },
+        { collection: 'maintenance-requests', operation: 'create', localOnlyFields: { inWords } },
+      ),
+    ),
+  logRequest: async (request: Fields) => workRequest.written(await online('logRequest', [], request)),
+  /** Priority, trade and who looks at it. */
+  triage: async (id: string, decision: Fields) => workRequest.written(await online('triage', [id], decision)),
+  cancelRequest: (id: string, reason: string) => online('cancelRequest', [id], { reason }),
+  confirm: (id: string, answer: { fixed: boolean; note?: string }, inWords: string) =>
+    step(
+      'confirm',
+      id,
+      { ...answer, at: now() },
+      { inWords, savedHere: 'confirmed', collection: 'maintenance-requests' },
+    ),
+
+  listInspections: async (query: { mine?: 'true' } = {}, signal?: AbortSignal) => {
+    const register = readRegister(inspection.list, await read('listInspections', [], query, signal));
+    return { ...register, rows: await withJobs(register.rows) };
+  },
+  getInspection: async (id: string, signal?: AbortSignal): Promise<MaintenanceInspection> =>
+    (await withJobs([inspection.one(await read('getInspection', [id], {}, signal))]))[0]!,
+  startInspection: (id: string, inWords: string) =>
+    step(
+      'startInspection',
+      id,
+      { at: now() },
+      { inWords, savedHere: 'started', collection: 'maintenance-jobs' },
+    ),
+  /** The answer may name the purchase that was begun for the materials. */
+  completeInspection: async (id: string, report: Fields, inWords: string) => {
+    const answer = await step('completeInspection', id, report, {
+      ...{ inWords, savedHere: 'completed', collection: 'maintenance-jobs' },
+    });
+    const { procurement: begun } = writtenRecord(answer);
+    return { ...procurementName(begun), _offlineQueued: isQueuedOffline(answer as object) };
+  },
+
+  listProcurements: async (signal?: AbortSignal) => {
+    const answer = await read('listProcurements', [], {}, signal);
+    const { openValue, spentThisMonth } = expectRecord(answer);
+    return {
+      ...readRegister(procurement.list, answer),
+      openValue: Number(openValue ?? 0),
+      spentThisMonth: Number(spentThisMonth ?? 0),
+    };
+  },
+  /** Purchases over the supervisor's limit. */
+  approvals: async (signal?: AbortSignal) =>
+    procurement.list(await read('approvals', [], {}, signal)).filter(({ _id }) => _id),
+  getProcurement: async (id: string, signal?: AbortSignal): Promise<ProcurementRequest> =>
+    withSteps(
+      procurement.one(await read('getProcurement', [id], {}, signal)),
+      await waitingIn('maintenance-store'),
+    ),
+  createProcurement: async (purchase: Fields) =>
+    procurement.written(await online('createProcurement', [], purchase)),
+  updateProcurement: async (id: string, purchase: Fields) =>
+    procurement.written(await online('updateProcurement', [id], purchase)),
+  sendProcurement: async ({ _id, revision }: ProcurementRequest) =>
+    procurement.written(await online('sendProcurement', [_id], { revision })),
+  decideProcurement: async (
+    { _id, revision }: ProcurementRequest,
+    decision: { approve: boolean; note?: string },
+  ) => procurement.written(await online('decideProcurement', [_id], { ...decision, revision })),
+  orderProcurement: ({ _id, revision }: ProcurementRequest, order: Fields) =>
+    online('orderProcurement', [_id], { ...order, revision }),
+  cancelProcurement: (id: string, reason: string) => online('cancelProcurement', [id], { reason }),
+  /** Takes in what has arrived. Somebody else may have counted the same boxes, so it rests on what was there before. */
+  receiveGoods: (purchase: ProcurementRequest, lines: readonly ReceivedLine[], note: string) =>
+    step(
+      'receiveGoods',
+      purchase._id,
+      { lines, note, at: now() },
+      {
+        ...{ inWords: 'Goods received', savedHere: 'received', collection: 'maintenance-store' },
+        decidedOn: {
+          read: addressOf('getProcurement', [purchase._id]),
+          facts: Object.fromEntries(
+            lines.map(({ id }) => {
+              const line = purchase.lines.find(each => each.id === id);
+              return [`received of ${line?.name}`, [line?.received, `lines.${id}.received`]];
+            }),
+          ),
+        },
+      },
+    ),
+
+  listWorkOrders: async (query: { mine?: 'true'; limit: number }, signal?: AbortSignal) => {
+    const register = readRegister(workOrder.list, await read('listWorkOrders', [], query, signal));
+    return { ...register, rows: await withJobs(register.rows) };
+  },
+  getWorkOrder: async (id: string, signal?: AbortSignal): Promise<MaintenanceWorkOrder> =>
+    (await withJobs([workOrder.one(await read('getWorkOrder', [id], {}, signal))]))[0]!,
+  template: async (requestId: string, signal?: AbortSignal) =>
+    readTemplate(expectRecord(await read('template', [requestId], {}, signal))),
+  issue: async (order: Fields) => workOrder.written(await online('issue', [], order)),
+  plan: async (id: string, order: Fields) => workOrder.written(await online('plan', [id], order)),
+  startJob: (id: string, inWords: string) =>
+    step('startJob', id, { at: now() }, { inWords, savedHere: 'started', collection: 'maintenance-jobs' }),
+  completeJob: (id: string, work: Fields, inWords: string) =>
+    step('completeJob', id, work, { inWords, savedHere: 'completed', collection: 'maintenance-jobs' }),
+  cancelJob: (id: string, reason: string) => online('cancelJob', [id], { reason }),
+
+  assets: async (signal?: AbortSignal) => maintenanceAsset.list(await read('assets', [], {}, signal)),
+  getAsset: async (id: string, signal?: AbortSignal) =>
+    maintenanceAsset.one(await read('getAsset', [id], {}, signal)),
+  createAsset: async (asset: Fields) => maintenanceAsset.written(await online('createAsset', [], asset)),
+  updateAsset: async (id: string, asset: Fields) =>
+    maintenanceAsset.written(await online('updateAsset', [id], asset)),
+  /** Without `commit` the server only says what it would add. */
+  importAssets: async (csv: string, commit: boolean) =>
+    readImport(writtenRecord(await online('importAssets', [], { csv, commit }))),
+
+  plans: async (signal?: AbortSignal) => {
+    const answer = await read('plans', [], {}, signal);
+    const stats = expectRecord(answer).stats as Fields | undefined;
+    const share = (name: string) => {
+      const value = stats?.[name];
+      return value === undefined || value === null ? undefined : Number(value);
+    };
+    return {
+      rows: servicingPlan.list(answer),
+      stats: { onTimePct: share('onTimePct'), preventivePct: share('preventivePct') },
+    };
+  },
+  createPlan: (plan: Fields) => online('createPlan', [], plan),
+  updatePlan: (id: string, plan: Fields) => online('updatePlan', [id], plan),
+
+  parts: async (signal?: AbortSignal) => storePart.list(await read('parts', [], {}, signal)),
+  createPart: async (part: Fields) => storePart.written(await online('createPart', [], part)),
+  updatePart: async (id: string, part: Fields) => storePart.written(await online('updatePart', [id], part)),
+  movements: async (partId: string, signal?: AbortSignal) =>
+    stockMovement.list(await read('movements', [partId], {}, signal)),
+  move: (
+    movement: { partId: string; type: string; quantity: number; reference: string | null },
+    inWords: string,
+  ) =>
+    write(
+      'move',
+      [movement.partId],
+      { ...movement, at: now() },
+      { collection: 'maintenance-store', operation: 'create', localOnlyFields: { inWords } },
+    ),
+  /** Answers with the purchase that the part is on already, where there is one. */
+  reorder: async (partId: string) => procurement.written(await online('reorder', [partId])),
+
+  reportPdf: (report: string, params: Query = {}): Promise<Blob> =>
+    apiClient.getBlob(addressOf('reportPdf', [report]) + queryOf(params)),
+  reportCsv: (report: string, params: Query = {}): Promise<Blob> =>
+    apiClient.getBlob(addressOf('reportCsv', [report]) + queryOf(params)),
+  emailReport: (report: string, email: object) => online('emailReport', [report], email),
+  schedules: async (signal?: AbortSignal) => reportSchedule.list(await read('schedules', [], {}, signal)),
+  addSchedule: (schedule: object) => online('addSchedule', [], schedule),
+  updateSchedule: (id: string, schedule: object) => online('updateSchedule', [id], schedule),
+  deleteSchedule: (id: string) => online('deleteSchedule', [id]),
+};
+
+const procurementName = (value: unknown): { procurementNumber: string } => ({
+  procurementNumber: value ? asText((value as Fields).number) : '',
+});
