@@ -1,3 +1,4 @@
+import { Alert } from '@mantine/core';
 import { useMemo } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -46,6 +47,7 @@ export function ConsentOverview({ onNavigate }: ScreenProps) {
     [trials.data],
   );
   const maySign = (candidate: Candidate) => !noContactReason(candidate) && !halts.get(candidate.studyId);
+  const reasons = new Set(board.data?.flatMap(({ studyId }) => halts.get(studyId) ?? []));
   const { data } = register;
   const failed = register.error ? null : undefined;
   const { hasConsent } = waiting;
@@ -59,9 +61,7 @@ export function ConsentOverview({ onNavigate }: ScreenProps) {
           noContactReason(candidate) ? (
             <Tag color="critical">{lineOf(candidate)}</Tag>
           ) : halts.get(candidate.studyId) ? (
-            <Tag color="warning" title={halts.get(candidate.studyId)}>
-              Takes nobody new at the moment
-            </Tag>
+            <Tag color="warning">Trial takes nobody new</Tag>
           ) : (
             hasConsent(candidate._id) && <Tag color="warning">Consent waits on this computer</Tag>
           ),
@@ -91,6 +91,11 @@ export function ConsentOverview({ onNavigate }: ScreenProps) {
           },
         ]}
       />
+      {[...reasons].map(reason => (
+        <Alert key={reason} color="yellow" mb="md">
+          {reason}
+        </Alert>
+      ))}
       <PageCard title="Contacted and waiting for consent" flush count={board.data?.filter(maySign).length}>
         <Loaded from={board} failed="Who waits could not be loaded.">
           {rows => (
