@@ -30,10 +30,12 @@ export function ShellFrame(props: ShellFrameProps) {
   const last = props.breadcrumb.length - 1;
   const main = useRef<HTMLElement>(null);
   const goToContent = () => main.current?.focus({ preventScroll: true });
+  const place = props.breadcrumb.join('/');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: at each place anew
   useEffect(() => {
-    // Where a screen brings a frame of its own, the entry that opened it is gone, and the keyboard's place with it.
+    // What led to another place, or to a frame of its own, is gone by now, and the keyboard's place with it.
     if (document.activeElement === document.body) main.current?.focus({ preventScroll: true });
-  }, []);
+  }, [place]);
   useEffect(followPreferences);
   return (
     <FrameUnderBar source={props.source}>

@@ -7,7 +7,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { asText, idOf } from '#core/kit/answers';
+import { idOf } from '#core/kit/answers';
 import './data-table.css';
 import { FormerRows } from '../data/FormerRows';
 import { useKept } from '../data/useKept';
@@ -17,7 +17,7 @@ import { type OpenMenu, type RowAction, RowMenu } from './RowMenu';
 import { TableHead } from './TableHead';
 import { type Pages, TablePages } from './TablePages';
 import { type RowHandlers, TableRow } from './TableRow';
-import { byNeed, type Column, pageCount, type Sort, sortRows, widestRows } from './tableRules';
+import { byNeed, type Column, pageCount, rowName, type Sort, sortRows, widestRows } from './tableRules';
 import { useFixedWidths } from './useFixedWidths';
 import { useKeptScroll } from './useKeptScroll';
 import { useRowKeys } from './useRowKeys';
@@ -192,7 +192,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
         index={index}
         columns={columns}
         handlers={handlers}
-        name={asText(columns[0]?.value?.(row)) || `row ${start + index + 1}`}
+        name={rowName(columns, row) || `row ${start + index + 1}`}
         openLabel={onOpen && openLabel}
         next={next}
         actions={actions}

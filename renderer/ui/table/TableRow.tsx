@@ -1,5 +1,5 @@
 import { Checkbox, VisuallyHidden } from '@mantine/core';
-import { memo, type ReactNode } from 'react';
+import { memo, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { formatDay } from '#core/kit/dates';
 import { useJustChanged } from '../data/useJustChanged';
@@ -58,8 +58,20 @@ interface NextStepProps {
 
 function NextStep({ step, name, place, tabIndex }: NextStepProps) {
   const justChanged = useJustChanged(`${place} ${step.label}`);
+  const own = useRef<HTMLButtonElement>(null);
+  const hadFocus = useRef(false);
+  const isOff = step.disabled === true;
+  useLayoutEffect(() => {
+    // A button loses the focus while it is switched off: whoever works by keyboard goes on where they were.
+    if (isOff) hadFocus.current = document.activeElement === own.current;
+    else if (hadFocus.current) {
+      hadFocus.current = false;
+      if (document.activeElement === document.body) own.current?.focus({ preventScroll: true });
+    }
+  }, [isOff]);
   return (
     <button
+      ref={own}
       type="button"
       className="ui-table-open"
       data-next

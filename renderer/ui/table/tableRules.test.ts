@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { byNeed, type CellValue, nextSort, pageNumbers, pageText, sortRows } from './tableRules';
+import { byNeed, type CellValue, nextSort, pageNumbers, pageText, rowName, sortRows } from './tableRules';
 
 const sorted = (values: CellValue[], descending = false) =>
   sortRows(values, [{ id: 'it', title: 'It', value: (value: CellValue) => value }], { by: 'it', descending });
@@ -53,4 +53,14 @@ test.each([
 ])('page %i of %i is shown among %s', (page, pages, shown) => {
   const numbers = pageNumbers(page, pages).map(each => (each === 'gap' ? '…' : each));
   expect(numbers.join(' ')).toBe(shown);
+});
+
+test('a row that begins with a time is called by what follows it', () => {
+  const columns = ['at', 'patient'].map(id => ({
+    id,
+    title: id,
+    value: (row: Record<string, string>) => row[id],
+  }));
+  expect(rowName(columns, { at: '2026-12-31T13:30:00.000Z', patient: 'Tom Taufa' })).toBe('Tom Taufa');
+  expect(rowName(columns, { at: 'A-17', patient: 'Tom Taufa' })).toBe('A-17');
 });

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { asText } from '#core/kit/answers';
 
 export type CellValue = string | number | boolean | Date | null | undefined;
 
@@ -112,4 +113,13 @@ export function pageNumbers(page: number, pages: number): (number | 'gap')[] {
     const before = shown[index - 1];
     return before !== undefined && number > before + 1 ? ['gap' as const, number] : [number];
   });
+}
+
+const MOMENT = /^\d{4}-\d\d-\d\dT/;
+
+/** What the buttons of a row call it: its first value, or what follows a time, which nobody would read out. */
+export function rowName<Row>(columns: readonly Column<Row>[], row: Row): string {
+  const name = columns[0]?.value?.(row);
+  const isTime = name instanceof Date || MOMENT.test(asText(name));
+  return asText(isTime ? columns[1]?.value?.(row) : name);
 }
