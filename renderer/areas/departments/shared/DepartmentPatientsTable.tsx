@@ -14,6 +14,7 @@ import type { Column } from '#ui/table/tableRules';
 import type { Enrolment } from '../services/enrolment';
 import { ENROLMENT_STATUSES, enrolmentSourceLabel, RISK_LEVELS } from '../vocabulary';
 import { DepartmentListFilterBar } from './DepartmentListFilterBar';
+import { useBackToRow } from './useBackToRow';
 import type { PatientList } from './usePatientList';
 import { daysLate } from './workspaceRules';
 import './patients-table.css';
@@ -78,6 +79,7 @@ interface DepartmentPatientsTableProps {
 
 /** The patients enrolled in a department. */
 export function DepartmentPatientsTable({ of, onSelect, openId }: DepartmentPatientsTableProps) {
+  useBackToRow(openId, of.rows);
   if (openId) return <NarrowList of={of} onSelect={onSelect} openId={openId} />;
   return (
     <PageCard flush>

@@ -25,6 +25,7 @@ import { DepartmentPatientsTable } from '../../shared/DepartmentPatientsTable';
 import type { DepartmentScreenProps } from '../../shared/departmentScreens';
 import { EnrolPatientPanel } from '../../shared/EnrolPatientPanel';
 import { DEPARTMENT_LIST_FILTERS, type DepartmentListFilters } from '../../shared/listFilters';
+import { useBackToRow } from '../../shared/useBackToRow';
 import { type PatientList, usePatientList } from '../../shared/usePatientList';
 import { mayEdit, mayEnrol } from '../../shared/workspaceRules';
 import { DepartmentFhirExport } from '../../workspace/DepartmentFhirExport';
@@ -89,6 +90,7 @@ export function DepartmentPatientsScreen({ department, user, asked, onNavigate }
     void list.loaded.reload();
   };
   const openId = panel.open?._id;
+  useBackToRow(openId, list.rows);
   return (
     <>
       <PageHeader
