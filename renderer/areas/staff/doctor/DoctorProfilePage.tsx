@@ -19,6 +19,7 @@ import { StoredAvatar } from '#ui/people/StoredAvatar';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
+import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { LicenceTag } from '../management/StaffList';
@@ -63,12 +64,26 @@ const columns: Column<Appointment>[] = [
   },
   {
     id: 'time',
-    title: 'Time (UTC)',
+    title: 'Time',
     value: ({ scheduledDate }) => scheduledDate,
-    cell: ({ scheduledDate }) => `${formatDay(scheduledDate.slice(0, 10))}, ${utcTime(scheduledDate)}`,
+    cell: ({ scheduledDate }) => (
+      <CellLines>
+        <span>{formatDay(scheduledDate.slice(0, 10))}</span>
+        <small>{utcTime(scheduledDate)}</small>
+      </CellLines>
+    ),
   },
-  { id: 'condition', title: 'Condition', value: ({ reasonForVisit }) => reasonForVisit || '--' },
-  { id: 'treatment', title: 'Treatment', value: ({ notes }) => notes || '--' },
+  {
+    id: 'condition',
+    title: 'Condition, treatment',
+    value: ({ reasonForVisit }) => reasonForVisit || '--',
+    cell: ({ reasonForVisit, notes }) => (
+      <CellLines>
+        <span>{reasonForVisit || '--'}</span>
+        {notes && notes !== reasonForVisit && <small>{notes}</small>}
+      </CellLines>
+    ),
+  },
   {
     id: 'status',
     title: 'Status',
