@@ -81,7 +81,13 @@ interface WithFile {
 
 /** The files behind the sample's photos and documents. */
 export const sampleFiles = (sample: Sample): SampleFile[] =>
-  ['ehr/clinical-photos', 'ehr/previous-uploads', 'ehr/research-papers', 'ehr/dental-films'].flatMap(table =>
+  [
+    'ehr/clinical-photos',
+    'ehr/previous-uploads',
+    'ehr/research-papers',
+    'ehr/dental-films',
+    'ehr/maintenance-files',
+  ].flatMap(table =>
     sample.rows<WithFile>(table).map(({ key, fileName, mimeType, uploadedBy, facilityId, drawing }) => ({
       _id: key,
       name: fileName ?? key.split('/').at(-1)!,

@@ -1,0 +1,171 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { MAINTENANCE_ROUTES, type MaintenanceRoute } from '#areas/maintenance/services/maintenanceRoutes';
+import { fillPath } from '#core/kit/paths';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+type Fields = Record<string, unknown>;
+type Answer = {
+  status: number;
+  code?: string;
+  message?: string;
+  data: Fields & { id: string; number: string };
+};
+type Person = (route: MaintenanceRoute, ids?: string[], body?: Fields | string) => Promise<Answer>;
+
+let world: TestWorld;
+let as: (who: string) => Promise<Person>;
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  as = async who => {
+    const { token } = await world.signIn(who);
+    return async (route, ids = [], body = {}) => {
+      const [method, path] = MAINTENANCE_ROUTES[route];
+      const query = typeof body === 'string' ? body : '';
+      const answer = await fetch(world.settings.apiBaseUrl + fillPath(path, ...ids) + query, {
+        method: method.toUpperCase(),
+        headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+        ...(method !== 'get' && { body: JSON.stringify(body) }),
+      });
+      return { ...(await answer.json()), status: answer.status };
+    };
+  };
+});
+
+const TAP = { description: 'Tap runs', location: 'Medical Ward, bathroom 1', departmentName: 'Medical Ward' };
+const CARTRIDGE = { name: 'Mixer tap', qty: 4, unit: 'each', unitPrice: 260 };
+
+/** A tap that needs a purchase over the supervisor's limit. */
+async function tapWithPurchase(nurse: Person, workshop: Person) {
+  const request = (await nurse('createRequest', [], { ...TAP, priority: 'routine' })).data;
+  const tom = (await workshop('bootstrap')).data.user as { id: string };
+  await workshop('triage', [request.id], { priority: 'urgent', trade: 'Plumbing', inspectorId: tom.id });
+  const whole = (await workshop('getRequest', [request.id])).data;
+  const [inspection] = whole.inspections as { id: string }[];
+  const report = {
+    findings: 'Worn out',
+    scope: 'New mixers',
+    outcome: 'procurement',
+    materials: [CARTRIDGE],
+  };
+  const purchase = (await workshop('completeInspection', [inspection!.id], report)).data
+    .procurement as unknown as { id: string };
+  return { request, inspection: inspection!, purchase };
+}
+
+test('a tap goes its way: reported, inspected, a part bought, repaired, and still a problem', async () => {
+  const [nurse, workshop, admin] = [await as('nurse'), await as('maintenance'), await as('admin')];
+  const { request, purchase } = await tapWithPurchase(nurse, workshop);
+  const road = async () => (await nurse('getRequest', [request.id])).data;
+  expect(await road()).toMatchObject({ stage: 'procurement', status: 'waiting_parts', procurements: [] });
+
+  const order = {
+    title: 'Fit mixers',
+    location: TAP.location,
+    priority: 'urgent',
+    workRequestId: request.id,
+  };
+  const issued = (await workshop('issue', [], order)).data;
+  expect(issued.status).toBe('waiting_parts');
+  expect(await workshop('issue', [], order)).toMatchObject({ code: 'ALREADY_ISSUED' });
+  expect(await workshop('startJob', [issued.id])).toMatchObject({ code: 'WAITING_FOR_PARTS' });
+
+  expect((await workshop('sendProcurement', [purchase.id])).data.status).toBe('awaiting_approval');
+  expect((await admin('decideProcurement', [purchase.id], { approve: true })).data.status).toBe('approved');
+  await workshop('orderProcurement', [purchase.id], { supplierName: 'Ela Hardware' });
+  const some = await workshop('receiveGoods', [purchase.id], { lines: [{ id: 'l1', received: 3 }] });
+  expect(some.data.status).toBe('part_received');
+  const more = await workshop('receiveGoods', [purchase.id], { lines: [{ id: 'l1', received: 3 }] });
+  expect(more.code).toBe('MORE_THAN_ORDERED');
+  await workshop('receiveGoods', [purchase.id], { lines: [{ id: 'l1', received: 1 }] });
+
+  expect((await road()).stage).toBe('work_order');
+  await workshop('startJob', [issued.id]);
+  await workshop('completeJob', [issued.id], { workDone: 'Fitted', otherCost: 12.5 });
+  expect(await workshop('completeJob', [issued.id], { workDone: 'Again' })).toMatchObject({
+    code: 'ALREADY_COMPLETED',
+  });
+  expect(await road()).toMatchObject({ stage: 'completion', withWho: 'Anna Wari' });
+
+  await nurse('confirm', [request.id], { fixed: false, note: 'It drips again' });
+  expect(await road()).toMatchObject({ stage: 'request', progress: 'Still a problem' });
+});
+
+test('nobody agrees to a purchase that has become another one, and only one decision counts', async () => {
+  const [nurse, workshop, admin] = [await as('nurse'), await as('maintenance'), await as('admin')];
+  const { purchase } = await tapWithPurchase(nurse, workshop);
+  const read = (await workshop('sendProcurement', [purchase.id])).data;
+  expect(await workshop('decideProcurement', [purchase.id], { approve: true })).toMatchObject({
+    code: 'NOT_APPROVER',
+  });
+
+  const dearer = { kind: 'materials', lines: [{ ...CARTRIDGE, unitPrice: 900 }], revision: read.revision };
+  expect((await workshop('updateProcurement', [purchase.id], dearer)).data.status).toBe('draft');
+  await workshop('sendProcurement', [purchase.id]);
+  const late = await admin('decideProcurement', [purchase.id], { approve: true, revision: read.revision });
+  expect(late.code).toBe('PURCHASE_CHANGED');
+
+  await admin('decideProcurement', [purchase.id], { approve: false, note: 'Too dear' });
+  const second = await admin('decideProcurement', [purchase.id], { approve: true });
+  expect(second).toMatchObject({ status: 409, code: 'ALREADY_DECIDED' });
+  expect(second.message).toContain('Grace Kila');
+});
+
+test('a part that is on order is not bought twice, and a job takes its parts off the store', async () => {
+  const workshop = await as('maintenance');
+  const rows = (await workshop('parts')).data.rows as unknown as (Fields & { id: string; balance: number })[];
+  const [washer, cartridge] = ['Tap washer, 15 mm', 'Ceramic tap cartridge'].map(
+    name => rows.find(each => each.name === name)!,
+  );
+  const open = (await workshop('reorder', [cartridge!.id])).data;
+  expect(open.number).toBe((cartridge!.onOrder as { number: string }).number);
+  const first = (await workshop('reorder', [washer!.id])).data;
+  expect((await workshop('reorder', [washer!.id])).data.id).toBe(first.id);
+
+  const job = { title: 'Washers', location: 'Laundry', priority: 'routine' };
+  const order = (await workshop('issue', [], job)).data;
+  const used = [{ partId: washer!.id, qty: 2 }];
+  const done = await workshop('completeJob', [order.id], { workDone: 'Done', partsUsed: used });
+  expect(done.data.totalCost).toBe(1.6);
+  const card = (await workshop('movements', [washer!.id])).data.rows as unknown as Fields[];
+  expect(card[0]).toMatchObject({ type: 'issued', quantity: 2, reference: order.number });
+  expect(await workshop('move', [washer!.id], { type: 'issued', quantity: -5 })).toMatchObject({
+    status: 400,
+  });
+});
+
+test('servicing comes by itself a week before, and its plan moves on once it is done', async () => {
+  const workshop = await as('maintenance');
+  const { rows } = (await workshop('listWorkOrders')).data as unknown as {
+    rows: (Fields & { id: string })[];
+  };
+  const due = rows.find(({ kind, title }) => kind === 'servicing' && String(title).includes('Generator 2'))!;
+  await workshop('completeJob', [due.id], { workDone: 'Ran 30 minutes' });
+  const plans = (await workshop('plans')).data.rows as unknown as (Fields & { id: string })[];
+  const plan = plans.find(({ id }) => id === due.planId)!;
+  const today = (await workshop('bootstrap')).data.today as { date: string };
+  expect(String(plan.nextDue) > today.date).toBe(true);
+  const again = (await workshop('listWorkOrders')).data.rows as unknown as Fields[];
+  expect(again.filter(each => each.planId === plan.id && !each.completedAt)).toHaveLength(1);
+});
+
+test('each report of the catalogue is made, and strangers to the workshop get none', async () => {
+  const { token } = await world.signIn('maintenance');
+  const { MAINTENANCE_REPORT_CATALOGUE } = await import('#areas/maintenance/services/maintenanceWords');
+  const made = await Promise.all(
+    MAINTENANCE_REPORT_CATALOGUE.map(async ({ key }) => {
+      const path = fillPath(MAINTENANCE_ROUTES.reportPdf[1], key);
+      const answer = await fetch(world.settings.apiBaseUrl + path, {
+        headers: { authorization: `Bearer ${token}` },
+      });
+      return (await answer.text()).slice(0, 5);
+    }),
+  );
+  expect(new Set(made)).toEqual(new Set(['%PDF-']));
+  const nurse = await as('nurse');
+  expect((await nurse('reportCsv', ['monthly'])).status).toBe(403);
+  expect((await nurse('listRequests')).status).toBe(403);
+});
