@@ -61,13 +61,7 @@ export function OperationPhotosSection({ bookingId, canManage }: { bookingId: st
       onDone: () => setCaption(''),
     },
   );
-  /** Where the deletion waits, the photo stays in the list until it is sent. */
-  const [removed, setRemoved] = useState<readonly string[]>([]);
-  const removePhoto = async (key: string) => {
-    await operatingTheatresService.removePhoto(bookingId, key);
-    setRemoved(known => [...known, key]);
-  };
-  const remove = useAction(removePhoto, {
+  const remove = useAction((key: string) => operatingTheatresService.removePhoto(bookingId, key), {
     done: 'Photo removed',
     failed: 'Failed to remove photo',
     reload: photos,
@@ -112,7 +106,8 @@ export function OperationPhotosSection({ bookingId, canManage }: { bookingId: st
               address: addressOf(photo.key),
               caption: photo.caption,
               detail: whoAndWhen(photo),
-              waiting: removed.includes(photo.key)
+              // Where the deletion waits, the photo stays in the list until it is sent.
+              waiting: photo.isLeaving
                 ? 'Its deletion waits on this device'
                 : photo.isWaiting
                   ? 'Waits on this device'

@@ -1,6 +1,7 @@
 import { Alert, Button } from '@mantine/core';
-import { IconAlertTriangle, IconFileText } from '@tabler/icons-react';
+import { IconAlertTriangle, IconBabyCarriage, IconFileText } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
+import { BirthRegistrationDialog } from '#areas/registries/shared/BirthRegistrationDialog';
 import { Loaded, Oldness } from '#ui/data/Loaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { mayLeave } from '#ui/dialogs/unsaved';
@@ -13,6 +14,7 @@ import { EmergencyMark, OperationName } from '../shared/Operation';
 import { OperativeReportDocument } from '../shared/reportDialog';
 import { useBookingPatient } from '../shared/useBookingPatient';
 import { BOOKING_STATES } from '../vocabulary';
+import { bringsBirth } from './birthByOperation';
 import { CaseOverview } from './CaseOverview';
 import { CaseTeam } from './CaseTeam';
 import { CaseTimeline } from './CaseTimeline';
@@ -72,6 +74,13 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
   const missing = openCounts(state.counts.data ?? []);
   const [tab, setTab] = useState<CaseTab>('overview');
   const [showsReport, setShowsReport] = useState(false);
+  const [registersBirth, setRegistersBirth] = useState(false);
+  // Whoever ends a caesarean here is asked for the baby at once.
+  const [seen, setSeen] = useState(known?.status);
+  if (known && known.status !== seen) {
+    setSeen(known.status);
+    if (seen && known.status === 'completed' && canManage && bringsBirth(known)) setRegistersBirth(true);
+  }
   /** Ticks and counts that are not saved would go with their tab. */
   const choose = async (next: CaseTab) => {
     if (await mayLeave()) setTab(next);
@@ -106,6 +115,15 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
       >
         <div className="tbd-tabs" data-autofocus tabIndex={-1}>
           <ViewTabs label="Part of the record" value={tab} onChange={choose} options={CASE_RECORD_TABS} />
+          {known && canManage && ['in_progress', 'completed'].includes(known.status) && bringsBirth(known) && (
+            <Button
+              variant="default"
+              leftSection={<IconBabyCarriage size={16} />}
+              onClick={() => setRegistersBirth(true)}
+            >
+              Register birth
+            </Button>
+          )}
           {tab === 'records' && known && hasRecords(known.status) && (
             <Button
               variant="default"
@@ -132,6 +150,17 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
           </Loaded>
         )}
       </Dialog>
+      {registersBirth && known && (
+        <BirthRegistrationDialog
+          desk="nurse"
+          mother={{ _id: known.patientId, name: known.patientNameSnapshot }}
+          operation={{
+            theatreBookingId: known._id,
+            deliveryIndication: known.indications || known.preOpDiagnosis || undefined,
+          }}
+          onClose={() => setRegistersBirth(false)}
+        />
+      )}
       {showsReport && known && (
         <OperativeReportDocument
           bookingId={known._id}

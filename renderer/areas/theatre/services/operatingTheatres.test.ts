@@ -208,10 +208,16 @@ test('a specimen never goes back, and a photo that waits is among the others', a
   await mark('received');
   expect(await codeOfFailure(mark('dispatched'))).toBe('ALREADY_DECIDED');
 
-  expect(await theatres.getPhotos(_id)).toEqual([]);
+  const [booking] = (await world.records('ehr', 'theatre-bookings')).filter(each => each._id === _id);
+  await world.put('ehr', 'theatre-bookings', [{ ...booking!, photos: [{ key: 'mesh.jpg' }] }]);
+  expect(await theatres.getPhotos(_id)).toMatchObject([{ key: 'mesh.jpg' }]);
   await world.fail({ server: 'ehr', mode: 'down' });
   await theatres.addPhoto(_id, { key: 'sac.jpg' });
-  expect(await theatres.getPhotos(_id)).toMatchObject([{ key: 'sac.jpg', isWaiting: true }]);
+  await theatres.removePhoto(_id, 'mesh.jpg');
+  expect(await theatres.getPhotos(_id)).toMatchObject([
+    { key: 'mesh.jpg', isLeaving: true },
+    { key: 'sac.jpg', isWaiting: true },
+  ]);
   await world.heal();
 });
 

@@ -17,6 +17,7 @@ import {
 } from '#core/kit/answers';
 import { fillPath } from '#core/kit/paths';
 import type { ReadRecord } from '#core/kit/records';
+import { db, isRefused, promptly } from '#core/offline/database';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
 import { getCurrentUser } from '#core/session/sessionUser';
@@ -213,6 +214,15 @@ const noteReader = Object.assign((note: Fields) => operativeNoteOf(note), {
     return operativeNoteOf.list(answer ?? []);
   },
 });
+
+/** A photo is no record of its own: only the queue itself tells which one is being deleted. */
+async function leavingPhotos(): Promise<Set<string | null | undefined>> {
+  const found = db.syncQueue
+    .filter(row => row.collection === PARTS.photos && row.operation === 'delete' && !isRefused(row))
+    .toArray();
+  const rows = await promptly(found).catch(() => []);
+  return new Set(rows.map(({ itemId }) => itemId));
+}
 
 const photosIn = (answer: unknown): OperationPhoto[] | undefined => {
   const inner = isRecord(answer) && answer.data !== undefined ? answer.data : answer;
@@ -475,7 +485,11 @@ export const operatingTheatresService = {
     const known = new Set(photos.map(({ key }) => key));
     const waiting = (await waitingParts(id, PARTS.photos)).rows.map(operationPhotoOf);
     const added = waiting.filter(({ key }) => !known.has(key));
-    return [...photos, ...added.map(photo => ({ ...photo, isWaiting: true }))];
+    const leaving = await leavingPhotos();
+    return [
+      ...photos.map(photo => (leaving.has(photo.key) ? { ...photo, isLeaving: true } : photo)),
+      ...added.map(photo => ({ ...photo, isWaiting: true })),
+    ];
   },
   /** The whole new list, where the server tells it: what only waits here does not. */
   addPhoto: async (id: string, body: object): Promise<OperationPhoto[] | undefined> =>

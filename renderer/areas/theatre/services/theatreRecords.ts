@@ -310,6 +310,8 @@ export interface OperationPhoto {
   uploadedAt: string;
   /** Its entry is still on this device. */
   isWaiting?: boolean;
+  /** Its deletion is. */
+  isLeaving?: boolean;
 }
 
 export const operationPhotoOf = (photo: Fields): OperationPhoto => ({
