@@ -70,9 +70,13 @@ export function useBirthFigures({ desk, view, newborns, due, onView }: FiguresOf
   if (view === 'newborns') {
     const ofLevel = (level: string) =>
       ofUnit(() => stays.filter(stay => newbornState(stay).level === level).length);
+    const ofBirth = stays.map(newbornState).filter(each => each.isOfBirth && each.level === 'stable').length;
     return [
       { label: 'NICU Babies', value: ofUnit(() => stays.length) },
-      { label: 'Stable', value: ofLevel('stable') },
+      {
+        ...{ label: 'Stable', value: ofLevel('stable') },
+        detail: ofBirth > 0 && `${ofBirth} judged at birth only`,
+      },
       { label: 'Warning', value: ofLevel('warning'), color: 'warning' },
       { label: 'Critical', value: ofLevel('critical'), color: 'critical' },
       ...(desk === 'nurse' ? [needing] : []),

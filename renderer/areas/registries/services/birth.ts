@@ -21,13 +21,11 @@ const statedMother = text('motherName', 'mother.name', 'motherPatient.name', 'mo
 export const motherNameOf = (record: Fields): string =>
   statedMother(record) || getUserDisplayName(motherIn(record));
 
-/** The name that somebody gave the child; empty while it has none. */
+/** The name that somebody gave the child; a family name alone is none. */
 export function childNameOf(record: Fields): string {
-  const own = joined(
-    firstOf(record.childFirstName, record.infantFirstName, record.firstName),
-    firstOf(record.childLastName, record.infantLastName, record.lastName),
-  );
-  return firstOf(asText(record.childName), own, asText(record.name)) ?? '';
+  const first = firstOf(record.childFirstName, record.infantFirstName, record.firstName);
+  const last = firstOf(record.childLastName, record.infantLastName, record.lastName);
+  return asText(record.childName) || (first ? joined(first, last) : last ? '' : asText(record.name));
 }
 
 /** "Baby of Mere Vuli" for whoever has no first name yet. */

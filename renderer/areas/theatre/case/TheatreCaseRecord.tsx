@@ -115,15 +115,18 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
       >
         <div className="tbd-tabs" data-autofocus tabIndex={-1}>
           <ViewTabs label="Part of the record" value={tab} onChange={choose} options={CASE_RECORD_TABS} />
-          {known && canManage && ['in_progress', 'completed'].includes(known.status) && bringsBirth(known) && (
-            <Button
-              variant="default"
-              leftSection={<IconBabyCarriage size={16} />}
-              onClick={() => setRegistersBirth(true)}
-            >
-              Register birth
-            </Button>
-          )}
+          {known &&
+            canManage &&
+            ['in_progress', 'completed'].includes(known.status) &&
+            bringsBirth(known) && (
+              <Button
+                variant="default"
+                leftSection={<IconBabyCarriage size={16} />}
+                onClick={() => setRegistersBirth(true)}
+              >
+                Register birth
+              </Button>
+            )}
           {tab === 'records' && known && hasRecords(known.status) && (
             <Button
               variant="default"

@@ -49,6 +49,9 @@ const placeOf = (stay: NicuAdmission) =>
   [asText(stay.wardName), asText(stay.bedNumber)].filter(Boolean).join(' · ') || 'No cot yet';
 const value = (stay: NicuAdmission, name: string) => asText(newestReading(stay)[name]) || '--';
 
+/** All of them are said on pointing there. */
+const USUAL = ['heartRateBpm', 'oxygenSaturationPercent'];
+
 const columns: Column<NicuAdmission>[] = [
   {
     id: 'baby',
@@ -59,28 +62,44 @@ const columns: Column<NicuAdmission>[] = [
       return <PatientCell patient={babyOf(stay)} mark={mark && <Tag color="info">{mark}</Tag>} />;
     },
   },
-  { id: 'cot', title: 'Ward and cot', value: placeOf },
+  {
+    id: 'cot',
+    title: 'Cot',
+    value: placeOf,
+    cell: stay => (
+      <CellLines>
+        {asText(stay.bedNumber) || 'No cot yet'}
+        <small>{asText(stay.wardName)}</small>
+      </CellLines>
+    ),
+  },
   {
     id: 'state',
     title: 'State',
     value: stay => newbornState(stay).text,
     cell: stay => {
-      const { level, text, from } = newbornState(stay);
+      const { level, text, from, isOfBirth } = newbornState(stay);
+      // How it was born is no green light.
+      const isQuiet = !level || (isOfBirth && level === 'stable');
       return (
-        <Tag color={level ? TONES[level] : 'neutral'} title={from}>
-          {text}
-        </Tag>
+        <span className="bn-tags">
+          <Tag color={isQuiet ? 'neutral' : TONES[level]} title={from}>
+            {text}
+          </Tag>
+          <NicuStayFlags admission={stay} />
+        </span>
       );
     },
   },
   {
     id: 'values',
     title: 'Newest values',
+    width: 250,
     cell: stay => {
       const values = nicuValues(stay);
       const at = asText(newestReading(stay).recordedAt);
       if (values.length === 0) return 'No reading yet';
-      const shown = values.filter(({ isCritical }, index) => isCritical || index < 3);
+      const shown = values.filter(({ key, isCritical }) => isCritical || USUAL.includes(key));
       return (
         <CellLines>
           <span title={values.map(({ text }) => text).join(', ')}>
@@ -90,7 +109,7 @@ const columns: Column<NicuAdmission>[] = [
               </span>
             ))}
           </span>
-          <small>{formatDateTime(at)}</small>
+          <small className="bn-line">{formatDateTime(at)}</small>
         </CellLines>
       );
     },
@@ -110,7 +129,6 @@ const columns: Column<NicuAdmission>[] = [
       );
     },
   },
-  { id: 'flags', title: 'Vitals', cell: stay => <NicuStayFlags admission={stay} /> },
 ];
 
 /** The file that wards and ministries know, in its own columns. */
@@ -179,15 +197,17 @@ export function NewbornsView(props: NewbornsViewProps) {
   };
   return (
     <>
-      <NicuCapacityBanner
-        capacity={capacity}
-        loading={loading}
-        unbedded={newborns.data?.filter(stay => !stay.bedId).length}
-        onSetupWard={
-          desk === 'frontdesk' && rights.isFacilityAdmin ? () => onNavigate('bedsManagement') : undefined
-        }
-        onWardsChanged={refresh}
-      />
+      <div className="bn-cots">
+        <NicuCapacityBanner
+          capacity={capacity}
+          loading={loading}
+          unbedded={newborns.data?.filter(stay => !stay.bedId).length}
+          onSetupWard={
+            desk === 'frontdesk' && rights.isFacilityAdmin ? () => onNavigate('bedsManagement') : undefined
+          }
+          onWardsChanged={refresh}
+        />
+      </div>
       <PageCard flush>
         <Toolbar
           right={

@@ -1,5 +1,9 @@
-import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
-import { isActiveNicuAdmission, nicuVitalsDue } from '#areas/inpatient/services/nicuRules';
+import {
+  isActiveNicuAdmission,
+  type NicuAdmission,
+  nicuVitalsDue,
+} from '#areas/inpatient/services/nicuRules';
+import { nicuValues } from '#areas/inpatient/shared/newborn';
 import { asNumber, asText, type Fields, firstOf, inside } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { getApgarStatus, readApgarScores } from '../../services/birthRules';
@@ -14,6 +18,8 @@ export interface NewbornState {
   text: string;
   /** What the word rests on. */
   from: string;
+  /** Nobody has looked since the birth. */
+  isOfBirth?: boolean;
 }
 
 /** How a baby in the unit is. What nobody has judged there is known from its birth at most, and says so. */
@@ -22,11 +28,21 @@ export function newbornState(stay: NicuAdmission): NewbornState {
     .map(value => asText(value).trim().toLowerCase())
     .find(word => LEVELS.includes(word)) as Level | undefined;
   if (judged) return { level: judged, text: WORDS[judged], from: 'As the unit has judged it' };
+  const critical = nicuValues(stay).filter(({ isCritical }) => isCritical);
+  if (critical.length > 0) {
+    const at = formatDateTime(asText(inside(stay.latestVitals).recordedAt));
+    return { level: 'critical', text: 'Critical values', from: `${critical[0]!.text}, ${at}` };
+  }
   const scores = readApgarScores(stay);
   const level = getApgarStatus(scores);
   if (!level) return { text: 'Not judged yet', from: 'Nobody has judged this baby in the unit' };
   const shown = [scores.one, scores.five].map(score => score ?? '–').join(' / ');
-  return { level, text: `${WORDS[level]} at birth`, from: `Apgar ${shown} at birth; not judged since` };
+  return {
+    level,
+    text: `${WORDS[level]} at birth`,
+    from: `Apgar ${shown} at birth; not judged since`,
+    isOfBirth: true,
+  };
 }
 
 export const NICU_CARD_FILTERS = ['all', 'due', 'stable', 'warning', 'critical'] as const;

@@ -39,7 +39,7 @@ export function BirthView({ desk, birth, patientId, name, bloodGroup, rights }: 
   const mayEdit = birth && rights.mayEdit(birth);
   const mayCorrect = birth ? !birth.isStillbirth && rights.mayCorrect(birth) : false;
   return (
-    <>
+    <div className="bn-stack">
       <PageCard
         title={birth?.isStillbirth ? 'Stillbirth' : 'Birth'}
         tools={
@@ -83,7 +83,7 @@ export function BirthView({ desk, birth, patientId, name, bloodGroup, rights }: 
       {isEditing && !mayEdit && (
         <BabyDetailsDialog {...{ birth, patientId, name, bloodGroup }} onClose={close} />
       )}
-    </>
+    </div>
   );
 }
 

@@ -1,4 +1,4 @@
-import { Button, SimpleGrid, Text } from '@mantine/core';
+import { Button, Group, SimpleGrid, Text } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { patientService } from '#areas/patients/services/patientService';
@@ -90,7 +90,7 @@ export function GrowthView({ patientId, name, born, sex, growth, mayLog }: Growt
     <PageCard
       title="Growth"
       tools={
-        <>
+        <Group gap="md">
           {ageDays !== undefined && (
             <Text size="sm" c="dimmed">
               {growthAgeBand(ageDays)}
@@ -101,7 +101,7 @@ export function GrowthView({ patientId, name, born, sex, growth, mayLog }: Growt
               Log Weight
             </Button>
           )}
-        </>
+        </Group>
       }
     >
       <Loaded from={growth} failed="The growth log could not be loaded." isEmpty={() => false}>

@@ -1,4 +1,4 @@
-import { Button } from '@mantine/core';
+import { Button, Group } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
@@ -43,14 +43,14 @@ export function VitalsView({ patient, stay, mayMeasure }: VitalsViewProps) {
     <PageCard
       title="Vital signs"
       tools={
-        <>
+        <Group gap="md">
           {stay && <NicuStayFlags admission={stay} />}
           {mayMeasure && (
             <Button size="xs" leftSection={<IconPlus size={14} />} onClick={() => setLogging(true)}>
               Log Vitals
             </Button>
           )}
-        </>
+        </Group>
       }
     >
       <Loaded from={history} failed="The vital signs could not be loaded." isEmpty={() => false}>
@@ -65,7 +65,7 @@ export function VitalsView({ patient, stay, mayMeasure }: VitalsViewProps) {
           };
           if (!latest) return <p>Nothing was measured yet.</p>;
           return (
-            <>
+            <div className="bn-stack">
               <FactList
                 facts={PARTS.map(([label, part]) => [
                   label,
@@ -80,7 +80,7 @@ export function VitalsView({ patient, stay, mayMeasure }: VitalsViewProps) {
                 ])}
               />
               <VitalTrends history={lists} owner={patient} />
-            </>
+            </div>
           );
         }}
       </Loaded>

@@ -1,7 +1,7 @@
 import { Button, Popover, Select, SimpleGrid } from '@mantine/core';
 import { IconFilter } from '@tabler/icons-react';
 import { formatWeight } from '#core/display/measures';
-import { type DateValue, formatDay, formatTime } from '#core/kit/dates';
+import { type DateValue, formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -43,33 +43,43 @@ function Condition({ of }: { of: Birth }) {
 
 const columns: Column<Birth>[] = [
   { id: 'baby', title: 'Baby', value: birth => birth.name, cell: birth => <BabyCell birth={birth} /> },
-  { id: 'registration', title: 'Birth ID', value: birth => birth.registrationNumber, width: 128 },
   {
     id: 'born',
     title: 'Born',
-    width: 108,
+    width: 172,
     value: birth => (birth.bornAt ? new Date(birth.bornAt) : undefined),
     cell: birth => (
       <CellLines>
-        {formatDay(birth.bornAt as DateValue, 'short')}
-        {birth.bornAt && <small>{formatTime(birth.bornAt)}</small>}
+        <span className="bn-line">{formatDateTime(birth.bornAt as DateValue, 'short')}</span>
+        <small>{birth.registrationNumber || 'No birth ID yet'}</small>
       </CellLines>
     ),
   },
-  { id: 'sex', title: 'Sex', value: birth => SEXES.label(birth.gender) || '—', width: 84 },
   {
     id: 'weight',
-    title: 'Weight',
-    align: 'right',
-    width: 84,
+    title: 'Weight, sex',
+    width: 110,
     value: birth => birth.weightGrams,
-    cell: birth => formatWeight(birth.weightGrams === undefined ? undefined : birth.weightGrams / 1000),
+    align: 'left',
+    cell: birth => (
+      <CellLines>
+        {formatWeight(birth.weightGrams === undefined ? undefined : birth.weightGrams / 1000)}
+        <small>{SEXES.label(birth.gender)}</small>
+      </CellLines>
+    ),
   },
   {
     id: 'delivery',
-    title: 'Delivery',
+    title: 'Delivery, attended by',
     value: birth => DELIVERY_MODES.label(birth.deliveryMode),
-    cell: birth => <DELIVERY_MODES.Badge of={birth.deliveryMode} />,
+    cell: birth => (
+      <CellLines>
+        <span>
+          <DELIVERY_MODES.Badge of={birth.deliveryMode} />
+        </span>
+        <small>{birth.clinicianName}</small>
+      </CellLines>
+    ),
   },
   {
     id: 'apgar',
@@ -80,14 +90,13 @@ const columns: Column<Birth>[] = [
       <CellLines>
         {apgarText(birth) || '—'}
         {needsReassessment(birth) && (
-          <Tag color="warning" title="Apgar below 7 at 5 minutes: repeat at 10 minutes">
+          <small className="bn-again" title="Apgar below 7 at 5 minutes: repeat at 10 minutes">
             Reassess
-          </Tag>
+          </small>
         )}
       </CellLines>
     ),
   },
-  { id: 'attending', title: 'Attending', value: birth => birth.clinicianName || '—' },
   {
     id: 'condition',
     title: 'State',
@@ -95,6 +104,21 @@ const columns: Column<Birth>[] = [
     cell: birth => <Condition of={birth} />,
     width: 110,
   },
+];
+
+/** The file has a column for everything. */
+const fileColumns: Column<Birth>[] = [
+  { id: 'baby', title: 'Baby', value: birth => birth.name },
+  { id: 'number', title: 'Number', value: birth => birth.childNumber },
+  { id: 'registration', title: 'Birth ID', value: birth => birth.registrationNumber },
+  { id: 'mother', title: 'Mother', value: birth => birth.motherName },
+  { id: 'born', title: 'Born', value: birth => formatDateTime(birth.bornAt as DateValue, 'short') },
+  { id: 'sex', title: 'Sex', value: birth => SEXES.label(birth.gender) },
+  { id: 'weight', title: 'Weight (g)', value: birth => birth.weightGrams },
+  { id: 'delivery', title: 'Delivery', value: birth => DELIVERY_MODES.label(birth.deliveryMode) },
+  { id: 'apgar', title: 'Apgar', value: apgarText },
+  { id: 'attending', title: 'Attending', value: birth => birth.clinicianName },
+  { id: 'condition', title: 'State', value: birth => CONDITIONS[conditionOf(birth)]?.[0] ?? '' },
 ];
 
 interface BirthRegisterProps {
@@ -126,9 +150,9 @@ export function BirthRegister({ desk, scope, onOpen, actions }: BirthRegisterPro
       columns={columns}
       search="Baby, mother or birth ID"
       exportAs="births"
+      exportColumns={fileColumns}
       failed="Couldn't load birth records."
       empty="No birth records found."
-      openLabel="Open"
       onOpen={onOpen}
       actions={actions}
     >

@@ -321,7 +321,9 @@ export function BabyForm(props: BabyFormProps) {
 }
 
 const nameOf = ({ birth, form }: RegisteredBaby): string =>
-  form.firstName || birth.registrationNumber || (form.outcome === 'stillbirth' ? 'Stillbirth' : 'Birth');
+  [form.firstName || (form.outcome === 'stillbirth' ? 'Stillbirth' : 'Birth'), birth.registrationNumber]
+    .filter(Boolean)
+    .join(' ');
 
 interface DeliveryListProps {
   babies: readonly RegisteredBaby[];
@@ -372,8 +374,13 @@ function DeliveryList({ babies, count, order, onOrder }: DeliveryListProps) {
               </b>{' '}
               {isNow ? 'being entered' : place < order ? 'registered by somebody else' : 'comes next'}
               {onOrder && !isNow && place > order && (
-                <Button variant="subtle" size="compact-xs" onClick={() => onOrder(place)}>
-                  Begin with this one: the others are registered
+                <Button
+                  variant="subtle"
+                  size="compact-xs"
+                  title="Where a colleague has registered the others"
+                  onClick={() => onOrder(place)}
+                >
+                  Begin here
                 </Button>
               )}
             </span>
