@@ -7,7 +7,5 @@ declare module '#ui/shell/views' {
     menu: Fields;
     requests: Fields;
     stock: { view?: string };
-    /** The kitchen's own; administrators have other ones of this name. */
-    kitchenReports: { report?: string };
   }
 }

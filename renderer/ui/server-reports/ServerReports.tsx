@@ -233,8 +233,10 @@ export function ServerReports(props: ServerReportsProps) {
             <div className="ui-reports-tools">
               {report.params.map(name => (
                 <span key={`${report.key} ${name}`}>
-                  {known[name]?.field(params[name] ?? '', value =>
-                    setEntered(before => ({ ...before, [name]: value })),
+                  {known[name]?.field(
+                    params[name] ?? '',
+                    value => setEntered(before => ({ ...before, [name]: value })),
+                    report.key,
                   )}
                 </span>
               ))}

@@ -10,7 +10,7 @@ export type ReportParams = Readonly<Record<string, string>>;
 export interface ReportParam {
   /** What it is before anybody chooses. */
   first: (report: string) => string;
-  field: (value: string, onChange: (value: string) => void) => ReactNode;
+  field: (value: string, onChange: (value: string) => void, report: string) => ReactNode;
 }
 
 const monthBefore = (month: string) => addDaysIso(`${month}-01`, -1).slice(0, 7);

@@ -28,10 +28,11 @@ export function PaperReceiptModal({ ward, date, meal, reload, onClose }: PaperRe
   const { tz } = useKitchen();
   const { wardId, wardName, delivery } = ward;
   const draft = useDraft({
-    first: { receivedByName: '', time: facilityNow(tz).time, outcome: 'correct', note: '' },
+    first: { receivedByName: '', time: facilityNow(tz).time, outcome: null as string | null, note: '' },
     check: ({ receivedByName, time, outcome, note }) => ({
       ...(!receivedByName.trim() && { receivedByName: 'Write the name on the signed sheet.' }),
       ...(!time && { time: 'Write the time on the sheet.' }),
+      ...(!outcome && { outcome: 'Was everything right?' }),
       ...(outcome === 'issue' && !note.trim() && { note: 'Say what was wrong.' }),
     }),
     save: ({ receivedByName, time, outcome, note }) =>
@@ -60,7 +61,8 @@ export function PaperReceiptModal({ ward, date, meal, reload, onClose }: PaperRe
           required
           options={OUTCOMES}
           value={draft.values.outcome}
-          onChange={outcome => outcome && draft.change({ outcome })}
+          onChange={outcome => draft.change({ outcome })}
+          error={draft.field('outcome').error as string | undefined}
         />
         {draft.values.outcome === 'issue' && (
           <TextInput label="What was wrong" withAsterisk {...draft.field('note')} />

@@ -1,0 +1,174 @@
+import { Alert, Button, TextInput } from '@mantine/core';
+import { useState } from 'react';
+import { formatOpsDateLong, formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useUnsaved } from '#ui/dialogs/unsaved';
+import { NumberField } from '#ui/inputs/NumberField';
+import { FactList } from '#ui/page/FactList';
+import { SidePanel } from '#ui/page/SidePanel';
+import type { Navigate } from '#ui/shell/views';
+import type { CateringRequest } from '../services/cateringRecords';
+import { cateringService } from '../services/cateringService';
+import { CateringRequestStatusPill } from '../shared/CateringRequestsCard';
+import { messageTo, useKitchen } from '../shared/kitchen';
+import { formatOpsMoney, isCateringRequestOpen } from '../vocabulary';
+
+interface CateringRequestDetailCardProps {
+  request: CateringRequest;
+  reload: { reload: () => Promise<void> };
+  onNavigate: Navigate;
+  onClose: () => void;
+}
+
+const NO_REASON = 'Give a reason when you decline.';
+
+/** One request, and what the kitchen answers. */
+export function CateringRequestDetailCard({
+  request: r,
+  reload,
+  onNavigate,
+  onClose,
+}: CateringRequestDetailCardProps) {
+  const { tz, isSupervisor, settings } = useKitchen();
+  const { currency } = settings;
+  const first = { cost: r.estimatedCost ?? ('' as number | ''), reply: r.reply, receivedBy: '' };
+  const [typed, setTyped] = useState(first);
+  const [wrong, setWrong] = useState('');
+  const guard = useUnsaved(JSON.stringify(typed) !== JSON.stringify(first));
+  const act = { reload, onDone: () => guard.saved() };
+  const accept = useAction(
+    () =>
+      cateringService.decideRequest(r._id, {
+        accept: true,
+        estimatedCost: typed.cost === '' ? undefined : typed.cost,
+        reply: typed.reply.trim(),
+      }),
+    { done: 'Request accepted.', ...act },
+  );
+  const decline = useAction(
+    () => cateringService.decideRequest(r._id, { accept: false, reply: typed.reply }),
+    { done: 'Request declined.', ...act },
+  );
+  const deliver = useAction(() => cateringService.deliverRequest(r._id, typed.receivedBy.trim()), {
+    ...{ done: 'Marked delivered.', ...act },
+  });
+  const isOpen = isCateringRequestOpen(r.status);
+  const isBusy = accept.busy || decline.busy || deliver.busy;
+  const received = r.receivedByName && `, received by ${r.receivedByName}`;
+  const message = (
+    <Button
+      variant="default"
+      onClick={() =>
+        messageTo(onNavigate, {
+          userId: r.requestedBy,
+          displayName: r.requestedByName,
+          about: `catering request ${r.number}, ${r.occasion}`,
+        })
+      }
+    >
+      Message requester
+    </Button>
+  );
+  const pressDecline = () => {
+    if (!typed.reply.trim()) return setWrong(NO_REASON);
+    setWrong('');
+    void decline.run();
+  };
+  return (
+    <SidePanel
+      title={r.occasion}
+      sub={<CateringRequestStatusPill status={r.status} />}
+      onClose={() => guard.leave(onClose)}
+      foot={
+        isOpen && isSupervisor ? (
+          <>
+            {message}
+            <Button
+              variant="default"
+              color="red"
+              disabled={isBusy}
+              loading={decline.busy}
+              onClick={pressDecline}
+            >
+              Decline
+            </Button>
+            <Button disabled={isBusy} loading={accept.busy} onClick={() => accept.run()}>
+              Accept
+            </Button>
+          </>
+        ) : r.status === 'accepted' ? (
+          <>
+            {message}
+            <Button loading={deliver.busy} onClick={() => deliver.run()}>
+              Mark delivered
+            </Button>
+          </>
+        ) : undefined
+      }
+    >
+      <ActionError of={accept} />
+      <ActionError of={decline} />
+      <ActionError of={deliver} />
+      <FactList
+        facts={[
+          ['Number', r.number],
+          ['Department', r.department],
+          [
+            'Requested by',
+            `${r.requestedByName}, ${formatOpsDay(r.createdAt, tz)} ${formatOpsTime(r.createdAt, tz)}`,
+          ],
+          ['When', `${formatOpsDateLong(r.date)}, ${r.time}`],
+          ['Where', r.location],
+          ['People', r.people],
+          ['Needs', r.needs.join(', ')],
+          ['Dietary needs', r.dietaryNotes],
+          ['Charge to', r.chargeTo || r.department],
+          ['Notes', r.notes],
+          [r.status === 'declined' ? 'Declined by' : 'Accepted by', r.decidedByName],
+          ['Estimated cost', r.estimatedCost ? formatOpsMoney(r.estimatedCost, currency) : undefined],
+          ['Reply', r.reply],
+          [
+            'Delivered',
+            r.deliveredAt && `${formatOpsTime(r.deliveredAt, tz)} by ${r.deliveredByName}${received}`,
+          ],
+        ]}
+      />
+      {isOpen && isSupervisor && (
+        <div className="ml-fields">
+          <NumberField
+            label={`Estimated cost (${currency})`}
+            min={0}
+            decimals={2}
+            value={typed.cost}
+            onChange={cost => setTyped({ ...typed, cost })}
+          />
+          <TextInput
+            label="Reply to the requester"
+            placeholder="Optional. Needed if you decline."
+            error={wrong}
+            value={typed.reply}
+            onChange={event => setTyped({ ...typed, reply: event.currentTarget.value })}
+          />
+          <Alert color="info">
+            {r.requestedByName} is notified either way. Accepted requests appear on the Today board on the
+            day.
+          </Alert>
+        </div>
+      )}
+      {isOpen && !isSupervisor && (
+        <p className="ml-quiet">Waiting for the Catering Supervisor to accept or decline.</p>
+      )}
+      {r.status === 'accepted' && (
+        <div className="ml-fields">
+          <TextInput
+            label="Received by"
+            placeholder="Who took the delivery"
+            value={typed.receivedBy}
+            onChange={event => setTyped({ ...typed, receivedBy: event.currentTarget.value })}
+          />
+        </div>
+      )}
+    </SidePanel>
+  );
+}

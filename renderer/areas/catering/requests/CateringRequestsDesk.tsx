@@ -1,0 +1,134 @@
+import { Button } from '@mantine/core';
+import { useState } from 'react';
+import { formatOpsDateShort } from '#core/display/facilityTime';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PdfPreviewModal } from '#ui/documents/viewer/PdfPreviewModal';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import type { CateringRequest } from '../services/cateringRecords';
+import { cateringService } from '../services/cateringService';
+import { CateringRequestStatusPill } from '../shared/CateringRequestsCard';
+import { CATERING_REQUEST_FILTERS, CATERING_REQUEST_STATUSES } from '../vocabulary';
+import { CateringRequestDetailCard } from './CateringRequestDetailCard';
+import { firstToOpen, requestsShown } from './deskRules';
+import '../meals.css';
+
+const COLUMNS: Column<CateringRequest>[] = [
+  {
+    id: 'department',
+    title: 'Department',
+    value: row => row.department,
+    cell: row => <b>{row.department}</b>,
+  },
+  { id: 'occasion', title: 'Occasion', value: row => row.occasion },
+  {
+    id: 'when',
+    title: 'When',
+    value: row => `${row.date} ${row.time}`,
+    cell: row => `${formatOpsDateShort(row.date)}, ${row.time}`,
+  },
+  { id: 'people', title: 'People', value: row => row.people },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => CATERING_REQUEST_STATUSES.label(row.status),
+    cell: row => <CateringRequestStatusPill status={row.status} />,
+  },
+];
+
+/** What departments have asked the kitchen for, to accept, decline and deliver. */
+export function CateringRequestsDesk({ onNavigate }: ScreenProps) {
+  const requests = useLoaded({
+    load: cateringService.listRequests,
+    changes: ['catering', 'catering-requests'],
+  });
+  const [filter, setFilter] = useState('all');
+  const [search, setSearch] = useState('');
+  const [printed, setPrinted] = useState<CateringRequest>();
+  const all = requests.data?.rows ?? [];
+  const rows = requestsShown(all, filter, search);
+  const panel = useSidePanel<CateringRequest>();
+  const [isClosed, setClosed] = useState(false);
+  const openId = panel.open?._id ?? (isClosed ? undefined : firstToOpen(rows)?._id);
+  const open = all.find(({ _id }) => _id === openId);
+  return (
+    <>
+      <PageHeader title="Requests" detail="Meals and refreshments asked for by departments and staff.">
+        {open && (
+          <Button variant="default" onClick={() => setPrinted(open)}>
+            Print request slip
+          </Button>
+        )}
+      </PageHeader>
+      <WithSidePanel
+        panel={
+          open && (
+            <CateringRequestDetailCard
+              key={open._id}
+              request={open}
+              reload={requests}
+              onNavigate={onNavigate}
+              onClose={() => {
+                setClosed(true);
+                panel.close();
+              }}
+            />
+          )
+        }
+      >
+        <PageCard flush>
+          <Toolbar
+            right={
+              <SearchBox value={search} onChange={setSearch} placeholder="Search department..." width={220} />
+            }
+          >
+            <ViewTabs
+              label="Catering requests"
+              value={filter}
+              onChange={setFilter}
+              options={CATERING_REQUEST_FILTERS.map(({ value, label }) => ({
+                ...{ value, label },
+                count: value === 'all' ? undefined : requests.data?.counts[value] || undefined,
+              }))}
+            />
+          </Toolbar>
+          <Loaded from={requests} failed="The requests could not be loaded.">
+            {() => (
+              <DataTable
+                label="Catering requests"
+                rows={rows}
+                rowKey={row => row._id}
+                columns={COLUMNS}
+                pageSize={25}
+                empty="No requests."
+                filtered={filter !== 'all' || search !== ''}
+                onClearFilters={() => {
+                  setFilter('all');
+                  setSearch('');
+                }}
+                onOpen={panel.show}
+                openLabel=""
+                openKey={open?._id}
+              />
+            )}
+          </Loaded>
+        </PageCard>
+      </WithSidePanel>
+      {printed && (
+        <PdfPreviewModal
+          title={`Request slip ${printed.number}`}
+          fileName={`Request ${printed.number}.pdf`}
+          load={() => cateringService.reportPdf('request-slip', { id: printed._id })}
+          onClose={() => setPrinted(undefined)}
+        />
+      )}
+    </>
+  );
+}

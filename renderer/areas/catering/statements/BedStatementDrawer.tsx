@@ -1,0 +1,188 @@
+import { Alert, Button } from '@mantine/core';
+import { formatOpsDateLong, formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { SidePanel } from '#ui/page/SidePanel';
+import type { Navigate } from '#ui/shell/views';
+import type { Amendment, StatementDetail, StatementRow } from '../services/cateringRecords';
+import { cateringService } from '../services/cateringService';
+import { messageTo, useKitchen } from '../shared/kitchen';
+import { isStatementSigned } from '../today/wardBeds';
+import { CATERING_COLLECTIONS, DIET_COLORS, dietLabel, mealWord } from '../vocabulary';
+
+interface BedStatementDrawerProps {
+  row: StatementRow;
+  date: string;
+  onNavigate: Navigate;
+  onPrint: () => void;
+  reload: readonly { reload: () => Promise<void> }[];
+  onClose: () => void;
+}
+
+/** What a patient gets by now, where the ward has changed it since. */
+function nowText({ line, createdAt }: Amendment, tz?: string): string {
+  if (!line) return `Left ${formatOpsTime(createdAt, tz)}`;
+  if (line.fasting) return 'Now NO MEAL';
+  return `Now ${line.diet === 'special' ? line.specialDiet || 'special' : line.diet}`;
+}
+
+function Beds({
+  detail: { statement, amendments },
+  tz,
+}: {
+  detail: StatementDetail;
+  tz: string | undefined;
+}) {
+  const changeOf = (patientId: string) =>
+    amendments.findLast(each => patientId && each.patientId === patientId);
+  const lines = (statement?.lines ?? []).filter(({ patientId }) => patientId);
+  const different = lines.filter(
+    line => line.diet !== 'normal' || line.fasting || changeOf(line.patientId) !== undefined,
+  );
+  const others = lines.length - different.length;
+  return (
+    <section className="ml-history">
+      <h3>Changes and diets other than normal</h3>
+      <ul>
+        {different.map(line => {
+          const change = changeOf(line.patientId);
+          return (
+            <li key={line.patientId}>
+              <div>
+                <b>{line.bedLabel}</b> {line.patientName}
+              </div>
+              <span>
+                {line.fasting ? (
+                  <span className="ml-none">NO MEAL</span>
+                ) : (
+                  <Tag color={DIET_COLORS[line.diet]}>{dietLabel(line.diet, line.specialDiet)}</Tag>
+                )}{' '}
+                {change && <Tag color={change.line ? 'info' : 'neutral'}>{nowText(change, tz)}</Tag>}
+              </span>
+            </li>
+          );
+        })}
+      </ul>
+      {others > 0 && <p className="ml-quiet">{others} more beds on normal diet</p>}
+    </section>
+  );
+}
+
+function History({
+  detail: { statement, amendments },
+  date,
+  tz,
+}: {
+  detail: StatementDetail;
+  date: string;
+  tz?: string;
+}) {
+  return (
+    <section className="ml-history">
+      <h3>History</h3>
+      <ul>
+        {statement && (
+          <li>
+            <div>
+              <b>{statement.source === 'paper' ? 'Paper statement' : 'Signed'}</b> by {statement.signedByName}
+              . {statement.totals.patients} patients.
+              {statement.date &&
+                statement.date !== date &&
+                ` From ${formatOpsDateShort(statement.date)}, provisional.`}
+            </div>
+            <small>{formatOpsTime(statement.signedAt, tz)}</small>
+          </li>
+        )}
+        {amendments.map(({ _id, createdByName, createdAt, meal, summary, afterCutoff, acknowledgedAt }) => (
+          <li key={_id}>
+            <div>
+              <b>Amended</b> by {createdByName}, {mealWord(meal)}. {summary}
+              {afterCutoff && (
+                <small>
+                  After the {mealWord(meal)} cut off, so the kitchen needs to know.{' '}
+                  <Tag color={acknowledgedAt ? 'good' : 'urgent'}>
+                    {acknowledgedAt ? 'Acknowledged' : 'Not acknowledged'}
+                  </Tag>
+                </small>
+              )}
+            </div>
+            <small>{formatOpsTime(createdAt, tz)}</small>
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+/** One ward's statement of a day: who signed what, and what has changed since. */
+export function BedStatementDrawer(props: BedStatementDrawerProps) {
+  const { row, date, onNavigate, onPrint, reload, onClose } = props;
+  const { tz, isSupervisor } = useKitchen();
+  const { wardId, wardName, totals } = row;
+  const asked = isStatementSigned(row.status) ? date : row.usingDate;
+  const detail = useLoaded({
+    choice: [wardId, asked],
+    when: Boolean(asked),
+    load: signal => cateringService.statementDetail(wardId, asked, signal),
+    changes: CATERING_COLLECTIONS,
+  });
+  const open = (detail.data?.amendments ?? []).filter(each => each.afterCutoff && !each.acknowledgedAt);
+  const acknowledge = useAction(
+    async () => {
+      for (const { _id } of open) await cateringService.acknowledge(_id);
+    },
+    { done: 'Acknowledged.', reload: [detail, ...reload] },
+  );
+  const signer = detail.data?.statement;
+  return (
+    <SidePanel
+      title={wardName}
+      sub={`Daily Bed Statement, ${formatOpsDateLong(date)}`}
+      onClose={onClose}
+      foot={
+        <>
+          {signer?.signedBy && (
+            <Button
+              variant="default"
+              onClick={() =>
+                messageTo(onNavigate, {
+                  userId: signer.signedBy,
+                  displayName: signer.signedByName,
+                  about: `${wardName}, bed statement, ${formatOpsDateShort(date)}`,
+                })
+              }
+            >
+              Message ward nurse
+            </Button>
+          )}
+          <Button variant="default" onClick={onPrint}>
+            Print statement
+          </Button>
+          {isSupervisor && open.length > 0 && (
+            <Button loading={acknowledge.busy} onClick={() => acknowledge.run()}>
+              Acknowledge {open.length === 1 ? 'amendment' : 'amendments'}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <ActionError of={acknowledge} />
+      <p className="ml-sum">
+        <b>{totals.patients}</b> patients · <b>{totals.normal}</b> normal · <b>{totals.soft}</b> soft ·{' '}
+        <b>{totals.special}</b> special · <b>{totals.fasting}</b> fasting
+      </p>
+      {!asked && <Alert color="warning">This ward has not signed and there is no earlier statement.</Alert>}
+      <Loaded from={detail} failed="The statement could not be loaded.">
+        {found => (
+          <>
+            <History detail={found} date={date} tz={tz} />
+            <Beds detail={found} tz={tz} />
+          </>
+        )}
+      </Loaded>
+    </SidePanel>
+  );
+}

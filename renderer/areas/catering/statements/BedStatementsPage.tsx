@@ -1,0 +1,288 @@
+import { Alert, Button } from '@mantine/core';
+import { useMemo, useState } from 'react';
+import { formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
+import { apiErrorMessage } from '#core/kit/errors';
+import { Tag } from '#ui/badges/Tag';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useFacilityClock } from '#ui/data/useFacilityClock';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PdfPreviewModal } from '#ui/documents/viewer/PdfPreviewModal';
+import { Toast } from '#ui/feedback/Toast';
+import { DateInput } from '#ui/inputs/DateInput';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import type { StatementRow } from '../services/cateringRecords';
+import { cateringService } from '../services/cateringService';
+import { useKitchen } from '../shared/kitchen';
+import { isStatementSigned } from '../today/wardBeds';
+import { CATERING_COLLECTIONS, mealLabel } from '../vocabulary';
+import { BedStatementDrawer } from './BedStatementDrawer';
+import { PaperStatementModal } from './PaperStatementModal';
+import '../meals.css';
+
+const isSigned = ({ status }: StatementRow) => isStatementSigned(status);
+const VIEWS = [
+  { value: 'all', label: 'All', has: () => true },
+  { value: 'signed', label: 'Signed', has: isSigned },
+  { value: 'unsigned', label: 'Not signed', has: (row: StatementRow) => !isSigned(row) },
+  { value: 'amended', label: 'Amended', has: (row: StatementRow) => row.amendments > 0 },
+];
+
+const columnsFor = (zone: string | undefined): Column<StatementRow>[] => [
+  { id: 'ward', title: 'Ward', value: row => row.wardName, cell: row => <b>{row.wardName}</b> },
+  { id: 'patients', title: 'Patients', value: row => row.totals.patients },
+  { id: 'normal', title: 'Normal', value: row => row.totals.normal },
+  { id: 'soft', title: 'Soft', value: row => row.totals.soft },
+  { id: 'special', title: 'Special', value: row => row.totals.special },
+  { id: 'fasting', title: 'Fasting', value: row => row.totals.fasting },
+  {
+    id: 'signedBy',
+    title: 'Signed by',
+    value: row => row.signedByName,
+    cell: row =>
+      isSigned(row) ? (
+        `${row.signedByName}${row.status === 'paper' ? ' (paper)' : ''}`
+      ) : (
+        <Tag color="critical">Not signed</Tag>
+      ),
+  },
+  {
+    id: 'time',
+    title: 'Time',
+    value: row =>
+      isSigned(row)
+        ? `${formatOpsTime(row.signedAt, zone)}${row.signedOffline ? ', offline' : ''}`
+        : row.usingDate && `${formatOpsDateShort(row.usingDate)} count`,
+  },
+  {
+    id: 'changes',
+    title: 'Changes',
+    value: row => row.pendingAmendments,
+    cell: row =>
+      row.pendingAmendments > 0 ? (
+        <Tag color="urgent">{row.pendingAmendments} to check</Tag>
+      ) : (
+        row.amendments > 0 && <Tag color="info">Amended</Tag>
+      ),
+  },
+];
+
+type Open =
+  | { kind: 'paper'; row: StatementRow }
+  | { kind: 'pdf'; title: string; report: string; params: Record<string, string> };
+
+/** Which wards have signed their list of the day, and what has changed since. */
+export function BedStatementsPage({ onNavigate }: ScreenProps) {
+  const { tz, isSupervisor } = useKitchen();
+  const clock = useFacilityClock(tz);
+  const [chosen, setChosen] = useState('');
+  const day = chosen || clock.day;
+  const isToday = day === clock.day;
+  const statements = useLoaded({
+    choice: [day],
+    load: signal => cateringService.statements(day, signal),
+    changes: CATERING_COLLECTIONS,
+  });
+  const today = useLoaded({
+    choice: [day],
+    load: signal => cateringService.today({ date: day }, signal),
+    changes: CATERING_COLLECTIONS,
+  });
+  const [view, setView] = useState('all');
+  const [open, setOpen] = useState<Open>();
+  const rows = statements.data?.rows ?? [];
+  const has = VIEWS.find(({ value }) => value === view)!.has;
+  const panel = useSidePanel<StatementRow>(undefined, row => row.wardId);
+  const shown = rows.find(row => row.wardId === panel.open?.wardId);
+  const columns = useMemo(() => columnsFor(tz), [tz]);
+
+  const reload = [statements, today];
+  const onFailed = (error: unknown) => Toast.error(apiErrorMessage(error));
+  const remind = useAction(
+    async ({ wardId, wardName }: StatementRow) => {
+      await cateringService.remindWard(wardId);
+      return wardName;
+    },
+    { done: wardName => `Reminder sent to ${wardName}.`, reload, onFailed },
+  );
+  const acknowledge = useAction((id: string) => cateringService.acknowledge(id), {
+    ...{ done: 'Amendment acknowledged.', reload, onFailed },
+  });
+  const cutoff = statements.data?.cutoff || 'the breakfast cut off';
+  const unsigned = rows.filter(row => !isSigned(row));
+  const pending = today.data?.pendingAmendments ?? [];
+  const totals = statements.data?.totals;
+  const print = (report: string, title: string, params: Record<string, string>) =>
+    setOpen({ kind: 'pdf', report, title, params: { date: day, ...params } });
+  return (
+    <>
+      <PageHeader
+        title="Bed Statements"
+        detail={`Each ward signs before ${cutoff}. Changes after signing come in as amendments.`}
+      >
+        <Button variant="default" onClick={() => print('bed-statement', 'Bed statements', {})}>
+          Print all statements
+        </Button>
+        <Button
+          variant="default"
+          disabled={!today.data}
+          onClick={() =>
+            print('tray-labels', `Tray labels, ${mealLabel(today.data!.meal)}`, { meal: today.data!.meal })
+          }
+        >
+          Print tray labels
+        </Button>
+      </PageHeader>
+      <WithSidePanel
+        panel={
+          shown ? (
+            <BedStatementDrawer
+              key={`${shown.wardId} ${day}`}
+              row={shown}
+              date={day}
+              onNavigate={onNavigate}
+              onPrint={() =>
+                print('bed-statement', `Bed statement, ${shown.wardName}`, { wardId: shown.wardId })
+              }
+              reload={reload}
+              onClose={panel.close}
+            />
+          ) : (
+            <div className="ml-side ml-beside">
+              {unsigned.length > 0 && (
+                <PageCard title="Not signed" count={unsigned.length}>
+                  {unsigned.map(row => (
+                    <div key={row.wardId} className="ml-open">
+                      <b>{row.wardName}</b>
+                      <small>Cut off {cutoff}</small>
+                      {isToday && (
+                        <Button
+                          size="xs"
+                          variant="default"
+                          loading={remind.running?.[0].wardId === row.wardId}
+                          onClick={() => remind.run(row)}
+                        >
+                          Send reminder to ward
+                        </Button>
+                      )}
+                      {isSupervisor && (
+                        <Button size="xs" variant="default" onClick={() => setOpen({ kind: 'paper', row })}>
+                          Record paper statement
+                        </Button>
+                      )}
+                    </div>
+                  ))}
+                </PageCard>
+              )}
+              <PageCard title="Amendments" count={today.data && pending.length}>
+                <Loaded from={today} failed="The amendments could not be loaded.">
+                  {() => (
+                    <>
+                      {pending.length === 0 && <p className="ml-quiet">Nothing to check.</p>}
+                      {pending.map(({ _id, wardName, summary, createdAt, createdByName }) => (
+                        <div key={_id} className="ml-open">
+                          <b>{wardName}</b>
+                          <small>{formatOpsTime(createdAt, tz)}</small>
+                          <p>
+                            {summary}. Changed by {createdByName}.
+                          </p>
+                          {isSupervisor && (
+                            <Button
+                              size="xs"
+                              variant="default"
+                              loading={acknowledge.running?.[0] === _id}
+                              onClick={() => acknowledge.run(_id)}
+                            >
+                              Acknowledge
+                            </Button>
+                          )}
+                        </div>
+                      ))}
+                    </>
+                  )}
+                </Loaded>
+              </PageCard>
+            </div>
+          )
+        }
+      >
+        <PageCard flush>
+          <Toolbar
+            right={
+              <DateInput
+                aria-label="Date"
+                name="Date"
+                w={150}
+                max={clock.day}
+                value={day}
+                onChange={event => setChosen(event.target.value === clock.day ? '' : event.target.value)}
+              />
+            }
+          >
+            <ViewTabs
+              label="Statements"
+              value={view}
+              onChange={setView}
+              options={VIEWS.map(({ value, label, has: fits }) => ({
+                ...{ value, label },
+                count: statements.data && rows.filter(fits).length,
+              }))}
+            />
+          </Toolbar>
+          <Loaded from={statements} failed="The statements could not be loaded.">
+            {() => (
+              <>
+                <DataTable
+                  label="Daily Bed Statements"
+                  rows={rows.filter(has)}
+                  rowKey={row => row.wardId}
+                  columns={columns}
+                  empty="No wards to show."
+                  onOpen={panel.show}
+                  openLabel="View"
+                  openKey={shown?.wardId}
+                />
+                {view === 'all' && totals && (
+                  <p className="ml-total">
+                    <b>{unsigned.length === 0 ? 'Total' : 'Total, signed wards'}</b> {totals.patients}{' '}
+                    patients · {totals.normal} normal · {totals.soft} soft · {totals.special} special ·{' '}
+                    {totals.fasting} fasting
+                    <span>
+                      {rows.length - unsigned.length} of {rows.length} signed
+                    </span>
+                  </p>
+                )}
+              </>
+            )}
+          </Loaded>
+        </PageCard>
+        {!isToday && (
+          <Alert color="info" mt="sm">
+            This is the list of {formatOpsDateShort(day)}.{' '}
+            <Button variant="subtle" size="compact-sm" onClick={() => setChosen('')}>
+              Back to today
+            </Button>
+          </Alert>
+        )}
+      </WithSidePanel>
+      {open?.kind === 'paper' && (
+        <PaperStatementModal row={open.row} date={day} reload={reload} onClose={() => setOpen(undefined)} />
+      )}
+      {open?.kind === 'pdf' && (
+        <PdfPreviewModal
+          title={open.title}
+          fileName={`${open.title} ${day}.pdf`}
+          load={() => cateringService.reportPdf(open.report, open.params)}
+          onClose={() => setOpen(undefined)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,81 @@
+import { formatOpsDateShort } from '#core/display/facilityTime';
+import { asNumber } from '#core/kit/answers';
+import { holdsTyped } from '#core/kit/searchText';
+import type {
+  CateringRequisition,
+  CateringStockItem,
+  CateringStockMovement,
+} from '../services/cateringRecords';
+import type { StockMovementBody } from '../services/cateringService';
+import { STOCK_MOVEMENT_TYPE_LABELS } from '../services/cateringWords';
+
+export const STOCK_FILTERS = [
+  { value: 'all', label: 'All items', has: () => true },
+  { value: 'low', label: 'Low', has: ({ low }: CateringStockItem) => low },
+  { value: 'daily', label: 'Daily delivery', has: ({ supply }: CateringStockItem) => supply === 'daily' },
+];
+
+export function itemsShown(items: readonly CateringStockItem[], filter: string, search: string) {
+  const has = STOCK_FILTERS.find(({ value }) => value === filter)!.has;
+  return items.filter(item => has(item) && holdsTyped(item.name, search));
+}
+
+export function lowInWords(items: readonly CateringStockItem[]): { lead: string; names: string } | undefined {
+  const low = items.filter(item => item.low);
+  if (low.length === 0) return undefined;
+  const lead = `${low.length} ${low.length === 1 ? 'item is' : 'items are'} at or below the reorder level:`;
+  return { lead, names: `${low.map(({ name }) => name.toLowerCase()).join(', ')}.` };
+}
+
+export const lastMovement = ({ lastMovement: last }: CateringStockItem): string =>
+  last ? `${STOCK_MOVEMENT_TYPE_LABELS[last.type] ?? last.type} ${formatOpsDateShort(last.date)}` : '';
+
+/** In or out of the stores; an adjustment tells by its sign. */
+export function cardAmounts({ type, quantity }: CateringStockMovement): { in?: number; out?: number } {
+  const amount = Math.abs(quantity);
+  if (type === 'received' || (type === 'adjusted' && quantity > 0)) return { in: amount };
+  return type === 'issued' || (type === 'adjusted' && quantity < 0) ? { out: amount } : {};
+}
+
+export function cardReference({ type, reference, reason, status }: CateringStockMovement): string {
+  const text =
+    type === 'opening'
+      ? 'Opening balance'
+      : reference || reason || (STOCK_MOVEMENT_TYPE_LABELS[type] ?? type);
+  return status === 'pending' ? `${text} (waiting approval)` : text;
+}
+
+export interface StockDraft {
+  type: string;
+  itemId: string;
+  quantity: number | '';
+  reference: string;
+  requisitionId: string;
+  reason: string;
+  date: string;
+}
+
+export const balanceAfter = ({ balance }: CateringStockItem, { type, quantity }: StockDraft): number =>
+  balance + (type === 'issued' ? -1 : 1) * (asNumber(quantity) ?? 0);
+
+export const checkMovement = ({ type, itemId, quantity, reason, date }: StockDraft) => ({
+  ...(!itemId && { itemId: 'Choose the item.' }),
+  ...(!quantity && { quantity: 'Choose the item and the quantity.' }),
+  // Else anybody could correct the stores without the supervisor's word.
+  ...(Number(quantity) < 0 && type !== 'adjusted' && { quantity: 'Only an adjustment takes a minus.' }),
+  ...(type === 'adjusted' && !reason.trim() && { reason: 'An adjustment needs a reason.' }),
+  ...(!date && { date: 'On which day?' }),
+});
+
+export function movementBody({ type, itemId, quantity, reference, requisitionId, reason, date }: StockDraft) {
+  const said = reference.trim() || (type === 'issued' ? 'Kitchen' : '');
+  const body: StockMovementBody = { itemId, type, quantity: Number(quantity), date };
+  if (type !== 'adjusted' && said) body.reference = said;
+  if (type === 'received' && requisitionId) body.requisitionId = requisitionId;
+  if (type === 'adjusted') body.reason = reason.trim();
+  return body;
+}
+
+/** Orders that goods can still arrive for. */
+export const openRequisitions = (all: readonly CateringRequisition[]) =>
+  all.filter(({ status }) => status === 'sent' || status === 'part_received');

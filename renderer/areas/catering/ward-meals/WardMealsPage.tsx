@@ -1,0 +1,439 @@
+import { Alert, Button, Select, Text } from '@mantine/core';
+import { IconAlertTriangle, IconBan } from '@tabler/icons-react';
+import { type ReactNode, useMemo, useState } from 'react';
+import { keptItem } from '#core/cache/keptItem';
+import { ageText } from '#core/display/ages';
+import { formatOpsTime } from '#core/display/facilityTime';
+import { asText } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import { Loaded, LoadFailed } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useFacilityClock } from '#ui/data/useFacilityClock';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useWaitingWrites } from '#ui/data/useWaitingWrites';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { CellLines } from '#ui/table/CellLines';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { countWardMeals } from '../services/bedMeal';
+import type { WardBedLine, WardMealSlot, WardMealsView } from '../services/cateringRecords';
+import { cateringService } from '../services/cateringService';
+import { settledMeals, unsentDiets } from '../services/unsentDiets';
+import { dietLabel, mealLabel, mealWord, NO_ALLERGENS } from '../vocabulary';
+import { ReceiveTraysDialog } from './ReceiveTraysDialog';
+import { SignBedStatementDialog } from './SignBedStatementDialog';
+import { WardDietDialog } from './WardDietDialog';
+import { WardWeekMenuDialog } from './WardWeekMenuDialog';
+import { type AttentionItem, gravestFirst, wardAttentionItems } from './wardAttention';
+import { dietOfLine, mealOfNow, servedInWords } from './wardMealRules';
+import '../meals.css';
+
+/** The ward that was looked at last on this computer, which often stands in it. */
+const lastWard = keptItem('velto_ward_meals_ward', asText);
+
+const COLLECTION = 'catering-ward';
+const CHANGES = [COLLECTION, 'catering', 'allergies', 'patients'];
+
+const columnsFor = (meal: string, zone: string | undefined, today: string): Column<WardBedLine>[] => [
+  { id: 'bed', title: 'Bed', value: line => line.bedLabel, cell: line => <b>{line.bedLabel}</b> },
+  {
+    id: 'who',
+    title: 'Patient',
+    width: 190,
+    value: line => line.patientName,
+    cell: line => (
+      <CellLines>
+        <b>{line.patientName}</b>
+        <small>{[line.mrn, ageText(line.dateOfBirth)].filter(Boolean).join(' · ')}</small>
+      </CellLines>
+    ),
+  },
+  {
+    id: 'diet',
+    title: 'Diet',
+    value: dietOfLine,
+    cell: line => (line.dietConfirmed ? dietOfLine(line) : <Tag color="urgent">Not confirmed</Tag>),
+  },
+  {
+    id: 'serve',
+    title: `${mealLabel(meal)} today`,
+    value: line => servedInWords(line, meal, zone, today).serve,
+    cell: line => {
+      const { serve, what, why } = servedInWords(line, meal, zone, today);
+      return (
+        <span className="ml-serve" data-serve={serve}>
+          <em>
+            {serve === 'none' && <IconBan size={14} aria-hidden="true" />}
+            {['safe', 'check', 'unchecked'].includes(serve) && (
+              <IconAlertTriangle size={14} aria-hidden="true" />
+            )}
+            {what}
+          </em>
+          {why && <span>{why}</span>}
+        </span>
+      );
+    },
+  },
+];
+
+type Open =
+  | { kind: 'diet'; line: WardBedLine; action?: AttentionItem['action'] }
+  | { kind: 'sign' }
+  | { kind: 'receive'; slot: WardMealSlot }
+  | { kind: 'menu' };
+
+/** The nurses’ half of the kitchen: diets and fasting, the day's statement, and the trolleys that come. */
+export function WardMealsPage({ user }: ScreenProps) {
+  const start = useLoaded({
+    load: cateringService.bootstrap,
+    changes: ['catering'],
+    remember: 'catering start',
+  });
+  const { data: boot } = start;
+  const wards = boot?.wards.filter(({ served }) => served) ?? [];
+  const [chosen, setChosen] = useState(() => lastWard.read());
+  const ward = wards.find(({ _id }) => _id === chosen) ?? wards[0];
+  if (!boot)
+    return start.error ? (
+      <LoadFailed
+        what="Ward meals could not be loaded."
+        error={start.error}
+        onRetry={start.reload}
+        busy={start.loading}
+      />
+    ) : (
+      <SkeletonRows />
+    );
+  if (!ward)
+    return (
+      <>
+        <PageHeader
+          title="Ward meals"
+          detail="Set diets and fasting for your patients and sign the day's bed statement."
+        />
+        <Alert color="info">
+          Catering has not set up any wards yet. Once the Catering Supervisor adds your ward, your patients
+          appear here.
+        </Alert>
+      </>
+    );
+  return (
+    <WardMeals
+      key={ward._id}
+      wardId={ward._id}
+      wardName={ward.name}
+      zone={boot.settings.timeZone}
+      userName={boot.user.name || [user.firstName, user.lastName].filter(Boolean).join(' ') || 'you'}
+      choose={
+        <Select
+          aria-label="Ward"
+          w={190}
+          searchable
+          allowDeselect={false}
+          data={wards.map(({ _id, name }) => ({ value: _id, label: name }))}
+          value={ward._id}
+          onChange={id => {
+            if (!id) return;
+            lastWard.write(id);
+            setChosen(id);
+          }}
+        />
+      }
+    />
+  );
+}
+
+interface WardMealsProps {
+  wardId: string;
+  wardName: string;
+  zone: string | undefined;
+  userName: string;
+  choose: ReactNode;
+}
+
+function WardMeals({ wardId, wardName, zone, userName, choose }: WardMealsProps) {
+  const clock = useFacilityClock(zone);
+  const view = useLoaded({
+    choice: [wardId, clock.day],
+    load: async signal => {
+      // Before the answer: what is sent meanwhile must not be missing from both.
+      const unsent = await unsentDiets();
+      return settledMeals(await cateringService.wardMeals(wardId, signal), unsent, zone);
+    },
+    changes: CHANGES,
+  });
+  const [chosenMeal, setMeal] = useState<string>();
+  const [open, setOpen] = useState<Open>();
+  const close = () => setOpen(undefined);
+  const { data } = view;
+  const meal = chosenMeal ?? (data ? mealOfNow(data.meals, clock.minutes) : 'lunch');
+  const waiting = useWaitingWrites([COLLECTION]).filter(({ fields }) => fields.wardId === wardId);
+  const columns = useMemo(() => columnsFor(meal, zone, clock.day), [meal, zone, clock.day]);
+  const count = data && countWardMeals(data.lines, meal);
+  const detail = count
+    ? `${count.patients} patients · ${mealWord(meal)}: ${count.meals} trays, ${count.fasting} fasting`
+    : undefined;
+  return (
+    <>
+      <PageHeader title={`Ward meals, ${wardName}`} detail={detail}>
+        {choose}
+        <Button variant="default" onClick={() => setOpen({ kind: 'menu' })}>
+          This week’s menu
+        </Button>
+      </PageHeader>
+      <Loaded from={view} failed="The ward’s meals could not be loaded.">
+        {shown => (
+          <div className="ml-ward">
+            <PageCard
+              flush
+              title="Patients and diets"
+              tools={
+                <ViewTabs
+                  label="Meal"
+                  value={meal}
+                  onChange={setMeal}
+                  options={shown.meals.map(slot => ({
+                    value: slot.meal,
+                    label: mealLabel(slot.meal),
+                    count: countWardMeals(shown.lines, slot.meal).meals,
+                  }))}
+                />
+              }
+            >
+              <DataTable
+                label="Patients and diets"
+                rows={shown.lines}
+                rowKey={line => line.patientId}
+                columns={columns}
+                empty="No patients are admitted to this ward."
+                onOpen={line => setOpen({ kind: 'diet', line })}
+                openLabel="Diet and fasting"
+              />
+            </PageCard>
+            <div className="ml-side">
+              <Deliveries
+                view={shown}
+                waiting={waiting}
+                zone={zone}
+                onReceive={slot => setOpen({ kind: 'receive', slot })}
+              />
+              <StatementCard
+                view={shown}
+                waiting={waiting}
+                zone={zone}
+                onSign={() => setOpen({ kind: 'sign' })}
+              />
+              <Attention
+                items={gravestFirst(wardAttentionItems(shown.lines, meal, { zone, now: Date.now() }))}
+                onOpen={(line, action) => setOpen({ kind: 'diet', line, action })}
+              />
+              <MenuCard slot={shown.meals.find(slot => slot.meal === meal)} meal={meal} zone={zone} />
+              {shown.amendments.length > 0 && <Changes view={shown} />}
+            </div>
+          </div>
+        )}
+      </Loaded>
+      {open?.kind === 'diet' && data && (
+        <WardDietDialog
+          line={open.line}
+          action={open.action}
+          view={data}
+          zone={zone}
+          reload={view}
+          onClose={close}
+        />
+      )}
+      {open?.kind === 'sign' && data && (
+        <SignBedStatementDialog
+          view={data}
+          userName={userName}
+          today={clock.day}
+          reload={view}
+          onClose={close}
+        />
+      )}
+      {open?.kind === 'receive' && data && (
+        <ReceiveTraysDialog
+          view={data}
+          slot={open.slot}
+          userName={userName}
+          zone={zone}
+          reload={view}
+          onClose={close}
+        />
+      )}
+      {open?.kind === 'menu' && <WardWeekMenuDialog today={clock.day} onClose={close} />}
+    </>
+  );
+}
+
+interface CardProps {
+  view: WardMealsView;
+  waiting: ReturnType<typeof useWaitingWrites>;
+  zone: string | undefined;
+}
+
+function Deliveries({
+  view,
+  waiting,
+  zone,
+  onReceive,
+}: CardProps & { onReceive: (slot: WardMealSlot) => void }) {
+  const stateOf = ({ meal, delivery, serveAt }: WardMealSlot) => {
+    const here = waiting.find(({ fields }) => fields.meal === meal && fields.date === view.date);
+    if (delivery.receivedAt) {
+      const problem = delivery.outcome === 'issue' ? ', problem reported' : '';
+      return `Received ${formatOpsTime(delivery.receivedAt, zone)}, ${delivery.receivedByName}${problem}`;
+    }
+    if (here) return `Received ${formatOpsTime(asText(here.fields.at), zone)}, waiting to send`;
+    return delivery.dispatchedAt ? undefined : `Due ${serveAt}`;
+  };
+  return (
+    <PageCard title="Deliveries">
+      <ul className="ml-meals">
+        {view.meals.map(slot => {
+          const state = stateOf(slot);
+          return (
+            <li key={slot.meal}>
+              <b>{mealLabel(slot.meal)}</b>{' '}
+              {state ?? `Sent ${formatOpsTime(slot.delivery.dispatchedAt, zone)}`}
+              {!state && (
+                <Button size="xs" onClick={() => onReceive(slot)}>
+                  Receive {mealWord(slot.meal)}
+                </Button>
+              )}
+            </li>
+          );
+        })}
+      </ul>
+    </PageCard>
+  );
+}
+
+function StatementCard({ view, waiting, zone, onSign }: CardProps & { onSign: () => void }) {
+  const { statement, statementCutoff, unconfirmed } = view;
+  const here = waiting.find(({ fields }) => fields.checked === true && fields.date === view.date);
+  if (statement)
+    return (
+      <PageCard title="Bed statement">
+        <p className="ml-quiet">
+          Signed {formatOpsTime(statement.signedAt, zone)} by {statement.signedByName}
+          {statement.source === 'paper' && ' on paper, entered by catering'}. What changes now goes to the
+          kitchen as an amendment.
+        </p>
+        {statement.source === 'paper' && (
+          <Button variant="default" size="xs" mt="xs" onClick={onSign}>
+            Check and sign it here
+          </Button>
+        )}
+      </PageCard>
+    );
+  if (here)
+    return (
+      <PageCard title="Bed statement" tools={<Tag color="urgent">Waiting to send</Tag>}>
+        <p className="ml-quiet">
+          <b>Signed on this computer at {formatOpsTime(asText(here.fields.signedAt), zone)}.</b> It is sent to
+          catering with the list you checked when the connection returns.
+        </p>
+      </PageCard>
+    );
+  const open = `${unconfirmed} ${unconfirmed === 1 ? 'patient has' : 'patients have'} no confirmed diet yet.`;
+  return (
+    <PageCard title="Bed statement">
+      <p className="ml-quiet">
+        <b>Today’s bed statement is not signed yet.</b> Sign it before{' '}
+        {statementCutoff || 'the breakfast cut off'} so catering can count meals. {unconfirmed > 0 && open}
+      </p>
+      <Button mt="sm" onClick={onSign}>
+        Sign bed statement
+      </Button>
+    </PageCard>
+  );
+}
+
+const SHOWN = 6;
+
+interface AttentionProps {
+  items: readonly AttentionItem[];
+  onOpen: (line: WardBedLine, action: AttentionItem['action']) => void;
+}
+
+function Attention({ items, onOpen }: AttentionProps) {
+  const [isWhole, setWhole] = useState(false);
+  if (items.length === 0) return null;
+  const shown = isWhole ? items : items.slice(0, SHOWN);
+  return (
+    <PageCard title="Needs attention" count={items.length}>
+      {shown.map(({ key, tone, lead, text, line, action }) => (
+        <Alert key={key} color={tone} mb="xs">
+          <b>{lead}</b>
+          {text}
+          {action && (
+            <Button size="compact-sm" variant="white" onClick={() => onOpen(line, action)}>
+              {action}
+            </Button>
+          )}
+        </Alert>
+      ))}
+      {shown.length < items.length && (
+        <Button variant="subtle" size="compact-sm" onClick={() => setWhole(true)}>
+          Show {items.length - shown.length} more
+        </Button>
+      )}
+    </PageCard>
+  );
+}
+
+const DIETS = ['normal', 'soft', 'special'];
+
+function MenuCard({ slot, meal, zone }: { slot: WardMealSlot | undefined; meal: string; zone?: string }) {
+  const dishes = slot?.dishes ?? [];
+  const changedAt = dishes.find(dish => dish.changedAt)?.changedAt;
+  return (
+    <PageCard
+      title={`Today’s ${mealWord(meal)} menu`}
+      tools={changedAt && <Tag color="info">Changed {formatOpsTime(changedAt, zone)}</Tag>}
+    >
+      {dishes.length === 0 && <p className="ml-quiet">Catering has not published this meal yet.</p>}
+      {DIETS.filter(diet => dishes.some(dish => dish.diet === diet)).map(diet => (
+        <section key={diet} className="ml-dishes">
+          <Text size="xs" c="gray.7">
+            {dietLabel(diet)}
+          </Text>
+          {dishes
+            .filter(dish => dish.diet === diet)
+            .map(({ dish, specialDiet, allergens }) => (
+              <p key={`${specialDiet} ${dish}`}>
+                {specialDiet && `${specialDiet}: `}
+                {dish}{' '}
+                {allergens
+                  .filter(name => name !== NO_ALLERGENS)
+                  .map(name => (
+                    <Tag key={name} color="critical">
+                      {name}
+                    </Tag>
+                  ))}
+              </p>
+            ))}
+        </section>
+      ))}
+    </PageCard>
+  );
+}
+
+function Changes({ view: { amendments } }: { view: WardMealsView }) {
+  return (
+    <PageCard title="Sent to the kitchen">
+      {amendments.toReversed().map(({ _id, meal, summary, acknowledgedAt, acknowledgedByName, reply }) => (
+        <p key={_id} className="ml-quiet">
+          <b>{mealLabel(meal)}:</b> {summary}.{' '}
+          {acknowledgedAt ? `Confirmed by ${acknowledgedByName}` : 'Waiting for catering to confirm'}
+          {reply && `. Catering says: ${reply}`}
+        </p>
+      ))}
+    </PageCard>
+  );
+}

@@ -1,0 +1,85 @@
+import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
+import type { WardBedLine } from '../services/cateringRecords';
+import type { DietBody } from '../services/cateringService';
+import { FASTING_REASONS } from '../services/cateringWords';
+
+export interface DietForm {
+  diet: string;
+  specialDiet: string;
+  note: string;
+  recommendedBy: string;
+  fasting: boolean;
+  /** Local, "YYYY-MM-DDTHH:MM"; empty begins now. */
+  from: string;
+  reason: string;
+  /** "after_theatre", "time" or "open" */
+  until: string;
+  untilTime: string;
+}
+
+/** A moment as the fields of this computer hold it. */
+export function localMoment(moment: string): string {
+  const date = parseMoment(moment);
+  return date ? `${toIsoDay(date)}T${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}` : '';
+}
+
+const isoOf = (local: string) => (local ? new Date(local).toISOString() : null);
+
+/**
+ * The form as it begins. Fasting is ticked beforehand only for whoever came to set it: who only confirms a diet must not
+ * take somebody's meals away. What restarts a diet ends the fast.
+ */
+export function dietForm(
+  line: WardBedLine,
+  specialDiets: readonly string[],
+  action?: 'Set fasting' | 'Confirm diet' | 'Restart the diet',
+): DietForm {
+  const hasTheatre = Boolean(line.theatre && !line.theatre.endedAt);
+  return {
+    ...{ diet: line.diet, specialDiet: line.specialDiet || specialDiets[0] || '', note: line.note },
+    recommendedBy: line.recommendedBy,
+    fasting: action === 'Restart the diet' ? false : line.fasting || action === 'Set fasting',
+    from: localMoment(line.fastingFrom),
+    reason: line.fastingReason || (hasTheatre ? 'Before theatre' : FASTING_REASONS[0]!),
+    until: line.fastingUntil ? 'time' : line.fastingUntilMode || (hasTheatre ? 'after_theatre' : 'open'),
+    untilTime: localMoment(line.fastingUntil),
+  };
+}
+
+export function checkDiet(form: DietForm, hasSpecialDiets: boolean) {
+  const { diet, specialDiet, recommendedBy, fasting, from, until, untilTime } = form;
+  return {
+    ...(diet !== 'normal' &&
+      !recommendedBy.trim() && {
+        recommendedBy: `A ${diet} diet is given only when a doctor recommends it. Enter the doctor who recommended it.`,
+      }),
+    ...(diet === 'special' && hasSpecialDiets && !specialDiet && { specialDiet: 'Which one?' }),
+    // Without its end it would be a fast that nobody ends.
+    ...(fasting && until === 'time' && !untilTime && { untilTime: 'Until when?' }),
+    ...(fasting &&
+      until === 'time' &&
+      untilTime &&
+      from &&
+      untilTime <= from && { untilTime: 'This is before it begins' }),
+  };
+}
+
+export function dietBody(form: DietForm, line: WardBedLine): DietBody {
+  const { diet, specialDiet, note, recommendedBy, fasting, from, reason, until, untilTime } = form;
+  return {
+    ...{
+      diet,
+      specialDiet: diet === 'special' ? specialDiet : null,
+      note: note.trim() || null,
+      confirmed: true,
+    },
+    recommendedBy: diet === 'normal' ? null : recommendedBy.trim(),
+    fasting,
+    fastingFrom: fasting ? isoOf(from) : null,
+    fastingUntilMode: fasting ? until : null,
+    fastingUntil: fasting && until === 'time' ? isoOf(untilTime) : null,
+    fastingReason: fasting ? reason : null,
+    theatreBookingId: fasting ? (line.theatre?.id ?? null) : null,
+  };
+}

@@ -1,0 +1,100 @@
+import { formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
+import { foodAllergies, mealOfLine } from '../services/bedMeal';
+import type { WardBedLine } from '../services/cateringRecords';
+import { mealWord } from '../services/cateringWords';
+
+export interface AttentionItem {
+  /** Unique on the page. */
+  key: string;
+  tone: 'critical' | 'warning' | 'info';
+  /** In bold before the text: the bed. */
+  lead: string;
+  text: string;
+  line: WardBedLine;
+  /** The word on its button, and what the form opens for. */
+  action?: 'Set fasting' | 'Confirm diet' | 'Restart the diet';
+}
+
+const HOUR = 3_600_000;
+/** So long nobody fasts for a test: somebody may have forgotten to give the next tray. */
+const LONG_HOURS = 8;
+
+const hoursSince = (from: string, now: number) => Math.floor((now - Date.parse(from)) / HOUR);
+
+/**
+ * A fast that only a nurse ends, and that nothing speaks for any more: the operation is over, or it has lasted longer
+ * than any test.
+ */
+export function forgottenFast(
+  line: WardBedLine,
+  now: number,
+): { hours: number; theatreEndedAt: string } | undefined {
+  const { fasting, fastingFrom, fastingUntil, theatre } = line;
+  if (!fasting || fastingUntil || !fastingFrom || Date.parse(fastingFrom) > now) return undefined;
+  const hours = hoursSince(fastingFrom, now);
+  const endedAt = theatre?.endedAt ?? '';
+  if (endedAt && endedAt > fastingFrom) return { hours, theatreEndedAt: endedAt };
+  const isAhead = theatre && !endedAt;
+  return hours >= LONG_HOURS && !isAhead ? { hours, theatreEndedAt: '' } : undefined;
+}
+
+/** What somebody on the ward has to look at, for the meal that is shown. */
+export function wardAttentionItems(
+  lines: readonly WardBedLine[],
+  meal: string,
+  { zone, now }: { zone?: string; now: number },
+): AttentionItem[] {
+  const moment = (text: string) => `${formatOpsDay(text, zone)}, ${formatOpsTime(text, zone)}`;
+  return lines.flatMap(line => {
+    const { patientId, patientName, bedLabel, allergies, theatre } = line;
+    const items: AttentionItem[] = [];
+    const add = (key: string, item: Omit<AttentionItem, 'key' | 'line'>) =>
+      items.push({ key: `${key} ${patientId}`, line, ...item });
+    const { serve, without } = mealOfLine(line, meal);
+    const check = line.checks.find(each => each.meal === meal);
+
+    const forgotten = forgottenFast(line, now);
+    if (forgotten) {
+      const { hours, theatreEndedAt } = forgotten;
+      const why = theatreEndedAt
+        ? `The operation was over ${moment(theatreEndedAt)}.`
+        : 'Only a nurse ends this fast.';
+      add('f', {
+        ...{ tone: 'critical', lead: `${bedLabel}, ${patientName}`, action: 'Restart the diet' },
+        text: ` has fasted for ${hours} hours and gets no ${mealWord(meal)}. ${why}`,
+      });
+    }
+    if (serve === 'safe') {
+      const what = without.join(', ').toLowerCase();
+      add('c', {
+        ...{ tone: 'critical', lead: `${bedLabel}:` },
+        text: ` ${what} allergy and ${mealWord(meal)} has ${what}. Catering is sending a safe meal. Check the tray on arrival.`,
+      });
+    } else if (serve === 'check')
+      add('k', {
+        ...{ tone: 'warning', lead: `${bedLabel}:` },
+        text: ` allergy written as “${allergies.join(', ')}”. Check ${check?.dish || 'the tray'} is safe before serving.`,
+      });
+    else if (serve === 'unchecked')
+      add('n', {
+        ...{ tone: 'warning', lead: `${bedLabel}:` },
+        text: ` ${foodAllergies(allergies).join(', ').toLowerCase()} allergy, and the menu does not say what ${mealWord(meal)} holds. Ask the kitchen before serving.`,
+      });
+    if (line.theatreNeedsFasting && theatre)
+      add('t', {
+        ...{ tone: 'info', lead: bedLabel, action: 'Set fasting' },
+        text: ` is booked for theatre ${moment(theatre.at)}. Set fasting if the patient should not eat.`,
+      });
+    if (!line.dietConfirmed)
+      add('u', {
+        ...{ tone: 'warning', lead: `${bedLabel}, ${patientName}:`, action: 'Confirm diet' },
+        text: ' diet not confirmed. Normal is used until you confirm.',
+      });
+    return items;
+  });
+}
+
+/** Whoever may be harmed comes first. */
+const TONES: readonly AttentionItem['tone'][] = ['critical', 'info', 'warning'];
+export const gravestFirst = (items: readonly AttentionItem[]): AttentionItem[] =>
+  [...items].sort((a, b) => TONES.indexOf(a.tone) - TONES.indexOf(b.tone));

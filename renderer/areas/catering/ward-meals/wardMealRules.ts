@@ -1,0 +1,88 @@
+import { minutesOf } from '#core/display/facilityTime';
+import { mealOfLine, SERVE_LABELS } from '../services/bedMeal';
+import type { WardBedLine, WardMealSlot, WardMealsView } from '../services/cateringRecords';
+import { dietLabel } from '../services/cateringWords';
+import { fastInWords } from '../today/wardBeds';
+
+/** The meal that a nurse looks at now: the first that is not an hour old. */
+export function mealOfNow(meals: readonly Pick<WardMealSlot, 'meal' | 'serveAt'>[], minutes: number): string {
+  return meals.find(({ serveAt }) => minutesOf(serveAt) + 60 > minutes)?.meal ?? 'dinner';
+}
+
+/** The meal whose orders are closed and that has not come yet: a change of it needs the kitchen's word. */
+export const mealAfterCutoff = (view: Pick<WardMealsView, 'statement' | 'meals'>): WardMealSlot | undefined =>
+  view.statement &&
+  view.meals.find(
+    ({ meal, cutoffPassed, delivery }) => cutoffPassed && !delivery.receivedAt && meal !== 'breakfast',
+  );
+
+/** What comes to a bed and why, for one column of the list. */
+export function servedInWords(line: WardBedLine, meal: string, zone: string | undefined, today: string) {
+  const { serve, without } = mealOfLine(line, meal);
+  const allergies = line.allergies.join(', ');
+  const why = {
+    none: fastInWords({ ...line, theatreAt: line.theatre?.at ?? '' }, zone, today).replace(
+      /^Fasting s?/,
+      m => (m.endsWith('s') ? 'S' : ''),
+    ),
+    safe: `${without.join(', ')} allergy, the menu has ${without.join(', ').toLowerCase()}`,
+    check: `Allergy written as “${allergies}”`,
+    unchecked: `${allergies} allergy, and no dish says what it holds`,
+    tray: '',
+  }[serve];
+  return { serve, what: SERVE_LABELS[serve], why };
+}
+
+/** The lines as a signature holds them: what the nurse has read, without what the server has worked out. */
+export const signedLines = (lines: readonly WardBedLine[]) =>
+  lines.map(line => ({
+    ...{ patientId: line.patientId, patientName: line.patientName, mrn: line.mrn, bedLabel: line.bedLabel },
+    ...{ diet: line.diet, specialDiet: line.specialDiet || null, recommendedBy: line.recommendedBy || null },
+    ...{ note: line.note || null, dietConfirmed: line.dietConfirmed, allergies: line.allergies },
+    ...{ fasting: line.fasting, fastingFrom: line.fastingFrom || null },
+    ...{ fastingUntil: line.fastingUntil || null, fastingReason: line.fastingReason || null },
+  }));
+
+/** Beds that need something else than the usual tray, in their order. */
+export const differentBeds = (lines: readonly WardBedLine[]): WardBedLine[] =>
+  lines.filter(({ diet, fasting, allergies }) => diet !== 'normal' || fasting || allergies.length > 0);
+
+export interface TrolleyCheck {
+  key: string;
+  beds: string;
+  who: string;
+  /** What the nurse makes sure of. */
+  label: string;
+  what: string;
+  isDanger: boolean;
+}
+
+/** The trays that a nurse looks at before anybody eats, and the beds that get none. */
+export function trolleyChecks(lines: readonly WardBedLine[], meal: string) {
+  const served = lines.map(line => ({ line, ...mealOfLine(line, meal) }));
+  const checks: TrolleyCheck[] = served.flatMap(({ line, serve, without }) => {
+    const bed = { key: `a ${line.patientId}`, beds: line.bedLabel, who: line.patientName };
+    const no = `no ${without.join(', ').toLowerCase()}`;
+    if (serve === 'safe')
+      return { ...bed, label: `The label says “${no}”`, what: `SAFE MEAL, ${no}`, isDanger: true };
+    if (serve !== 'check' && serve !== 'unchecked') return [];
+    const label = `Allergy: ${line.allergies.join(', ')}. You know that this tray is safe`;
+    return { ...bed, label, what: SERVE_LABELS[serve], isDanger: true };
+  });
+  const special = served.filter(({ serve, diet }) => serve === 'tray' && diet === 'special');
+  const counts = new Map<string, number>();
+  for (const { specialDiet } of special) {
+    const name = (specialDiet || 'special').toLowerCase();
+    counts.set(name, (counts.get(name) ?? 0) + 1);
+  }
+  if (special.length > 0)
+    checks.push({
+      ...{ key: 'special', beds: special.map(({ line }) => line.bedLabel).join(', '), who: 'Special diets' },
+      label: special.length === 1 ? 'It is labelled' : 'All of them are labelled',
+      what: [...counts].map(([name, count]) => `${count} ${name}`).join(', '),
+      isDanger: false,
+    });
+  return { checks, fasting: served.filter(({ serve }) => serve === 'none').map(({ line }) => line) };
+}
+
+export const dietOfLine = ({ diet, specialDiet }: WardBedLine): string => dietLabel(diet, specialDiet);

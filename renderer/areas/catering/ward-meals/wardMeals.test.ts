@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest';
+import type { WaitingChange } from '#core/http/waitingChanges';
+import { mealOfLine } from '../services/bedMeal';
+import { readWardMeals, type WardBedLine } from '../services/cateringRecords';
+import { settledMeals } from '../services/unsentDiets';
+import { checkDiet, dietBody, dietForm } from './dietForm';
+import { wardAttentionItems } from './wardAttention';
+import { mealAfterCutoff, mealOfNow, servedInWords, trolleyChecks } from './wardMealRules';
+
+const at = (time: string) => `2026-03-04T${time}:00Z`;
+const dish = { diet: 'normal', dish: 'Satay chicken', allergens: ['Peanut'] };
+const MEALS = [
+  { meal: 'breakfast', serveAt: '07:00', cutoffPassed: true, delivery: { receivedAt: at('07:10') } },
+  { meal: 'lunch', serveAt: '12:00', cutoffPassed: true, dishes: [dish] },
+  { meal: 'dinner', serveAt: '18:00', cutoffPassed: false },
+];
+const viewOf = (lines: object[], more: object = {}) =>
+  readWardMeals({
+    ...{ date: '2026-03-04', meals: MEALS, ...more },
+    lines: lines.map((line, index) => ({
+      ...{
+        patientId: `p${index}`,
+        bedLabel: `SW-0${index}`,
+        patientName: 'Ana Kila',
+        dietConfirmed: true,
+        ...line,
+      },
+    })),
+  });
+const only = (line: object, changes: WaitingChange[] = []): WardBedLine =>
+  settledMeals(viewOf([line]), changes, 'UTC').lines[0]!;
+
+test.each([
+  ['12:59', 'lunch'],
+  ['13:30', 'dinner'],
+  ['19:00', 'dinner'],
+  ['00:10', 'breakfast'],
+])('at %s the page opens on %s', (time, meal) => {
+  const [hours = 0, minutes = 0] = time.split(':').map(Number);
+  expect(mealOfNow(viewOf([]).meals, hours * 60 + minutes)).toBe(meal);
+});
+
+test('a fast that waits on this computer takes the trays that are still to come', () => {
+  const fields = { diet: 'normal', fasting: true, savedAt: at('10:30'), fastingFrom: null, dietNote: 'Scan' };
+  const change = { id: 'p0', collection: 'catering-ward', fields } as unknown as WaitingChange;
+  const line = only({ checks: MEALS.map(({ meal }) => ({ meal, fasting: false })) }, [change]);
+  expect(MEALS.map(({ meal }) => mealOfLine(line, meal).serve)).toEqual(['tray', 'none', 'none']);
+  expect(line).toMatchObject({ fastingFrom: at('10:30'), note: 'Scan' });
+});
+
+test('a fast is named once its operation is over, and one that only a nurse ends when it gets long', () => {
+  const zone = { zone: 'UTC', now: Date.parse(at('16:00')) };
+  const texts = (line: object) =>
+    wardAttentionItems([only({ fasting: true, fastingFrom: at('06:00'), ...line })], 'dinner', zone).map(
+      ({ text, action }) => [text, action],
+    );
+  const over = { id: 't', at: at('09:00'), endedAt: at('11:20') };
+  expect(texts({ theatre: over })).toEqual([
+    [
+      ' has fasted for 10 hours and gets no dinner. The operation was over Wed 4 Mar, 11:20.',
+      'Restart the diet',
+    ],
+  ]);
+  expect(texts({ theatre: { id: 't', at: at('17:00') } })).toEqual([]);
+  expect(texts({ fastingUntilMode: 'open' })[0]?.[1]).toBe('Restart the diet');
+  expect(texts({ fastingUntil: at('17:00') })).toEqual([]);
+});
+
+test('somebody who fasts is not promised a safe meal, here nor at the trolley', () => {
+  const clash = { meal: 'lunch', flag: 'clash', allergens: ['Peanut'] };
+  const lines = [only({ checks: [{ ...clash, fasting: true }], fasting: true }), only({ checks: [clash] })];
+  const now = { zone: 'UTC', now: Date.parse(at('11:00')) };
+  expect(wardAttentionItems(lines, 'lunch', now).map(({ tone }) => tone)).toEqual(['critical']);
+  const { checks, fasting } = trolleyChecks(lines, 'lunch');
+  expect(checks).toMatchObject([{ what: 'SAFE MEAL, no peanut' }]);
+  expect(fasting).toHaveLength(1);
+});
+
+test('the column says what comes and why', () => {
+  const words = (line: object) => servedInWords(only(line), 'lunch', 'UTC', '2026-03-04');
+  expect(
+    words({ fasting: true, fastingFrom: at('06:00'), theatre: { id: 't', at: at('14:00') } }),
+  ).toMatchObject({
+    ...{ what: 'NO MEAL', why: 'Since 06:00, theatre 14:00' },
+  });
+  expect(words({ allergies: ['Fish'] })).toMatchObject({ what: 'Tray' });
+  expect(servedInWords(only({ allergies: ['Fish'] }), 'dinner', 'UTC', '2026-03-04').what).toBe(
+    'Not checked',
+  );
+});
+
+test('only a signed ward has a meal after its cut off, and never breakfast', () => {
+  const signed = { statement: { signedAt: at('06:00') } };
+  expect(mealAfterCutoff(viewOf([], signed))?.meal).toBe('lunch');
+  expect(mealAfterCutoff(viewOf([]))).toBeUndefined();
+});
+
+test('who confirms a diet starts no fast, and a fast until a time has one', () => {
+  const line = only({ theatre: { id: 't1', at: at('17:00') }, theatreNeedsFasting: true });
+  expect(dietForm(line, []).fasting).toBe(false);
+  const fasting = dietForm(line, [], 'Set fasting');
+  expect(fasting).toMatchObject({ fasting: true, until: 'after_theatre', reason: 'Before theatre' });
+  expect(checkDiet({ ...fasting, until: 'time' }, true)).toHaveProperty('untilTime');
+  expect(dietBody(fasting, line)).toMatchObject({
+    theatreBookingId: 't1',
+    recommendedBy: null,
+    fastingUntil: null,
+  });
+  expect(checkDiet({ ...fasting, diet: 'soft' }, true).recommendedBy).toMatch(
+    /^A soft diet is given only when/,
+  );
+  const forgotten = only({ fasting: true, fastingFrom: at('06:00') });
+  expect(dietBody(dietForm(forgotten, [], 'Restart the diet'), forgotten)).toMatchObject({ fasting: false });
+});
