@@ -232,6 +232,11 @@ export function members(sample: Sample): object[] {
     member('Sexual Health Clinic', personNamed('doctor'), { preset: 'doctor' }),
     member('Dental', personNamed('department'), admin),
     member('Eye Clinic', personNamed('department'), admin),
+    // The clinics of specialties share one administrator.
+    ...[
+      ...['Cancer Clinic', 'Mental Health', 'Obstetrics & Gynaecology', 'Paediatrics', "Women's Clinic"],
+      ...['Ear, Nose & Throat', 'ART Clinic', 'Sexual Health Clinic', 'Emergency'],
+    ].map(clinic => member(clinic, personNamed('department'), admin)),
     member('Internal Medicine', personNamed('headnurse'), admin),
     member('Internal Medicine', personNamed('radiographer'), { preset: 'viewer', status: 'suspended' }),
     ...(surgeon ? [member('Surgery', surgeon.userId, admin)] : []),

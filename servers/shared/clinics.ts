@@ -1,10 +1,15 @@
 import { refuse } from '../kit/answers';
+import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
+import type { Fields } from '../kit/table';
+import type { Reading } from '../sample/care';
 import { type Patient, yearsOf } from '../sample/patients';
+import { tellIfCritical } from './criticalVitals';
 import { needTab } from './departmentAccess';
 import { activeIn, enrolmentAsked, type FollowUp, noteActivity } from './departmentPatients';
 import { type Enrolment, patientOfEnrolment } from './enrolments';
 import { needAlive } from './patientNow';
+import { READING_KINDS } from './readings';
 
 /** The patient of a clinic whom a request is about, if the person may see (or change) what the clinic keeps. */
 export function clinicPatient(call: Call, level: 'view' | 'edit' = 'view') {
@@ -47,8 +52,11 @@ export function clinicRow(call: Call, enrolment: Enrolment) {
   };
 }
 
+const OPENS_AFTER = 9 * 3_600_000;
+
 /** Expects somebody again: what a clinic plans stands among the follow-ups of the department. */
-export const expectAgain = (call: Call, enrolment: Enrolment, dueAt: string, notes: string): void => {
+export const expectAgain = (call: Call, enrolment: Enrolment, day: string, notes: string): void => {
+  const dueAt = new Date(Date.parse(startOfDay(day, call.query.tz)) + OPENS_AFTER).toISOString();
   call.table<FollowUp>('enrolment-follow-ups').add({
     enrolmentId: enrolment._id,
     departmentId: enrolment.departmentId,
@@ -58,3 +66,30 @@ export const expectAgain = (call: Call, enrolment: Enrolment, dueAt: string, not
     status: 'due',
   });
 };
+
+/** What a clinic's form calls its measurements, by the kind of reading. */
+const MEASURED: Readonly<Record<string, string>> = {
+  heartRate: 'heart-rate',
+  weightKg: 'weight',
+  heightCm: 'height',
+  fastingGlucose: 'glucose',
+  randomGlucose: 'glucose',
+};
+
+/** A clinic's measurements are vital signs of the patient: wards see them, and a critical one alarms. */
+export function fileReadings(call: Call, { patientId, facilityId }: Enrolment, values: Fields): void {
+  const recordedAt = new Date().toISOString();
+  const { systolicBP: systolic, diastolicBP: diastolic } = values;
+  const { firstName, lastName, _id: recordedBy } = call.user;
+  const add = (kind: string, value: unknown, fields: Fields) =>
+    call.table<Reading>('patient-vitals').add({
+      ...{ kind, value, patientId, facilityId, recordedAt, recordedBy, unit: READING_KINDS[kind]!.unit },
+      ...{ recordedByName: `${firstName} ${lastName}`, source: 'clinic' },
+      ...fields,
+    });
+  if (systolic && diastolic) add('blood-pressure', `${systolic}/${diastolic}`, { systolic, diastolic });
+  for (const [name, kind] of Object.entries(MEASURED))
+    if (typeof values[name] === 'number')
+      add(kind, values[name], { [READING_KINDS[kind]!.field]: values[name] });
+  tellIfCritical(call, patientId);
+}

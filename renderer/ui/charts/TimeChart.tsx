@@ -6,6 +6,7 @@ import { seriesColor } from './chartColors';
 import {
   type DrawnPoint,
   drawSeries,
+  markPath,
   readableLabels,
   scaleTime,
   scaleValue,
@@ -65,11 +66,11 @@ const LEFT = 44;
 const TOP = 18;
 
 /** A point beyond the axis is an arrow at its edge. */
-const Mark = ({ of: { x, y, beyond, tone } }: { of: DrawnPoint }) =>
+const Mark = ({ of: { x, y, beyond, tone, shape = 'circle' } }: { of: DrawnPoint }) =>
   beyond ? (
     <path className="tc-mark" data-tone={tone} d={`M${x - 5} ${y}h10l-5 ${beyond === 'above' ? -8 : 8}z`} />
   ) : (
-    <circle className="tc-mark" data-tone={tone} cx={x} cy={y} r={tone === 'critical' ? 4.5 : 3.2} />
+    <path className="tc-mark" data-tone={tone} d={markPath(shape, x, y, tone === 'critical' ? 4.5 : 3.2)} />
   );
 
 /** Measured values over a true time axis, with what is usual behind them and the same numbers as a table. */

@@ -8,6 +8,18 @@ export interface TimePoint {
   tone?: 'critical' | 'warning' | 'good';
   /** Said in the table: who measured it, how, what was corrected. */
   note?: string;
+  /** How its mark is drawn, where points come from several places. */
+  shape?: PointShape;
+}
+export type PointShape = 'circle' | 'square' | 'diamond' | 'triangle';
+
+/** The outline of a mark around a place. */
+export function markPath(shape: PointShape, x: number, y: number, r: number): string {
+  if (shape === 'square') return `M${x - r} ${y - r}h${2 * r}v${2 * r}h${-2 * r}z`;
+  if (shape === 'diamond')
+    return `M${x} ${y - r * 1.4}l${r * 1.4} ${r * 1.4}l${-r * 1.4} ${r * 1.4}l${-r * 1.4} ${-r * 1.4}z`;
+  if (shape === 'triangle') return `M${x} ${y - r * 1.3}l${r * 1.3} ${r * 2.3}h${-r * 2.6}z`;
+  return `M${x - r} ${y}a${r} ${r} 0 1 0 ${2 * r} 0a${r} ${r} 0 1 0 ${-2 * r} 0z`;
 }
 
 export interface TimeSeries {
@@ -31,6 +43,7 @@ export interface DrawnPoint {
   time: number;
   value: number;
   tone?: TimePoint['tone'];
+  shape?: PointShape;
   /** It lies beyond the axis and is drawn at its edge with an arrow. */
   beyond?: 'above' | 'below';
 }
@@ -161,7 +174,7 @@ export function drawSeries(
   let line = '';
   let before: number | undefined;
   for (const { time, point } of rows) {
-    const { value, tone } = point;
+    const { value, tone, shape } = point;
     if (value === null) {
       before = undefined;
       continue;
@@ -169,7 +182,7 @@ export function drawSeries(
     const x = scaleTime(scales, time);
     const y = scaleValue(scales, value);
     const beyond = value > most ? 'above' : value < least ? 'below' : undefined;
-    drawn.push({ x, y, time, value, tone, ...(beyond && { beyond }) });
+    drawn.push({ x, y, time, value, tone, ...(shape && { shape }), ...(beyond && { beyond }) });
     line += `${before !== undefined && time - before <= gap ? 'L' : 'M'}${x.toFixed(1)} ${y.toFixed(1)}`;
     before = time;
   }

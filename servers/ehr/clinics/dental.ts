@@ -1,7 +1,7 @@
 import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import { typedWords } from '#servers/kit/searchText';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import {
   type DentalEntry,
@@ -360,11 +360,10 @@ function register(call: Call) {
   const enrolments = clinicPatients(call, department._id);
   const all = enrolments.map(each => registerRow(call, each));
   const { status, q } = call.query;
-  const words = typedWords(q);
   const found = all.filter(
     row =>
       (!status || row.derivedStatus === status) &&
-      words.every(word => [row.displayName, row.mrn, row.deptRegNo].join(' ').toLowerCase().includes(word)),
+      holdsTyped([row.displayName, row.mrn, row.deptRegNo].join(' '), q),
   );
   const limit = Math.max(1, Number(call.query.limit) || 20);
   const totalPages = Math.max(1, Math.ceil(found.length / limit));

@@ -1,4 +1,4 @@
-import { Stack } from '@mantine/core';
+import { Group, Stack, Text } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import type { DepartmentReferral } from '#areas/departments/services/workspace/queue';
@@ -67,6 +67,9 @@ const registerOf = (answer: Fields) => ({
 
 const SIZE = 20;
 
+/** Nobody has looked into the mouth of who is not charted yet: that is no healthy one. */
+const seen = ({ status }: DentalPatient, count = 0) => (status === 'not_charted' ? '—' : count);
+
 const COLUMNS: Column<DentalPatient>[] = [
   {
     id: 'patient',
@@ -101,7 +104,7 @@ const COLUMNS: Column<DentalPatient>[] = [
     title: 'DMFT',
     sortable: false,
     align: 'center',
-    value: row => row.dmftTotal ?? 0,
+    value: row => seen(row, row.dmftTotal),
     width: 80,
   },
   {
@@ -109,7 +112,7 @@ const COLUMNS: Column<DentalPatient>[] = [
     title: 'CARIES',
     sortable: false,
     align: 'center',
-    value: row => row.cariesTeeth ?? 0,
+    value: row => seen(row, row.cariesTeeth),
     width: 80,
   },
   {
@@ -117,7 +120,7 @@ const COLUMNS: Column<DentalPatient>[] = [
     title: 'OPEN',
     sortable: false,
     align: 'center',
-    value: row => (row.planned ?? 0) + (row.inProgress ?? 0),
+    value: row => seen(row, (row.planned ?? 0) + (row.inProgress ?? 0)),
     width: 80,
   },
   {
@@ -205,7 +208,7 @@ function Register({ departmentId, officerId, onSelect }: SpecialtyRegisterProps)
   return (
     <>
       <StatTiles
-        most={8}
+        flat
         tiles={[
           { label: 'Enrolled', value: count('enrolled') },
           { label: 'New (30d)', value: count('newThisPeriod') },
@@ -225,17 +228,25 @@ function Register({ departmentId, officerId, onSelect }: SpecialtyRegisterProps)
               ]),
         ]}
       />
-      <PageCard title="Dental Register" count={data?.total} flush>
-        <Toolbar
-          right={
+      <PageCard
+        title="Dental Register"
+        count={data?.total}
+        flush
+        tools={
+          <Group gap="md">
+            <Text size="sm" c="dimmed">
+              This department's patients — click a row to open the tooth chart.
+            </Text>
             <SearchBox
               value={view.search}
               onChange={view.setSearch}
               placeholder="Search name, MRN, dept no…"
               width={260}
             />
-          }
-        >
+          </Group>
+        }
+      >
+        <Toolbar>
           <ViewTabs
             label="Status"
             value={status}
@@ -250,7 +261,6 @@ function Register({ departmentId, officerId, onSelect }: SpecialtyRegisterProps)
             ]}
           />
         </Toolbar>
-        <p className="dn-none">This department's patients — click a row to open the tooth chart.</p>
         <Loaded from={register} failed="The dental register could not be loaded.">
           {found => (
             <DataTable<DentalPatient>

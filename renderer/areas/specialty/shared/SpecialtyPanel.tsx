@@ -3,13 +3,18 @@ import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { SPECIALTY_PANELS } from './clinicTables';
 import type { SpecialtyPanelProps } from './clinicTypes';
 import { IntakeFormsPanel } from './IntakeFormsPanel';
+import './clinic-fields.css';
 
 /** What a department's clinic keeps of one patient. Nothing of one patient stays there under the next one's name. */
 export function SpecialtyPanel(props: SpecialtyPanelProps) {
-  const Panel = SPECIALTY_PANELS[props.specialtyModule] ?? IntakeFormsPanel;
+  const Clinic = SPECIALTY_PANELS[props.specialtyModule];
+  const key = `${props.departmentId} ${props.enrolment._id}`;
+  if (!Clinic) return <IntakeFormsPanel key={key} {...props} />;
   return (
-    <Suspense fallback={<SkeletonRows />}>
-      <Panel key={`${props.departmentId} ${props.enrolment._id}`} {...props} />
-    </Suspense>
+    <div className="cl-panel">
+      <Suspense fallback={<SkeletonRows />}>
+        <Clinic key={key} {...props} />
+      </Suspense>
+    </div>
   );
 }

@@ -8,6 +8,7 @@ import type { SpecialtyPanelProps, SpecialtyRegisterProps } from './clinicTypes'
  */
 export const SPECIALTY_PANELS: Readonly<Record<string, ComponentType<SpecialtyPanelProps> | undefined>> = {
   dental: screen(() => import('../dental/DentalChartPanel').then(m => m.DentalChartPanel)),
+  general: screen(() => import('../chronic/ChronicCarePanel').then(m => m.ChronicCarePanel)),
 };
 
 /** The register or board of all of a clinic's patients; without one, the list of enrolled patients stands there. */
@@ -15,4 +16,5 @@ export const SPECIALTY_REGISTERS: Readonly<
   Record<string, ComponentType<SpecialtyRegisterProps> | undefined>
 > = {
   dental: screen(() => import('../dental/DentalRegister').then(m => m.DentalRegister)),
+  general: screen(() => import('../chronic/NcdRegister').then(m => m.NcdRegister)),
 };

@@ -1,0 +1,166 @@
+import { Button, Text } from '@mantine/core';
+import { useState } from 'react';
+import type { Enrolment } from '#areas/departments/services/enrolment';
+import { PrescriptionComposer } from '#areas/doctor/shared/orderDialogs';
+import { useMedicineSteps } from '#areas/patients/shared/medicines/useMedicineSteps';
+import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
+import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
+import { usePermissions } from '#core/access/accessHooks';
+import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
+import { formatDay } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { PageCard } from '#ui/page/PageCard';
+import { patientName } from '#ui/people/patientFacts';
+import { CellLines } from '#ui/table/CellLines';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import type { NcdViewProps } from './ConditionsView';
+import type { NcdMedicine } from './ncdRecords';
+import { TREATMENT_TARGETS } from './ncdWords';
+
+interface MedicineRow extends NcdMedicine {
+  classLabel: string;
+  target: string;
+}
+
+const COLUMNS: Column<MedicineRow>[] = [
+  {
+    id: 'name',
+    title: 'Medicine',
+    value: row => row.medicationName,
+    cell: row => (
+      <CellLines>
+        <b>{row.medicationName}</b>
+        {row.instructions && <small>{row.instructions}</small>}
+        {row.stoppedAt && (
+          <small>
+            Stopped {formatDay(row.stoppedAt)}
+            {row.stopReason && ` – ${row.stopReason}`}
+          </small>
+        )}
+      </CellLines>
+    ),
+  },
+  {
+    id: 'class',
+    title: 'Class',
+    value: row => row.classLabel,
+    cell: row => (
+      <CellLines>
+        {row.classLabel}
+        <small>{row.target}</small>
+      </CellLines>
+    ),
+  },
+  {
+    id: 'dose',
+    title: 'Dose',
+    whole: true,
+    value: row => [row.dose, row.frequency].filter(Boolean).join(' · ') || 'Not recorded',
+  },
+  {
+    id: 'start',
+    title: 'Started',
+    value: row => (row.startedAt ? formatDay(row.startedAt) : '—'),
+    width: 120,
+  },
+  {
+    id: 'last',
+    title: 'Last prescribed',
+    value: row => (row.lastPrescribedAt ? formatDay(row.lastPrescribedAt) : 'Never'),
+    width: 140,
+  },
+];
+const isStopped = ({ stoppedAt }: NcdMedicine) => stoppedAt !== '';
+
+/** The medicines for chronic conditions are the patient's prescriptions: what is stopped here is stopped for everybody. */
+export function MedicinesView(props: NcdViewProps & { enrolment: Enrolment }) {
+  const { enrolment, catalogue, patient, canEdit, reload, onChanged } = props;
+  /** Prescribing takes the place of the list; a medicine that is changed is remembered meanwhile. */
+  const [prescribing, setPrescribing] = useState<{ instead?: NcdMedicine }>();
+  const mayPrescribe = usePermissions().has('order', 'create') && canEdit;
+  const prompt = usePrompt();
+  const reloadAll = {
+    reload: async () => {
+      await Promise.all(reload.map(each => each.reload()));
+      onChanged();
+    },
+  };
+  const steps = useMedicineSteps(patientName(enrolment), reloadAll);
+  const stopFormer = useAction((id: string) => medicationOrdersService.discontinue(id), {
+    reload: reloadAll,
+    done: 'The former order is stopped',
+  });
+  const rows = patient.medications.map(each => {
+    const found = catalogue.drugClasses.find(({ code }) => code === each.drugClass);
+    return {
+      ...each,
+      classLabel: found?.label || each.drugClass || '—',
+      target: found ? TREATMENT_TARGETS.label(found.target) : '',
+    };
+  });
+  if (prescribing) {
+    const { instead } = prescribing;
+    const isSigned = async () => {
+      await reloadAll.reload();
+      if (!instead) return;
+      const former = medicineText(medicineFactsOf(medicationOrderOf(instead.row)));
+      const isReplaced = await prompt.confirm({
+        title: 'Stop the former order?',
+        message: `${former}. Until it is stopped, pharmacy and ward go on with it beside the new one.`,
+        confirmLabel: 'Stop the former order',
+        cancelLabel: 'Keep both',
+        danger: true,
+      });
+      if (isReplaced) await stopFormer.run(instead._id);
+    };
+    return (
+      <PrescriptionComposer
+        patient={{ ...enrolment, _id: enrolment.patientId, id: enrolment.patientId }}
+        onPrescribed={() => void isSigned()}
+        onClose={() => setPrescribing(undefined)}
+      />
+    );
+  }
+  const { table } = steps;
+  return (
+    <PageCard
+      title="Medicines"
+      count={rows.filter(row => !isStopped(row)).length}
+      flush
+      tools={
+        mayPrescribe && (
+          <Button size="xs" variant="light" onClick={() => setPrescribing({})}>
+            + Prescribe
+          </Button>
+        )
+      }
+    >
+      <ActionError of={steps} />
+      <ActionError of={stopFormer} />
+      <Text size="sm" c="dimmed" px="md" py="sm">
+        These are the patient’s prescriptions. What is stopped or changed here is stopped or changed for
+        pharmacy and ward, too.
+      </Text>
+      <DataTable<MedicineRow>
+        label="Medicines"
+        people
+        rows={rows}
+        columns={COLUMNS}
+        done={isStopped}
+        empty="No medicine for a chronic condition is prescribed."
+        actions={medicine => {
+          if (!canEdit || isStopped(medicine)) return [];
+          const offered = table.actions(medicationOrderOf(medicine.row));
+          return [
+            mayPrescribe && { label: 'Change', onClick: () => setPrescribing({ instead: medicine }) },
+            ...offered.map(each => each && (each.danger ? { ...each, label: 'Stop' } : each)),
+          ];
+        }}
+      />
+      {steps.dialog}
+    </PageCard>
+  );
+}

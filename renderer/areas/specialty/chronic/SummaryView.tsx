@@ -1,0 +1,161 @@
+import { Alert, Text } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+import type { Enrolment } from '#areas/departments/services/enrolment';
+import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
+import { medicineFactsOf } from '#core/clinical/medicineFacts';
+import { counted } from '#core/display/counts';
+import { formatDay } from '#core/kit/dates';
+import { MedicineLine } from '#ui/clinical/MedicineLine';
+import { Loaded } from '#ui/data/Loaded';
+import type { LoadedState } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { controlBasisText, readingRows, treatmentStep } from './controlRules';
+import { BloodPressureTargetGauge, ReadingsAgainstTargetStrip, TreatmentStepLadder } from './figures';
+import type { NcdCatalogue, NcdCondition, NcdPatient, NcdTrends } from './ncdRecords';
+import { CONTROL_STATUSES } from './ncdWords';
+import { daysLate } from './reviewRules';
+import { CardiovascularRiskCard, riskFactors, riskOf, ScreeningBundleFigure } from './sideFigures';
+import {
+  BloodPressureTrendChart,
+  GlycaemiaTrendChart,
+  PeakFlowTrendChart,
+  WeightTrendChart,
+} from './trendCharts';
+
+interface SummaryViewProps {
+  enrolment: Enrolment;
+  catalogue: NcdCatalogue;
+  patient: NcdPatient;
+  trends: LoadedState<NcdTrends>;
+  onRecordCheck?: (check: string) => void;
+}
+
+/** How somebody does against their targets, what is due, and what follows from it. */
+export function SummaryView({ enrolment, catalogue, patient, trends, onRecordCheck }: SummaryViewProps) {
+  const active = patient.conditions.filter(({ status }) => status === 'active');
+  const measuredBy = (condition: string) =>
+    catalogue.conditions.find(({ code }) => code === condition)?.measured ?? 'assessed';
+  const labelOf = (condition: string) =>
+    catalogue.conditions.find(({ code }) => code === condition)?.label || condition;
+  const found = trends.data;
+  const untyped = found?.glucose.filter(({ typeRecorded }) => !typeRecorded).length ?? 0;
+  /** Two conditions with one kind of evidence share its chart. */
+  const charted = new Set<string>();
+  const chartOf = (condition: NcdCondition): ReactNode => {
+    const kind = measuredBy(condition.condition);
+    if (!found || charted.has(kind)) return null;
+    charted.add(kind);
+    if (kind === 'bp') return <BloodPressureTrendChart bp={found.bp} target={condition.effectiveTargets} />;
+    if (kind === 'glycaemia')
+      return <GlycaemiaTrendChart trends={found} target={condition.effectiveTargets} />;
+    return kind === 'asthma' ? <PeakFlowTrendChart peakFlow={found.peakFlow} /> : null;
+  };
+  const medicines = patient.medications.filter(({ stoppedAt }) => !stoppedAt);
+  return (
+    <div className="nc-frame">
+      <div className="nc">
+        <div className="nc-main">
+          {active.length === 0 && (
+            <PageCard title="Chronic conditions">
+              <Text size="sm">No chronic conditions on this patient’s register yet.</Text>
+            </PageCard>
+          )}
+          {active.map(condition => {
+            const isAbove = condition.controlStatus === 'uncontrolled';
+            const latest = measuredBy(condition.condition) === 'bp' ? found?.bp.at(-1) : undefined;
+            const step = treatmentStep(condition, catalogue, patient.medications);
+            return (
+              <section
+                key={condition._id}
+                className="nc-condition"
+                data-above={isAbove || undefined}
+                aria-label={labelOf(condition.condition)}
+              >
+                <div>
+                  <h3>
+                    {labelOf(condition.condition)}{' '}
+                    {condition.diagnosedOn && <small>since {condition.diagnosedOn.slice(0, 4)}</small>}
+                  </h3>
+                  <CONTROL_STATUSES.Badge of={condition.controlStatus} />
+                  {latest && (
+                    <BloodPressureTargetGauge of={{ ...latest, target: condition.effectiveTargets }} />
+                  )}
+                  <p className="nc-basis">
+                    {controlBasisText(condition.controlBasis) ||
+                      'No reading in the last 6 months decides this.'}
+                  </p>
+                  {step && <TreatmentStepLadder of={step} />}
+                </div>
+                {chartOf(condition)}
+              </section>
+            );
+          })}
+          <Loaded from={trends} failed="The readings over time could not be loaded.">
+            {readings => (
+              <>
+                {untyped > 0 && (
+                  <Alert color="gray">
+                    {counted(untyped, 'glucose reading')} without a type: nobody noted whether it was fasting.
+                  </Alert>
+                )}
+                <WeightTrendChart weight={readings.weight} />
+                <ReadingsAgainstTargetStrip
+                  rows={readingRows(patient.conditions, catalogue, readings, patient.reviews)}
+                />
+              </>
+            )}
+          </Loaded>
+        </div>
+        <div className="nc-side">
+          <PageCard title="Due now" flush>
+            <ReviewDue patient={patient} />
+            <ScreeningBundleFigure
+              patient={patient}
+              checks={patient.bundle.items.map(({ check }) => check)}
+              onRecord={onRecordCheck}
+            />
+          </PageCard>
+          <CardiovascularRiskCard
+            risk={riskOf(patient, found, enrolment.dateOfBirth)}
+            factors={riskFactors(patient, enrolment.gender)}
+          />
+          <PageCard title="Medicines" count={medicines.length}>
+            <div className="nc-medicines">
+              {medicines.length === 0 && (
+                <Text size="sm">No medicine for a chronic condition is prescribed.</Text>
+              )}
+              {medicines.map(({ _id, row }) => (
+                <MedicineLine key={_id} of={medicineFactsOf(medicationOrderOf(row))} />
+              ))}
+            </div>
+          </PageCard>
+        </div>
+      </div>
+    </div>
+  );
+}
+
+function ReviewDue({ patient }: { patient: NcdPatient }) {
+  const due = patient.conditions
+    .filter(({ status, nextReviewDue }) => status === 'active' && nextReviewDue)
+    .map(({ nextReviewDue }) => nextReviewDue)
+    .sort()[0];
+  if (!due) return <p className="nc-next">No review is booked.</p>;
+  const late = daysLate(due);
+  if (late === 0)
+    return (
+      <p className="nc-next">
+        Next review <b>{formatDay(due)}</b>
+      </p>
+    );
+  return (
+    <div className="nc-review">
+      <IconAlertTriangle size={18} aria-hidden="true" />
+      <p>
+        <b>Review overdue by {counted(late, 'day')}</b>
+        It was booked for {formatDay(due)}.
+      </p>
+    </div>
+  );
+}

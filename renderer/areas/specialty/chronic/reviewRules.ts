@@ -1,0 +1,193 @@
+import { GLUCOSE_FACTOR, isGlucoseInMmol } from '#core/clinical/chronicCare';
+import { addDays, parseDay, today, toIsoDay } from '#core/kit/dates';
+import { type NcdCondition, type PastReview, REVIEW_NUMBERS, type ReviewNumber } from './ncdRecords';
+
+const ANSWERS = ['smoking', 'alcohol', 'physicalActivity', 'asthmaControl', 'adherence'] as const;
+type Answer = (typeof ANSWERS)[number];
+
+/** A review while it is written; what is blank was not recorded. */
+export type ReviewDraft = Partial<Record<ReviewNumber, number | null>> &
+  Partial<Record<Answer, string | null>> & {
+    conditionControl: Readonly<Record<string, string | null>>;
+    complications: Readonly<Record<string, string | null>>;
+    counselling: Readonly<Record<string, boolean>>;
+    notes: string;
+    nextReviewDate: string;
+    /** What an earlier review said, with its day, as long as nobody has asked again. */
+    carried: Readonly<Partial<Record<Carried, string>>>;
+    /** Glucose values below 40 mg/dL that somebody has said are meant. */
+    lowGlucose: readonly ReviewNumber[];
+  };
+
+export const CARRIED = ['heightCm', 'smoking', 'alcohol', 'physicalActivity'] as const;
+export type Carried = (typeof CARRIED)[number];
+
+const isBlank = (value: unknown) => value === undefined || value === null || value === '';
+
+/** The newest review that recorded something. */
+export const latestWith = <Name extends keyof PastReview>(reviews: readonly PastReview[], name: Name) =>
+  reviews.find(review => !isBlank(review[name]));
+
+const REVIEWED_AFTER_MONTHS = 3;
+
+export function nextReviewDay(from = today()): string {
+  const date = parseDay(from)!;
+  return toIsoDay(new Date(date.getFullYear(), date.getMonth() + REVIEWED_AFTER_MONTHS, date.getDate()));
+}
+
+/** Empty but for what seldom changes, which says from when it is. */
+export function newReview(reviews: readonly PastReview[]): ReviewDraft {
+  const known = CARRIED.flatMap(name => {
+    const review = latestWith(reviews, name);
+    return review ? [[name, review[name], review.reviewedAt] as const] : [];
+  });
+  return {
+    ...Object.fromEntries(known.map(([name, value]) => [name, value])),
+    conditionControl: {},
+    complications: {},
+    counselling: {},
+    notes: '',
+    nextReviewDate: nextReviewDay(),
+    carried: Object.fromEntries(known.map(([name, , at]) => [name, at])),
+    lowGlucose: [],
+  };
+}
+
+/** Whether somebody has entered it today. */
+const isEntered = (draft: ReviewDraft, name: ReviewNumber | Answer) =>
+  !isBlank(draft[name]) && !(name in draft.carried);
+
+const anyOf = (table: Readonly<Record<string, unknown>>) =>
+  Object.values(table).some(value => !isBlank(value) && value !== false);
+
+/** Which of the five steps hold something; height and the next day alone don't count. */
+export function filledSteps(draft: ReviewDraft): boolean[] {
+  const has = (...names: (ReviewNumber | Answer)[]) => names.some(name => isEntered(draft, name));
+  return [
+    has('systolicBP', 'diastolicBP', 'heartRate', 'weightKg'),
+    has('fastingGlucose', 'randomGlucose', 'hba1c', 'peakFlow'),
+    has('smoking', 'alcohol', 'physicalActivity', 'waistCircumference', 'totalCholesterol'),
+    has('asthmaControl', 'adherence') || anyOf(draft.conditionControl),
+    draft.notes.trim() !== '' || anyOf(draft.complications) || anyOf(draft.counselling),
+  ];
+}
+
+export const holdsFinding = (draft: ReviewDraft): boolean =>
+  filledSteps(draft).some(Boolean) || isEntered(draft, 'heightCm');
+
+export const RANGES: Readonly<Record<ReviewNumber, readonly [name: string, least: number, most: number]>> = {
+  systolicBP: ['Systolic BP', 50, 300],
+  diastolicBP: ['Diastolic BP', 20, 200],
+  heartRate: ['Heart rate', 20, 250],
+  weightKg: ['Weight', 1, 400],
+  heightCm: ['Height', 30, 250],
+  fastingGlucose: ['Fasting glucose', 10, 1000],
+  randomGlucose: ['Random glucose', 10, 1500],
+  hba1c: ['HbA1c', 3, 20],
+  peakFlow: ['Peak flow', 30, 900],
+  waistCircumference: ['Waist circumference', 30, 250],
+  totalCholesterol: ['Total cholesterol', 1, 25],
+};
+
+export interface ReviewProblem {
+  text: string;
+  /** The field beside which it stands. */
+  field: ReviewNumber;
+  /** What was probably meant. */
+  instead?: number;
+}
+
+const GLUCOSE = ['fastingGlucose', 'randomGlucose'] as const;
+
+/** What is wrong with a review, the pressure first. */
+export function problemsOf(draft: ReviewDraft): ReviewProblem[] {
+  const { systolicBP: systolic, diastolicBP: diastolic, lowGlucose } = draft;
+  const [hasSystolic, hasDiastolic] = [!isBlank(systolic), !isBlank(diastolic)];
+  const problems: ReviewProblem[] = [];
+  if (hasSystolic !== hasDiastolic)
+    problems.push({
+      text: 'Record both the systolic and the diastolic blood pressure.',
+      field: hasSystolic ? 'diastolicBP' : 'systolicBP',
+    });
+  if (hasSystolic && hasDiastolic && diastolic! >= systolic!)
+    problems.push({ text: 'Diastolic blood pressure must be lower than systolic.', field: 'diastolicBP' });
+  for (const field of REVIEW_NUMBERS) {
+    const value = draft[field];
+    const [name, least, most] = RANGES[field];
+    if (isBlank(value) || isUnitAsked(draft, field)) continue;
+    if (!Number.isFinite(value) || value! < least || value! > most)
+      problems.push({ text: `${name} must be between ${least} and ${most}.`, field });
+  }
+  for (const field of GLUCOSE)
+    if (isUnitAsked(draft, field) && !lowGlucose.includes(field)) {
+      const value = draft[field]!;
+      const instead = Math.round(value * GLUCOSE_FACTOR);
+      problems.push({
+        text: `${value} mg/dL is dangerously low. ${value} mmol/L is ${instead} mg/dL. Which one was measured?`,
+        field,
+        instead,
+      });
+    }
+  return problems;
+}
+
+const isUnitAsked = (draft: ReviewDraft, field: ReviewNumber): boolean => {
+  const value = draft[field];
+  return GLUCOSE.some(each => each === field) && !isBlank(value) && isGlucoseInMmol(value!);
+};
+
+const without = (table: Readonly<Record<string, unknown>>) =>
+  Object.fromEntries(Object.entries(table).filter(([, value]) => !isBlank(value) && value !== false));
+
+/** What is sent: only what was entered today, so that an old answer keeps its own day. */
+export function buildChronicCareReview(draft: ReviewDraft): Record<string, unknown> {
+  const tables = {
+    conditionControl: draft.conditionControl,
+    complications: draft.complications,
+    counselling: draft.counselling,
+  };
+  return {
+    ...Object.fromEntries(
+      [...REVIEW_NUMBERS, ...ANSWERS].flatMap(name => (isEntered(draft, name) ? [[name, draft[name]]] : [])),
+    ),
+    ...Object.fromEntries(
+      Object.entries(tables).flatMap(([name, table]) => {
+        const held = without(table);
+        return Object.keys(held).length > 0 ? [[name, held]] : [];
+      }),
+    ),
+    ...(draft.notes.trim() && { notes: draft.notes.trim() }),
+    ...(draft.nextReviewDate && { nextReviewDate: draft.nextReviewDate }),
+  };
+}
+
+export interface ActiveConditions {
+  isDiabetic: boolean;
+  isRespiratory: boolean;
+  isAsthmatic: boolean;
+  /** Judged by hand, at each review. */
+  assessed: string[];
+}
+
+export function activeConditions(
+  conditions: readonly Pick<NcdCondition, 'condition' | 'status'>[],
+  catalogue: readonly { code: string; measured: string }[],
+): ActiveConditions {
+  const active = conditions.filter(({ status }) => status === 'active').map(({ condition }) => condition);
+  return {
+    isDiabetic: active.some(each => each.startsWith('diabetes')),
+    isRespiratory: active.some(each => each === 'asthma' || each === 'copd'),
+    isAsthmatic: active.includes('asthma'),
+    assessed: active.filter(each => catalogue.find(({ code }) => code === each)?.measured === 'assessed'),
+  };
+}
+
+/** Days by which a review is late; nothing while it is not. */
+export const daysLate = (due: string, now = today()): number => {
+  const days = Math.round(
+    (parseDay(now)!.getTime() - (parseDay(toIsoDay(new Date(due))) ?? new Date()).getTime()) / 86_400_000,
+  );
+  return Math.max(0, days);
+};
+
+export const inDays = (days: number): string => addDays(today(), days);
