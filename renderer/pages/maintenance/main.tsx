@@ -1,6 +1,6 @@
 import { setSessionScope } from '#core/session/sessionStore';
-import { DashboardToCome } from '#dashboards/DashboardToCome';
+import { MaintenanceDashboard } from '#dashboards/maintenance/MaintenanceDashboard';
 import { mountPage } from '../mountPage';
 
 setSessionScope('maintenance');
-mountPage(() => <DashboardToCome page="maintenance" roleLabel="Maintenance" />);
+mountPage(MaintenanceDashboard);

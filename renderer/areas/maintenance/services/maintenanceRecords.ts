@@ -433,7 +433,7 @@ export type MaintenanceHome = ReturnType<typeof readDashboard>;
 /** Rows of a register, with how many it has of each state. */
 export const readRegister = <Row>(list: (answer: unknown) => Row[], answer: unknown) => {
   const record = isRecord(answer) && isRecord(answer.data) ? answer.data : inside(answer);
-  return { rows: list(answer), counts: counts(record.counts) };
+  return { rows: list(answer), counts: counts(record.counts), total: asNumber(record.total) };
 };
 
 /** What an import of assets would do, or did. */

@@ -1,4 +1,5 @@
 import { formatOpsDayMonth, wallTimeOf } from '#core/display/facilityTime';
+import { serverNow } from '#core/http/serverTime';
 import type { MaintenanceBootstrap } from '../services/maintenanceRecords';
 
 /** "5 Mar, 14:30" on the facility's clock, or on this computer's without a zone; empty for what is no moment. */
@@ -21,3 +22,19 @@ export function firstSentence(text: string, most = 44): string {
   const sentence = (/^[^.\n]*/.exec(text.trim())?.[0] ?? '').trim();
   return sentence.length > most ? `${sentence.slice(0, most - 3).trim()}...` : sentence;
 }
+
+/** A moment as a field for day and time holds it, on this computer's clock; now when left out. */
+export function toDateTimeLocal(moment?: string): string {
+  const wall = wallTimeOf(moment ?? serverNow());
+  return wall ? `${wall.day}T${wall.time}` : '';
+}
+
+/** What such a field means; null where it is empty. */
+export function fromDateTimeLocal(value: string): string | null {
+  const date = value ? new Date(value) : undefined;
+  return date && !Number.isNaN(date.getTime()) ? date.toISOString() : null;
+}
+
+/** "WO 26/0412" as a file: "WO-26-0412.pdf". */
+export const fileNameOf = (number: string, before = ''): string =>
+  `${before}${number.replace(/\W+/g, '-')}.pdf`;

@@ -1,0 +1,12 @@
+import type { ScreenProps } from '#ui/shell/screen';
+import { GoLiveSetupPage } from '../setup/GoLiveSetupPage';
+import { useWorkshop } from '../shared/workshop';
+import { SupervisorHomePage } from './SupervisorHomePage';
+import { TechnicianJobsPage } from './TechnicianJobsPage';
+
+/** Where the workshop's people begin: a supervisor whose workshop is not live yet sets it up first. */
+export function MaintenanceHomePage(props: ScreenProps) {
+  const { isSupervisor, settings } = useWorkshop();
+  if (!isSupervisor) return <TechnicianJobsPage {...props} />;
+  return settings.liveAt ? <SupervisorHomePage {...props} /> : <GoLiveSetupPage {...props} />;
+}

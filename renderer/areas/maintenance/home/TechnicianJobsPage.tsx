@@ -1,0 +1,140 @@
+import { useMemo } from 'react';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useFacilityClock } from '#ui/data/useFacilityClock';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { PageHeader } from '#ui/page/PageHeader';
+import { WithSidePanel } from '#ui/page/SidePanel';
+import { StatTiles } from '#ui/page/StatTiles';
+import type { ScreenProps } from '#ui/shell/screen';
+import type { Column } from '#ui/table/tableRules';
+import { useMaintenanceDialogStack } from '../dialogs';
+import { jobSteps } from '../jobs/jobSteps';
+import type { MaintenanceInspection, MaintenanceWorkOrder } from '../services/maintenanceRecords';
+import { maintenanceService } from '../services/maintenanceService';
+import { RegisterCard, type RegisterTab } from '../shared/RegisterCard';
+import { formatMaintenanceWhen } from '../shared/times';
+import { useWorkshop } from '../shared/workshop';
+import { MAINTENANCE_COLLECTIONS, MAINTENANCE_PRIORITY_LABELS } from '../vocabulary';
+import { hoursText, type JobRow, jobRows } from './technicianRows';
+
+const KINDS = {
+  inspection: ['Inspection', 'warning'],
+  servicing: ['Servicing', 'good'],
+  workorder: ['Work order', 'info'],
+};
+
+const columnsOf = (zone?: string): Column<JobRow>[] => [
+  { id: 'number', title: 'Number', width: 110, value: row => row.number },
+  { id: 'location', title: 'Location', width: 170, value: row => row.location },
+  { id: 'job', title: 'Job', value: row => row.job },
+  {
+    ...{ id: 'kind', title: 'Type', width: 110, value: row => row.kind },
+    cell: row => <Tag color={KINDS[row.kind][1]}>{KINDS[row.kind][0]}</Tag>,
+  },
+  {
+    ...{ id: 'priority', title: 'Priority', width: 110 },
+    value: row => MAINTENANCE_PRIORITY_LABELS.label(row.priority),
+    cell: row => <MAINTENANCE_PRIORITY_LABELS.Badge of={row.priority} />,
+  },
+  {
+    ...{ id: 'planned', title: 'Planned', width: 150, value: row => row.planned },
+    cell: row => {
+      if (row.isSavedHere) return <Tag color="warning">Done, waiting to send</Tag>;
+      if (row.isDone) return formatMaintenanceWhen(row.doneAt, zone);
+      return row.plannedText;
+    },
+  },
+];
+
+const TABS: RegisterTab<JobRow>[] = [
+  { value: 'todo', label: 'To do', holds: ({ isDone }) => !isDone },
+  { value: 'done', label: 'Done', holds: ({ isDone }) => isDone },
+];
+const textOf = ({ number, location, job }: JobRow) => [number, location, job].join(' ');
+
+/** A technician's own work, in the order in which to do it. */
+export function TechnicianJobsPage({ onNavigate }: ScreenProps) {
+  const { tz, me, isSupervisor } = useWorkshop();
+  const { day: today } = useFacilityClock(tz);
+  const stack = useMaintenanceDialogStack(onNavigate);
+  const loaded = useLoaded({
+    load: async signal => {
+      const [orders, inspections] = await Promise.all([
+        maintenanceService.listWorkOrders({ mine: 'true', limit: 200 }, signal),
+        maintenanceService.listInspections({ mine: 'true' }, signal),
+      ]);
+      return { orders: orders.rows, inspections: inspections.rows };
+    },
+    changes: MAINTENANCE_COLLECTIONS,
+  });
+  const { data } = loaded;
+  const rows = useMemo(() => data && jobRows(data, today, tz), [data, today, tz]);
+  const steps = useStatusActions<MaintenanceWorkOrder>({
+    about: ({ number, location }) => `${number} · ${location}`,
+    reload: loaded,
+  });
+  const columns = useMemo(() => columnsOf(tz), [tz]);
+  const missing = loaded.error ? null : undefined;
+  const todo = rows?.filter(({ isDone }) => !isDone);
+  const done = rows?.filter(({ isDone }) => isDone);
+  const openRow = (row: JobRow) =>
+    stack.open({ kind: row.kind === 'inspection' ? 'inspection' : 'workorder', id: row._id });
+  const start = useAction(
+    ({ _id, number }: MaintenanceInspection) =>
+      maintenanceService.startInspection(_id, `Inspection ${number} started`),
+    { reload: loaded },
+  );
+  const begin = async (inspection: MaintenanceInspection) => {
+    if (await start.run(inspection)) stack.open({ kind: 'inspection', id: inspection._id });
+  };
+  return (
+    <WithSidePanel panel={stack.panel}>
+      <PageHeader title="My jobs" />
+      <StatTiles
+        flat
+        tiles={[
+          { label: 'Assigned to me', value: todo?.length ?? missing },
+          {
+            label: 'Emergency',
+            value: todo?.filter(({ priority }) => priority === 'emergency').length ?? missing,
+          },
+          { label: 'Done this week', value: done?.length ?? missing },
+          { label: 'Hours logged this week', value: done ? hoursText(done) : missing },
+        ]}
+      />
+      <ActionError of={steps} />
+      <ActionError of={start} />
+      <RegisterCard
+        name="maintenance my jobs"
+        title="Today and coming up"
+        {...{ loaded, rows, columns, textOf, tabs: TABS, firstTab: 'todo' }}
+        search="Search number, location or job"
+        empty="Nothing assigned to you right now."
+        failed="Your jobs could not be loaded."
+        onOpen={openRow}
+        openKey={stack.panelId}
+        next={row => {
+          if (row.isDone || row.isSavedHere) return undefined;
+          if (row.inspection)
+            return row.isStarted
+              ? { label: 'Record inspection', onClick: () => openRow(row) }
+              : { label: 'Start inspection', onClick: () => void begin(row.inspection!) };
+          const order = row.order!;
+          if (order.status === 'waiting_parts') return undefined;
+          return steps.rowActions(order, jobSteps(order, { me, isSupervisor: false })).at(-1);
+        }}
+      />
+      {!isSupervisor && (
+        <p className="mt-foot">
+          If a job is not yours, ask the Maintenance Supervisor to change it. Your work is saved on this
+          computer when there is no connection and sent when it returns.
+        </p>
+      )}
+      {steps.dialog}
+      {stack.dialog}
+    </WithSidePanel>
+  );
+}

@@ -1,0 +1,136 @@
+import { addDaysIso, formatOpsDateShort } from '#core/display/facilityTime';
+import { asNumber } from '#core/kit/answers';
+import type {
+  MaintenanceWorkOrder,
+  ProcurementRequest,
+  StorePart,
+  Worker,
+} from '../services/maintenanceRecords';
+import { isFinished } from '../services/maintenanceWords';
+
+/** Something can still be done about it; what was completed here and waits is done. */
+export const isActionable = ({ status, savedHere }: MaintenanceWorkOrder): boolean =>
+  !isFinished(status) && savedHere !== 'completed';
+
+/** Whoever is on the job, the supervisor, and anybody where nobody is on it. */
+export const mayWorkOn = (
+  order: MaintenanceWorkOrder,
+  { me, isSupervisor }: { me: { id: string }; isSupervisor: boolean },
+): boolean =>
+  isActionable(order) &&
+  (isSupervisor || order.assigned.length === 0 || order.assigned.some(({ _id }) => _id === me.id));
+
+export const mayStart = (order: MaintenanceWorkOrder): boolean =>
+  !order.startedAt && order.status !== 'waiting_parts';
+
+export const peopleOn = ({
+  assigned,
+  contractor,
+}: Pick<MaintenanceWorkOrder, 'assigned' | 'contractor'>): string =>
+  [...assigned.map(({ name }) => name), contractor].filter(Boolean).join(', ');
+
+/** "Today 09:00", "Tue 5 Jan", "When parts arrive". */
+export function plannedText(
+  {
+    status,
+    plannedDate,
+    plannedStart,
+  }: Pick<MaintenanceWorkOrder, 'status' | 'plannedDate' | 'plannedStart'>,
+  today: string,
+): string {
+  if (status === 'waiting_parts') return 'When parts arrive';
+  if (!plannedDate) return 'Not planned';
+  return `${plannedDate === today ? 'Today' : formatOpsDateShort(plannedDate)} ${plannedStart}`.trim();
+}
+
+export interface WeekRow {
+  id: string;
+  name: string;
+  /** For each day of the week, from Monday. */
+  days: MaintenanceWorkOrder[][];
+}
+
+/** Who does what on which day; contractors and jobs without anybody have rows of their own. */
+export function weekRows(
+  orders: readonly MaintenanceWorkOrder[],
+  workers: readonly Worker[],
+  monday: string,
+): WeekRow[] {
+  const days = Array.from({ length: 7 }, (_, day) => addDaysIso(monday, day));
+  const planned = orders.filter(
+    ({ status, plannedDate }) => status !== 'cancelled' && days.includes(plannedDate),
+  );
+  const row = (id: string, name: string, isOf: (order: MaintenanceWorkOrder) => boolean): WeekRow => ({
+    ...{ id, name },
+    days: days.map(day => planned.filter(order => order.plannedDate === day && isOf(order))),
+  });
+  const isWorker = (id: string) => workers.some(({ _id }) => _id === id);
+  const others = [
+    row(
+      'contractors',
+      'Contractors',
+      ({ assigned, contractor }) => assigned.length === 0 && contractor !== '',
+    ),
+    row(
+      'nobody',
+      'Not assigned',
+      ({ assigned, contractor }) =>
+        (assigned.length === 0 && contractor === '') ||
+        (assigned.length > 0 && !assigned.some(({ _id }) => isWorker(_id))),
+    ),
+  ];
+  return [
+    ...workers.map(({ _id, name }) =>
+      row(_id, name, ({ assigned }) => assigned.some(person => person._id === _id)),
+    ),
+    ...others.filter(each => each.days.some(jobs => jobs.length > 0)),
+  ];
+}
+
+/** A part that went into a job: out of the store, or bought for it. */
+export interface UsedPart {
+  id: string;
+  source: 'store' | 'bought';
+  partId: string;
+  name: string;
+  qty: number | '';
+  cost: number | '';
+}
+
+const cents = (value: number) => Math.round(value * 100) / 100;
+
+/** What was bought for the job counts as used, as far as it has come. */
+export const boughtParts = (purchase: ProcurementRequest | undefined): UsedPart[] =>
+  (purchase?.lines ?? []).map(({ id, name, qty, received, unitPrice }) => ({
+    ...{ id: `bought ${id || name}`, source: 'bought', partId: '', name },
+    qty: received || qty,
+    cost: unitPrice === undefined ? '' : cents((received || qty) * unitPrice),
+  }));
+
+export function costOf({ source, partId, qty, cost }: UsedPart, parts: readonly StorePart[]): number {
+  if (source === 'bought') return asNumber(cost) ?? 0;
+  return cents((parts.find(({ _id }) => _id === partId)?.unitCost ?? 0) * (asNumber(qty) ?? 0));
+}
+
+export const totalCost = (
+  used: readonly UsedPart[],
+  parts: readonly StorePart[],
+  otherCost: number | '',
+): number => cents(used.reduce((sum, each) => sum + costOf(each, parts), 0) + (asNumber(otherCost) ?? 0));
+
+/** A line that would be left out although it costs something; whoever filled it in meant it. */
+export function unfinishedPart(used: readonly UsedPart[]): string {
+  const open = used.find(({ source, partId, name, qty }) =>
+    source === 'store' ? !partId || !(Number(qty) > 0) : !name.trim() || !(Number(qty) > 0),
+  );
+  if (!open) return '';
+  return `Say which part it is and how many${open.name ? ` of ${open.name}` : ''}, or remove the line.`;
+}
+
+/** As the server takes them. */
+export const usedBody = (used: readonly UsedPart[], from: string) =>
+  used.map(({ source, partId, name, qty, cost }) =>
+    source === 'store'
+      ? { partId, qty: Number(qty) }
+      : { name: name.trim(), qty: Number(qty), cost: asNumber(cost) ?? 0, from },
+  );

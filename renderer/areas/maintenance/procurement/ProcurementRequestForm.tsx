@@ -1,0 +1,129 @@
+import { Alert, Select, Textarea, TextInput } from '@mantine/core';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { LineItemsEditor } from '#ui/inputs/LineItemsEditor';
+import { cleanLineItems, emptyLine, totalOfLines } from '#ui/inputs/lineItems';
+import type { ProcurementRequest } from '../services/maintenanceRecords';
+import { maintenanceService } from '../services/maintenanceService';
+import { type Attached, attachedBody, attachedOf, stillUploading } from '../shared/attached';
+import { FileUploader } from '../shared/FileUploader';
+import { useWorkshop } from '../shared/workshop';
+import { PROCUREMENT_KINDS } from '../vocabulary';
+import { editedLines } from './editedLines';
+import { approvalNote, isOverLimit } from './purchaseRules';
+import '../maintenance.css';
+
+interface ProcurementRequestFormProps {
+  /** Changes this one; else a new draft is raised. */
+  existing?: ProcurementRequest;
+  inspectionId?: string;
+  requestId?: string;
+  onClose: () => void;
+  onSaved?: (purchase: ProcurementRequest) => void;
+}
+
+const BY_NAME = 'by-name';
+
+/** What has to be bought, from whom and why. */
+export function ProcurementRequestForm(props: ProcurementRequestFormProps) {
+  const { existing, inspectionId, requestId, onClose, onSaved } = props;
+  const { settings, suppliers, currency, money } = useWorkshop();
+  const wasAgreed = existing && ['awaiting_approval', 'approved'].includes(existing.status);
+  const draft = useDraft({
+    first: {
+      kind: existing?.kind || 'materials',
+      supplierId: existing?.supplierId || BY_NAME,
+      supplierName: existing && !existing.supplierId ? existing.supplierName : '',
+      lines: existing && existing.lines.length > 0 ? editedLines(existing.lines) : [emptyLine()],
+      neededBy: existing?.neededBy ?? '',
+      reason: existing?.reason ?? '',
+      quotes: attachedOf(existing?.quotes ?? []) as Attached[],
+    },
+    check: ({ lines, quotes }) => ({
+      ...(cleanLineItems(lines).length === 0 && { lines: 'Add at least one item with its quantity.' }),
+      ...(stillUploading(quotes) && { quotes: stillUploading(quotes) }),
+    }),
+    save: ({ kind, supplierId, supplierName, lines, neededBy, reason, quotes }) => {
+      const body = {
+        ...{ kind, lines: cleanLineItems(lines), neededBy: neededBy || null, reason: reason || null },
+        supplierId: supplierId === BY_NAME ? null : supplierId,
+        supplierName: supplierId === BY_NAME ? supplierName || null : null,
+        quotes: attachedBody(quotes),
+      };
+      return existing
+        ? maintenanceService.updateProcurement(existing._id, { ...body, revision: existing.revision })
+        : maintenanceService.createProcurement({ ...body, inspectionId, requestId });
+    },
+    done: existing ? `${existing.number} saved.` : false,
+    onDone: purchase => {
+      if (onSaved) onSaved(purchase);
+      else onClose();
+    },
+  });
+  const { lines, supplierId, quotes } = draft.values;
+  const total = totalOfLines(lines);
+  return (
+    <FormDialog
+      title={existing ? `Change ${existing.number}` : 'Raise a procurement request'}
+      sub="Saved as a draft. Send it for approval from the request."
+      size={860}
+      draft={draft}
+      submit={existing ? 'Save changes' : 'Save draft'}
+      onClose={onClose}
+    >
+      <div className="mt-form">
+        {wasAgreed && <Alert color="warning">A changed purchase has to be approved anew.</Alert>}
+        <div className="mt-row">
+          <Select
+            label="What is it for"
+            allowDeselect={false}
+            data={PROCUREMENT_KINDS.options}
+            {...draft.field('kind')}
+          />
+          <Select
+            label="Supplier or contractor"
+            allowDeselect={false}
+            searchable
+            data={[
+              { value: BY_NAME, label: 'Type a name instead' },
+              ...suppliers.map(({ _id, name }) => ({ value: _id, label: name })),
+            ]}
+            {...draft.field('supplierId')}
+          />
+          {supplierId === BY_NAME && <TextInput label="Supplier name" {...draft.field('supplierName')} />}
+        </div>
+        <LineItemsEditor
+          label="Items"
+          currency={currency}
+          lines={lines}
+          onChange={next => draft.change({ lines: next })}
+          error={draft.field('lines').error as string | undefined}
+        />
+        <div className="mt-row">
+          <DateInput label="Needed by" max="" {...draft.field('neededBy')} />
+          <Textarea
+            label="Why"
+            autosize
+            minRows={1}
+            placeholder="For example, cold room out of service"
+            {...draft.field('reason')}
+          />
+        </div>
+        <FileUploader
+          label="Quotes"
+          kind="quote"
+          button="Attach a quote"
+          amounts
+          currency={currency}
+          files={quotes}
+          onChange={files => draft.change({ quotes: files })}
+          error={draft.field('quotes').error as string | undefined}
+        />
+        <Alert color={isOverLimit(total, settings) ? 'warning' : 'info'}>
+          {approvalNote({ total, attached: quotes.length }, settings, money)}
+        </Alert>
+      </div>
+    </FormDialog>
+  );
+}

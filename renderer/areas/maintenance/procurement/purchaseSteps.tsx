@@ -1,0 +1,123 @@
+import { Alert } from '@mantine/core';
+import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import type { ProcurementRequest } from '../services/maintenanceRecords';
+import { maintenanceService } from '../services/maintenanceService';
+import type { Workshop } from '../shared/workshop';
+import { ProcurementRequestForm } from './ProcurementRequestForm';
+import { isOverLimit, quotesMissing } from './purchaseRules';
+import { ReceiveGoodsDialog } from './ReceiveGoodsDialog';
+
+const step = statusActionOf<ProcurementRequest>();
+const OTHER = 'other';
+
+const cancel = step({
+  label: 'Cancel purchase',
+  tone: 'critical',
+  keep: 'Keep it',
+  warn: ({ number, orderedAt }) =>
+    `Nothing more comes of ${number}.${orderedAt ? ' Tell the supplier: it is ordered already.' : ''}`,
+  ask: { reason: { kind: 'reason' } },
+  needsConnection: true,
+  send: ({ _id }, { reason }) => maintenanceService.cancelProcurement(_id, reason),
+  done: ({ number }) => `${number} cancelled.`,
+});
+
+const sendBack = step({
+  label: 'Send back',
+  warn: false,
+  ask: { note: { kind: 'reason', label: 'What has to change' } },
+  needsConnection: true,
+  send: (purchase, { note }) => maintenanceService.decideProcurement(purchase, { approve: false, note }),
+  done: ({ number }) => `${number} sent back.`,
+});
+
+const receive: StatusAction<ProcurementRequest> = {
+  label: 'Record goods received',
+  tone: 'main',
+  dialog: (purchase, onClose) => <ReceiveGoodsDialog purchase={purchase} onClose={onClose} />,
+};
+
+const change: StatusAction<ProcurementRequest> = {
+  label: 'Change',
+  dialog: (purchase, onClose) => <ProcurementRequestForm existing={purchase} onClose={onClose} />,
+};
+
+/** The next steps of a purchase for this person, the usual one last. */
+export function purchaseSteps(
+  purchase: ProcurementRequest,
+  { isSupervisor, isApprover, settings, suppliers, money }: Workshop,
+): StatusAction<ProcurementRequest>[] {
+  const { status, total } = purchase;
+  const isOver = isOverLimit(total, settings);
+  const approve = step({
+    label: `Approve ${money(total)}`,
+    tone: 'main',
+    warn: false,
+    show: ({ supplierName, lines }) => (
+      <Alert color="info">
+        {lines.map(({ name }) => name).join(', ')}
+        {supplierName && ` from ${supplierName}`}. The Maintenance Supervisor then orders it.
+      </Alert>
+    ),
+    needsConnection: true,
+    send: each => maintenanceService.decideProcurement(each, { approve: true }),
+    done: ({ number }) => `${number} approved.`,
+  });
+  const send = step({
+    label: isOver ? 'Send for approval' : `Approve ${money(total)}`,
+    tone: 'main',
+    warn: false,
+    ...(quotesMissing(total, purchase.quotes.length, settings) > 0 && {
+      show: () => (
+        <Alert color="warning">
+          Purchases over {money(settings.quotes.above)} need {settings.quotes.count ?? 1} quotes;{' '}
+          {purchase.quotes.length} attached.
+        </Alert>
+      ),
+    }),
+    needsConnection: true,
+    send: each => maintenanceService.sendProcurement(each),
+    done: ({ number }) => (isOver ? `${number} waits for the approver.` : `${number} approved.`),
+  });
+  const order = step({
+    label: 'Record the order',
+    tone: 'main',
+    warn: false,
+    ask: ({ supplierId, supplierName }) =>
+      ({
+        supplier: {
+          ...{ kind: 'choice', label: 'Ordered from', first: supplierId || (supplierName ? OTHER : '') },
+          options: [
+            ...suppliers.map(({ _id, name }) => ({ value: _id, label: name })),
+            { value: OTHER, label: 'Somebody else' },
+          ],
+        },
+        name: {
+          kind: 'text',
+          label: 'Name',
+          first: supplierId ? '' : supplierName,
+          when: { supplier: OTHER },
+        },
+        expectedOn: { kind: 'date', label: 'Expected on', max: '', required: false },
+      }) as const,
+    needsConnection: true,
+    send: (each, { supplier, name, expectedOn }) =>
+      maintenanceService.orderProcurement(each, {
+        ...{ supplierId: supplier === OTHER ? null : supplier, expectedOn: expectedOn || null },
+        supplierName: supplier === OTHER ? name : null,
+      }),
+    done: ({ number }) => `${number} is ordered.`,
+  });
+
+  const isOpen = !['received', 'cancelled'].includes(status);
+  const isOrdered = ['ordered', 'part_received'].includes(status);
+  if (purchase.savedHere) return [];
+  return [
+    ...(isSupervisor && isOpen ? [cancel] : []),
+    ...(isSupervisor && isOpen && !isOrdered ? [change] : []),
+    ...(isApprover && status === 'awaiting_approval' ? [sendBack, approve] : []),
+    ...(isSupervisor && ['draft', 'returned'].includes(status) && purchase.lines.length > 0 ? [send] : []),
+    ...(isSupervisor && status === 'approved' ? [order] : []),
+    ...(isOrdered ? [receive] : []),
+  ];
+}

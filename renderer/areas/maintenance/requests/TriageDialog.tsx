@@ -1,0 +1,89 @@
+import { Alert, Input, Select } from '@mantine/core';
+import { otherClockNote } from '#core/display/facilityTime';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { ChoiceChips } from '#ui/inputs/ChoiceChips';
+import { DateTimeInput } from '#ui/inputs/DateTimeInput';
+import type { MaintenanceRequest } from '../services/maintenanceRecords';
+import { maintenanceService } from '../services/maintenanceService';
+import { fromDateTimeLocal, toDateTimeLocal } from '../shared/times';
+import { useWorkshop } from '../shared/workshop';
+import { MAINTENANCE_PRIORITY_LABELS } from '../vocabulary';
+
+interface TriageDialogProps {
+  request: MaintenanceRequest;
+  onClose: () => void;
+}
+
+/** How urgent it is, for which trade, and who looks at it first. */
+export function TriageDialog({ request, onClose }: TriageDialogProps) {
+  const { workers, settings, tz } = useWorkshop();
+  const open = request.inspections.findLast(({ status }) => status === 'pending');
+  const isNew = request.stage === 'request';
+  // Once somebody has looked, only priority and trade are still to be decided.
+  const asksWho = isNew || open !== undefined;
+  const draft = useDraft({
+    first: {
+      ...{ priority: request.priority, trade: request.trade, inspectorId: open?.inspectorId ?? '' },
+      plannedAt: open?.plannedAt ? toDateTimeLocal(open.plannedAt) : '',
+    },
+    check: ({ inspectorId }) => (asksWho && !inspectorId ? { inspectorId: 'Who looks at it?' } : {}),
+    save: ({ priority, trade, inspectorId, plannedAt }) =>
+      maintenanceService.triage(request._id, {
+        ...{ priority, trade: trade || null },
+        ...(asksWho && { inspectorId, plannedAt: fromDateTimeLocal(plannedAt) }),
+      }),
+    done: isNew ? `${request.number} is on its way.` : `${request.number} changed.`,
+    onDone: onClose,
+  });
+  const { priority } = draft.values;
+  const target = settings.priorities.find(({ key }) => key === priority);
+  return (
+    <FormDialog
+      title={isNew ? 'Triage' : 'Change priority'}
+      sub={`${request.number} · ${request.location} · ${request.description}`}
+      draft={draft}
+      submit={isNew ? 'Send somebody to look' : 'Save'}
+      onClose={onClose}
+    >
+      <div className="mt-form">
+        <Input.Wrapper label="Priority" description={target?.hint} labelElement="div">
+          <ChoiceChips
+            label="Priority"
+            size="sm"
+            options={MAINTENANCE_PRIORITY_LABELS.options}
+            value={priority}
+            onChange={next => draft.change({ priority: next })}
+          />
+        </Input.Wrapper>
+        <Select
+          label="Trade"
+          placeholder="Not set"
+          clearable
+          data={settings.trades}
+          {...draft.field('trade')}
+        />
+        {asksWho && workers.length === 0 && (
+          <Alert color="warning">No Maintenance staff yet. Add them in Staff Management.</Alert>
+        )}
+        {asksWho && (
+          <div className="mt-row">
+            <Select
+              label="Who inspects"
+              withAsterisk
+              placeholder="Choose"
+              data={workers.map(({ _id, name }) => ({ value: _id, label: name }))}
+              {...draft.field('inspectorId')}
+            />
+            <DateTimeInput
+              label="When"
+              max=""
+              description={otherClockNote(tz) || 'As soon as they can when left empty'}
+              {...draft.field('plannedAt')}
+            />
+          </div>
+        )}
+      </div>
+    </FormDialog>
+  );
+}

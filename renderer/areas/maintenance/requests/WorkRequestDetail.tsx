@@ -1,0 +1,237 @@
+import { Alert, Button } from '@mantine/core';
+import { IconCheck } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+import { formatOpsDateShort } from '#core/display/facilityTime';
+import { serverNow } from '#core/http/serverTime';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { StatusActions } from '#ui/dialogs/StatusActions';
+import { FactList } from '#ui/page/FactList';
+import type { EntryProps, OpenEntry } from '../dialogs';
+import { jobSteps } from '../jobs/jobSteps';
+import { PurchaseLines } from '../procurement/PurchaseLines';
+import { purchaseSteps } from '../procurement/purchaseSteps';
+import type { MaintenanceRequest } from '../services/maintenanceRecords';
+import { maintenanceService } from '../services/maintenanceService';
+import { FileList } from '../shared/FileList';
+import { ActivityList } from '../shared/History';
+import { messageTo, useWorkshop } from '../shared/workshop';
+import {
+  MAINTENANCE_COLLECTIONS,
+  MAINTENANCE_PRIORITY_LABELS,
+  MAINTENANCE_STAGE_LABELS,
+} from '../vocabulary';
+import { requestSteps } from './requestSteps';
+import { lateText, presentParts, roadOf, type StageOfRoad } from './road';
+import '../maintenance.css';
+
+const KINDS = { inspection: 'inspection', procurement: 'procurement', work_order: 'workorder' } as const;
+
+/** One broken thing from the report to the answer "it is fixed": every stage says who has it and since when. */
+export function WorkRequestDetail({ id, onClose, onOpen, onNavigate }: EntryProps) {
+  const workshop = useWorkshop();
+  const { tz, settings, isSupervisor, money } = workshop;
+  const loaded = useLoaded({
+    choice: [id],
+    load: signal => maintenanceService.getRequest(id, signal),
+    changes: MAINTENANCE_COLLECTIONS,
+  });
+  const request = loaded.data;
+  const { inspection, purchase, order } = request ? presentParts(request) : {};
+  const late = request && lateText(request, serverNow().getTime());
+  const target = settings.priorities.find(({ key }) => key === request?.priority);
+  const cost = order?.totalCost ?? purchase?.total;
+  const about = request && `${request.number} · ${request.location}`;
+  const next = request && {
+    inspection: request.stage === 'inspection' && inspection,
+    purchase: request.stage === 'procurement' && purchase,
+    order: request.stage === 'work_order' && order,
+  };
+  return (
+    <Dialog
+      title={
+        <span className="mt-title">
+          {request?.description ?? 'Work request'}{' '}
+          {request && <MAINTENANCE_PRIORITY_LABELS.Badge of={request.priority} />}
+        </span>
+      }
+      sub={
+        request &&
+        [
+          request.number,
+          request.location,
+          [request.requestedByName, request.contact].filter(Boolean).join(', '),
+        ]
+          .filter(Boolean)
+          .join(' · ')
+      }
+      size={1040}
+      onClose={onClose}
+      foot={
+        request && (
+          <>
+            {request.requestedBy ? (
+              <Button
+                variant="subtle"
+                color="gray"
+                size="sm"
+                mr="auto"
+                onClick={() =>
+                  messageTo(onNavigate, {
+                    userId: request.requestedBy,
+                    displayName: request.requestedByName,
+                    about: `${request.number}, ${request.description}`,
+                  })
+                }
+              >
+                Message {request.requestedByName}
+              </Button>
+            ) : (
+              <span style={{ marginRight: 'auto' }} />
+            )}
+            <StatusActions
+              of={request}
+              actions={requestSteps(request, isSupervisor, onOpen)}
+              about={about}
+              reload={loaded}
+              size="sm"
+            />
+            {next?.inspection && (
+              <Button size="sm" onClick={() => onOpen({ kind: 'inspection', id: inspection!._id })}>
+                Record inspection
+              </Button>
+            )}
+            {next?.purchase && (
+              <StatusActions
+                of={next.purchase}
+                actions={purchaseSteps(next.purchase, workshop).filter(({ tone }) => tone === 'main')}
+                about={`${next.purchase.number} · ${next.purchase.lines.map(({ name }) => name).join(', ')}`}
+                reload={loaded}
+                size="sm"
+              />
+            )}
+            {next?.order && (
+              <StatusActions
+                of={next.order}
+                actions={jobSteps(next.order, workshop).filter(({ tone }) => tone === 'main')}
+                about={`${next.order.number} · ${next.order.location}`}
+                reload={loaded}
+                size="sm"
+              />
+            )}
+          </>
+        )
+      }
+    >
+      <Loaded from={loaded} failed="This request could not be loaded.">
+        {shown => (
+          <div className="mt-sheet">
+            <ol>
+              {roadOf(shown, tz, settings.autoCloseDays).map(stage => (
+                <Stage key={stage.key} stage={stage} onOpen={onOpen}>
+                  {contentOf(shown, stage, tz)}
+                </Stage>
+              ))}
+            </ol>
+            <aside>
+              {late && (
+                <p className="mt-target">
+                  <b>{late}</b>
+                  {target?.completeMins &&
+                    `${MAINTENANCE_PRIORITY_LABELS.label(shown.priority)} ones are to be done within ${durationText(target.completeMins)}`}
+                </p>
+              )}
+              {shown.status === 'cancelled' && (
+                <Alert color="gray" mb="sm">
+                  Cancelled: {shown.cancelReason}
+                </Alert>
+              )}
+              <FactList
+                facts={[
+                  ['Asset', shown.asset && `${shown.asset.code}, ${shown.asset.name}`, true],
+                  ['Trade', shown.trade || 'Not set', true],
+                  ['Needed by', formatOpsDateShort(purchase?.neededBy), true],
+                  [order?.completedAt ? 'Cost' : 'Cost so far', money(cost), true],
+                ]}
+              />
+              <h3>Latest</h3>
+              <ActivityList items={shown.history.slice(0, 8)} zone={tz} />
+            </aside>
+          </div>
+        )}
+      </Loaded>
+    </Dialog>
+  );
+}
+
+const plural = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'}`;
+
+/** 1440 as "24 hours", 20160 as "14 days". */
+export function durationText(minutes: number): string {
+  if (minutes < 60) return plural(minutes, 'minute');
+  return minutes <= 2880
+    ? plural(Math.round(minutes / 6) / 10, 'hour')
+    : plural(Math.round(minutes / 144) / 10, 'day');
+}
+
+/** What each stage has to tell; what lies ahead says only what it waits for. */
+function contentOf(request: MaintenanceRequest, { key, state }: StageOfRoad, zone?: string): ReactNode {
+  const { inspection, purchase, order } = presentParts(request);
+  if (key === 'request')
+    return (
+      <>
+        {request.problem && (
+          <Alert color="warning" my={6}>
+            <b>Still a problem after the work:</b> {request.problem}
+          </Alert>
+        )}
+        {request.attachments.length > 0 && <FileList files={request.attachments} zone={zone} />}
+      </>
+    );
+  if (state === 'skipped') return null;
+  if (key === 'inspection') return inspection?.findings;
+  if (key === 'procurement') return purchase && <PurchaseLines purchase={purchase} />;
+  if (key === 'work_order')
+    return (
+      <>
+        {order?.safety && !order.completedAt && (
+          <Alert color="warning" my={6}>
+            <b>Safety:</b> {order.safety}
+          </Alert>
+        )}
+        {order?.workDone}
+      </>
+    );
+  if (state === 'next') return `${request.requestedByName} is asked whether it is fixed.`;
+  return null;
+}
+
+interface StageProps {
+  stage: StageOfRoad;
+  onOpen: OpenEntry;
+  children: ReactNode;
+}
+
+function Stage({ stage: { key, state, who, when, number, id }, onOpen, children }: StageProps) {
+  const kind = key in KINDS ? KINDS[key as keyof typeof KINDS] : undefined;
+  return (
+    <li data-state={state === 'skipped' ? 'next' : state} aria-current={state === 'now' ? 'step' : undefined}>
+      <i>{state === 'done' && <IconCheck size={13} stroke={3} />}</i>
+      <header>
+        <h3>{MAINTENANCE_STAGE_LABELS.label(key)}</h3>
+        {number && kind && id && (
+          <button type="button" className="mt-link" onClick={() => onOpen({ kind, id })}>
+            {number}
+          </button>
+        )}
+        <span>
+          {who && <b>{who}</b>}
+          {who && when && ', '}
+          {when}
+        </span>
+      </header>
+      {children && <div>{children}</div>}
+    </li>
+  );
+}

@@ -1,0 +1,90 @@
+import { type ReactNode, useMemo, useState } from 'react';
+import { Loaded } from '#ui/data/Loaded';
+import { useKept } from '#ui/data/useKept';
+import type { LoadedState } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { DataTable, type DataTableProps } from '#ui/table/DataTable';
+import { searchRows } from '#ui/table/registerRules';
+import '../maintenance.css';
+
+export interface RegisterTab<Row> {
+  value: string;
+  label: string;
+  /** Which rows stand under it; all of them when left out. */
+  holds?: (row: Row) => boolean;
+}
+
+interface RegisterCardProps<Row extends object>
+  extends Pick<DataTableProps<Row>, 'columns' | 'onOpen' | 'openKey' | 'next' | 'actions' | 'late' | 'sort'> {
+  /** Keeps its tab, order and page: "maintenance requests". */
+  name: string;
+  title: string;
+  loaded: LoadedState<unknown>;
+  rows: readonly Row[] | undefined;
+  tabs: readonly RegisterTab<Row>[];
+  firstTab?: string;
+  search: string;
+  /** What the search looks in. */
+  textOf: (row: Row) => string;
+  empty: string;
+  failed: string;
+  tools?: ReactNode;
+  /** Beside the tabs: whose, of which time. */
+  filters?: ReactNode;
+  /** Under the list; told how many of it are shown. */
+  foot?: (shown: number) => ReactNode;
+}
+
+/** A register of the workshop: its states with their counts, a search, and the table. */
+export function RegisterCard<Row extends object>(props: RegisterCardProps<Row>) {
+  const { name, title, loaded, rows, tabs, firstTab = 'all', textOf, tools, filters, foot, ...table } = props;
+  const [tab, setTab] = useKept(`${name} tab`, firstTab);
+  const [typed, setTyped] = useState('');
+  const open = tabs.find(({ value }) => value === tab) ?? tabs[0]!;
+  const shown = useMemo(
+    () => searchRows(rows?.filter(row => open.holds?.(row) ?? true) ?? [], typed, textOf),
+    [rows, open, typed, textOf],
+  );
+  return (
+    <>
+      <PageCard title={title} tools={tools} flush>
+        <Toolbar
+          right={
+            <>
+              {filters}
+              <SearchBox value={typed} onChange={setTyped} placeholder={props.search} width={260} />
+            </>
+          }
+        >
+          <ViewTabs
+            label={`${title}: which`}
+            value={open.value}
+            onChange={setTab}
+            // Counted over what the tab opens, so that both agree.
+            options={tabs.map(({ value, label, holds }) => ({
+              ...{ value, label },
+              count: holds && rows ? rows.filter(holds).length : undefined,
+            }))}
+          />
+        </Toolbar>
+        <Loaded from={loaded} failed={props.failed}>
+          {() => (
+            <DataTable
+              {...{ name, label: title, rows: shown, columns: table.columns, empty: props.empty }}
+              {...{ onOpen: table.onOpen, openKey: table.openKey, next: table.next, actions: table.actions }}
+              {...{ late: table.late, sort: table.sort, openLabel: '' }}
+              filtered={typed !== '' || open.holds !== undefined}
+              onClearFilters={() => {
+                setTyped('');
+                setTab(tabs.find(({ holds }) => !holds)?.value ?? tabs[0]!.value);
+              }}
+            />
+          )}
+        </Loaded>
+      </PageCard>
+      {rows && foot && <p className="mt-foot">{foot(shown.length)}</p>}
+    </>
+  );
+}

@@ -1,0 +1,13 @@
+import type { Fields } from '#core/kit/answers';
+
+declare module '#ui/shell/views' {
+  interface Views {
+    jobs: Fields;
+    inspections: Fields;
+    procurement: Fields;
+    workorders: { view?: string };
+    assets: Fields;
+    servicing: { assetId?: string };
+    parts: Fields;
+  }
+}
