@@ -84,3 +84,36 @@ export const REACTION_SEVERITIES = vocabulary({
   moderate: ['Moderate', 'warning'],
   severe: ['Severe', 'critical'],
 });
+
+/** A case that its doctor has submitted is complete, and waits for whoever ordered it. */
+export const POSTMORTEM_STATUSES = vocabulary({
+  pending: ['Pending', 'warning'],
+  assigned: ['Assigned', 'info'],
+  in_progress: ['In progress', 'violet'],
+  completed: ['Awaiting review', 'urgent'],
+  reviewed: ['Reviewed', 'good'],
+  finalized: ['Finalized', 'neutral'],
+  cancelled: ['Cancelled', 'neutral'],
+});
+
+/** The least urgent first. */
+export const POSTMORTEM_PRIORITIES = vocabulary({
+  routine: ['Routine', 'neutral'],
+  urgent: ['Urgent', 'urgent'],
+  stat: ['STAT', 'critical'],
+});
+
+export const MORGUE_BAY_STATUSES = vocabulary({
+  available: ['Available', 'good'],
+  occupied: ['Occupied', 'info'],
+  maintenance: ['Maintenance', 'warning'],
+});
+
+export const KIN_RELATIONS = vocabulary({
+  spouse: ['Spouse'],
+  parent: ['Parent'],
+  child: ['Child'],
+  sibling: ['Sibling'],
+  guardian: ['Guardian'],
+  other: ['Other'],
+});

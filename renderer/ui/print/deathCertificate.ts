@@ -1,3 +1,4 @@
+import { readCauses } from '#core/clinical/causeOfDeath';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { ageOf } from '#core/kit/dates';
 import {
@@ -34,14 +35,14 @@ function ageAtDeath(deceased: Fields, content: Fields): unknown {
   return `${Math.max(0, Math.floor((died.getTime() - born.getTime()) / MONTH_MS))} months`;
 }
 
-/** The register keeps the chain as one text: "Sepsis → Pneumonia | Contributing: Diabetes". */
 function causesOf(content: Fields): string {
-  const [chain = '', contributing] = asText(content.causeOfDeath).split(' | Contributing: ');
+  const { chain, contributing } = readCauses(content.causeOfDeath);
   const code = firstOf(content.causeOfDeathIcdCode);
-  const rows = chain.split(' → ').map((cause, place) => {
+  // Without a cause, the paper has a line for it all the same.
+  const rows = (chain.length > 0 ? chain : ['']).map((cause, place) => {
     const coded =
       place === 0 && code !== undefined ? `<span class="code">ICD-10: ${escapePrintText(code)}</span>` : '';
-    const value = escapePrintText(firstOf(cause.trim()));
+    const value = escapePrintText(firstOf(cause));
     return `<tr><td class="cause">${CAUSE_LABELS[place] ?? 'Due to'}</td><td>${coded}<b>${value}</b></td></tr>`;
   });
   const others = contributing

@@ -1,8 +1,22 @@
+import { localCache } from '#core/cache/localCache';
 import { apiClient } from '#core/http/apiClient';
-import { expectList, expectPage, expectRecord, type Fields, idOf, type Page } from '#core/kit/answers';
+import { waitingWrites } from '#core/http/waitingWrites';
+import { type AllPages, readAllPages } from '#core/kit/allPages';
+import {
+  asText,
+  expectList,
+  expectPage,
+  expectRecord,
+  type Fields,
+  idOf,
+  isRecord,
+  type Page,
+} from '#core/kit/answers';
 import { path, queryOf } from '#core/kit/paths';
+import { getFacilityId } from '#core/session/facilityContext';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
+import { type DeceasedListRow, type PendingDeath, pendingDeathOf, toDeceasedListRow } from './death';
 import { afterDeath } from './deathCleanup';
 
 const collection = 'deaths';
@@ -13,17 +27,56 @@ const list =
   async (query?: ReadQuery, signal?: AbortSignal): Promise<Fields[]> =>
     expectList(await readAsSent(address, query, signal), ...names);
 
+/** Deaths with what this device has saved of them, and those that it has registered and not sent yet on top. */
+async function withWaiting(records: readonly Fields[]): Promise<Fields[]> {
+  const facility = getFacilityId();
+  const { changes } = await waitingWrites();
+  const own = changes.filter(
+    change => change.collection === collection && (!change.facility || change.facility === facility),
+  );
+  if (own.length === 0) return [...records];
+  const fresh = own.filter(({ kind, id }) => kind === 'new' && !records.some(record => idOf(record) === id));
+  const shown = records.map(record =>
+    own
+      .filter(({ id, kind }) => kind === 'changed' && id === idOf(record))
+      .reduce<Fields>((known, { fields }) => ({ ...known, ...fields }), record),
+  );
+  return [...fresh.map(({ fields }) => fields).reverse(), ...shown];
+}
+
+const MOST_PAGES = 20;
+
+/** The whole register, also without a connection. */
+async function fetchAllDeathRecords(signal?: AbortSignal): Promise<AllPages<DeceasedListRow>> {
+  let isLive = true;
+  const all = await readAllPages<Fields>(
+    async (page, limit) => {
+      const answer = await readOfFacility('/registry/deaths', { page, limit }, { _noMerge: true, signal });
+      if (isRecord(answer) && answer._offlineCache === true) isLive = false;
+      return answer;
+    },
+    { keys: ['deaths', 'records'], maxPages: MOST_PAGES },
+  );
+  // Searches and forms without a connection look there.
+  if (isLive && all.complete) localCache.saveCollection(collection, all.rows as never[]);
+  const rows = await withWaiting(all.rows);
+  return { ...all, rows: rows.map(toDeceasedListRow) };
+}
+
 /** The register of deaths. */
 export const deathCalls = {
   /** One page, as the server cut it. */
-  listDeaths: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<Fields>> =>
-    expectPage(
-      await readOfFacility('/registry/deaths', query, { _noMerge: true, signal }),
-      'deaths',
-      'records',
-    ),
-  getDeath: async (id: string, signal?: AbortSignal): Promise<Fields> =>
-    expectRecord(await apiClient.get(at(id), { _noMerge: true }, { signal }), 'death'),
+  listDeaths: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<DeceasedListRow>> => {
+    const answer = await readOfFacility('/registry/deaths', query, { _noMerge: true, signal });
+    const page = expectPage<Fields>(answer, 'deaths', 'records');
+    return { ...page, rows: page.rows.map(toDeceasedListRow) };
+  },
+  fetchAllDeathRecords,
+  getDeath: async (id: string, signal?: AbortSignal): Promise<DeceasedListRow> => {
+    const answer = await apiClient.get(at(id), { _noMerge: true }, { signal });
+    const [record] = (await withWaiting([expectRecord(answer, 'death')])).filter(each => idOf(each) === id);
+    return toDeceasedListRow(record ?? expectRecord(answer, 'death'));
+  },
   createDeath: async (body: Fields, localOnlyFields?: Fields): Promise<unknown> => {
     const answer = await apiClient.post('/registry/deaths', body, { collection, localOnlyFields });
     afterDeath(idOf(body.deceasedId) || idOf(body.patientId), answer);
@@ -31,6 +84,20 @@ export const deathCalls = {
   },
   updateDeath: (id: string, changes: Fields, localOnlyFields?: Fields): Promise<unknown> =>
     apiClient.patch(at(id), changes, { collection, itemId: id, localOnlyFields }),
+  /** Nobody takes a body back: whoever saw it in another state is asked anew. */
+  releaseBody: (death: DeceasedListRow, changes: Fields): Promise<unknown> =>
+    apiClient.patch(at(death._id), changes, {
+      ...{ collection, itemId: death._id },
+      decidedOn: {
+        read: at(death._id),
+        facts: {
+          body: [asText(death.raw.bodyStatus), 'bodyStatus'],
+          autopsy: [death.autopsy?.id, 'latestAutopsy.id', 'latestAutopsy._id'],
+          'state of the autopsy': [death.autopsy?.status, 'latestAutopsy.status'],
+        },
+        done: { body: ['Released', 'bodyStatus'], to: [asText(changes.releasedTo), 'releasedTo'] },
+      },
+    }),
   deleteDeath: (id: string): Promise<unknown> => apiClient.delete(at(id), { collection, itemId: id }),
   releaseMorgueBay: (deathId: string): Promise<unknown> =>
     apiClient.delete(`${at(deathId)}/morgue-bay`, { collection: 'morgue-bays', itemId: deathId }),
@@ -39,7 +106,8 @@ export const deathCalls = {
     expectRecord(await readAsSent('/registry/deaths/dashboard-stats', query, signal)),
   getDeathCauseBreakdown: list('/registry/deaths/cause-breakdown', 'causes'),
   /** Who has died here and stands in no register yet. */
-  getPendingDeathRegistrations: list('/registry/deaths/pending-registration', 'pending', 'patients'),
+  getPendingDeathRegistrations: async (query?: ReadQuery, signal?: AbortSignal): Promise<PendingDeath[]> =>
+    pendingDeathOf.list(await readAsSent('/registry/deaths/pending-registration', query, signal)),
   /** For `apiClient.getBlob`: the file of all that fit. */
   buildDeathsExportUrl: ({ facilityId, from, to, search }: ReadQuery = {}): string =>
     `/registry/deaths/export${queryOf({ facilityId: facilityId ?? getFacilityScope()?.facilityId, from, to, search })}`,
