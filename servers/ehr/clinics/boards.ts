@@ -1,0 +1,410 @@
+import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
+import { type Call, routes } from '#servers/kit/routes';
+import {
+  type CervicalScreen,
+  type ChildMeasurement,
+  cervicalScreens,
+  childMeasurements,
+  type EyeExam,
+  type EyeSurgery,
+  eyeExams,
+  eyeSurgery,
+  type FamilyPlanning,
+  familyPlanning,
+  pregnancies,
+  psychMeasures,
+  riskAssessments,
+} from '#servers/sample/clinicsBoards';
+import type { Patient } from '#servers/sample/patients';
+import { yearsOf } from '#servers/sample/patients';
+import { clinicPatients, clinicRow } from '#servers/shared/clinics';
+import { needTab } from '#servers/shared/departmentAccess';
+import { todayOf } from '#servers/shared/departmentPatients';
+import type { Enrolment } from '#servers/shared/enrolments';
+import {
+  gestationOn,
+  nextContactOf,
+  POST_TERM_WEEKS,
+  type Pregnancy,
+  riskFlagsOf,
+} from '#servers/shared/maternity';
+import {
+  courseOf,
+  latestRisk,
+  type PsychMeasure,
+  type RiskAssessment,
+  unassessedSelfHarm,
+} from '#servers/shared/mentalHealth';
+
+const daysLater = (day: string, days: number) =>
+  new Date(Date.parse(`${day}T12:00:00Z`) + days * 86_400_000).toISOString().slice(0, 10);
+const daysBetween = (from: string, to: string) =>
+  Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / 86_400_000);
+
+/** The records of one kind that a clinic keeps of its patients. */
+const rowsOf = <T extends { enrolmentId: string }>(call: Call, table: string, { _id }: Enrolment) =>
+  call.table<T>(table).by('enrolmentId' as keyof T & string, _id);
+
+const patientsHere = (call: Call) => clinicPatients(call, needTab(call, 'specialty').department._id);
+const count = <T>(rows: readonly T[], isAsked: (row: T) => unknown) => rows.filter(isAsked).length;
+
+const BANDS = ['first', 'second', 'third'];
+const bandOf = (weeks: number) => (weeks < 14 ? 'first' : weeks < 28 ? 'second' : 'third');
+
+function obstetrics(call: Call) {
+  const today = todayOf(call);
+  const all = patientsHere(call).flatMap(enrolment =>
+    rowsOf<Pregnancy>(call, 'pregnancies', enrolment).map(pregnancy => ({ enrolment, pregnancy })),
+  );
+  const active = all
+    .filter(({ pregnancy }) => pregnancy.status === 'active')
+    .map(({ enrolment, pregnancy }) => {
+      const nextContact = nextContactOf(pregnancy);
+      const mother = call.table<Patient>('patients').get(enrolment.patientId);
+      const visits = pregnancy.ancVisits.map(({ visitDate }) => visitDate).sort();
+      const gestation = gestationOn(pregnancy, today);
+      return {
+        ...clinicRow(call, enrolment),
+        pregnancyId: pregnancy._id,
+        gravidaPara: `G${pregnancy.gravida ?? '?'} P${pregnancy.para ?? '?'}`,
+        village: (mother?.address as { suburb?: string })?.suburb ?? mother?.village,
+        gestation,
+        band: bandOf(gestation.weeks),
+        inLabour: pregnancy.inLabour === true,
+        edd: pregnancy.estimatedDeliveryDate,
+        ancContacts: visits.length,
+        lastVisitDate: visits.at(-1),
+        nextContact,
+        ancOverdue: nextContact !== undefined && nextContact.date < today,
+        riskFlags: riskFlagsOf(pregnancy, mother, today),
+      };
+    })
+    .sort((a, b) => a.edd.localeCompare(b.edd));
+  const since = daysLater(today, -42);
+  const postnatal = all.filter(({ pregnancy }) => (pregnancy.delivery?.deliveredAt ?? '') >= since);
+  const { band, risk } = call.query;
+  const isAtRisk = (row: (typeof active)[number]) => row.riskFlags.length > 0;
+  const ofRisk = active.filter(row =>
+    risk === 'high' ? isAtRisk(row) : risk === 'overdue' ? row.ancOverdue : true,
+  );
+  const hadPph = ({ pregnancy }: (typeof all)[number]) =>
+    pregnancy.delivery?.pph !== undefined && pregnancy.delivery.pph !== 'none';
+  const aYearAgo = daysLater(today, -365);
+  return {
+    counts: {
+      activePregnancies: active.length,
+      highRisk: count(active, isAtRisk),
+      ancOverdue: count(active, row => row.ancOverdue),
+      dueInTwoWeeks: count(active, ({ edd }) => edd >= today && edd <= daysLater(today, 14)),
+      postTerm: count(active, ({ gestation }) => gestation.weeks >= POST_TERM_WEEKS),
+      inLabour: count(active, row => row.inLabour),
+      postnatal: postnatal.length,
+      pph: count(postnatal, hadPph),
+      stillbirths12m: all
+        .filter(({ pregnancy }) => (pregnancy.delivery?.deliveredAt ?? '') >= aYearAgo)
+        .reduce((sum, { pregnancy }) => sum + (pregnancy.stillbirths ?? 0), 0),
+    },
+    // Of those whom the risk leaves: a chip never leads to an empty list.
+    bands: BANDS.map(each => ({ band: each, total: count(ofRisk, row => row.band === each) })),
+    pregnancies: ofRisk.filter(row => !band || row.band === band),
+    postnatal: postnatal
+      .sort((a, b) => b.pregnancy.delivery!.deliveredAt.localeCompare(a.pregnancy.delivery!.deliveredAt))
+      .map(({ enrolment, pregnancy }) => ({
+        ...clinicRow(call, enrolment),
+        pregnancyId: pregnancy._id,
+        delivery: pregnancy.delivery,
+        postnatal: { observations: pregnancy.postnatalObservations ?? 0 },
+        babies: pregnancy.babies ?? 1,
+      })),
+  };
+}
+
+/** Years until a negative screen is repeated, by its method. */
+const REPEATED: Readonly<Record<string, number>> = { hpv: 5, via: 3, pap: 3 };
+const METHODS: Readonly<Record<string, string>> = {
+  injection: 'Injection',
+  implant: 'Implant',
+  pill: 'Pill',
+  coil: 'Coil (IUD)',
+};
+
+function gynaecology(call: Call) {
+  const today = todayOf(call);
+  const women = patientsHere(call).map(enrolment => {
+    const screens = rowsOf<CervicalScreen>(call, 'cervical-screens', enrolment).sort((a, b) =>
+      b.screenedOn.localeCompare(a.screenedOn),
+    );
+    const row = clinicRow(call, enrolment);
+    return {
+      row,
+      isTarget: (row.age ?? 0) >= 30 && (row.age ?? 0) <= 49,
+      screen: screens[0],
+      planning: rowsOf<FamilyPlanning>(call, 'family-planning', enrolment)[0],
+    };
+  });
+  const target = women.filter(({ isTarget }) => isTarget);
+  const positive = women.filter(({ screen }) => screen?.result === 'positive' && !screen.treatedOn);
+  const due = target.flatMap(({ row, screen }) => {
+    if (screen?.result === 'positive') return [];
+    const nextDueOn = screen ? daysLater(screen.screenedOn, 365 * (REPEATED[screen.method] ?? 3)) : today;
+    if (nextDueOn > daysLater(today, 30)) return [];
+    const recallReason = screen ? `Last screened ${screen.screenedOn.slice(0, 4)}` : 'Never screened';
+    return { ...row, id: row.enrolmentId, recallReason, nextDueOn };
+  });
+  const services = women.filter(({ planning }) => planning);
+  const planned = services.filter(({ planning }) => planning!.nextDueOn <= daysLater(today, 7));
+  const fiveYearsAgo = daysLater(today, -5 * 365);
+  const mix = [...new Set(services.map(({ planning }) => planning!.method))];
+  return {
+    counts: {
+      targetWomen: target.length,
+      screenedInTarget: count(target, ({ screen }) => screen && screen.screenedOn >= fiveYearsAgo),
+      screeningDue: count(due, ({ nextDueOn }) => nextDueOn >= today),
+      screeningOverdue: count(due, ({ nextDueOn }) => nextDueOn < today),
+      positiveUntreated: positive.length,
+      fpDue: count(planned, ({ planning }) => planning!.nextDueOn >= today),
+      fpLapsed: count(planned, ({ planning }) => planning!.nextDueOn < today),
+      activeFpUsers: services.length,
+    },
+    positiveUntreated: positive.map(({ row, screen }) => ({ ...row, ...screen, id: screen!._id })),
+    screeningDue: due.sort((a, b) => a.nextDueOn.localeCompare(b.nextDueOn)),
+    familyPlanningDue: planned
+      .sort((a, b) => a.planning!.nextDueOn.localeCompare(b.planning!.nextDueOn))
+      .map(({ row, planning }) => ({
+        ...row,
+        id: planning!._id,
+        label: METHODS[planning!.method],
+        nextDueOn: planning!.nextDueOn,
+        dueLevel: planning!.nextDueOn < today ? 'lapsed' : planning!.nextDueOn === today ? 'today' : 'soon',
+      })),
+    methodMix: mix.map(method => ({
+      method,
+      label: METHODS[method],
+      total: count(services, ({ planning }) => planning!.method === method),
+    })),
+  };
+}
+
+const ageText = (years: number) =>
+  years < 2 ? `${Math.floor(years * 12)} months` : `${Math.floor(years)} years`;
+
+interface Dose {
+  _id: string;
+  patientId: string;
+  vaccineName: string;
+  doseNumber: string | number;
+  dueDate: string;
+  status: string;
+}
+
+function paediatrics(call: Call) {
+  const today = todayOf(call);
+  const children = patientsHere(call).flatMap(enrolment => {
+    const patient = call.table<Patient>('patients').get(enrolment.patientId);
+    if (!patient) return [];
+    const measured = rowsOf<ChildMeasurement>(call, 'child-measurements', enrolment).sort((a, b) =>
+      b.at.localeCompare(a.at),
+    );
+    const [last, before] = measured;
+    const isLighter = last !== undefined && before !== undefined && last.weightKg < before.weightKg;
+    const years = yearsOf(patient);
+    const muacAt = measured.find(({ muacCm }) => muacCm !== undefined);
+    const isMeasurable = years >= 0.5 && years < 5;
+    const muac =
+      !muacAt || !isMeasurable
+        ? undefined
+        : muacAt.muacCm! < 11.5
+          ? 'sam'
+          : muacAt.muacCm! < 12.5
+            ? 'mam'
+            : undefined;
+    return {
+      row: { ...clinicRow(call, enrolment), ageText: ageText(years) },
+      years,
+      last,
+      muac: muac && { muac, muacCm: muacAt!.muacCm, muacAt: muacAt!.at },
+      weightLoss: isLighter ? { fromKg: before.weightKg, toKg: last.weightKg } : undefined,
+      doses: call.table<Dose>('vaccine-schedules').by('patientId', enrolment.patientId),
+    };
+  });
+  const isOpen = ({ status }: Dose) =>
+    ['due', 'scheduled', 'overdue', 'deferred', 'pending'].includes(status);
+  const due = children.flatMap(({ row, doses }) =>
+    doses
+      .filter(dose => isOpen(dose) && dose.dueDate.slice(0, 10) <= daysLater(today, 14))
+      .map(dose => ({
+        ...row,
+        scheduleId: dose._id,
+        vaccineName: dose.vaccineName,
+        doseNumber: dose.doseNumber,
+        dueDate: dose.dueDate.slice(0, 10),
+        status: dose.dueDate.slice(0, 10) < today ? 'overdue' : 'due',
+      })),
+  );
+  const isLate = ({ doses }: (typeof children)[number]) =>
+    doses.some(each => isOpen(each) && each.dueDate.slice(0, 10) < today);
+  const under5 = children.filter(({ years }) => years < 5);
+  const ninetyDaysAgo = daysLater(today, -90);
+  const malnourished = children.filter(({ muac }) => muac);
+  return {
+    counts: {
+      children: children.length,
+      under5: under5.length,
+      vaccinesOverdue: count(due, ({ status }) => status === 'overdue'),
+      dueThisFortnight: count(due, ({ status }) => status === 'due'),
+      upToDate: count(children, child => child.doses.length > 0 && !isLate(child)),
+      noSchedule: count(children, ({ doses }) => doses.length === 0),
+      sam: count(malnourished, ({ muac }) => muac!.muac === 'sam'),
+      mam: count(malnourished, ({ muac }) => muac!.muac === 'mam'),
+      weightLoss: count(children, ({ weightLoss }) => weightLoss),
+      notMeasured90d: count(under5, ({ last }) => !last || last.at.slice(0, 10) < ninetyDaysAgo),
+    },
+    malnutrition: malnourished
+      .sort((a, b) => a.muac!.muacCm! - b.muac!.muacCm!)
+      .map(({ row, muac, weightLoss }) => ({ ...row, ...muac, weightLoss })),
+    immunisationDue: due.sort((a, b) => a.dueDate.localeCompare(b.dueDate)),
+    weightLoss: children
+      .filter(each => each.weightLoss)
+      .map(({ row, weightLoss }) => ({ ...row, weightLoss })),
+    noSchedule: children.filter(({ doses }) => doses.length === 0).map(({ row }) => row),
+  };
+}
+
+/** 6/18 or better. */
+const isGood = (acuity: string) => Number(acuity.split('/')[1]) <= 18;
+
+function eyes(call: Call) {
+  const today = todayOf(call);
+  const all = patientsHere(call).map(enrolment => ({
+    row: clinicRow(call, enrolment),
+    exam: rowsOf<EyeExam>(call, 'eye-exams', enrolment).sort((a, b) =>
+      b.examinedOn.localeCompare(a.examinedOn),
+    )[0],
+    operations: rowsOf<EyeSurgery>(call, 'eye-surgery', enrolment),
+  }));
+  const listed = all.flatMap(({ row, operations }) => operations.map(operation => ({ row, operation })));
+  const open = listed.filter(({ operation }) => ['waiting', 'scheduled'].includes(operation.status));
+  const cataracts = listed.filter(
+    ({ operation }) =>
+      operation.procedure.startsWith('Cataract') && (operation.doneOn ?? '') >= daysLater(today, -365),
+  );
+  const judged = cataracts.filter(({ operation }) => operation.postOpVa);
+  const waits = open.map(({ operation }) => daysBetween(operation.listedOn, today));
+  const raised = all.filter(({ exam }) => Math.max(exam?.iopRight ?? 0, exam?.iopLeft ?? 0) > 21);
+  const impaired = all.filter(({ exam }) => exam && ['severe', 'blindness'].includes(exam.impairment));
+  return {
+    counts: {
+      waiting: count(open, ({ operation }) => operation.status === 'waiting'),
+      scheduled: count(open, ({ operation }) => operation.status === 'scheduled'),
+      urgent: count(open, ({ operation }) => operation.priority === 'urgent'),
+      longestWaitDays: Math.max(0, ...waits),
+      raisedIop: raised.length,
+      glaucomaSuspects: count(raised, ({ exam }) => Math.max(exam!.iopRight ?? 0, exam!.iopLeft ?? 0) > 25),
+      severeOrBlind: impaired.length,
+      cataractDone12m: cataracts.length,
+      goodOutcomePercent:
+        judged.length > 0
+          ? Math.round((100 * count(judged, ({ operation }) => isGood(operation.postOpVa!))) / judged.length)
+          : undefined,
+      awaitingPostOpVa: cataracts.length - judged.length,
+    },
+    waitlist: open
+      .sort(
+        (a, b) =>
+          Number(b.operation.priority === 'urgent') - Number(a.operation.priority === 'urgent') ||
+          a.operation.listedOn.localeCompare(b.operation.listedOn),
+      )
+      .map(({ row, operation }) => ({
+        ...row,
+        id: operation._id,
+        procedureLabel: operation.procedure,
+        eye: operation.eye,
+        priority: operation.priority,
+        status: operation.status,
+        scheduledFor: operation.scheduledFor,
+        waitingDays: daysBetween(operation.listedOn, today),
+        preOpVa: operation.preOpVa,
+      })),
+    raisedIop: raised.map(({ row, exam }) => ({
+      ...row,
+      iopRight: exam!.iopRight,
+      iopLeft: exam!.iopLeft,
+      examinedOn: exam!.examinedOn,
+    })),
+    visualImpairment: impaired.map(({ row, exam }) => ({
+      ...row,
+      summary: { impairment: exam!.impairment },
+      examinedOn: exam!.examinedOn,
+    })),
+  };
+}
+
+const SEVERE = ['moderately_severe', 'severe'];
+
+function mentalHealth(call: Call) {
+  const today = todayOf(call);
+  const all = patientsHere(call).map(enrolment => {
+    const measures = rowsOf<PsychMeasure>(call, 'psych-measures', enrolment);
+    const assessments = rowsOf<RiskAssessment>(call, 'psych-risk-assessments', enrolment);
+    const [phq9, gad7] = [courseOf(measures, 'phq9'), courseOf(measures, 'gad7')];
+    const risk = latestRisk(assessments);
+    return {
+      row: clinicRow(call, enrolment),
+      needsRiskAssessment: unassessedSelfHarm(measures, assessments),
+      risk,
+      reviewOverdue: risk?.nextReviewOn !== undefined && risk.nextReviewOn < today,
+      ...{ phq9, gad7 },
+      isSevere: [phq9, gad7].some(({ scores }) => SEVERE.includes(scores.at(-1)?.severity ?? '')),
+    };
+  });
+  const urgent = all.filter(
+    each => each.needsRiskAssessment || each.risk?.overall === 'high' || each.reviewOverdue,
+  );
+  // Whoever may harm themselves stands first.
+  const rank = (each: (typeof all)[number]) =>
+    each.needsRiskAssessment ? 0 : each.risk?.overall === 'high' ? 1 : 2;
+  const followed = all.filter(({ phq9 }) => phq9.scores.length > 1);
+  const severe = all.filter(({ isSevere }) => isSevere);
+  return {
+    counts: {
+      selfHarmUnassessed: count(all, each => each.needsRiskAssessment),
+      highRisk: count(all, ({ risk }) => risk?.overall === 'high'),
+      reviewsOverdue: count(all, each => each.reviewOverdue),
+      severeSymptoms: severe.length,
+      notScreened: count(all, ({ phq9, gad7 }) => phq9.scores.length + gad7.scores.length === 0),
+      followedUp: followed.length,
+      responders: count(followed, ({ phq9 }) => phq9.course.response),
+      remission: count(followed, ({ phq9 }) => phq9.course.remission),
+      patients: all.length,
+    },
+    urgent: urgent
+      .sort((a, b) => rank(a) - rank(b))
+      .map(({ row, needsRiskAssessment, risk, reviewOverdue }) => ({
+        ...row,
+        needsRiskAssessment,
+        risk,
+        reviewOverdue,
+      })),
+    severe: severe
+      .sort((a, b) => (b.phq9.course.latest ?? 0) - (a.phq9.course.latest ?? 0))
+      .map(({ row, phq9, gad7 }) => ({ ...row, phq9: phq9.scores.at(-1), gad7: gad7.scores.at(-1) })),
+  };
+}
+
+/** Whom the clinics have to look for, worked out anew each time. */
+export default routes(ehr => {
+  ehr.sample('pregnancies', pregnancies);
+  ehr.sample('psych-measures', psychMeasures);
+  ehr.sample('psych-risk-assessments', riskAssessments);
+  ehr.sample('cervical-screens', cervicalScreens);
+  ehr.sample('family-planning', familyPlanning);
+  ehr.sample('child-measurements', childMeasurements);
+  ehr.sample('eye-exams', eyeExams);
+  ehr.sample('eye-surgery', eyeSurgery);
+
+  ehr.get(at.obstetricsBoard, obstetrics);
+  ehr.get(at.gynecologyRecall, gynaecology);
+  ehr.get(at.pediatricsBoard, paediatrics);
+  ehr.get(at.eyeBoard, eyes);
+  ehr.get(at.psychBoard, mentalHealth);
+});

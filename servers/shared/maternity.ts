@@ -1,0 +1,83 @@
+import type { Patient } from '../sample/patients';
+
+const DAY = 86_400_000;
+const TERM_DAYS = 280;
+/** Weeks of the eight contacts of the WHO. */
+export const ANC_WEEKS = [12, 20, 26, 30, 34, 36, 38, 40];
+
+export interface AncVisit {
+  id: string;
+  visitDate: string;
+  bloodPressureSystolic?: number;
+  bloodPressureDiastolic?: number;
+  weightKg?: number;
+  fetalHeartRateBpm?: number;
+  notes?: string;
+  nextVisitDate?: string;
+}
+
+/** A pregnancy on a department's list, from its registration to six weeks after the birth. */
+export interface Pregnancy {
+  _id: string;
+  enrolmentId: string;
+  patientId: string;
+  /** active, delivered, terminated */
+  status: string;
+  lastMenstrualPeriod?: string;
+  estimatedDeliveryDate: string;
+  gravida?: number;
+  para?: number;
+  ancVisits: AncVisit[];
+  inLabour?: boolean;
+  isTwins?: boolean;
+  hadCaesarean?: boolean;
+  delivery?: { deliveredAt: string; mode: string; pph?: string; estimatedBloodLoss?: number };
+  babies?: number;
+  stillbirths?: number;
+  postnatalObservations?: number;
+  closedAt?: string;
+  [more: string]: unknown;
+}
+
+const dayNumber = (day: string) => Math.floor(Date.parse(`${day.slice(0, 10)}T00:00:00Z`) / DAY);
+const dayOf = (number: number) => new Date(number * DAY).toISOString().slice(0, 10);
+
+/** The term that follows from the last period, and the other way round. */
+export const termOf = (lastPeriod: string): string => dayOf(dayNumber(lastPeriod) + TERM_DAYS);
+
+/** Days of a pregnancy on a day, by the date on which it is due. */
+const daysOn = ({ estimatedDeliveryDate }: Pick<Pregnancy, 'estimatedDeliveryDate'>, day: string) =>
+  TERM_DAYS - (dayNumber(estimatedDeliveryDate) - dayNumber(day));
+
+export function gestationOn(pregnancy: Pick<Pregnancy, 'estimatedDeliveryDate'>, day: string) {
+  const days = Math.max(0, daysOn(pregnancy, day));
+  return { weeks: Math.floor(days / 7), days: days % 7 };
+}
+
+/** The first contact of the schedule after the last one that she came to; it stays the next until she comes. */
+export function nextContactOf(pregnancy: Pregnancy): { week: number; date: string } | undefined {
+  const last = pregnancy.ancVisits
+    .map(({ visitDate }) => gestationOn(pregnancy, visitDate).weeks)
+    .sort((a, b) => b - a)[0];
+  const week = ANC_WEEKS.find(each => last === undefined || each > last);
+  if (week === undefined) return undefined;
+  return { week, date: dayOf(dayNumber(pregnancy.estimatedDeliveryDate) - TERM_DAYS + week * 7) };
+}
+
+export const POST_TERM_WEEKS = 42;
+
+/** Why a pregnancy needs more than the usual care. */
+export function riskFlagsOf(pregnancy: Pregnancy, mother: Patient | undefined, today: string): string[] {
+  const age = mother ? (Date.now() - Date.parse(mother.dateOfBirth)) / (365.25 * DAY) : undefined;
+  const latest = [...pregnancy.ancVisits].sort((a, b) => b.visitDate.localeCompare(a.visitDate))[0];
+  const { bloodPressureSystolic: systolic = 0, bloodPressureDiastolic: diastolic = 0 } = latest ?? {};
+  return [
+    gestationOn(pregnancy, today).weeks >= POST_TERM_WEEKS && 'Post-term',
+    (systolic >= 140 || diastolic >= 90) && 'Raised blood pressure',
+    pregnancy.isTwins && 'Twins',
+    pregnancy.hadCaesarean && 'Earlier caesarean',
+    age !== undefined && age < 18 && 'Age under 18',
+    age !== undefined && age >= 35 && 'Age over 35',
+    (pregnancy.para ?? 0) >= 5 && 'Five births or more',
+  ].filter(flag => typeof flag === 'string');
+}
