@@ -31,12 +31,13 @@ const DISHES: Readonly<
   ],
 };
 
-function dishesOf(kind: string, at: object): object[] {
+/** Lunch of today has peanuts: whoever tries the kitchen sees what that does. */
+function dishesOf(kind: string, at: object, today = 0): object[] {
   return Array.from({ length: 7 }, (_, dayIndex) =>
     Object.entries(DISHES).flatMap(([meal, dishes]) => {
-      const [normal, allergens, soft, special] = dishes[dayIndex % dishes.length]!;
+      const [normal, allergens, soft, special] = dishes[(dayIndex - today + 12 * 7) % dishes.length]!;
       // One of them is a dish of which nobody has said what it holds.
-      const isUnsaid = meal === 'dinner' && dayIndex % 3 === 2;
+      const isUnsaid = meal === 'dinner' && dayIndex === (today + 6) % 7;
       const dish = (diet: string, name: string, holds: string, costPerServe: number) => {
         const _id = sampleId(`menu ${kind}`, `${dayIndex} ${meal} ${diet}`);
         return {
@@ -59,16 +60,14 @@ function dishesOf(kind: string, at: object): object[] {
   ).flat();
 }
 
-const mondayOf = (sample: Sample, weeks = 0): string => {
-  const weekday = (new Date(`${sample.day()}T12:00:00Z`).getUTCDay() + 6) % 7;
-  return sample.day(7 * weeks - weekday);
-};
+const weekdayOf = (sample: Sample): number => (new Date(`${sample.day()}T12:00:00Z`).getUTCDay() + 6) % 7;
+const mondayOf = (sample: Sample, weeks = 0): string => sample.day(7 * weeks - weekdayOf(sample));
 
 /** This week and the one before, as the wards see them, and four weeks that repeat. */
 export function menuItems(sample: Sample): object[] {
   const weeks = [-1, 0].map(week => mondayOf(sample, week));
   return [
-    ...weeks.flatMap(weekStart => dishesOf(weekStart, { weekStart })),
+    ...weeks.flatMap(weekStart => dishesOf(weekStart, { weekStart }, weekdayOf(sample))),
     // The last of them has gaps.
     ...[1, 2, 3].flatMap(cycleWeek => dishesOf(`cycle ${cycleWeek}`, { cycleWeek })),
     ...dishesOf('cycle 4', { cycleWeek: 4 }).slice(0, 40),
@@ -78,7 +77,10 @@ export function menuItems(sample: Sample): object[] {
 export const menuWeeks = (sample: Sample): object[] =>
   [-1, 0].map(week => {
     const weekStart = mondayOf(sample, week);
-    const published = { publishedAt: sample.time(-3 + 7 * week, 15), publishedByName: 'Rose Bina' };
+    const published = {
+      publishedAt: sample.time(7 * week - weekdayOf(sample) - 3, 15),
+      publishedByName: 'Rose Bina',
+    };
     const _id = sampleId('menu week', weekStart);
     return {
       _id,
@@ -258,7 +260,11 @@ export function cateringRequests(sample: Sample): object[] {
         chargeTo: department,
         location: 'Ward office',
       },
-      ...{ requestedBy: doctor.userId, requestedByName: doctor.name, createdAt: sample.time(day - 5, 9, 12) },
+      ...{
+        requestedBy: doctor.userId,
+        requestedByName: doctor.name,
+        createdAt: sample.time(Math.min(day - 5, -1), 9, 12),
+      },
       ...(status === 'delivered' && { deliveredAt: sample.time(day, 13, 5) }),
       ...more,
     };

@@ -60,7 +60,7 @@ export function MenuWeekGrid(props: MenuWeekGridProps) {
                         title={editable ? 'Edit dish' : undefined}
                         onClick={() => onEdit(item)}
                       >
-                        <DishText of={item} />
+                        <DishText of={item} />{' '}
                         {item.allergens
                           .filter(each => each !== NO_ALLERGENS)
                           .map(each => (

@@ -1,6 +1,7 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle, IconBan } from '@tabler/icons-react';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { formatOpsDateShort } from '#core/display/facilityTime';
 import { isOfflineError } from '#core/http/ApiError';
 import { ActionError } from '#ui/data/ActionError';
@@ -13,6 +14,7 @@ import { cateringService } from '../services/cateringService';
 import { useKitchen } from '../shared/kitchen';
 import { mealLabel, mealWord } from '../vocabulary';
 import { type ApprovedBeds, bedsToApprove, countOfBoard, newBeds, wardsOfCount } from './approval';
+import { withoutMeal } from './wardBeds';
 
 interface ApproveCountModalProps {
   /** The day's board, for when the count can't be asked for. */
@@ -104,7 +106,13 @@ export function ApproveCountModal({ board, date, meal, reload, onPrint, onClose 
           <div className="ml-approve">
             <section data-serve="none">
               <h3>
-                <IconBan size={18} aria-hidden="true" /> {count.totals.fasting} beds get NO MEAL
+                <IconBan size={18} aria-hidden="true" />{' '}
+                {counted(
+                  wards.reduce((sum, ward) => sum + withoutMeal(ward), 0),
+                  'bed gets',
+                  'beds get',
+                )}{' '}
+                NO MEAL
               </h3>
               {beds.noMeal.map(({ ward, beds: places }) => (
                 <p key={ward}>
@@ -121,7 +129,8 @@ export function ApproveCountModal({ board, date, meal, reload, onPrint, onClose 
             </section>
             <section data-serve="safe">
               <h3>
-                <IconAlertTriangle size={18} aria-hidden="true" /> {beds.safe.length} beds get a SAFE MEAL
+                <IconAlertTriangle size={18} aria-hidden="true" />{' '}
+                {counted(beds.safe.length, 'bed gets', 'beds get')} a SAFE MEAL
               </h3>
               {beds.safe.map(({ bed, who, without }) => (
                 <p key={bed} data-new={fresh.has(bed) || undefined}>

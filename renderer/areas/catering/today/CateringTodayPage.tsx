@@ -1,7 +1,7 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
-import { formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
+import { formatOpsDateLong, formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -29,7 +29,7 @@ import { CATERING_COLLECTIONS, CATERING_MEALS, mealLabel, mealWord } from '../vo
 import { ApproveCountModal } from './ApproveCountModal';
 import { PaperReceiptModal } from './PaperReceiptModal';
 import { TodayWardDrawer } from './TodayWardDrawer';
-import { flagsOf, isStatementSigned, openChanges, type Stage, stageOf } from './wardBeds';
+import { flagsOf, isStatementSigned, openChanges, type Stage, stageOf, withoutMeal } from './wardBeds';
 import '../meals.css';
 
 type Paper = { title: string; report: string; params: Record<string, string> };
@@ -125,8 +125,8 @@ const wardColumns = (zone: string | undefined): Column<WardRow>[] => [
   {
     id: 'fasting',
     title: 'No meal',
-    value: row => row.totals.fasting,
-    cell: row => (row.totals.fasting ? <span className="ml-none">{row.totals.fasting}</span> : '0'),
+    value: withoutMeal,
+    cell: row => (withoutMeal(row) ? <span className="ml-none">{withoutMeal(row)}</span> : '0'),
   },
   { id: 'normal', title: 'Normal', value: row => row.totals.normal },
   { id: 'soft', title: 'Soft', value: row => row.totals.soft },
@@ -142,7 +142,11 @@ function tilesOf({ wards, totals }: Board) {
   const diets = Object.keys(totals.specialByType).length;
   return [
     { label: 'Trays', value: totals.meals, detail: `${patients} patients` },
-    { label: 'No meal', value: totals.fasting, detail: fresh > 0 ? `${fresh} new` : undefined },
+    {
+      label: 'No meal',
+      value: wards.reduce((sum, row) => sum + withoutMeal(row), 0),
+      detail: fresh > 0 ? `${fresh} new` : undefined,
+    },
     {
       ...{ label: 'Safe meal', value: safe, color: safe > 0 ? 'critical' : undefined },
       detail: alerts.length > safe ? `${alerts.length - safe} to check` : undefined,
@@ -242,7 +246,10 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
   const times = slot && `Served at ${slot.serveAt} · changes close at ${slot.cutoffAt} · now ${clock.time}`;
   return (
     <>
-      <PageHeader title={`${mealLabel(meal)}, ${formatOpsDateShort(clock.day)}`} detail={times}>
+      <PageHeader
+        title={`${mealLabel(meal)}, ${formatOpsDateLong(clock.day).replace(/ \d+$/, '')}`}
+        detail={times}
+      >
         <ViewTabs label="Meal" value={meal} onChange={setChosen} options={MEALS} />
         {isApproved ? (
           <Tag color="good">

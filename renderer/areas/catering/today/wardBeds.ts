@@ -143,3 +143,7 @@ export function flagsOf(
 /** Changes that nobody in the kitchen has seen: a trolley does not leave before somebody has. */
 export const openChanges = ({ amendments }: Pick<WardRow, 'amendments'>) =>
   amendments.filter(({ acknowledgedAt }) => !acknowledgedAt);
+
+/** Beds without a tray: an earlier count that stands in knows nothing of whoever fasts by now. */
+export const withoutMeal = ({ totals, fastingBeds }: Pick<WardRow, 'totals' | 'fastingBeds'>): number =>
+  Math.max(totals.fasting, fastingBeds.length);
