@@ -6,8 +6,8 @@ import type { PatientLike } from '../people/patientFacts';
 import './board.css';
 
 export interface BoardTile extends Pick<StatTile, 'label' | 'detail'> {
-  /** Undefined while it loads; null when it could not be loaded, which is not zero. */
-  value: number | null | undefined;
+  /** Undefined while it loads; null when it could not be loaded, which is not zero. A share comes as a text: "40%". */
+  value: number | string | null | undefined;
   /** Shows only above zero: a calm ward has a calm board. */
   color?: string;
   /** What the board is narrowed to when the tile is pressed; without it the tile only tells. */

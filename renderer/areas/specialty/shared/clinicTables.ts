@@ -17,4 +17,9 @@ export const SPECIALTY_REGISTERS: Readonly<
 > = {
   dental: screen(() => import('../dental/DentalRegister').then(m => m.DentalRegister)),
   general: screen(() => import('../chronic/NcdRegister').then(m => m.NcdRegister)),
+  obstetrics: screen(() => import('../boards/AncBoard').then(m => m.AncBoard)),
+  gynecology: screen(() => import('../boards/GynaecologyRecallBoard').then(m => m.GynaecologyRecallBoard)),
+  pediatrics: screen(() => import('../boards/ChildHealthBoard').then(m => m.ChildHealthBoard)),
+  ophthalmology: screen(() => import('../boards/EyeCareBoard').then(m => m.EyeCareBoard)),
+  psychiatry: screen(() => import('../boards/MentalHealthBoard').then(m => m.MentalHealthBoard)),
 };

@@ -1,5 +1,6 @@
 import type { ReferralStartPreset } from '#areas/referrals/shared/CreateReferralButton';
 import { vocabulary } from '#ui/badges/vocabulary';
+import { CLINIC_REFERRALS } from '../services/referralPresets';
 
 /** How an episode ends. */
 export const STI_EPISODE_OUTCOMES = vocabulary({
@@ -87,51 +88,9 @@ export function matchStiLabTests<Test extends CatalogueTest>(
     .map(({ test }) => test);
 }
 
-const REFERRALS = {
-  familySupport: {
-    mode: 'outside',
-    outsideSearch: 'Family Support',
-    priority: 'urgent',
-    reasonShort: 'Gender-based violence identified',
-    reasonForReferral:
-      'GBV identified at the sexual health clinic. Referred to the Family Support Centre for PEP, trauma care and legal support.',
-  },
-  obgyn: {
-    mode: 'internal',
-    departmentTemplates: ['GYNECOLOGY', 'OBSTETRICS'],
-    priority: 'routine',
-    reasonShort: 'Persistent symptoms after treatment',
-    reasonForReferral:
-      'Inflammation persisting after a full course of syndromic treatment and a repeat per-vaginal check. Please review.',
-  },
-  emergency: {
-    mode: 'internal',
-    departmentTemplates: ['EMERGENCY'],
-    priority: 'urgent',
-    reasonShort: 'Complication needing urgent review',
-    reasonForReferral: '',
-  },
-  hivCare: {
-    mode: 'internal',
-    departmentTemplates: ['HIV_CARE'],
-    priority: 'urgent',
-    reasonShort: 'HIV positive: start ART',
-    reasonForReferral: 'Confirmed HIV positive. Please start ART.',
-  },
-  dayCare: {
-    mode: 'internal',
-    departmentTemplates: ['HIV_CARE'],
-    priority: 'routine',
-    reasonShort: 'HIV result indeterminate twice',
-    reasonForReferral:
-      'HIV result indeterminate on two occasions two weeks apart. Referred to the Day Care Centre.',
-  },
-  other: { mode: 'internal', priority: 'routine', reasonShort: '', reasonForReferral: '' },
-} as const satisfies Record<string, ReferralStartPreset>;
-
 /** With what the clinics begin a referral for a known reason. */
 export const STI_REFERRAL_PRESETS = {
-  ...REFERRALS,
+  ...(CLINIC_REFERRALS satisfies Record<string, ReferralStartPreset>),
   artSite: (siteName = ''): ReferralStartPreset => ({
     mode: 'outside',
     outsideSearch: siteName,

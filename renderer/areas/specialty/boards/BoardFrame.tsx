@@ -1,0 +1,28 @@
+import type { ReactNode } from 'react';
+import type { Fields } from '#core/kit/answers';
+import { Loaded } from '#ui/data/Loaded';
+import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
+import './boards.css';
+
+interface BoardFrameProps {
+  title: string;
+  note: string;
+  /** Asks for the board. It is read anew by itself, so that the next person at risk appears on a screen left open. */
+  load: (signal: AbortSignal) => Promise<Fields>;
+  choice: readonly unknown[];
+  children: (answer: Fields) => ReactNode;
+}
+
+/** A board of a department: what it tells of, and its figures and lists once they are there. */
+export function BoardFrame({ title, note, load, choice, children }: BoardFrameProps) {
+  const board = useSpecialtyLoad(load, choice);
+  return (
+    <section className="ab" aria-label={title}>
+      <h2>{title}</h2>
+      <p>{note}</p>
+      <Loaded from={board} failed="The board could not be loaded.">
+        {children}
+      </Loaded>
+    </section>
+  );
+}

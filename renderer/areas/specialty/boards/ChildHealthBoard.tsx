@@ -1,0 +1,131 @@
+import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { type Fields, listOf } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import type { RecordBy } from '#core/kit/records';
+import { Board, BoardRow, BoardSection, BoardTiles } from '#ui/board/Board';
+import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
+import { BoardFrame } from './BoardFrame';
+import { asPatient, childOf, countsOf } from './boardRecords';
+import { DOSE_STATUSES, MUAC_STATUSES } from './boardWords';
+
+type Child = RecordBy<typeof childOf>;
+
+const weights = ({ weightLoss }: Child) => weightLoss && `${weightLoss.fromKg} → ${weightLoss.toKg} kg`;
+const about = ({ ageText, phone }: Child) =>
+  [ageText, phone || 'No phone recorded'].filter(Boolean).join(' · ');
+
+/** Children who miss a vaccine, don't get enough to eat, or have lost weight. */
+export function ChildHealthBoard({ departmentId, officerId, onSelect }: SpecialtyRegisterProps) {
+  const open = ({ enrolmentId }: Child) => (enrolmentId ? () => onSelect({ id: enrolmentId }) : undefined);
+  return (
+    <BoardFrame
+      title="Child health"
+      note="Children on this department's list. Malnutrition is judged by MUAC (6–59 months)."
+      choice={[departmentId, officerId]}
+      load={signal => departmentWorkspaceService.pediatricsBoard(departmentId, { officerId }, signal)}
+    >
+      {answer => {
+        const count = countsOf(answer);
+        const list = (name: string) => listOf<Fields>(answer[name]).map(childOf);
+        const [malnutrition, lighter, noSchedule] = ['malnutrition', 'weightLoss', 'noSchedule'].map(list);
+        return (
+          <>
+            <BoardTiles
+              tiles={[
+                { label: 'Children', value: count('children') },
+                { label: 'Under 5', value: count('under5') },
+                { label: 'Vaccines overdue', value: count('vaccinesOverdue'), color: 'warning' },
+                { label: 'Due in 2 weeks', value: count('dueThisFortnight') },
+                { label: 'Up to date', value: count('upToDate') },
+                { label: 'No schedule yet', value: count('noSchedule'), color: 'warning' },
+                { label: 'SAM', value: count('sam'), color: 'critical' },
+                { label: 'MAM', value: count('mam'), color: 'warning' },
+                { label: 'Weight loss', value: count('weightLoss'), color: 'warning' },
+                {
+                  label: 'Not measured in 90 days (under 5)',
+                  value: count('notMeasured90d'),
+                  color: 'warning',
+                },
+              ]}
+            />
+            <Board>
+              {malnutrition!.length > 0 && (
+                <BoardSection title="Malnutrition" color="critical" rows={malnutrition!} empty="">
+                  {row => (
+                    <BoardRow
+                      key={row.enrolmentId}
+                      patient={asPatient(row)}
+                      detail={about(row)}
+                      color={MUAC_STATUSES.color(row.muac)}
+                      aside={formatDay(row.muacAt)}
+                      chips={
+                        <>
+                          <MUAC_STATUSES.Badge of={row.muac} />
+                          {row.muacCm !== undefined && ` MUAC ${row.muacCm} cm`}
+                          {row.weightLoss && ` · weight ${weights(row)}`}
+                        </>
+                      }
+                      onOpen={open(row)}
+                    />
+                  )}
+                </BoardSection>
+              )}
+              <BoardSection
+                title="Immunisation due and overdue"
+                color="warning"
+                rows={list('immunisationDue')}
+                empty="No doses due in the next two weeks."
+              >
+                {row => (
+                  <BoardRow
+                    key={row.scheduleId}
+                    patient={asPatient(row)}
+                    detail={about(row)}
+                    aside={formatDay(row.dueDate)}
+                    chips={
+                      <>
+                        <b>{row.vaccineName}</b> {row.doseNumber} <DOSE_STATUSES.Badge of={row.status} />
+                      </>
+                    }
+                    onOpen={open(row)}
+                  />
+                )}
+              </BoardSection>
+              {lighter!.length > 0 && (
+                <BoardSection
+                  title="Weight loss since the last weighing"
+                  color="warning"
+                  rows={lighter!}
+                  empty=""
+                >
+                  {row => (
+                    <BoardRow
+                      key={row.enrolmentId}
+                      patient={asPatient(row)}
+                      detail={about(row)}
+                      chips={weights(row)}
+                      onOpen={open(row)}
+                    />
+                  )}
+                </BoardSection>
+              )}
+              {noSchedule!.length > 0 && (
+                <BoardSection title="No immunisation schedule yet" rows={noSchedule!} empty="">
+                  {row => (
+                    <BoardRow
+                      key={row.enrolmentId}
+                      patient={asPatient(row)}
+                      detail={about(row)}
+                      chips="Open the child to create the schedule."
+                      onOpen={open(row)}
+                    />
+                  )}
+                </BoardSection>
+              )}
+            </Board>
+          </>
+        );
+      }}
+    </BoardFrame>
+  );
+}

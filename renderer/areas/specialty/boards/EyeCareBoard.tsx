@@ -1,0 +1,112 @@
+import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { counted } from '#core/display/counts';
+import { asNumber, type Fields, inside, listOf } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import type { RecordBy } from '#core/kit/records';
+import { Tag } from '#ui/badges/Tag';
+import { Board, BoardRow, BoardSection, BoardTiles } from '#ui/board/Board';
+import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
+import { BoardFrame } from './BoardFrame';
+import { asPatient, countsOf, eyePatientOf } from './boardRecords';
+import { IMPAIRMENTS, WAITLIST_STATUSES } from './boardWords';
+
+type EyePatient = RecordBy<typeof eyePatientOf>;
+
+/** Who waits for an operation, and whose sight is in danger. It is always that of the whole department. */
+export function EyeCareBoard({ departmentId, onSelect }: SpecialtyRegisterProps) {
+  const open = ({ enrolmentId }: EyePatient) =>
+    enrolmentId ? () => onSelect({ id: enrolmentId }) : undefined;
+  return (
+    <BoardFrame
+      title="Eye care"
+      note="Visual impairment follows WHO categories on presenting VA in the better eye; cataract outcomes on post-operative VA."
+      choice={[departmentId]}
+      load={signal => departmentWorkspaceService.eyeBoard(departmentId, undefined, signal)}
+    >
+      {answer => {
+        const count = countsOf(answer);
+        const list = (name: string) => listOf<Fields>(answer[name]).map(eyePatientOf);
+        const [raised, impaired] = [list('raisedIop'), list('visualImpairment')];
+        const good = asNumber(inside(answer.counts).goodOutcomePercent);
+        return (
+          <>
+            <BoardTiles
+              tiles={[
+                { label: 'Waiting for surgery', value: count('waiting') },
+                { label: 'Scheduled', value: count('scheduled') },
+                { label: 'Urgent', value: count('urgent'), color: 'critical' },
+                { label: 'Longest wait (days)', value: count('longestWaitDays') },
+                { label: 'Raised IOP', value: count('raisedIop'), color: 'warning' },
+                { label: 'Glaucoma suspects', value: count('glaucomaSuspects') },
+                { label: 'Severe impairment / blind', value: count('severeOrBlind'), color: 'critical' },
+                { label: 'Cataract operations (12 months)', value: count('cataractDone12m') },
+                { label: 'Good outcome', value: good === undefined ? '—' : `${good}%` },
+                { label: 'Awaiting post-op VA', value: count('awaitingPostOpVa') },
+              ]}
+            />
+            <Board>
+              <BoardSection
+                title="Surgery waiting list"
+                color="info"
+                rows={list('waitlist')}
+                empty="Nobody is waiting."
+              >
+                {row => (
+                  <BoardRow
+                    key={row._id}
+                    patient={asPatient(row)}
+                    detail={row.phone || 'No phone recorded'}
+                    color={row.priority === 'urgent' ? 'urgent' : undefined}
+                    aside={`waiting ${counted(row.waitingDays ?? 0, 'day')}${row.preOpVa ? ` · VA ${row.preOpVa}` : ''}`}
+                    chips={
+                      <>
+                        <b>{row.procedureLabel}</b> · {row.eye}{' '}
+                        {row.priority === 'urgent' && <Tag color="urgent">Urgent</Tag>}{' '}
+                        {WAITLIST_STATUSES.label(row.status)}
+                        {row.status === 'scheduled' && row.scheduledFor && ` ${formatDay(row.scheduledFor)}`}
+                      </>
+                    }
+                    onOpen={open(row)}
+                  />
+                )}
+              </BoardSection>
+              {raised.length > 0 && (
+                <BoardSection title="Raised intraocular pressure" color="warning" rows={raised} empty="">
+                  {row => (
+                    <BoardRow
+                      key={`iop-${row.enrolmentId}`}
+                      patient={asPatient(row)}
+                      detail={row.phone || 'No phone recorded'}
+                      aside={formatDay(row.examinedOn)}
+                      chips={`R ${row.iopRight ?? '—'} · L ${row.iopLeft ?? '—'} mmHg`}
+                      onOpen={open(row)}
+                    />
+                  )}
+                </BoardSection>
+              )}
+              {impaired.length > 0 && (
+                <BoardSection
+                  title="Severe visual impairment or blindness"
+                  color="critical"
+                  rows={impaired}
+                  empty=""
+                >
+                  {row => (
+                    <BoardRow
+                      key={`vi-${row.enrolmentId}`}
+                      patient={asPatient(row)}
+                      detail={row.phone || 'No phone recorded'}
+                      aside={formatDay(row.examinedOn)}
+                      chips={<IMPAIRMENTS.Badge of={row.impairment} />}
+                      onOpen={open(row)}
+                    />
+                  )}
+                </BoardSection>
+              )}
+            </Board>
+          </>
+        );
+      }}
+    </BoardFrame>
+  );
+}

@@ -1,0 +1,139 @@
+import { Group } from '@mantine/core';
+import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { asText, type Fields, listOf } from '#core/kit/answers';
+import { formatDay, today } from '#core/kit/dates';
+import type { RecordBy } from '#core/kit/records';
+import { Tag } from '#ui/badges/Tag';
+import { Board, BoardRow, BoardSection, BoardTiles } from '#ui/board/Board';
+import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
+import { BoardFrame } from './BoardFrame';
+import { asPatient, countsOf, recallOf, shareText } from './boardRecords';
+import { CYTOLOGY_RESULTS, DUE_LEVELS, SCREEN_RESULTS, SCREENING_METHODS } from './boardWords';
+
+type Recall = RecordBy<typeof recallOf>;
+
+/** Whom the clinic has to call back. */
+export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: SpecialtyRegisterProps) {
+  const open = ({ enrolmentId }: Recall) => (enrolmentId ? () => onSelect({ id: enrolmentId }) : undefined);
+  return (
+    <BoardFrame
+      title="Recall"
+      note="Cervical screening follows WHO screen-and-treat intervals; family-planning dates come from each method."
+      choice={[departmentId, officerId]}
+      load={signal => departmentWorkspaceService.gynecologyRecall(departmentId, { officerId }, signal)}
+    >
+      {answer => {
+        const count = countsOf(answer);
+        const list = (name: string) => listOf<Fields>(answer[name]).map(recallOf);
+        const positive = list('positiveUntreated');
+        return (
+          <>
+            <BoardTiles
+              tiles={[
+                {
+                  label: 'Screening coverage (30–49, 5 years)',
+                  value: shareText(count('screenedInTarget'), count('targetWomen')),
+                },
+                { label: 'Screening due (30 days)', value: count('screeningDue') },
+                { label: 'Screening overdue', value: count('screeningOverdue'), color: 'warning' },
+                {
+                  label: 'Positive, awaiting treatment',
+                  value: count('positiveUntreated'),
+                  color: 'critical',
+                },
+                { label: 'FP service due (7 days)', value: count('fpDue') },
+                { label: 'FP lapsed', value: count('fpLapsed'), color: 'warning' },
+                { label: 'Active FP users', value: count('activeFpUsers') },
+              ]}
+            />
+            <Board>
+              {positive.length > 0 && (
+                <BoardSection
+                  title="Positive screens awaiting treatment"
+                  color="critical"
+                  rows={positive}
+                  empty=""
+                >
+                  {row => (
+                    <BoardRow
+                      key={row._id}
+                      patient={asPatient(row)}
+                      detail={row.phone || 'No phone recorded'}
+                      color="critical"
+                      aside={<span className="ab-late">screened {formatDay(row.screenedOn)}</span>}
+                      chips={
+                        <>
+                          {[
+                            SCREENING_METHODS.label(row.method),
+                            row.cytology && CYTOLOGY_RESULTS.label(row.cytology),
+                          ]
+                            .filter(Boolean)
+                            .join(' · ')}{' '}
+                          <Tag color="urgent">{SCREEN_RESULTS.label(row.result)}</Tag>
+                        </>
+                      }
+                      onOpen={open(row)}
+                    />
+                  )}
+                </BoardSection>
+              )}
+              <BoardSection
+                title="Screening due"
+                color="warning"
+                rows={list('screeningDue')}
+                empty="No one is due in the next 30 days."
+              >
+                {row => {
+                  const isLate = row.nextDueOn.slice(0, 10) < today();
+                  return (
+                    <BoardRow
+                      key={row._id || row.enrolmentId}
+                      patient={asPatient(row)}
+                      detail={row.phone || 'No phone recorded'}
+                      aside={
+                        <span className={isLate ? 'ab-late' : undefined}>
+                          {formatDay(row.nextDueOn)}
+                          {isLate && ' · overdue'}
+                        </span>
+                      }
+                      chips={row.recallReason}
+                      onOpen={open(row)}
+                    />
+                  );
+                }}
+              </BoardSection>
+              <BoardSection
+                title="Family planning due"
+                color="info"
+                rows={list('familyPlanningDue')}
+                empty="No services due in the next 7 days."
+              >
+                {row => (
+                  <BoardRow
+                    key={row._id}
+                    patient={asPatient(row)}
+                    detail={row.phone || 'No phone recorded'}
+                    aside={formatDay(row.nextDueOn)}
+                    chips={
+                      <>
+                        {row.label} {row.dueLevel && <DUE_LEVELS.Badge of={row.dueLevel} />}
+                      </>
+                    }
+                    onOpen={open(row)}
+                  />
+                )}
+              </BoardSection>
+            </Board>
+            <Group gap={6} mt="md" aria-label="Method mix">
+              {listOf<Fields>(answer.methodMix).map(each => (
+                <Tag key={asText(each.method)}>
+                  {asText(each.label)} <b>{asText(each.total)}</b>
+                </Tag>
+              ))}
+            </Group>
+          </>
+        );
+      }}
+    </BoardFrame>
+  );
+}

@@ -1,0 +1,116 @@
+import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { type Fields, listOf } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import type { RecordBy } from '#core/kit/records';
+import { Tag } from '#ui/badges/Tag';
+import { Board, BoardRow, BoardSection, BoardTiles } from '#ui/board/Board';
+import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
+import { BoardFrame } from './BoardFrame';
+import { asPatient, countsOf, mentalPatientOf, shareText } from './boardRecords';
+import { RISK_ASSESSMENT_LEVELS, SYMPTOM_SEVERITIES } from './boardWords';
+
+type Person = RecordBy<typeof mentalPatientOf>;
+
+/** Who must be seen before anybody else. */
+export function MentalHealthBoard({ departmentId, officerId, onSelect }: SpecialtyRegisterProps) {
+  const open = ({ enrolmentId }: Person) => (enrolmentId ? () => onSelect({ id: enrolmentId }) : undefined);
+  return (
+    <BoardFrame
+      title="Mental health"
+      note="PHQ-9 and GAD-7 scores, and structured risk assessments."
+      choice={[departmentId, officerId]}
+      load={signal => departmentWorkspaceService.psychBoard(departmentId, { officerId }, signal)}
+    >
+      {answer => {
+        const count = countsOf(answer);
+        const severe = listOf<Fields>(answer.severe).map(mentalPatientOf);
+        return (
+          <>
+            <BoardTiles
+              tiles={[
+                {
+                  label: 'Self-harm item, not assessed',
+                  value: count('selfHarmUnassessed'),
+                  color: 'critical',
+                },
+                { label: 'High risk', value: count('highRisk'), color: 'critical' },
+                { label: 'Risk reviews overdue', value: count('reviewsOverdue'), color: 'warning' },
+                { label: 'Severe symptoms', value: count('severeSymptoms'), color: 'warning' },
+                { label: 'Not screened', value: count('notScreened') },
+                { label: 'Response (PHQ-9)', value: shareText(count('responders'), count('followedUp')) },
+                { label: 'Remission (PHQ-9)', value: shareText(count('remission'), count('followedUp')) },
+                { label: 'Patients', value: count('patients') },
+              ]}
+            />
+            <Board>
+              <BoardSection
+                title="Needs attention now"
+                color="critical"
+                rows={listOf<Fields>(answer.urgent).map(mentalPatientOf)}
+                empty="No one needs urgent attention."
+              >
+                {person => (
+                  <BoardRow
+                    key={`u-${person.enrolmentId}`}
+                    patient={asPatient(person)}
+                    detail={person.phone || 'No phone recorded'}
+                    color={person.needsRiskAssessment || person.overall === 'high' ? 'critical' : 'warning'}
+                    chips={<Reasons of={person} />}
+                    onOpen={open(person)}
+                  />
+                )}
+              </BoardSection>
+              {severe.length > 0 && (
+                <BoardSection title="Severe symptoms" color="warning" rows={severe} empty="">
+                  {person => (
+                    <BoardRow
+                      key={`s-${person.enrolmentId}`}
+                      patient={asPatient(person)}
+                      detail={person.phone || 'No phone recorded'}
+                      chips={
+                        <>
+                          <Score name="PHQ-9" of={person.phq9} />
+                          <Score name="GAD-7" of={person.gad7} />
+                        </>
+                      }
+                      onOpen={open(person)}
+                    />
+                  )}
+                </BoardSection>
+              )}
+            </Board>
+          </>
+        );
+      }}
+    </BoardFrame>
+  );
+}
+
+function Reasons({ of: person }: { of: Person }) {
+  const { needsRiskAssessment, overall, reviewOverdue, nextReviewOn } = person;
+  return (
+    <>
+      {needsRiskAssessment && (
+        <Tag color="critical">
+          PHQ-9 item 9 positive {formatDay(needsRiskAssessment.since)} — no risk assessment
+        </Tag>
+      )}
+      {overall === 'high' && <Tag color="critical">High risk</Tag>}
+      {reviewOverdue && <Tag color="urgent">Risk review overdue ({formatDay(nextReviewOn)})</Tag>}
+      {overall ? (
+        <span>
+          overall <RISK_ASSESSMENT_LEVELS.Badge of={overall} />
+        </span>
+      ) : (
+        'No assessment'
+      )}
+    </>
+  );
+}
+
+const Score = ({ name, of: score }: { name: string; of: Person['phq9'] }) =>
+  score && (
+    <Tag color={SYMPTOM_SEVERITIES.color(score.severity)}>
+      {name} {score.total} {SYMPTOM_SEVERITIES.label(score.severity)}
+    </Tag>
+  );
