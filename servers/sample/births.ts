@@ -63,6 +63,7 @@ export function births(sample: Sample): BirthEntry[] {
       ...{ assignedNurseId: nurse?.userId, assignedNurseName: nurse?.name },
     };
   };
+  const anna = nurses.find(({ userId }) => userId === sampleId('ehr user', 'nurse'));
   const rows: BirthEntry[] = [];
   const add = (bornAt: string, fields: Partial<BirthEntry>) => {
     const isStill = fields.recordType === 'stillbirth';
@@ -96,6 +97,8 @@ export function births(sample: Sample): BirthEntry[] {
       {
         ...findings(),
         ...team(),
+        // The nurse with whom people try the application looks after some of them.
+        ...(anna && index % 3 === 0 && { assignedNurseId: anna.userId, assignedNurseName: anna.name }),
         ...ofStay,
         childPatientId: child._id,
         childGender: child.gender,
@@ -140,4 +143,25 @@ export function births(sample: Sample): BirthEntry[] {
     });
   }
   return rows;
+}
+
+const DAY = 86_400_000;
+
+/** Weighings of the children born here: at birth, and whenever they came since. */
+export function birthWeighings(sample: Sample): object[] {
+  return sample.rows<BirthEntry>('ehr/births').flatMap(entry => {
+    const { childPatientId, dateOfBirth, birthWeightGrams } = entry;
+    if (!childPatientId || !dateOfBirth || !birthWeightGrams) return [];
+    const born = Date.parse(dateOfBirth);
+    const days = [0, 7, 42, 70, 98, 180, 270].filter(day => born + day * DAY < Date.now());
+    return days.map(day => ({
+      _id: sampleId('weighing', `${childPatientId} ${day}`),
+      patientId: childPatientId,
+      // Newborns lose some weight first, then gain an ounce a day, and later less.
+      weight: Math.round((Number(birthWeightGrams) + (day < 14 ? 0 : 26 * day ** 0.95)) / 10) / 100,
+      recordedAt: new Date(born + day * DAY).toISOString(),
+      recordedByName: entry.assignedNurseName,
+      facilityId: entry.facilityId,
+    }));
+  });
 }

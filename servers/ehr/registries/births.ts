@@ -3,7 +3,7 @@ import { dateTest, paged, startOfDay, wallTime } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
-import { type BirthEntry, births } from '#servers/sample/births';
+import { type BirthEntry, births, birthWeighings } from '#servers/sample/births';
 import type { Patient } from '#servers/sample/patients';
 import { needFreeBed, takeBed } from '#servers/shared/beds';
 import { recordBirthDoses } from '#servers/shared/birthDoses';
@@ -275,6 +275,7 @@ const remove = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
 
 export default routes(ehr => {
   ehr.sample('births', births);
+  ehr.sample('growth-patient-vitals', birthWeighings);
   ehr.get('/registry/births', call =>
     list(call, entry => call.query.includeStillbirths === 'true' || !isStill(entry)),
   );

@@ -1,6 +1,6 @@
 import { Button, SegmentedControl } from '@mantine/core';
 import { IconPlus, IconSettings } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { findActiveNicuAdmissionForBirth } from '#areas/inpatient/services/nicuRules';
 import { NicuDischargeDialog } from '#areas/inpatient/shared/newborn';
 import { AssignStaffModal } from '#areas/patients/shared/care-team/AssignStaffModal';
@@ -22,7 +22,7 @@ import { useDueList } from '../vaccines/useDueList';
 import { VaccinationsWorklist } from '../vaccines/VaccinationsWorklist';
 import { assignBirthStaff } from './assignBirthStaff';
 import type { BirthDesk, BirthsOptions, BirthsView } from './birthDesks';
-import { useBirthFigures } from './birthFigures';
+import { useBirthFigures, useOwnBirths } from './birthFigures';
 import { type BirthScope, useBirthRights } from './birthRights';
 import { ChildrenView } from './children/ChildrenView';
 import { deleteRegistration, deletionText } from './deleteBirth';
@@ -59,14 +59,26 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
   const [isRegistering, setRegistering] = useState(false);
   const [asked, ask] = useState<Asked>();
   const rights = useBirthRights(desk, ownScope);
-  const newborns = useNewborns(ownScope);
-  const due = useDueList();
+  const isOwn = ownScope === 'mine';
+  // Where a baby lies is asked of all of them, also by whoever works with a few.
+  const everybody = useNewborns('facility');
+  const ownNewborns = useNewborns('mine', isOwn);
+  const newborns = isOwn ? ownNewborns : everybody;
+  const own = useOwnBirths(isOwn);
+  const ownChildren = useMemo(
+    () => (isOwn ? new Set(own.data?.map(({ childPatientId }) => childPatientId)) : undefined),
+    [isOwn, own.data],
+  );
+  const due = useDueList({ onlyPatientIds: ownChildren });
   const show = (next: BirthsView) => {
     setWished(undefined);
     setView(next);
   };
-  const figures = useBirthFigures({ desk, view, newborns, due, onView: show });
-  const stays = newborns.data ?? [];
+  const figures = useBirthFigures({
+    ...{ desk, view, newborns, due, own: isOwn ? own : undefined },
+    onView: show,
+  });
+  const stays = everybody.data ?? [];
   const stayOf = (birth: Birth) =>
     birth.isStillbirth ? undefined : findActiveNicuAdmissionForBirth({ ...birth, id: birth._id }, stays);
   const openBirth = (birth: Birth) => open({ birth, patientId: birth.childPatientId, name: birth.name });
@@ -76,7 +88,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
   const deletion = useAction((birth: Birth) => deleteRegistration(desk, birth, stays), {
     done: 'Registration deleted',
     failed: 'Failed to delete birth record.',
-    reload: newborns,
+    reload: everybody,
   });
   const remove = async (birth: Birth) => {
     const isMeant = await prompt.confirm({
@@ -236,7 +248,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
         <NicuDischargeDialog
           admission={stay}
           clinicianId={idOf(user)}
-          onDischarged={() => newborns.reload()}
+          onDischarged={() => everybody.reload()}
           onClose={close}
         />
       )}

@@ -1,14 +1,31 @@
 import { childrenCountCards, useChildrenCounts } from '#areas/patients/shared/useChildrenCounts';
+import { readAllPages } from '#core/kit/allPages';
 import { asNumber, type Fields, firstOf, inside } from '#core/kit/answers';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import type { StatTile } from '#ui/page/StatTiles';
+import type { Birth } from '../services/birth';
 import { registryService } from '../services/registryService';
 import type { DueList } from '../vaccines/useDueList';
 import type { BirthDesk, BirthsView } from './birthDesks';
 import { needsVitals, newbornState } from './newborns/newbornRules';
 import type { Newborns } from './newborns/useNewborns';
 
+/** A nurse's own babies, all of them: figures and vaccines of "mine" are about these. */
+export const useOwnBirths = (enabled: boolean) =>
+  useLoaded({
+    when: enabled,
+    load: async signal => {
+      const { rows } = await readAllPages<Birth>((page, limit) =>
+        registryService.listAllBirths({ scope: 'mine', page, limit }, signal),
+      );
+      return rows;
+    },
+    changes: ['births', 'stillbirths', 'nurse-ward-assignments'],
+  });
+
 interface FiguresOf {
+  /** Those of whoever sees only their own; undefined for the whole hospital. */
+  own?: LoadedState<Birth[]>;
   desk: BirthDesk;
   view: BirthsView;
   newborns: Newborns;
@@ -26,7 +43,7 @@ const stateOf = <Value>(
 ): Value | null | undefined => (data ? (value() ?? null) : error ? null : undefined);
 
 /** The figures on top of each view; those that have a list of their own open it. */
-export function useBirthFigures({ desk, view, newborns, due, onView }: FiguresOf): StatTile[] {
+export function useBirthFigures({ desk, view, newborns, due, own, onView }: FiguresOf): StatTile[] {
   const stats = useLoaded({
     load: signal => registryService.getBirthDashboardStats(undefined, signal),
     changes: ['births', 'stillbirths', 'nicu-admissions'],
@@ -81,6 +98,17 @@ export function useBirthFigures({ desk, view, newborns, due, onView }: FiguresOf
       { label: 'Critical', value: ofLevel('critical'), color: 'critical' },
       ...(desk === 'nurse' ? [needing] : []),
       { label: 'Discharged', value: discharged },
+    ];
+  }
+  if (own) {
+    const live = own.data?.filter(birth => !birth.isStillbirth) ?? [];
+    const mothers = new Set(live.map(({ motherId, motherName }) => motherId || motherName).filter(Boolean));
+    return [
+      { label: 'Live births', value: stateOf(own, () => live.length) },
+      { label: 'Mothers', value: stateOf(own, () => mothers.size) },
+      { label: 'NICU Admissions', value: ofUnit(() => stays.length), onClick: () => onView('newborns') },
+      { ...needing, onClick: () => onView('newborns') },
+      ...doses,
     ];
   }
   return [

@@ -72,6 +72,10 @@ export function babyMark(record: Fields): string {
   return [placeInSet(order, size), time].filter(Boolean).join(', ');
 }
 
+/** "Baby of Mere Vuli, 2nd twin, 04:26" */
+export const nameWithMark = (name: string, record: Fields): string =>
+  [name, babyMark(record)].filter(Boolean).join(', ');
+
 const grams = number('birthWeightGrams', 'stillbirthWeight');
 
 /** What screens know of a registered birth or stillbirth, and under which names servers send it. */

@@ -1,14 +1,12 @@
 import { patientService } from '#areas/patients/services/patientService';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import type { Fields } from '#core/kit/answers';
-import { Tag } from '#ui/badges/Tag';
-import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
 import { patientBirth, patientSex } from '#ui/people/patientIdentity';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
-import { babyMark } from '../../services/birth';
+import { ChildCell } from '../BabyCell';
 
 type Child = Awaited<ReturnType<typeof patientService.getPatientDirectory>>['rows'][number];
 
@@ -17,10 +15,7 @@ const columns: Column<Child>[] = [
     id: 'child',
     title: 'Child',
     value: patientName,
-    cell: child => {
-      const mark = babyMark(child as unknown as Fields);
-      return <PatientCell patient={child} mark={mark && <Tag color="info">{mark}</Tag>} />;
-    },
+    cell: child => <ChildCell child={child} />,
   },
   { id: 'born', title: 'Born', value: patientBirth },
   { id: 'sex', title: 'Sex', value: patientSex },

@@ -4,7 +4,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { patientName } from '#ui/people/patientFacts';
-import { babyMark } from '../../services/birth';
+import { nameWithMark } from '../../services/birth';
 import { feedLine, newbornState } from './newbornRules';
 import type { Newborns } from './useNewborns';
 
@@ -19,7 +19,7 @@ export const NicuFeed = ({ newborns }: { newborns: Newborns }) => (
           {stay => (
             <Row
               key={idOf(stay)}
-              title={[patientName(babyOf(stay)), babyMark({ ...stay.patient })].filter(Boolean).join(', ')}
+              title={nameWithMark(patientName(babyOf(stay)), { ...stay.patient })}
               detail={feedLine(stay)}
               critical={newbornState(stay).level === 'critical'}
             />

@@ -8,8 +8,9 @@ import type { BirthScope } from '../birthRights';
 import { presentStays } from './newbornRules';
 
 /** Every baby in the newborn unit: one who is there for long must not fall off the end of a page. */
-export const useNewborns = (scope: BirthScope) =>
+export const useNewborns = (scope: BirthScope, when = true) =>
   useLoaded({
+    when,
     choice: [scope],
     load: async signal => {
       const { rows } = await readAllPages<NicuAdmission>((page, limit) =>
