@@ -1,3 +1,5 @@
+import { isStillHere } from '#areas/frontdesk/services/stillHere';
+import { addDays } from '#core/kit/dates';
 import { roleName } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { dateTest, paged, type Query, select, startOfDay, wallTime } from '#servers/kit/query';
@@ -378,7 +380,13 @@ export default routes(ehr => {
   ehr.get('/appointments/patient/:id', call => list(call, { patientId: call.params.id }));
   ehr.get('/appointments/walk-in', call => {
     const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: call.query.tz }).split(' ');
-    const rows = rowsFor(call, { date: call.query.date ?? today }).filter(row => row.isWalkIn);
+    const now = new Date();
+    const before = call.query.date
+      ? []
+      : rowsFor(call, { date: addDays(today, -1) }).filter(row => isStillHere(row, now));
+    const rows = [...before, ...rowsFor(call, { date: call.query.date ?? today })].filter(
+      row => row.isWalkIn,
+    );
     return listed(rows.map(row => shown(call, row)));
   });
   ehr.get('/appointments/doctor-availability', availability);

@@ -1,10 +1,13 @@
 import { localCache } from '#core/cache/localCache';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
+import { serverNow } from '#core/http/serverTime';
 import { readAllPages } from '#core/kit/allPages';
+import { addDays, toIsoDay } from '#core/kit/dates';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { rememberPatients } from '#ui/people/knownPatients';
 import { type Appointment, appointmentOf, appointmentsService } from '../services/appointmentsService';
+import { isStillHere } from '../services/stillHere';
 import { fitsFilter, type ListFilter, withoutRepeats } from './listRules';
 
 export interface ListRequest {
@@ -36,27 +39,41 @@ export async function loadAppointments(
   signal?: AbortSignal,
 ): Promise<AppointmentList> {
   const { range, status, search, providerId } = filter;
-  const ask = (number: number, size: number) =>
+  const ask = (number: number, size: number, days = range) =>
     appointmentsService.getShownList(
       {
         page: number,
         limit: size,
-        startDate: range.start,
-        endDate: range.end,
+        startDate: days.start,
+        endDate: days.end,
         includeProvisional: true,
         ...(status !== 'all' && { status }),
         ...(search && { search }),
         ...(providerId && { providerId }),
       },
-      row => fitsFilter(row, filter),
+      row => fitsFilter(row, { ...filter, range: days }),
       signal,
     );
+  const now = serverNow();
+  const today = toIsoDay(now);
+  /** Whoever came before midnight and still waits is looked for under today. */
+  const stillHere = async () => {
+    if (page > 1 || range.start !== today || range.end !== today || now.getHours() >= 12) return [];
+    const yesterday = addDays(today, -1);
+    const { rows } = await ask(1, 300, { start: yesterday, end: yesterday });
+    return rows.filter(row => isStillHere(row, now));
+  };
   const { value, fromDevice } = await watchDeviceAnswers(async () => {
     if (whole) return readAllPages<Appointment>(ask, { keys: ['appointments'] });
     return ask(page, limit);
   });
-  const rows = withoutRepeats(value.rows);
-  return { rows, total: value.total ?? rows.length, live: !fromDevice };
+  const before = await stillHere();
+  const rows = withoutRepeats([...before, ...value.rows]);
+  return {
+    rows,
+    total: value.total === undefined ? rows.length : value.total + before.length,
+    live: !fromDevice,
+  };
 }
 
 /** Remembers the patients of a live list for the time without a connection. */
