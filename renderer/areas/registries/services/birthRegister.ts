@@ -1,4 +1,5 @@
 import { localCache } from '#core/cache/localCache';
+import { currentFacility } from '#core/cache/scopedStorage';
 import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { waitingWrites } from '#core/http/waitingWrites';
 import {
@@ -12,7 +13,6 @@ import {
   type Page,
 } from '#core/kit/answers';
 import { getRefusedWrites, isOwnRefusal } from '#core/offline/refusedWrites';
-import { getFacilityId } from '#core/session/facilityContext';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 import { type Birth, birthOf, distinctBirths, matchesBirthSearch, newestRegistered } from './birth';
 import { isWithin, periodWindow } from './birthPeriods';
@@ -92,7 +92,7 @@ function pageOfDevice(registers: readonly RegisterName[], query: ReadQuery): Fou
 /** Births entered here that no server has: those on their way, and those that it took for others. */
 async function waitingBirths(registers: readonly RegisterName[]) {
   const { changes } = await waitingWrites();
-  const facility = getFacilityId();
+  const facility = currentFacility();
   const own = changes.filter(
     change =>
       registers.some(register => register === change.collection) &&
