@@ -1,4 +1,5 @@
 import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
+import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import {
   type CervicalScreen,
@@ -17,10 +18,11 @@ import {
 } from '#servers/sample/clinicsBoards';
 import type { Patient } from '#servers/sample/patients';
 import { yearsOf } from '#servers/sample/patients';
-import { clinicPatients, clinicRow } from '#servers/shared/clinics';
-import { needTab } from '#servers/shared/departmentAccess';
+import { clinicPatient, clinicPatients, clinicRow } from '#servers/shared/clinics';
+import { accessIn, needTab } from '#servers/shared/departmentAccess';
+import { departmentsHere } from '#servers/shared/departmentFigures';
 import { todayOf } from '#servers/shared/departmentPatients';
-import type { Enrolment } from '#servers/shared/enrolments';
+import { type Enrolment, runningEnrolment } from '#servers/shared/enrolments';
 import {
   gestationOn,
   nextContactOf,
@@ -391,6 +393,18 @@ function mentalHealth(call: Call) {
   };
 }
 
+/** What the ART clinic knows of a mother, told only to those who see its patients. */
+function maternalHiv(call: Call) {
+  const { enrolment } = clinicPatient(call);
+  const clinic = departmentsHere(call).find(({ specialtyModule }) => specialtyModule === 'hiv_care');
+  if (!clinic || accessIn(call, clinic).tabs.specialty === 'none')
+    refuse(403, 'Only members of the ART clinic see this', { code: 'DEPARTMENT_ACCESS' });
+  const inCare = runningEnrolment(call, enrolment.patientId, clinic._id);
+  return inCare
+    ? { status: 'positive', testDate: inCare.enrolledAt, onArt: true, inPmtct: true }
+    : { status: 'unknown', onArt: false, inPmtct: false };
+}
+
 /** Whom the clinics have to look for, worked out anew each time. */
 export default routes(ehr => {
   ehr.sample('pregnancies', pregnancies);
@@ -403,6 +417,7 @@ export default routes(ehr => {
   ehr.sample('eye-surgery', eyeSurgery);
 
   ehr.get(at.obstetricsBoard, obstetrics);
+  ehr.get(at.maternityHivStatus, maternalHiv);
   ehr.get(at.gynecologyRecall, gynaecology);
   ehr.get(at.pediatricsBoard, paediatrics);
   ehr.get(at.eyeBoard, eyes);

@@ -9,6 +9,7 @@ import type { SpecialtyPanelProps, SpecialtyRegisterProps } from './clinicTypes'
 export const SPECIALTY_PANELS: Readonly<Record<string, ComponentType<SpecialtyPanelProps> | undefined>> = {
   dental: screen(() => import('../dental/DentalChartPanel').then(m => m.DentalChartPanel)),
   general: screen(() => import('../chronic/ChronicCarePanel').then(m => m.ChronicCarePanel)),
+  oncology: screen(() => import('../oncology/OncologyPanel').then(m => m.OncologyPanel)),
 };
 
 /** The register or board of all of a clinic's patients; without one, the list of enrolled patients stands there. */
@@ -17,6 +18,7 @@ export const SPECIALTY_REGISTERS: Readonly<
 > = {
   dental: screen(() => import('../dental/DentalRegister').then(m => m.DentalRegister)),
   general: screen(() => import('../chronic/NcdRegister').then(m => m.NcdRegister)),
+  oncology: screen(() => import('../oncology/OncologyRegister').then(m => m.OncologyRegister)),
   obstetrics: screen(() => import('../boards/AncBoard').then(m => m.AncBoard)),
   gynecology: screen(() => import('../boards/GynaecologyRecallBoard').then(m => m.GynaecologyRecallBoard)),
   pediatrics: screen(() => import('../boards/ChildHealthBoard').then(m => m.ChildHealthBoard)),

@@ -1,0 +1,406 @@
+import { ActionIcon, Button, Select, Textarea, TextInput } from '@mantine/core';
+import { IconPlus, IconX } from '@tabler/icons-react';
+import { Fragment, useState } from 'react';
+import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { formatDay, today } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { SegmentChoice } from '#ui/clinical/SegmentChoice';
+import { useUnsaved } from '#ui/dialogs/unsaved';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
+import { InfoLabelField } from '../shared/clinicFields';
+import {
+  type CycleRecord,
+  cycleBody,
+  cycleProblems,
+  type Effect,
+  EMPTY_RECORD,
+  isLateCycle,
+  isOpenCycle,
+} from './cycleRules';
+import type { ChemotherapyCourse, ChemotherapyCycle, OncologyCatalogue } from './oncologyRecords';
+import { CYCLE_STATUSES, DOSE_MODIFICATIONS, TOXICITY_COLORS, toxicityLevel } from './oncologyWords';
+
+/** Runs a write of the panel: once at a time, told on the panel if it fails; true when it is done. */
+export type RunWrite = (write: () => Promise<unknown>, done: string) => Promise<boolean>;
+
+interface ChemotherapyCyclesTableProps {
+  departmentId: string;
+  enrolment: { _id: string };
+  /** Named in every question. */
+  patient: string;
+  course: ChemotherapyCourse;
+  catalogue: OncologyCatalogue;
+  canEdit: boolean;
+  run: RunWrite;
+  busy: boolean;
+}
+
+type Open = { cycle: string; kind: 'record' | 'delay' };
+
+/** The cycles of one course: what was given and what it did, and the next one in its own row. */
+export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
+  const { departmentId, enrolment, patient, course, catalogue, canEdit, run, busy } = props;
+  const [open, setOpen] = useState<Open>();
+  const [scheduling, setScheduling] = useState<string>();
+  const prompt = usePrompt();
+  const { cycles, plannedCycles, status } = course;
+  const effectLabel = (term: string) =>
+    catalogue.toxicities.find(({ value }) => value === term)?.label ?? term;
+  const change = (cycle: ChemotherapyCycle, body: object, done: string) =>
+    run(
+      () => departmentWorkspaceService.updateCycle(departmentId, enrolment._id, course._id, cycle._id, body),
+      done,
+    );
+  const omit = async (cycle: ChemotherapyCycle) => {
+    const isSure = await prompt.confirm({
+      title: `Omit cycle ${cycle.cycleNumber} of ${patient}?`,
+      message: `${course.regimen}, due ${formatDay(cycle.scheduledDate)}. It is not given any more, and leaves the follow-ups.`,
+      confirmLabel: `Omit cycle ${cycle.cycleNumber}`,
+      cancelLabel: 'Keep cycle',
+      danger: true,
+    });
+    if (isSure) await change(cycle, { status: 'omitted' }, `Cycle ${cycle.cycleNumber} omitted`);
+  };
+  const takesCycles = status === 'planned' || status === 'in_progress';
+  const next = cycles.length + 1;
+  return (
+    <>
+      <table className="ch-cycles">
+        <thead>
+          <tr>
+            {['Cycle', 'Due', 'Given', 'Status', 'Toxicity'].map(title => (
+              <th key={title} scope="col">
+                {title}
+              </th>
+            ))}
+            <th aria-label="Actions" />
+          </tr>
+        </thead>
+        <tbody>
+          {cycles.length === 0 && (
+            <tr>
+              <td colSpan={6} className="ch-none">
+                No cycles scheduled yet.
+              </td>
+            </tr>
+          )}
+          {cycles.map(cycle => {
+            const isOpen = open?.cycle === cycle._id;
+            const isLate = isLateCycle(cycle, today());
+            const { doseModification } = cycle;
+            return (
+              <Fragment key={cycle._id}>
+                <tr data-open={isOpen || undefined}>
+                  <td>
+                    {cycle.cycleNumber}
+                    {plannedCycles && ` / ${plannedCycles}`}
+                  </td>
+                  <td data-late={isLate || undefined}>
+                    {formatDay(cycle.scheduledDate)}
+                    {isLate && <small>overdue</small>}
+                  </td>
+                  <td>
+                    {cycle.givenDate ? formatDay(cycle.givenDate) : '—'}
+                    {doseModification && doseModification !== 'none' && (
+                      <small>{DOSE_MODIFICATIONS.label(doseModification)}</small>
+                    )}
+                  </td>
+                  <td>{CYCLE_STATUSES.label(cycle.status)}</td>
+                  <td>
+                    {cycle.toxicities.length === 0 && cycle.status === 'given' && 'None recorded'}
+                    {cycle.toxicities.map(({ term, grade, note }) => (
+                      <Tag key={`${term} ${note}`} color={TOXICITY_COLORS[toxicityLevel(grade)]} title={note}>
+                        {effectLabel(term)} G{grade}
+                      </Tag>
+                    ))}
+                  </td>
+                  <td>
+                    {canEdit && isOpenCycle(cycle) && !isOpen && (
+                      <>
+                        <Button
+                          size="xs"
+                          variant="light"
+                          disabled={busy}
+                          onClick={() => setOpen({ cycle: cycle._id, kind: 'record' })}
+                        >
+                          Given…
+                        </Button>
+                        <Button
+                          size="xs"
+                          variant="default"
+                          disabled={busy}
+                          onClick={() => setOpen({ cycle: cycle._id, kind: 'delay' })}
+                        >
+                          Delay
+                        </Button>
+                        <Button
+                          size="xs"
+                          variant="subtle"
+                          color="gray"
+                          disabled={busy}
+                          onClick={() => void omit(cycle)}
+                        >
+                          Omit
+                        </Button>
+                      </>
+                    )}
+                  </td>
+                </tr>
+                {isOpen && (
+                  <tr>
+                    <td colSpan={6}>
+                      {open.kind === 'delay' ? (
+                        <DelayRow
+                          cycle={cycle}
+                          busy={busy}
+                          onClose={() => setOpen(undefined)}
+                          onSave={async scheduledDate => {
+                            const done = `Cycle ${cycle.cycleNumber} delayed to ${formatDay(scheduledDate)}`;
+                            if (await change(cycle, { status: 'delayed', scheduledDate }, done))
+                              setOpen(undefined);
+                          }}
+                        />
+                      ) : (
+                        <RecordRow
+                          cycle={cycle}
+                          cycles={cycles}
+                          catalogue={catalogue}
+                          busy={busy}
+                          onClose={() => setOpen(undefined)}
+                          onSave={async record => {
+                            const done = `Cycle ${cycle.cycleNumber} recorded`;
+                            if (await change(cycle, cycleBody(record), done)) setOpen(undefined);
+                          }}
+                        />
+                      )}
+                    </td>
+                  </tr>
+                )}
+              </Fragment>
+            );
+          })}
+        </tbody>
+      </table>
+      {canEdit && takesCycles && (
+        <div className="ch-next">
+          {scheduling === undefined ? (
+            <Button
+              size="xs"
+              variant="light"
+              leftSection={<IconPlus size={14} />}
+              disabled={busy}
+              onClick={() => setScheduling('')}
+            >
+              Schedule cycle
+            </Button>
+          ) : (
+            <>
+              <b>Cycle {next} due</b>
+              <DateInput
+                size="xs"
+                aria-label="Cycle due"
+                max=""
+                value={scheduling}
+                onChange={event => setScheduling(event.target.value)}
+              />
+              <Button
+                size="xs"
+                disabled={busy || !scheduling}
+                onClick={async () => {
+                  const body = { scheduledDate: scheduling };
+                  const isDone = await run(
+                    () => departmentWorkspaceService.addCycle(departmentId, enrolment._id, course._id, body),
+                    `Cycle ${next} scheduled`,
+                  );
+                  if (isDone) setScheduling(undefined);
+                }}
+              >
+                Schedule
+              </Button>
+              <Button size="xs" variant="default" disabled={busy} onClick={() => setScheduling(undefined)}>
+                Cancel
+              </Button>
+            </>
+          )}
+          It is added to the patient's follow-ups.
+        </div>
+      )}
+    </>
+  );
+}
+
+interface DelayRowProps {
+  cycle: ChemotherapyCycle;
+  busy: boolean;
+  onClose: () => void;
+  onSave: (day: string) => Promise<void>;
+}
+
+function DelayRow({ cycle, busy, onClose, onSave }: DelayRowProps) {
+  const [day, setDay] = useState('');
+  return (
+    <div className="ch-delay">
+      <b>New date</b>
+      <DateInput
+        aria-label="New cycle date"
+        min={today()}
+        max=""
+        value={day}
+        onChange={event => setDay(event.target.value)}
+      />
+      <Button disabled={busy || !day} onClick={() => void onSave(day)}>
+        Delay cycle {cycle.cycleNumber}
+      </Button>
+      <Button variant="default" disabled={busy} onClick={onClose}>
+        Cancel
+      </Button>
+    </div>
+  );
+}
+
+interface RecordRowProps {
+  cycle: ChemotherapyCycle;
+  cycles: readonly ChemotherapyCycle[];
+  catalogue: OncologyCatalogue;
+  busy: boolean;
+  onClose: () => void;
+  onSave: (record: CycleRecord) => Promise<void>;
+}
+
+const GRADES = [1, 2, 3, 4, 5].map(value => ({ value, label: String(value) }));
+
+function RecordRow({ cycle, cycles, catalogue, busy, onClose, onSave }: RecordRowProps) {
+  const [record, setRecord] = useState<CycleRecord>(() => ({ ...EMPTY_RECORD, givenDate: today() }));
+  const [first] = useState(record);
+  const guard = useUnsaved(record !== first);
+  const change = (changes: Partial<CycleRecord>) => setRecord({ ...record, ...changes });
+  const changeEffect = (key: number, changes: Partial<Effect>) =>
+    change({ effects: record.effects.map(each => (each.key === key ? { ...each, ...changes } : each)) });
+  const problems = cycleProblems(record);
+  const weights = cycles
+    .filter(({ weightKg, givenDate }) => weightKg && givenDate)
+    .reverse()
+    .slice(0, 3)
+    .map(each => `${each.weightKg} kg on ${formatDay(each.givenDate)}`);
+  return (
+    <form
+      className="ch-record"
+      aria-label={`Record cycle ${cycle.cycleNumber}`}
+      noValidate
+      onSubmit={event => {
+        event.preventDefault();
+        if (!busy && problems.length === 0 && !holdsRefusedEntry(event.currentTarget)) void onSave(record);
+      }}
+    >
+      <p>
+        Record this cycle as given — the date, any dose change, the patient's weight, and side-effects graded
+        by CTCAE.
+      </p>
+      <div className="ch-left">
+        <InfoLabelField label="Given on" info="The date this cycle was actually given to the patient.">
+          <DateInput
+            aria-label="Given on"
+            value={record.givenDate}
+            onChange={event => change({ givenDate: event.target.value })}
+          />
+        </InfoLabelField>
+        <InfoLabelField
+          label="Weight (kg)"
+          info="The patient's weight at this cycle, used to re-check body-surface-area dosing. Optional."
+        >
+          <NumberField
+            aria-label="Cycle weight"
+            placeholder="e.g. 62"
+            min={1}
+            max={400}
+            decimals={1}
+            description={weights.join(', ')}
+            inputWrapperOrder={['label', 'input', 'description', 'error']}
+            value={record.weightKg}
+            onChange={weightKg => change({ weightKg })}
+          />
+        </InfoLabelField>
+        <div className="ch-dose">
+          <SegmentChoice
+            label="Dose adjustment"
+            required
+            options={DOSE_MODIFICATIONS.options}
+            value={record.dose || null}
+            onChange={dose => change({ dose: dose ?? '' })}
+          />
+          <small>Whether the planned dose was given in full, reduced, delayed or escalated this cycle.</small>
+        </div>
+        <Textarea
+          className="ch-dose"
+          label="Notes (optional)"
+          aria-label="Cycle notes"
+          autosize
+          minRows={2}
+          maxLength={2000}
+          value={record.notes}
+          onChange={event => change({ notes: event.currentTarget.value })}
+        />
+      </div>
+      <fieldset className="ch-effects">
+        <legend>Side-effects since the last cycle (CTCAE grade)</legend>
+        {record.effects.map(({ key, term, grade, note }, at) => (
+          <div key={key}>
+            <Select
+              aria-label={`Toxicity ${at + 1}`}
+              placeholder="Choose a side-effect"
+              data={catalogue.toxicities}
+              value={term || null}
+              onChange={value => changeEffect(key, { term: value ?? '' })}
+              searchable
+            />
+            <SegmentChoice
+              label={`Toxicity ${at + 1} grade`}
+              options={GRADES}
+              value={grade}
+              onChange={value => changeEffect(key, { grade: value })}
+            />
+            <ActionIcon
+              aria-label={`Remove side-effect ${at + 1}`}
+              onClick={() => change({ effects: record.effects.filter(each => each.key !== key) })}
+            >
+              <IconX size={16} />
+            </ActionIcon>
+            {term === 'other' && (
+              <TextInput
+                placeholder="Describe"
+                aria-label={`Toxicity ${at + 1} note`}
+                maxLength={200}
+                error={note.trim() ? undefined : 'Say what it was.'}
+                value={note}
+                onChange={event => changeEffect(key, { note: event.currentTarget.value })}
+              />
+            )}
+          </div>
+        ))}
+        <Button
+          size="xs"
+          variant="subtle"
+          leftSection={<IconPlus size={14} />}
+          onClick={() => {
+            const key = Math.max(0, ...record.effects.map(each => each.key)) + 1;
+            change({ effects: [...record.effects, { key, term: '', grade: null, note: '' }] });
+          }}
+        >
+          Side-effect
+        </Button>
+      </fieldset>
+      <footer>
+        {problems.length > 0 && <span>{problems.join(' · ')}</span>}
+        <Button variant="default" disabled={busy} onClick={() => guard.leave(onClose)}>
+          Cancel
+        </Button>
+        <Button type="submit" loading={busy} disabled={problems.length > 0}>
+          Record cycle
+        </Button>
+      </footer>
+    </form>
+  );
+}

@@ -1,0 +1,339 @@
+import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
+import { refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import {
+  MORPHOLOGIES,
+  SITES,
+  type TreatmentCourse,
+  type TreatmentCycle,
+  type Tumour,
+  treatmentCourses,
+  treatmentCycles,
+  tumours,
+} from '#servers/sample/clinicsOncology';
+import { clinicReturn } from '#servers/shared/clinicReturns';
+import {
+  clinicPatient,
+  clinicPatients,
+  clinicRow,
+  expectAgain,
+  fileReadings,
+  noteClinic,
+} from '#servers/shared/clinics';
+import { needTab } from '#servers/shared/departmentAccess';
+import { type FollowUp, openFollowUps, todayOf } from '#servers/shared/departmentPatients';
+import { type Enrolment, enrolmentsOf, patientOfEnrolment } from '#servers/shared/enrolments';
+
+const TOXICITIES: Readonly<Record<string, string>> = {
+  nausea: 'Nausea',
+  vomiting: 'Vomiting',
+  neutropenia: 'Low white cells',
+  anaemia: 'Anaemia',
+  mucositis: 'Mouth sores',
+  diarrhoea: 'Diarrhoea',
+  neuropathy: 'Nerve damage',
+  fatigue: 'Tiredness',
+  other: 'Other',
+};
+
+const tumoursOf = (call: Call, enrolmentId: string) =>
+  call.table<Tumour>('tumours').by('enrolmentId', enrolmentId);
+const coursesOf = (call: Call, enrolmentId: string) =>
+  call.table<TreatmentCourse>('treatment-courses').by('enrolmentId', enrolmentId);
+const cyclesOf = (call: Call, courseId: string) =>
+  call
+    .table<TreatmentCycle>('treatment-cycles')
+    .by('courseId', courseId)
+    .sort((a, b) => a.cycleNumber - b.cycleNumber);
+const isOpen = ({ status }: TreatmentCycle) => status === 'scheduled' || status === 'delayed';
+
+const shownTumour = (tumour: Tumour) => ({
+  ...tumour,
+  id: tumour._id,
+  siteLabel: SITES[tumour.topography],
+  morphologyLabel: MORPHOLOGIES[tumour.morphology ?? ''],
+});
+
+const daysLater = (day: string, days: number) =>
+  new Date(Date.parse(`${day}T12:00:00Z`) + days * 86_400_000).toISOString().slice(0, 10);
+
+/** One row for each tumour; whoever is enrolled without one has a row too, or nobody would see them. */
+function registry(call: Call) {
+  const { department } = needTab(call, 'specialty');
+  const today = todayOf(call);
+  const all = clinicPatients(call, department._id).map(enrolment => {
+    const courses = coursesOf(call, enrolment._id);
+    const cycles = courses
+      .filter(({ status }) => status === 'planned' || status === 'in_progress')
+      .flatMap(({ _id }) => cyclesOf(call, _id));
+    const next = cycles
+      .filter(isOpen)
+      .map(({ scheduledDate }) => scheduledDate)
+      .sort()[0];
+    const latest = cycles.filter(({ status }) => status === 'given').at(-1);
+    return {
+      enrolment,
+      tumours: tumoursOf(call, enrolment._id),
+      modalities: courses.filter(({ status }) => status === 'in_progress').map(({ modality }) => modality),
+      next,
+      isToxic: latest?.toxicities.some(({ grade }) => grade >= 3) ?? false,
+    };
+  });
+  const monthAgo = daysLater(today, -30);
+  const count = (isAsked: (row: (typeof all)[number]) => unknown) => all.filter(isAsked).length;
+  return {
+    counts: {
+      registered: all.length,
+      new: count(({ enrolment }) => enrolment.enrolledAt.slice(0, 10) >= monthAgo),
+      treatment: count(({ modalities }) => modalities.length > 0),
+      due: count(({ next }) => next && next >= today && next <= daysLater(today, 7)),
+      overdue: count(({ next }) => next && next < today),
+      toxicity: count(({ isToxic }) => isToxic),
+    },
+    entries: all.flatMap(({ enrolment, tumours: own, modalities, next, isToxic }) => {
+      const common = {
+        ...clinicRow(call, enrolment),
+        vitalStatus: patientOfEnrolment(call, enrolment).isDeceased ? 'dead' : 'alive',
+        activeModalities: [...new Set(modalities)].join(','),
+        nextCycleOn: next,
+        isToxic,
+        isNew: enrolment.enrolledAt.slice(0, 10) >= monthAgo,
+      };
+      if (own.length === 0) return [{ ...common, id: enrolment._id }];
+      return own.map(tumour => {
+        const shown = shownTumour(tumour);
+        const tnm = [
+          ['T', tumour.tnmT],
+          ['N', tumour.tnmN],
+          ['M', tumour.tnmM],
+        ];
+        return {
+          ...common,
+          ...shown,
+          tnm: tnm
+            .filter(([, value]) => value)
+            .map(([letter, value]) => `${letter}${value}`)
+            .join(' '),
+        };
+      });
+    }),
+  };
+}
+
+const TUMOUR_FIELDS = [
+  ...['topography', 'laterality', 'morphology', 'diagnosisDate', 'diagnosisBasis', 'stage', 'tnmT', 'tnmN'],
+  ...['tnmM', 'intent', 'diseaseStatus', 'registryNumber', 'mdtDecision', 'mdtDiscussion'],
+] as const;
+const given = (body: Fields, names: readonly string[]) =>
+  Object.fromEntries(names.filter(name => name in body).map(name => [name, body[name] ?? undefined]));
+
+/** A record of this very patient. */
+function ownOf<T extends { enrolmentId: string }>(
+  call: Call,
+  table: string,
+  id: unknown,
+  { _id }: Enrolment,
+) {
+  const row = call.table<T>(table).need(id);
+  return row.enrolmentId === _id ? row : refuse(404, 'This belongs to another patient');
+}
+
+function saveTumour(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const id = (call.params as Fields).tumour;
+  if (!id) checkRequired(call.body, ['topography']);
+  if (call.body.diagnosisDate && String(call.body.diagnosisDate) > todayOf(call))
+    refuse(422, 'This day lies ahead');
+  noteClinic(call, enrolment, id ? 'update' : 'create', 'Tumour');
+  const fields = given(call.body, TUMOUR_FIELDS);
+  const table = call.table<Tumour>('tumours');
+  if (id) return shownTumour(table.update(ownOf<Tumour>(call, 'tumours', id, enrolment)._id, fields));
+  const isKnown = tumoursOf(call, enrolment._id).some(
+    each => each.topography === fields.topography && each.laterality === fields.laterality,
+  );
+  if (isKnown) refuse(409, 'This tumour is registered already', { code: 'DUPLICATE' });
+  return shownTumour(
+    table.add({
+      ...(fields as unknown as Tumour),
+      enrolmentId: enrolment._id,
+      createdAt: new Date().toISOString(),
+    }),
+  );
+}
+
+function saveCourse(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const id = (call.params as Fields).plan;
+  if (!id) checkRequired(call.body, ['modality', 'regimen']);
+  noteClinic(call, enrolment, id ? 'update' : 'create', 'Treatment course');
+  const fields = given(call.body, ['modality', 'regimen', 'status', 'plannedCycles']);
+  const table = call.table<TreatmentCourse>('treatment-courses');
+  if (id) return table.update(ownOf<TreatmentCourse>(call, 'treatment-courses', id, enrolment)._id, fields);
+  return table.add({
+    ...(fields as unknown as TreatmentCourse),
+    status: String(fields.status ?? 'planned'),
+    enrolmentId: enrolment._id,
+    createdAt: new Date().toISOString(),
+  });
+}
+
+const noteOf = ({ regimen }: TreatmentCourse, cycle: number) => `${regimen}, cycle ${cycle}`;
+
+function addCycle(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const course = ownOf<TreatmentCourse>(call, 'treatment-courses', (call.params as Fields).plan, enrolment);
+  if (course.status !== 'planned' && course.status !== 'in_progress')
+    refuse(409, 'This course has ended: it takes no new cycle', { code: 'COURSE_ENDED' });
+  checkRequired(call.body, ['scheduledDate']);
+  const scheduledDate = String(call.body.scheduledDate);
+  const before = cyclesOf(call, course._id);
+  if (before.some(each => isOpen(each) && each.scheduledDate === scheduledDate))
+    refuse(409, 'A cycle is scheduled for this day already', { code: 'DUPLICATE' });
+  const cycleNumber = before.length + 1;
+  expectAgain(call, enrolment, scheduledDate, noteOf(course, cycleNumber));
+  noteClinic(call, enrolment, 'create', 'Treatment cycle');
+  return call.table<TreatmentCycle>('treatment-cycles').add({
+    ...{ courseId: course._id, enrolmentId: enrolment._id, cycleNumber, scheduledDate },
+    ...{ status: 'scheduled', toxicities: [] },
+  });
+}
+
+function changeCycle(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const { plan, cycle: id } = call.params as Fields;
+  const course = ownOf<TreatmentCourse>(call, 'treatment-courses', plan, enrolment);
+  const cycle = ownOf<TreatmentCycle>(call, 'treatment-cycles', id, enrolment);
+  if (!isOpen(cycle))
+    refuse(409, `Cycle ${cycle.cycleNumber} is ${cycle.status} already`, { code: 'ALREADY_DECIDED' });
+  const {
+    status,
+    scheduledDate,
+    givenDate = todayOf(call),
+    doseModification,
+    weightKg,
+    toxicities = [],
+    notes,
+  } = call.body as Partial<TreatmentCycle>;
+  const table = call.table<TreatmentCycle>('treatment-cycles');
+  const visits = call.table<FollowUp>('enrolment-follow-ups');
+  const visit = openFollowUps(call, enrolment._id).find(
+    each => each.notes === noteOf(course, cycle.cycleNumber),
+  );
+  noteClinic(call, enrolment, 'update', 'Treatment cycle');
+  if (status === 'omitted') {
+    if (visit) visits.update(visit._id, { status: 'cancelled' });
+    return table.update(cycle._id, { status });
+  }
+  if (status === 'delayed') {
+    if (!scheduledDate) refuse(400, 'Choose the new day');
+    if (visit) visits.update(visit._id, { status: 'rescheduled' });
+    expectAgain(call, enrolment, scheduledDate, noteOf(course, cycle.cycleNumber));
+    return table.update(cycle._id, { status, scheduledDate });
+  }
+  if (status !== 'given') refuse(400, 'A cycle is given, delayed or omitted');
+  if (givenDate > todayOf(call)) refuse(422, 'Nothing is given on a day that lies ahead');
+  if (!doseModification) refuse(400, 'Say whether the planned dose was given');
+  for (const { term, grade, note } of toxicities) {
+    if (!TOXICITIES[term] || !(grade >= 1 && grade <= 5))
+      refuse(400, 'A side-effect has a grade from 1 to 5');
+    if (term === 'other' && !note?.trim()) refuse(400, 'Describe the other side-effect');
+  }
+  if (visit) visits.update(visit._id, { status: 'done' });
+  if (course.status === 'planned')
+    call.table<TreatmentCourse>('treatment-courses').update(course._id, { status: 'in_progress' });
+  if (weightKg) fileReadings(call, enrolment, { weightKg });
+  return table.update(cycle._id, { status, givenDate, doseModification, weightKg, toxicities, notes });
+}
+
+/** Tumours, courses of treatment and their cycles. */
+export default routes(ehr => {
+  ehr.sample('tumours', tumours);
+  ehr.sample('treatment-courses', treatmentCourses);
+  ehr.sample('treatment-cycles', treatmentCycles);
+
+  ehr.get(at.oncologyRegistry, registry);
+  ehr.get(at.oncologyCatalogue, call => {
+    needTab(call, 'specialty');
+    const options = (table: Readonly<Record<string, string>>) =>
+      Object.entries(table).map(([code, label]) => ({ code, label }));
+    return { sites: options(SITES), morphologies: options(MORPHOLOGIES), toxicities: options(TOXICITIES) };
+  });
+  ehr.get(at.oncologyPatient, call => {
+    const { enrolment } = clinicPatient(call);
+    return {
+      tumours: tumoursOf(call, enrolment._id).map(shownTumour),
+      courses: coursesOf(call, enrolment._id).map(course => ({
+        ...course,
+        id: course._id,
+        cycles: cyclesOf(call, course._id).map(cycle => ({ ...cycle, id: cycle._id })),
+      })),
+    };
+  });
+  ehr.post(at.tumours, saveTumour);
+  ehr.patch(at.tumour, saveTumour);
+  ehr.post(at.treatmentCourses, saveCourse);
+  ehr.patch(at.treatmentCourse, saveCourse);
+  ehr.post(at.cycles, addCycle);
+  ehr.patch(at.cycle, changeCycle);
+
+  clinicReturn(ehr, 'oncology', {
+    count: (call, department, { from, to }) => {
+      const isIn = (moment = '') => moment !== '' && moment >= from.slice(0, 10) && moment < to;
+      const own = new Map(
+        enrolmentsOf(call)
+          .by('departmentId', department._id)
+          .map(each => [each._id, each]),
+      );
+      const bySex = (ids: readonly string[]) => {
+        const sexes = ids.map(id => patientOfEnrolment(call, own.get(id)!).gender);
+        const of = (sex: string) => sexes.filter(each => each === sex).length;
+        return { M: of('male'), F: of('female'), total: ids.length };
+      };
+      const found = call
+        .table<Tumour>('tumours')
+        .all()
+        .filter(each => own.has(each.enrolmentId));
+      const cycles = call
+        .table<TreatmentCycle>('treatment-cycles')
+        .all()
+        .filter(each => own.has(each.enrolmentId));
+      const done = cycles.filter(({ givenDate }) => isIn(givenDate));
+      const ids = (rows: readonly { enrolmentId: string }[]) => rows.map(({ enrolmentId }) => enrolmentId);
+      const diagnosed = found.filter(({ diagnosisDate }) => isIn(diagnosisDate));
+      return {
+        report: {
+          patients: {
+            registered: bySex([...own.keys()]),
+            new: bySex([...own.values()].filter(({ enrolledAt }) => isIn(enrolledAt)).map(({ _id }) => _id)),
+            diagnosed: bySex(ids(diagnosed)),
+            lateStage: bySex(ids(diagnosed.filter(({ stage = '' }) => /^(III|IV)/.test(stage)))),
+          },
+          treatment: {
+            cycles: bySex(ids(done)),
+            reduced: bySex(ids(done.filter(({ doseModification }) => doseModification === 'reduced'))),
+            toxic: bySex(ids(done.filter(({ toxicities }) => toxicities.some(({ grade }) => grade >= 3)))),
+          },
+        },
+        gaps: [
+          {
+            code: 'NO_STAGE',
+            message: 'Tumours without a stage',
+            count: found.filter(({ stage }) => !stage).length,
+          },
+          {
+            code: 'NO_TUMOUR',
+            message: 'Patients without a registered tumour',
+            count: clinicPatients(call, department._id).filter(({ _id }) => tumoursOf(call, _id).length === 0)
+              .length,
+          },
+          {
+            code: 'NO_REGISTRY_NUMBER',
+            message: 'Tumours that the cancer registry has not numbered',
+            count: found.filter(({ registryNumber }) => !registryNumber).length,
+          },
+        ],
+      };
+    },
+  });
+});
