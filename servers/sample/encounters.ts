@@ -1,5 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { givesBeds } from './beds';
+import { isSampleDead, lastStays } from './diedHere';
 import { harbour } from './facilities';
 import { isNewborn, type Patient, yearsOf } from './patients';
 import { bedPlaces, departmentNamed } from './places';
@@ -62,7 +63,7 @@ const EMERGENCIES = [
 export function encounters(sample: Sample): Encounter[] {
   const known = sample.rows<Patient>('ehr/patients');
   // Babies who went home with their mothers have seen nobody since.
-  const everybody = known.filter(each => !isNewborn(each) && !each.bornInFacility);
+  const everybody = known.filter(each => !isNewborn(each) && !each.bornInFacility && !isSampleDead(each));
   if (everybody.length === 0) return [];
   const dice = sample.dice('encounters');
   const doctors = doctorsOf(sample, harbour._id);
@@ -172,5 +173,5 @@ export function encounters(sample: Sample): Encounter[] {
         : { diagnosis: 'Neonatal jaundice', icdCode: 'P59.9' }),
     });
   }
-  return rows;
+  return [...rows, ...lastStays(known, doctors)];
 }

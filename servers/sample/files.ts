@@ -87,6 +87,7 @@ export const sampleFiles = (sample: Sample): SampleFile[] =>
     'ehr/research-papers',
     'ehr/dental-films',
     'ehr/maintenance-files',
+    'ehr/postmortem-files',
   ].flatMap(table =>
     sample.rows<WithFile>(table).map(({ key, fileName, mimeType, uploadedBy, facilityId, drawing }) => ({
       _id: key,

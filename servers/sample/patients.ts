@@ -1,5 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { childrenBornHere } from './birthsHere';
+import { diedHere } from './diedHere';
 import { harbour, hilltop } from './facilities';
 import { INCOMING, OBSTETRICS, type Story } from './referralStories';
 import { ALLERGENS, FAMILY, FEMALE, ILLNESSES, MALE, PLACES, WORK } from './words';
@@ -172,7 +173,7 @@ export function patients(sample: Sample): Patient[] {
   if (count === 0) return all;
   const inUnit = newborns(sample, count);
   const atHome = childrenBornHere(sample, grown, { first: count + inUnit.length, years: yearsOf });
-  return [...all, ...inUnit, ...atHome];
+  return [...all, ...inUnit, ...atHome, ...diedHere(sample, count + inUnit.length + atHome.length)];
 }
 
 export function allergies(sample: Sample): object[] {

@@ -3,12 +3,17 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import type { BirthEntry } from '#servers/sample/births';
 import type { Patient } from '#servers/sample/patients';
+import { deathCertificate } from '#servers/shared/deaths';
 import { staffNamed } from '#servers/shared/staffPerson';
 
 interface DocumentKind {
   /** Its numbers begin with it. */
   prefix: string;
   content: (call: Call, sourceRecordId: string) => Fields;
+  /** The number that the record has already. */
+  numberOf?: (call: Call, sourceRecordId: string) => string | undefined;
+  /** What the paper changes in its record. */
+  issued?: (call: Call, sourceRecordId: string, documentNumber: string) => void;
 }
 
 const personOf = (patient?: Patient): Fields | undefined =>
@@ -54,6 +59,7 @@ const KINDS: Readonly<Record<string, DocumentKind>> = {
   },
   birth_certificate: { prefix: 'BC', content: ofBirth },
   stillbirth_certificate: { prefix: 'SC', content: ofBirth },
+  death_certificate: { prefix: 'DC', ...deathCertificate },
 };
 
 export default routes(ehr => {
@@ -68,10 +74,14 @@ export default routes(ehr => {
     const documents = call.table('generated-documents');
     const _id = `${documentType} ${sourceRecordId}`;
     const known = documents.get(_id);
-    const documentNumber =
-      known?.documentNumber ?? `${kind.prefix}-${String(documents.size + 1).padStart(6, '0')}`;
+    const documentNumber = String(
+      known?.documentNumber ??
+        kind.numberOf?.(call, sourceRecordId) ??
+        `${kind.prefix}-${String(documents.size + 1).padStart(6, '0')}`,
+    );
     const document = { documentType, documentNumber, sourceRecordId };
     if (!known) documents.add({ _id, ...document });
+    kind.issued?.(call, sourceRecordId, documentNumber);
     return { ...document, generatedAt: new Date().toISOString(), content };
   });
 });

@@ -1,0 +1,98 @@
+import { refuse } from '#servers/kit/answers';
+import type { Call } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { DeathEntry } from '#servers/sample/deaths';
+import type { Patient } from '#servers/sample/patients';
+import type { PostmortemEntry } from '#servers/sample/postmortems';
+import { staffNamed } from './staffPerson';
+
+export type Death = DeathEntry & Row;
+export type Postmortem = PostmortemEntry & Row;
+
+export const deathsOf = (call: Call) => call.table<DeathEntry>('deaths');
+export const postmortemsOf = (call: Call) => call.table<PostmortemEntry>('postmortems');
+
+export function needDeath(call: Call, id: unknown): Death {
+  const death = deathsOf(call).need(id);
+  return death.facilityId === call.facilityId ? death : refuse(404, 'There is no such death record');
+}
+
+export function deceasedOf(call: Call, death: DeathEntry): Fields {
+  const patient = call.table<Patient>('patients').get(death.deceasedId ?? '');
+  if (!patient) return { ...death.person, isDeceased: true, deceasedDate: death.dateOfDeath };
+  const { _id, firstName, lastName, fullName: name, gender, dateOfBirth, mrn, veltoId, nationalId } = patient;
+  return {
+    ...{ _id, id: _id, firstName, lastName, name, gender, dateOfBirth, mrn, veltoId, nationalId },
+    ...{ bornAt: patient.bornAt, address: patient.address, village: patient.village },
+    ...{ nationality: patient.nationality, occupation: patient.occupation },
+    ...{ profilePhoto: patient.profilePhoto, isDeceased: true, deceasedDate: death.dateOfDeath },
+  };
+}
+
+/** The autopsy that counts: a cancelled one only where there is no other. */
+export function latestAutopsy(call: Call, deathId: string): Postmortem | undefined {
+  const cases = postmortemsOf(call)
+    .by('deathRecordId', deathId)
+    .sort((a, b) => a.requestedAt.localeCompare(b.requestedAt));
+  return cases.findLast(({ status }) => status !== 'cancelled') ?? cases.at(-1);
+}
+
+const HOLDING = ['pending', 'assigned', 'in_progress', 'completed'];
+export const holdsBody = (autopsy?: Postmortem): boolean => HOLDING.includes(autopsy?.status ?? '');
+
+/** Who lies in a bay follows from the deaths: no bay is free while somebody is in it. */
+export const occupantOfBay = (call: Call, bayId: string): Death | undefined =>
+  deathsOf(call)
+    .by('morgueBayId', bayId)
+    .find(({ bodyStatus }) => bodyStatus !== 'Released');
+
+export function shownDeath(call: Call, death: Death): Fields {
+  const { person, ...own } = death;
+  const deceased = deceasedOf(call, death);
+  const autopsy = latestAutopsy(call, death._id);
+  const bay = death.morgueBayId ? call.table('morgue-bays').get(death.morgueBayId) : undefined;
+  return {
+    ...own,
+    id: death._id,
+    ...{
+      deceased,
+      patient: deceased,
+      deceasedName: deceased.name,
+      morgueBay: bay?.bayNumber ?? own.morgueBay,
+    },
+    certifiedByName: staffNamed(call, death.certifiedBy)?.name ?? own.certifiedBy,
+    latestAutopsy: autopsy && {
+      ...{ id: autopsy._id, caseNumber: autopsy.caseNumber, status: autopsy.status },
+    },
+  };
+}
+
+/** An autopsy that is under way keeps the certificate back, and so may anybody with a reason. */
+function needIssuable(death: Death): void {
+  if (death.certificateStatus === 'issued') return;
+  const reason = death.certificateWithheldReason;
+  if (death.certificateWithheld)
+    refuse(409, `The certificate is withheld${reason ? `: ${reason}` : ''}`, {
+      code: 'CERTIFICATE_WITHHELD',
+    });
+}
+
+/** How `/documents/generate` makes the certificate of a death. */
+export const deathCertificate = {
+  content: (call: Call, id: string): Fields => {
+    const death = needDeath(call, id);
+    needIssuable(death);
+    const { dateOfDeath, placeOfDeath, causeOfDeath, causeOfDeathIcdCode, mannerOfDeath, nextOfKin } = death;
+    return {
+      deceased: deceasedOf(call, death),
+      ...{ dateOfDeath, placeOfDeath, causeOfDeath, causeOfDeathIcdCode, mannerOfDeath, nextOfKin },
+      ...{ witnessName: death.witnessName, witnessDesignation: death.witnessDesignation },
+      ...{ registrationNumber: death.registrationNumber },
+      certifyingPhysician: staffNamed(call, death.certifiedBy)?.name ?? death.certifiedBy,
+    };
+  },
+  numberOf: (call: Call, id: string) => deathsOf(call).need(id).deathCertificateNumber,
+  issued: (call: Call, id: string, deathCertificateNumber: string) => {
+    deathsOf(call).update(id, { certificateStatus: 'issued', deathCertificateNumber });
+  },
+};
