@@ -283,9 +283,11 @@ const JOBS: readonly (readonly [where: string, what: string, trade: string, cost
   ['Medical Ward, kitchenette', 'Kettle trips the fuse', 'Electrical', 22],
 ];
 
+const FORMER = 36;
+
 /** What was repaired in the last weeks; nobody answered for most of it. */
 const former = (sample: Sample): Told[] =>
-  Array.from({ length: 36 }, (_, index) => {
+  Array.from({ length: FORMER }, (_, index) => {
     const [where, what, trade, totalCost] = JOBS[index % JOBS.length]!;
     const ago = 150 + index * 31;
     const technician = technicianOf(sample);
@@ -362,8 +364,42 @@ export const procurements = (sample: Sample): object[] => [
   },
 ];
 
-export const workOrders = (sample: Sample): object[] =>
-  all(sample).flatMap(({ order, where, what, ago, priority, trade, asset: code }, index) =>
+/** The servicing of the last weeks, nearly all of it in time. */
+const serviced = (sample: Sample): object[] =>
+  PLANS.slice(0, 5).flatMap(([code, work], index) =>
+    [1, 2, 3].map(before => {
+      const [, name, location, trade] = ASSETS.find(([each]) => each === code)!;
+      const due = sample.day(-14 * before - index);
+      const isLate = index === 1 && before === 1;
+      return {
+        ...{
+          ...row('order', `service ${index} ${before}`),
+          kind: 'servicing',
+          planId: idOf('plan', String(index)),
+        },
+        ...{
+          number: number('WO', 60 + FORMER + index * 3 + before, sample),
+          serviceDue: due,
+          assetId: asset(code),
+        },
+        ...{ title: `${work}, ${name}`, scope: work, location, trade, priority: 'routine', contractor: null },
+        ...{ assignedIds: [technicianOf(sample)], plannedDate: due, issuedAt: `${due}T00:10:00.000Z` },
+        ...{
+          issuedByName: 'Velto',
+          startedAt: `${due}T00:20:00.000Z`,
+          hours: 1,
+          totalCost: 0,
+          partsUsed: [],
+        },
+        ...{ completedAt: isLate ? sample.time(-10, 11) : `${due}T01:00:00.000Z`, attachments: [] },
+        ...{ workDone: 'Done as planned', doneByName: 'Tom Aihi', recordedByName: 'Tom Aihi' },
+      };
+    }),
+  );
+
+export const workOrders = (sample: Sample): object[] => [
+  ...serviced(sample),
+  ...all(sample).flatMap(({ order, where, what, ago, priority, trade, asset: code }, index) =>
     order
       ? {
           ...{ ...row('order', String(index)), number: number('WO', 57 + index, sample), kind: 'job' },
@@ -379,7 +415,8 @@ export const workOrders = (sample: Sample): object[] =>
           ...{ issuedAt: at(Math.max(0.5, ago - 12)), issuedByName: 'Tom Aihi', ...order },
         }
       : [],
-  );
+  ),
+];
 
 export const maintenanceHistory = (sample: Sample): object[] =>
   told(sample).flatMap(({ ago, purchase, order }, index) => {

@@ -30,8 +30,6 @@ const waiting: ViewTable = {
   vaccineSettings: view(notBuilt('registry', 'Immunization Schedule')),
   facilityFeatures: view(notBuilt('settings', 'Facility Features')),
   audit: view(notBuilt('audit', 'Audit Logs/Conflicts')),
-  approvals: view(notBuilt('approvals', 'Approvals')),
-  'facility-requests': view(notBuilt('facility-requests', 'Facility Requests')),
   levelAuthority: view(notBuilt('levelAuthority', 'Level Authority')),
 };
 

@@ -183,10 +183,16 @@ const PURCHASE_PROGRESS: Readonly<Record<string, string>> = {
 const SUPERVISOR = 'Maintenance Supervisor';
 const APPROVER = 'Approver';
 
-export const withWhomIs = ({ status, supplierName }: StoredPurchase, supplier = supplierName): string => {
-  if (status === 'awaiting_approval') return APPROVER;
-  return ['ordered', 'part_received'].includes(status) ? supplier || 'Supplier' : SUPERVISOR;
+const supplierOf = (call: Call, { supplierId, supplierName }: StoredPurchase): string => {
+  const known = supplierId ? call.table('ehr:maintenance-suppliers').get(supplierId) : undefined;
+  return String(known?.name ?? supplierName ?? '');
 };
+
+function withWhomIs(call: Call, purchase: StoredPurchase): string {
+  if (purchase.status === 'awaiting_approval') return APPROVER;
+  const isOrdered = ['ordered', 'part_received'].includes(purchase.status);
+  return isOrdered ? supplierOf(call, purchase) || 'Supplier' : SUPERVISOR;
+}
 
 export interface Road {
   stage: string;
@@ -228,7 +234,10 @@ export function roadOf(call: Call, request: StoredRequest & Row): Road {
   if (purchase && !isPurchaseOver(purchase.status))
     return {
       ...{ stage: 'procurement', status: 'waiting_parts', since: purchase.stateSince },
-      ...{ progress: PURCHASE_PROGRESS[purchase.status] ?? purchase.status, withWho: withWhomIs(purchase) },
+      ...{
+        progress: PURCHASE_PROGRESS[purchase.status] ?? purchase.status,
+        withWho: withWhomIs(call, purchase),
+      },
     };
   if (order) {
     const people = [...order.assignedIds.map(id => personNamed(call, id)), order.contractor].filter(Boolean);
@@ -302,13 +311,10 @@ export const totalOf = (lines: readonly Line[]): number =>
   Math.round(lines.reduce((sum, { qty, unitPrice }) => sum + qty * (unitPrice ?? 0), 0) * 100) / 100;
 
 export function shownPurchase(call: Call, purchase: StoredPurchase & Row): Fields {
-  const supplier = purchase.supplierId
-    ? call.table('ehr:maintenance-suppliers').get(purchase.supplierId)
-    : undefined;
   const inspection = purchase.inspectionId ? inspectionsOf(call).get(purchase.inspectionId) : undefined;
   return {
     ...purchase,
-    supplierName: supplier?.name ?? purchase.supplierName,
+    supplierName: supplierOf(call, purchase),
     createdByName: personNamed(call, purchase.createdBy),
     total: totalOf(purchase.lines),
     waitingDays: Math.max(0, Math.floor((Date.now() - Date.parse(purchase.stateSince)) / (1440 * MINUTE))),

@@ -1,6 +1,7 @@
 import { Button, Group, Paper, SimpleGrid, Text, TextInput, Title, UnstyledButton } from '@mantine/core';
-import { lazy, Suspense, useState } from 'react';
-import { isCateringRequestsOn } from '#core/access/facilityRequests';
+import { useState } from 'react';
+import { FacilityRequestCards } from '#areas/facility/shared/FacilityRequestCards';
+import { canSeeFacilityRequests } from '#core/access/facilityRequests';
 import { describePolicyError } from '#core/access/policyServices';
 import { isOfflineError } from '#core/http/ApiError';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -21,10 +22,6 @@ import { DEPARTMENT_ACCESS_LABELS, DEPARTMENT_MODULE_STATES, ENROLMENT_RECORD_TA
 import { DepartmentWorkspace, type WorkspaceTab } from '../workspace/DepartmentWorkspace';
 import type { EnrolledPatient } from './EnrolmentPanel';
 import { visibleTabs } from './workspaceRules';
-
-const CateringRequestsCard = lazy(async () => ({
-  default: (await import('#areas/catering/shared/CateringRequestsCard')).CateringRequestsCard,
-}));
 
 /** Where somebody works, kept up to date while a screen is open. */
 export const useMyDepartments = () =>
@@ -122,15 +119,13 @@ export function DepartmentWorkspaceSwitchBar(props: SwitchBarProps) {
       >
         {() => (
           <>
-            {!extrasOnly && isCateringRequestsOn() && (
-              <Suspense fallback={null}>
-                <div style={{ marginBottom: 16 }}>
-                  <CateringRequestsCard
-                    departments={departments.map(({ name }) => name)}
-                    others={requestable.map(({ name }) => name)}
-                  />
-                </div>
-              </Suspense>
+            {canSeeFacilityRequests() && (
+              <div style={{ marginBlock: 16 }}>
+                <FacilityRequestCards
+                  departments={departments.map(({ name }) => name)}
+                  others={requestable.map(({ name }) => name)}
+                />
+              </div>
             )}
             {!extrasOnly && (
               <>

@@ -25,8 +25,8 @@ const columns: Column<MaintenanceAsset>[] = [
   { id: 'location', title: 'Location', width: 150, value: row => row.location },
   { id: 'trade', title: 'Trade', width: 140, value: row => row.trade },
   {
-    ...{ id: 'servicing', title: 'Servicing', width: 200, value: row => row.servicing },
-    cell: row => row.servicing || <span className="mt-quiet">No plan</span>,
+    ...{ id: 'servicing', title: 'Servicing', width: 200 },
+    value: row => row.servicing || 'No plan',
   },
   { id: 'jobs', title: 'Jobs this year', width: 110, value: row => row.jobsThisYear },
   {

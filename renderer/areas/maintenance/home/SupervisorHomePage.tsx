@@ -56,8 +56,8 @@ const columns: Column<OpenWork>[] = [
     align: 'left',
   },
   {
-    ...{ id: 'with', title: 'With', width: 150, value: row => row.withWho },
-    cell: row => row.withWho || <span className="mt-quiet">Not assigned</span>,
+    ...{ id: 'with', title: 'With', width: 150 },
+    value: row => row.withWho || 'Not assigned',
   },
 ];
 
@@ -68,6 +68,10 @@ export const WORK_STAGE_TABS: RegisterTab<OpenWork>[] = [
     holds: ({ stage }: OpenWork) => stage === value,
   })),
 ];
+
+/** Somebody may be harmed, or it should be done by now. */
+const isPressing = ({ priority, pastTarget, stage }: OpenWork) =>
+  pastTarget || (priority === 'emergency' && stage !== 'completion');
 
 const textOf = (row: OpenWork) => [row.number, row.location, row.departmentName, row.description].join(' ');
 const isEntry = (
@@ -121,6 +125,7 @@ export function SupervisorHomePage({ onNavigate }: ScreenProps) {
             empty="Nothing open. Well done."
             failed="The open work could not be loaded."
             onOpen={row => stack.open({ kind: 'request', id: row._id })}
+            first={isPressing}
           />
         </div>
         <div className="mt-side">

@@ -35,8 +35,8 @@ const columnsOf = (zone?: string): Column<MaintenanceInspection>[] => [
     cell: row => row.request && <MAINTENANCE_PRIORITY_LABELS.Badge of={row.request.priority} />,
   },
   {
-    ...{ id: 'inspector', title: 'Inspector', width: 140, value: row => row.inspectorName },
-    cell: row => row.inspectorName || <span className="mt-quiet">Not assigned</span>,
+    ...{ id: 'inspector', title: 'Inspector', width: 140 },
+    value: row => row.inspectorName || 'Not assigned',
   },
   {
     ...{ id: 'date', title: 'Date', width: 120, value: dateOf },

@@ -32,8 +32,8 @@ const columnsOf = (today: string): Column<MaintenanceWorkOrder>[] => [
   { id: 'location', title: 'Location', width: 160, value: row => row.location },
   { id: 'title', title: 'Work', value: row => row.title },
   {
-    ...{ id: 'assigned', title: 'Assigned', width: 150, value: peopleOn },
-    cell: row => peopleOn(row) || <span className="mt-quiet">Not assigned</span>,
+    ...{ id: 'assigned', title: 'Assigned', width: 150 },
+    value: row => peopleOn(row) || 'Not assigned',
   },
   {
     ...{ id: 'planned', title: 'Planned', width: 130 },

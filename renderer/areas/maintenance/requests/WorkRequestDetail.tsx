@@ -139,7 +139,7 @@ export function WorkRequestDetail({ id, onClose, onOpen, onNavigate }: EntryProp
                 <p className="mt-target">
                   <b>{late}</b>
                   {target?.completeMins &&
-                    `${MAINTENANCE_PRIORITY_LABELS.label(shown.priority)} ones are to be done within ${durationText(target.completeMins)}`}
+                    `${MAINTENANCE_PRIORITY_LABELS.label(shown.priority)}: to be done within ${durationText(target.completeMins)}`}
                 </p>
               )}
               {shown.status === 'cancelled' && (

@@ -29,8 +29,8 @@ const columnsOf = (today: string): Column<ServicingPlan>[] => [
     value: row => row.frequencyLabel || SERVICING_FREQUENCY_LABELS.label(row.frequency),
   },
   {
-    ...{ id: 'by', title: 'Done by', width: 170, value: doneBy },
-    cell: row => doneBy(row) || <span className="mt-quiet">Not set</span>,
+    ...{ id: 'by', title: 'Done by', width: 170 },
+    value: row => doneBy(row) || 'Not set',
   },
   {
     ...{ id: 'next', title: 'Next', width: 120, value: row => row.nextDue },

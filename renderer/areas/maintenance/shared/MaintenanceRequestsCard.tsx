@@ -88,9 +88,9 @@ export function MaintenanceRequestsCard({ departments = [] }: MaintenanceRequest
   const allColumns = useMemo(() => [...columns, whoColumn(scope === 'mine')], [scope]);
   const tellSent = (request: MaintenanceRequest) => {
     if (!isQueuedOffline(request)) return tellDone(`Request ${request.number} sent to Maintenance.`, false);
-    if (request.priority === 'emergency')
-      return Toast.error('NOT SENT: there is no connection. Phone Maintenance now.', 0);
-    Toast.warning('Saved on this computer. It is sent to Maintenance when the connection returns.', 8000);
+    // What else is to be done about an emergency stands in sight until it is sent.
+    if (request.priority !== 'emergency')
+      Toast.warning('Saved on this computer. It is sent to Maintenance when the connection returns.', 8000);
   };
   return (
     <PageCard

@@ -17,7 +17,7 @@ export interface RegisterTab<Row> {
 }
 
 interface RegisterCardProps<Row extends object>
-  extends Pick<DataTableProps<Row>, 'columns' | 'onOpen' | 'openKey' | 'next' | 'actions' | 'late' | 'sort'> {
+  extends Pick<DataTableProps<Row>, 'columns' | 'onOpen' | 'openKey' | 'next' | 'first'> {
   /** Keeps its tab, order and page: "maintenance requests". */
   name: string;
   title: string;
@@ -30,7 +30,6 @@ interface RegisterCardProps<Row extends object>
   textOf: (row: Row) => string;
   empty: string;
   failed: string;
-  tools?: ReactNode;
   /** Beside the tabs: whose, of which time. */
   filters?: ReactNode;
   /** Under the list; told how many of it are shown. */
@@ -39,7 +38,7 @@ interface RegisterCardProps<Row extends object>
 
 /** A register of the workshop: its states with their counts, a search, and the table. */
 export function RegisterCard<Row extends object>(props: RegisterCardProps<Row>) {
-  const { name, title, loaded, rows, tabs, firstTab = 'all', textOf, tools, filters, foot, ...table } = props;
+  const { name, title, loaded, rows, tabs, firstTab = 'all', textOf, filters, foot, ...table } = props;
   const [tab, setTab] = useKept(`${name} tab`, firstTab);
   const [typed, setTyped] = useState('');
   const open = tabs.find(({ value }) => value === tab) ?? tabs[0]!;
@@ -49,15 +48,12 @@ export function RegisterCard<Row extends object>(props: RegisterCardProps<Row>) 
   );
   return (
     <>
-      <PageCard title={title} tools={tools} flush>
-        <Toolbar
-          right={
-            <>
-              {filters}
-              <SearchBox value={typed} onChange={setTyped} placeholder={props.search} width={260} />
-            </>
-          }
-        >
+      <PageCard
+        title={title}
+        tools={<SearchBox value={typed} onChange={setTyped} placeholder={props.search} width={260} />}
+        flush
+      >
+        <Toolbar right={filters}>
           <ViewTabs
             label={`${title}: which`}
             value={open.value}
@@ -73,8 +69,8 @@ export function RegisterCard<Row extends object>(props: RegisterCardProps<Row>) 
           {() => (
             <DataTable
               {...{ name, label: title, rows: shown, columns: table.columns, empty: props.empty }}
-              {...{ onOpen: table.onOpen, openKey: table.openKey, next: table.next, actions: table.actions }}
-              {...{ late: table.late, sort: table.sort, openLabel: '' }}
+              {...{ onOpen: table.onOpen, openKey: table.openKey, next: table.next, first: table.first }}
+              openLabel=""
               filtered={typed !== '' || open.holds !== undefined}
               onClearFilters={() => {
                 setTyped('');

@@ -1,0 +1,7 @@
+import { canSeeFacilityRequests } from '#core/access/facilityRequests';
+import { type ViewTable, view } from '#ui/shell/viewTable';
+import { facilityScreens } from './screens';
+
+export const views: ViewTable = {
+  'facility-requests': view(facilityScreens.requests, { offered: canSeeFacilityRequests }),
+};

@@ -1,0 +1,48 @@
+import { Text } from '@mantine/core';
+import { Suspense } from 'react';
+import { isCateringRequestsOn, isMaintenanceRequestsOn } from '#core/access/facilityRequests';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { screen } from '#ui/shell/screen';
+import { CardBoundary } from './CardBoundary';
+
+const MaintenanceRequestsCard = screen(() =>
+  import('#areas/maintenance/shared/MaintenanceRequestsCard').then(module => module.MaintenanceRequestsCard),
+);
+const CateringRequestsCard = screen(() =>
+  import('#areas/catering/shared/CateringRequestsCard').then(module => module.CateringRequestsCard),
+);
+
+interface FacilityRequestCardsProps {
+  /** The names of the person's own departments. */
+  departments: readonly string[];
+  /** Others of the facility, for what may be suggested. */
+  others?: readonly string[];
+  /** One of them alone: those who do the work need only the other. */
+  only?: 'maintenance' | 'catering';
+}
+
+/** What somebody asks of the teams that serve the facility: each card loads, and fails, by itself. */
+export function FacilityRequestCards({ departments, others = [], only }: FacilityRequestCardsProps) {
+  const hasMaintenance = only !== 'catering' && isMaintenanceRequestsOn();
+  const hasCatering = only !== 'maintenance' && isCateringRequestsOn();
+  if (!hasMaintenance && !hasCatering)
+    return <Text c="gray.7">This facility does not run maintenance or catering requests in Velto.</Text>;
+  return (
+    <div style={{ display: 'grid', gap: 16 }}>
+      {hasMaintenance && (
+        <CardBoundary what="The maintenance requests">
+          <Suspense fallback={<SkeletonRows />}>
+            <MaintenanceRequestsCard departments={departments} />
+          </Suspense>
+        </CardBoundary>
+      )}
+      {hasCatering && (
+        <CardBoundary what="The catering requests">
+          <Suspense fallback={<SkeletonRows />}>
+            <CateringRequestsCard departments={departments} others={others} />
+          </Suspense>
+        </CardBoundary>
+      )}
+    </div>
+  );
+}
