@@ -10,9 +10,7 @@ export const views: ViewTable = {
   statements: view(cateringScreens.statements),
   menu: view(cateringScreens.menu),
   requests: view(cateringScreens.requests),
-  stock: view(cateringScreens.stock, {
-    props: context => ({ initialView: asText(given(context, 'stock')?.view) }),
-  }),
+  stock: view(cateringScreens.stock),
   reports: view(cateringScreens.reports, {
     props: context => ({ report: asText(given(context, 'reports')?.report) || undefined }),
   }),

@@ -6,6 +6,5 @@ declare module '#ui/shell/views' {
     statements: Fields;
     menu: Fields;
     requests: Fields;
-    stock: { view?: string };
   }
 }

@@ -58,7 +58,9 @@ const mealCount: Make = (call, { date, meal }) => {
           ['Special', 1],
         ],
         rows: [
-          ...wards.map(ward => row(ward.wardName, ward.totals as Fields)),
+          ...wards.map(({ wardName, provisional, totals: counts }) =>
+            row(provisional ? `${wardName} (not signed, former count)` : wardName, counts as Fields),
+          ),
           row('Total', totals as Fields),
         ],
       },

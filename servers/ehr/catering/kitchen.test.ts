@@ -31,7 +31,11 @@ beforeEach(async () => {
   };
   // Lunch is closed and still to come, whatever the hour is.
   const [settings] = await world.records('ehr', 'catering-settings');
-  const mealTimes = ['breakfast', 'lunch', 'dinner'].map(meal => ({ meal, serveAt: '23:59', cutoffAt: '00:00' }));
+  const mealTimes = ['breakfast', 'lunch', 'dinner'].map(meal => ({
+    meal,
+    serveAt: '23:59',
+    cutoffAt: '00:00',
+  }));
   await world.put('ehr', 'catering-settings', [{ ...settings!, mealTimes }]);
 });
 
@@ -50,7 +54,7 @@ test('a fast after the cut off reaches the count, the labels and whoever approve
   const lunch = `${today.date}.lunch`;
   const board = () => kitchen('today', [], `?date=${today.date}&meal=lunch`);
   const rowIn = ({ data }: Answer) =>
-    (data.wards as Fields[]).find(row => row.wardId === wardId) as Fields & { totals: Fields };
+    (data.wards as unknown as Fields[]).find(row => row.wardId === wardId) as Fields & { totals: Fields };
 
   const before = await board();
   const { lines } = (await nurse('wardMeals', [wardId])).data as unknown as { lines: Fields[] };
@@ -97,7 +101,8 @@ test('whoever moves after the statement gets one tray: both wards tell the kitch
 test('an allergen that is added to a live dish takes the tray from whoever is allergic to it', async () => {
   const [kitchen, nurse] = [await as('catering'), await as('nurse')];
   const wardId = await surgicalWard();
-  const view = async () => (await nurse('wardMeals', [wardId])).data as unknown as { lines: Fields[] } & Fields;
+  const view = async () =>
+    (await nurse('wardMeals', [wardId])).data as unknown as { lines: Fields[] } & Fields;
   const { lines } = await view();
   const patientId = String(lines.find(line => !line.fasting)!.patientId);
   const patient = (await world.records('ehr', 'patients')).find(({ _id }) => _id === patientId)!;

@@ -61,6 +61,13 @@ const fastOf = (line: ServedLine, isNew: boolean) => ({
   allergies: line.checks.some(({ flag }) => flag) ? line.allergies : [],
 });
 
+/** Who fasts now gets no tray of an earlier count either. */
+function lessFasting(former: MealTotals, { fasting, patients }: MealTotals): MealTotals {
+  const more = Math.min(Math.max(0, fasting - former.fasting), former.normal, patients);
+  const { meals, normal } = former;
+  return { ...former, meals: meals - more, normal: normal - more, fasting: former.fasting + more };
+}
+
 /** A ward for one meal. Who must not eat is always asked of now, also where an earlier count stands in. */
 export function wardRowOf(
   call: Call,
@@ -77,7 +84,9 @@ export function wardRowOf(
   const former = isSigned(statement) ? undefined : formerStatement(call, ward, date);
   const amendments = amendmentsFor(call, ward._id, date).filter(each => each.meal === meal);
   const counted = statement?.paper ?? (isToday ? countOf(lines, meal) : statement?.totals?.[meal]);
-  const totals = isSigned(statement) ? counted : (former?.paper ?? former?.totals?.[meal]);
+  const earlier = former?.paper ?? former?.totals?.[meal];
+  const standIn = earlier && isToday ? lessFasting(earlier, countOf(lines, meal)) : earlier;
+  const totals = isSigned(statement) ? counted : standIn;
   const using = statement ?? former;
   return {
     ...{

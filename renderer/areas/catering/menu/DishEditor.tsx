@@ -205,8 +205,8 @@ export function DishEditor({ initial, target, live, reload, onClose }: DishEdito
         />
         {live && (
           <Alert color="info">
-            This changes {dayText.toLowerCase()} {mealWord(meal)}. It goes live on all wards when you save,
-            and nurses on wards with {dietLabel(diet).toLowerCase()} diets are told.
+            This changes {dayText} {mealWord(meal)}. It goes live on all wards when you save, and nurses on
+            wards with {dietLabel(diet).toLowerCase()} diets are told.
           </Alert>
         )}
       </div>

@@ -6,6 +6,7 @@ import { type ServerReport, ServerReports } from '#ui/server-reports/ServerRepor
 import type { ScreenProps } from '#ui/shell/screen';
 import { cateringService } from '../services/cateringService';
 import { useKitchen } from '../shared/kitchen';
+import { CateringTodayPage } from '../today/CateringTodayPage';
 import { CATERING_MEALS, CATERING_REPORT_CATALOGUE, mealLabel } from '../vocabulary';
 import { cateringMail } from './reportMail';
 
@@ -49,8 +50,12 @@ interface CateringReportsPageProps extends ScreenProps {
   report?: string;
 }
 
-/** Every report of the kitchen, and those that are sent by themselves. */
-export function CateringReportsPage({ report = 'meal-count' }: CateringReportsPageProps) {
+/** Every report of the kitchen, and those that are sent by themselves. They are the supervisor's; others see the day. */
+export function CateringReportsPage(props: CateringReportsPageProps) {
+  return useKitchen().isSupervisor ? <Reports {...props} /> : <CateringTodayPage {...props} />;
+}
+
+function Reports({ report = 'meal-count' }: CateringReportsPageProps) {
   const { boot, tz, settings } = useKitchen();
   const clock = useFacilityClock(tz);
   const stock = useLoaded({ load: cateringService.stockItems });

@@ -105,7 +105,8 @@ export function CateringRequestsDesk({ onNavigate }: ScreenProps) {
                 label="Catering requests"
                 rows={rows}
                 rowKey={row => row._id}
-                columns={COLUMNS}
+                // Beside an open one there is room for what tells them apart.
+                columns={open ? COLUMNS.filter(({ id }) => id !== 'people') : COLUMNS}
                 pageSize={25}
                 empty="No requests."
                 filtered={filter !== 'all' || search !== ''}

@@ -16,6 +16,7 @@ import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
+import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { StatementRow } from '../services/cateringRecords';
@@ -35,6 +36,8 @@ const VIEWS = [
   { value: 'amended', label: 'Amended', has: (row: StatementRow) => row.amendments > 0 },
 ];
 
+const DIETS = ['normal', 'soft', 'special'];
+
 const columnsFor = (zone: string | undefined): Column<StatementRow>[] => [
   { id: 'ward', title: 'Ward', value: row => row.wardName, cell: row => <b>{row.wardName}</b> },
   { id: 'patients', title: 'Patients', value: row => row.totals.patients },
@@ -48,18 +51,22 @@ const columnsFor = (zone: string | undefined): Column<StatementRow>[] => [
     value: row => row.signedByName,
     cell: row =>
       isSigned(row) ? (
-        `${row.signedByName}${row.status === 'paper' ? ' (paper)' : ''}`
+        <CellLines>
+          {row.signedByName}
+          <small>
+            {formatOpsTime(row.signedAt, zone)}
+            {row.status === 'paper' && ', on paper'}
+            {row.signedOffline && ', offline'}
+          </small>
+        </CellLines>
       ) : (
-        <Tag color="critical">Not signed</Tag>
+        <CellLines>
+          <span>
+            <Tag color="critical">Not signed</Tag>
+          </span>
+          {row.usingDate && <small>{formatOpsDateShort(row.usingDate)} count</small>}
+        </CellLines>
       ),
-  },
-  {
-    id: 'time',
-    title: 'Time',
-    value: row =>
-      isSigned(row)
-        ? `${formatOpsTime(row.signedAt, zone)}${row.signedOffline ? ', offline' : ''}`
-        : row.usingDate && `${formatOpsDateShort(row.usingDate)} count`,
   },
   {
     id: 'changes',
@@ -243,7 +250,8 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
                   label="Daily Bed Statements"
                   rows={rows.filter(has)}
                   rowKey={row => row.wardId}
-                  columns={columns}
+                  // The panel has the diets of the ward that is open.
+                  columns={shown ? columns.filter(({ id }) => !DIETS.includes(id)) : columns}
                   empty="No wards to show."
                   onOpen={panel.show}
                   openLabel="View"

@@ -70,7 +70,11 @@ function Requisition({ items, first, onClose, onDone }: RaiseRequisitionDialogPr
         items={items.map(({ _id, name, unit }) => ({ id: _id, name, unit }))}
         onlyItems
         prices={false}
-        empty="No items below their reorder level. Add what you need."
+        empty={
+          items.some(({ low }) => low)
+            ? 'What is low is on order already. Add what you need.'
+            : 'No items below their reorder level. Add what you need.'
+        }
         error={draft.field('lines').error as string | undefined}
       />
       <div className="ml-two ml-fields">
@@ -80,8 +84,9 @@ function Requisition({ items, first, onClose, onDone }: RaiseRequisitionDialogPr
       <div className="ml-fields">
         <TextInput label="Note for Accounts" placeholder="Optional" {...draft.field('note')} />
         <Alert color="info">
-          Items below their reorder level were added for you. Velto sends the FF3 order request with the FF4
-          General Expense form attached to Accounts as one PDF, and keeps a copy under Requisitions.
+          {first.length > 0 && 'Items below their reorder level were added for you. '}Velto sends the FF3
+          order request with the FF4 General Expense form attached to Accounts as one PDF, and keeps a copy
+          under Requisitions.
         </Alert>
       </div>
     </FormDialog>

@@ -120,7 +120,7 @@ export function RecordStockDialog({ items, initial, reload, onClose }: RecordSto
         <FactList
           facts={[
             ['Recorded by', userName],
-            ['Balance after', item && `${balanceAfter(item, draft.values)} ${item.unit}`],
+            ['Balance after', item && `${balanceAfter(item, draft.values)} × ${item.unit}`],
           ]}
         />
         {type === 'adjusted' && (

@@ -3,7 +3,7 @@ import { IconAlertTriangle, IconBan } from '@tabler/icons-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { keptItem } from '#core/cache/keptItem';
 import { ageText } from '#core/display/ages';
-import { formatOpsTime } from '#core/display/facilityTime';
+import { formatOpsTime, minutesOf } from '#core/display/facilityTime';
 import { asText } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -224,6 +224,7 @@ function WardMeals({ wardId, wardName, zone, userName, choose }: WardMealsProps)
                 view={shown}
                 waiting={waiting}
                 zone={zone}
+                minutes={clock.minutes}
                 onSign={() => setOpen({ kind: 'sign' })}
               />
               <Attention
@@ -313,7 +314,13 @@ function Deliveries({
   );
 }
 
-function StatementCard({ view, waiting, zone, onSign }: CardProps & { onSign: () => void }) {
+function StatementCard({
+  view,
+  waiting,
+  zone,
+  minutes,
+  onSign,
+}: CardProps & { minutes: number; onSign: () => void }) {
   const { statement, statementCutoff, unconfirmed } = view;
   const here = waiting.find(({ fields }) => fields.checked === true && fields.date === view.date);
   if (statement)
@@ -340,12 +347,15 @@ function StatementCard({ view, waiting, zone, onSign }: CardProps & { onSign: ()
         </p>
       </PageCard>
     );
+  const isLate = minutesOf(statementCutoff) <= minutes;
+  const until = statementCutoff || 'the breakfast cut off';
   const open = `${unconfirmed} ${unconfirmed === 1 ? 'patient has' : 'patients have'} no confirmed diet yet.`;
   return (
     <PageCard title="Bed statement">
       <p className="ml-quiet">
-        <b>Today’s bed statement is not signed yet.</b> Sign it before{' '}
-        {statementCutoff || 'the breakfast cut off'} so catering can count meals. {unconfirmed > 0 && open}
+        <b>Today’s bed statement is not signed yet.</b>{' '}
+        {isLate ? `It was due by ${until}: sign it now` : `Sign it before ${until}`} so catering can count
+        meals. {unconfirmed > 0 && open}
       </p>
       <Button mt="sm" onClick={onSign}>
         Sign bed statement
