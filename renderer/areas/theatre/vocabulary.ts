@@ -231,6 +231,11 @@ export const THEATRE_TEAM_COUNT_ROLES = vocabulary({
   circulating: ['circulating nurse'],
   anaesthetic: ['anaesthetic nurse'],
   recovery: ['recovery nurse'],
+  // Clinics ask in the plural.
+  surgeons: ['surgeon'],
+  anaesthetists: ['anaesthetist'],
+  scrubNurses: ['scrub nurse'],
+  runners: ['runner'],
 });
 
 /** The three pauses of the surgical safety checklist. */

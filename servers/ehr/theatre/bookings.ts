@@ -1,6 +1,7 @@
 import { BOOKING_STATE_MACHINE, nextStates } from '#areas/theatre/services/bookingStates';
 import { PREOP_READINESS_CHECKS } from '#areas/theatre/services/checklists';
 import { THEATRE_ROUTES as at } from '#areas/theatre/services/theatreRoutes';
+import { isRecord } from '#core/kit/answers';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, type RouteRules, routes } from '#servers/kit/routes';
@@ -151,6 +152,10 @@ function request(call: Call) {
     requestedByName: nameOf(call),
     requestedByRole: call.user.roles[0],
     requestedAt: new Date().toISOString(),
+    // Clinics send whom they need beside the other requirements.
+    ...(isRecord(call.body.teamRequest) && {
+      requirements: { ...(call.body.requirements as Fields), team: call.body.teamRequest },
+    }),
   });
   for (const person of peopleWith(call, 'admin'))
     notify(call, person, {
@@ -506,8 +511,9 @@ export default routes(ehr => {
   ehr.delete(
     at.booking,
     call => {
-      mayChange(call);
       const booking = bookingHere(call, call.params.id);
+      // Whoever has asked may take it back.
+      if (!isOpenRequest(booking) || booking.requestedBy !== call.user._id) mayChange(call);
       if (!isOpenRequest(booking) && !nextStates(BOOKING_STATE_MACHINE, booking.status).includes('cancelled'))
         refuse(409, `This operation is ${booking.status.replace('_', ' ')}.`, { code: 'STATE_CHANGED' });
       freeHeldBed(call, booking);

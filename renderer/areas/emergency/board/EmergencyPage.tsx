@@ -32,17 +32,9 @@ import {
   TriageHistoryTimeline,
 } from '../shared/emergencyDialogs';
 import { LevelMark } from '../shared/TriageLevels';
+import { waitText } from '../shared/waiting';
 import { ED_VISIT_STATUSES } from '../vocabulary';
-import {
-  type BoardTab,
-  inTab,
-  isWaiting,
-  leavingOf,
-  levelOfVisit,
-  personOf,
-  statusOf,
-  waitText,
-} from './boardRules';
+import { type BoardTab, inTab, isWaiting, leavingOf, levelOfVisit, personOf, statusOf } from './boardRules';
 import { loadBoard } from './loadBoard';
 
 const Waiting = ({ since }: { since: string }) => (

@@ -2,7 +2,8 @@ import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientA
 import { hasBed } from '#areas/inpatient/services/stay';
 import { isOpenEdVisit } from '../services/emergencyRules';
 import { type EmergencyVisit, emergencyService } from '../services/emergencyService';
-import { byUrgency, OPEN_STATUSES, statusOf } from './boardRules';
+import { byUrgency } from '../shared/waiting';
+import { OPEN_STATUSES, statusOf } from './boardRules';
 
 /** Who has got a bed in a ward by now. */
 async function placedPatients(signal: AbortSignal): Promise<ReadonlySet<string>> {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { byUrgency } from '../board/boardRules';
 import { criticalFindings } from '../services/criticalFindings';
 import { emergencyVisitOf } from '../services/emergencyVisit';
 import { triageSteps } from '../services/triageFields';
+import { byUrgency } from '../shared/waiting';
 import { groupsOf, triageFacts } from './historyRules';
 import { EMPTY_TRIAGE, rangeProblem, triageRecordOf } from './triageRules';
 

@@ -1,5 +1,5 @@
-import type { ReactNode } from 'react';
-import type { TheatreBookingLiveStatus } from './theatreSlot';
+import { Tag } from '#ui/badges/Tag';
+import { THEATRE_CHIP_STATUS_STYLES, type TheatreBookingLiveStatus } from './theatreSlot';
 
 export interface TheatreRequestChipProps {
   /** Undefined until the booking's state has arrived. */
@@ -7,6 +7,21 @@ export interface TheatreRequestChipProps {
   showTheatre?: boolean;
 }
 
-export function TheatreRequestChip(_: TheatreRequestChipProps): ReactNode {
-  return null;
+/** Where the theatre is with an entry of a waiting list. */
+export function TheatreRequestChip({ ot, showTheatre = false }: TheatreRequestChipProps) {
+  const style = ot && THEATRE_CHIP_STATUS_STYLES[ot.status];
+  const theatre = ot?.theatreName;
+  return (
+    <Tag
+      color={style?.color}
+      title={
+        style
+          ? ['Live status from the Operating-Theatre module', theatre].filter(Boolean).join(' — ')
+          : 'Theatre request sent'
+      }
+    >
+      Theatre: {style?.label ?? 'requested'}
+      {showTheatre && theatre && ` · ${theatre}`}
+    </Tag>
+  );
 }

@@ -1,5 +1,23 @@
-import type { ReactNode } from 'react';
-import type { TheatreSlotRequest } from './theatreSlot';
+import { Button, Select, TextInput } from '@mantine/core';
+import { type FormEvent, type ReactNode, useState } from 'react';
+import { useActiveTheatres } from '#areas/theatre/shared/useActiveTheatres';
+import { useMinute } from '#ui/data/useMinute';
+import { useUnsaved } from '#ui/dialogs/unsaved';
+import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
+import { TimeInput } from '#ui/inputs/TimeInput';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
+import { TheatreTeamDialog } from './TheatreTeamDialog';
+import {
+  EMPTY_THEATRE_TEAM,
+  firstSlot,
+  type SlotForm,
+  slotProblem,
+  slotRequest,
+  type TheatreSlotRequest,
+  teamSummary,
+} from './theatreSlot';
+import './theatre-slot.css';
 
 export interface TheatreSlotRequestFormProps {
   /** Names procedure, side and patient. */
@@ -13,6 +31,109 @@ export interface TheatreSlotRequestFormProps {
   onCancel: () => void;
 }
 
-export function TheatreSlotRequestForm(_: TheatreSlotRequestFormProps): ReactNode {
-  return null;
+const HINT = (
+  <>
+    Leave the theatre blank to let the coordinator assign an available one. The request appears under{' '}
+    <b>Operating Theatres → Requests → Pending</b> and links back here once sent.
+  </>
+);
+
+/** When, where and with whom a clinic would have an operation. Whoever shows it sends it, and says what failed. */
+export function TheatreSlotRequestForm(props: TheatreSlotRequestFormProps) {
+  const { title, hint = HINT, busy = false, defaultDurationMinutes = 90, onSubmit, onCancel } = props;
+  const [first] = useState(() => firstSlot(defaultDurationMinutes));
+  const [form, setForm] = useState(first);
+  const [team, setTeam] = useState(EMPTY_THEATRE_TEAM);
+  const [isNaming, setIsNaming] = useState(false);
+  const theatres = useActiveTheatres();
+  const guard = useUnsaved((form !== first || team !== EMPTY_THEATRE_TEAM) && !busy);
+  const change = (changes: Partial<SlotForm>) => setForm({ ...form, ...changes });
+  // What could still be asked for when the form was opened may be over by now.
+  useMinute();
+  const problem = slotProblem(form);
+  const summary = teamSummary(team);
+  const submit = (event: FormEvent<HTMLFormElement>) => {
+    event.preventDefault();
+    if (busy || problem || holdsRefusedEntry(event.currentTarget)) return;
+    const theatre = theatres.options.find(({ value }) => value === form.theatreId);
+    onSubmit(slotRequest(form, team, theatre?.label ?? null));
+  };
+  return (
+    <>
+      <form className="ts" aria-label={title ?? 'Theatre slot request'} onSubmit={submit} noValidate>
+        {title && <h4>{title}</h4>}
+        <div className="ts-fields">
+          <Select
+            label="Theatre"
+            placeholder={theatres.loading ? 'Loading theatres…' : 'Any available — coordinator assigns'}
+            data={theatres.options}
+            value={form.theatreId || null}
+            onChange={theatreId => change({ theatreId: theatreId ?? '' })}
+            clearable
+          />
+          <DateInput
+            label="Date"
+            aria-label="Operation date"
+            max=""
+            value={form.date}
+            onChange={event => change({ date: event.target.value })}
+          />
+          <TimeInput
+            label="Time"
+            aria-label="Operation time"
+            value={form.time}
+            onChange={event => change({ time: event.target.value })}
+          />
+          <NumberField
+            label="Duration (min)"
+            aria-label="Duration in minutes"
+            decimals={0}
+            value={form.duration}
+            onChange={duration => change({ duration })}
+          />
+        </div>
+        <TextInput
+          label="Notes for theatre (optional)"
+          aria-label="Theatre request notes"
+          placeholder="e.g. equipment, blood units, team"
+          value={form.notes}
+          onChange={event => change({ notes: event.currentTarget.value })}
+        />
+        <div className="ts-team">
+          <Button size="xs" variant="default" onClick={() => setIsNaming(true)}>
+            {summary ? 'Edit the suggested team' : 'Suggest the team'}
+          </Button>
+          {summary ? (
+            <>
+              <span>{summary}</span>
+              <Button size="compact-xs" variant="subtle" onClick={() => setTeam(EMPTY_THEATRE_TEAM)}>
+                Clear
+              </Button>
+            </>
+          ) : (
+            <small>Optional — carried onto the booking when it is approved</small>
+          )}
+        </div>
+        <div className="ts-foot">
+          <p>{problem ? <b role="status">{problem}</b> : hint}</p>
+          <Button variant="default" disabled={busy} onClick={() => guard.leave(onCancel)}>
+            Cancel
+          </Button>
+          <Button type="submit" disabled={busy || problem !== undefined}>
+            {busy ? 'Sending…' : (props.submitLabel ?? 'Request theatre slot')}
+          </Button>
+        </div>
+      </form>
+      {isNaming && (
+        <TheatreTeamDialog
+          value={team}
+          onSave={next => {
+            setTeam(next);
+            setIsNaming(false);
+          }}
+          onClose={() => setIsNaming(false)}
+        />
+      )}
+    </>
+  );
 }

@@ -1,7 +1,9 @@
-import { useRef } from 'react';
 import { operatingTheatresService } from '#areas/theatre/services/operatingTheatresService';
+import { listen } from '#core/events/windowEvents';
+import { isRefusal } from '#core/http/ApiError';
 import { type ActionOptions, useAction } from '#ui/data/useAction';
-import type { TheatreSlotRequest } from './theatreSlot';
+import { Toast } from '#ui/feedback/Toast';
+import { isLiveBooking, type TheatreSlotRequest } from './theatreSlot';
 
 export interface SlotEntry {
   _id: string;
@@ -11,33 +13,69 @@ export interface SlotEntry {
   indication?: string;
 }
 
+/** Writes the booking into the entry of the waiting list. */
+type Link = (entryId: string, bookingId: string) => Promise<unknown>;
+
 interface TheatreSlotOptions extends ActionOptions<TheatreSlotRequest> {
   patientId: string;
-  /** Writes the booking into the entry of the waiting list. */
-  link: (entryId: string, bookingId: string) => Promise<unknown>;
+  link: Link;
 }
 
-/**
- * Requests a slot in theatre for an entry of a waiting list, then links the two. Where only the first half worked, the next
- * press does the second half alone: nobody is booked twice.
- */
+/** What was booked for an entry and is not noted on it yet, also after its panel was closed: nobody is booked twice. */
+const unlinked = new Map<string, { wishes: string; bookingId: string }>();
+listen('velto:logout', () => unlinked.clear());
+
+/** Takes an operation out of the theatre's plan, unless it is out of it already. */
+export async function withdrawBooking(bookingId: string, reason: string): Promise<void> {
+  const booking = await operatingTheatresService.getBookingById(bookingId).catch(error => {
+    // It is gone: there is nothing to withdraw.
+    if (isRefusal(error) && error.status === 404) return undefined;
+    throw error;
+  });
+  if (isLiveBooking(booking?.status)) await operatingTheatresService.cancelBooking(bookingId, reason);
+}
+
+/** Books, then notes the booking on the entry. Where only the first half worked, the next try does the second half alone. */
+export async function bookAndLink(
+  entryId: string,
+  wishes: object,
+  book: () => Promise<string>,
+  link: Link,
+): Promise<void> {
+  const text = JSON.stringify(wishes);
+  const half = unlinked.get(entryId);
+  let bookingId = half?.bookingId;
+  if (half && half.wishes !== text) {
+    await withdrawBooking(half.bookingId, 'Replaced by a corrected request');
+    unlinked.delete(entryId);
+    bookingId = undefined;
+  }
+  bookingId ??= await book();
+  if (!bookingId) return;
+  unlinked.set(entryId, { wishes: text, bookingId });
+  await link(entryId, bookingId);
+  unlinked.delete(entryId);
+}
+
+/** Requests a slot in theatre for an entry of a waiting list, then links the two. */
 export function useTheatreSlotRequest({ patientId, link, ...options }: TheatreSlotOptions) {
-  const requested = useRef(new Map<string, string>());
   return useAction(async (entry: SlotEntry, slot: TheatreSlotRequest) => {
     const { theatreName: _, ...wishes } = slot;
-    let bookingId = requested.current.get(entry._id);
-    if (!bookingId) {
-      const { booking } = await operatingTheatresService.requestBooking({
-        ...wishes,
-        notes: slot.notes || entry.indication || undefined,
-        patientId,
-        procedureNameSnapshot: entry.procedure,
-      });
-      bookingId = booking._id;
-      requested.current.set(entry._id, bookingId);
-    }
-    if (bookingId) await link(entry._id, bookingId);
-    requested.current.delete(entry._id);
+    await bookAndLink(
+      entry._id,
+      wishes,
+      async () => {
+        const { booking, conflictWarning } = await operatingTheatresService.requestBooking({
+          ...wishes,
+          notes: slot.notes || entry.indication || undefined,
+          patientId,
+          procedureNameSnapshot: entry.procedure,
+        });
+        if (conflictWarning) Toast.warning(conflictWarning);
+        return booking._id;
+      },
+      link,
+    );
     return slot;
   }, options);
 }

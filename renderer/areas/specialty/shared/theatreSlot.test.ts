@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import {
+  buildTeamRequest,
+  EMPTY_THEATRE_TEAM,
+  firstSlot,
+  maySeekSlot,
+  slotProblem,
+  slotRequest,
+  teamSummary,
+} from './theatreSlot';
+
+const alice = { userId: 'u1', name: 'Dr Alice Namaliu', role: 'Surgeon' };
+const counts = (given: object) => ({
+  ...EMPTY_THEATRE_TEAM,
+  counts: { ...EMPTY_THEATRE_TEAM.counts, ...given },
+});
+
+test('only numbers above zero ask for people, and a note alone is a request too', () => {
+  expect(buildTeamRequest(counts({ surgeons: '3', runners: '0', scrubNurses: '-1' }))).toEqual({
+    surgeons: 3,
+  });
+  expect(buildTeamRequest(counts({ surgeons: '15' }))).toEqual({ surgeons: 15 });
+  expect(buildTeamRequest({ ...EMPTY_THEATRE_TEAM, note: ' second scrub ' })).toEqual({
+    note: 'second scrub',
+  });
+  expect(buildTeamRequest(EMPTY_THEATRE_TEAM)).toBeUndefined();
+});
+
+test('a team reads as people know it', () => {
+  expect(teamSummary({ ...counts({ runners: '1' }), surgeon: alice })).toBe(
+    'Dr Alice Namaliu (lead) · 1 staffing requirement',
+  );
+  expect(teamSummary({ ...EMPTY_THEATRE_TEAM, note: 'only a note' })).toBe('');
+});
+
+test('nobody asks for a time that is over', () => {
+  const form = { theatreId: '', date: '2026-03-05', time: '09:00', duration: 90, notes: '' } as const;
+  expect(slotProblem(form, new Date(2026, 2, 5, 8))).toBeUndefined();
+  expect(slotProblem(form, new Date(2026, 2, 5, 12))).toMatch('is over');
+  expect(slotProblem({ ...form, duration: '' }, new Date(2026, 2, 5, 8))).toMatch('minutes');
+  const evening = new Date();
+  evening.setHours(20);
+  expect(slotProblem(firstSlot(90, evening), evening)).toBeUndefined();
+});
+
+test('any theatre is no theatre, and the start is a moment', () => {
+  const form = { theatreId: '', date: '2025-03-05', time: '09:00', duration: 60, notes: ' ' } as const;
+  const request = slotRequest(form, EMPTY_THEATRE_TEAM, 'Theatre 1');
+  expect(request).toEqual({
+    theatreName: null,
+    scheduledStart: new Date(2025, 2, 5, 9).toISOString(),
+    durationMinutes: 60,
+  });
+});
+
+test('a slot is asked for again only once its booking is known to have come to nothing', () => {
+  const live = (status: string) => ({ status, scheduledStart: '', theatreName: null });
+  expect(maySeekSlot('', undefined)).toBe(true);
+  expect(maySeekSlot('b1', undefined)).toBe(false);
+  expect(maySeekSlot('b1', live('confirmed'))).toBe(false);
+  expect(maySeekSlot('b1', live('postponed'))).toBe(true);
+});
