@@ -5,7 +5,8 @@ import { findActiveNicuAdmissionForBirth } from '#areas/inpatient/services/nicuR
 import { NicuDischargeDialog } from '#areas/inpatient/shared/newborn';
 import { AssignStaffModal } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { asText, type Fields, idOf } from '#core/kit/answers';
-import { ActionError } from '#ui/data/ActionError';
+import { retryRefusedWrites } from '#core/offline/refusedWrites';
+import { ActionErrors } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -30,6 +31,7 @@ import { NewbornsView } from './newborns/NewbornsView';
 import { NicuFeed } from './newborns/NicuFeed';
 import { useNewborns } from './newborns/useNewborns';
 import { ChildRecord, type OpenedChild } from './record/ChildRecord';
+import { ChildRecordErrorBoundary } from './record/ChildRecordErrorBoundary';
 import { BirthRegister } from './register/BirthRegister';
 import './births.css';
 
@@ -90,6 +92,9 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
     failed: 'Failed to delete birth record.',
     reload: everybody,
   });
+  const resending = useAction((birth: Birth) => retryRefusedWrites([String(birth.raw._write)]), {
+    done: 'It is sent again. What the server says against it stands under "Not saved".',
+  });
   const remove = async (birth: Birth) => {
     const isMeant = await prompt.confirm({
       title: 'Delete this registration?',
@@ -110,12 +115,9 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
       onLogout={onLogout}
     >
       {opened ? (
-        <ChildRecord
-          key={opened.patientId || opened.birth?._id}
-          {...{ desk, stays, rights }}
-          child={opened}
-          onBack={() => open(undefined)}
-        />
+        <ChildRecordErrorBoundary key={opened.patientId || opened.birth?._id} onBack={() => open(undefined)}>
+          <ChildRecord {...{ desk, stays, rights }} child={opened} onBack={() => open(undefined)} />
+        </ChildRecordErrorBoundary>
       ) : (
         <>
           <PageHeader title={title}>
@@ -154,7 +156,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
               ]}
             />
           </div>
-          <ActionError of={deletion} />
+          <ActionErrors of={[deletion, resending]} />
           {figures.length > 0 && <StatTiles flat tiles={figures} />}
           {view === 'births' && (
             <BirthRegister
@@ -165,6 +167,10 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                 const isKnown = !birth._id.startsWith('local_');
                 const own = stayOf(birth);
                 return [
+                  Boolean(birth.raw._syncFailed) && {
+                    label: 'Send again',
+                    onClick: () => resending.run(birth),
+                  },
                   isKnown &&
                     rights.mayEdit(birth) && {
                       label: 'Edit Birth Record',

@@ -1,5 +1,5 @@
 import { asText, type Fields, firstOf } from '#core/kit/answers';
-import { addDays, dateOnly, today } from '#core/kit/dates';
+import { dateOnly, today } from '#core/kit/dates';
 import { type DayRange, lastDays, monthOf, weekOf, yearOf } from '#core/kit/periods';
 
 /** The periods of the register, in the words that its server takes. */
@@ -20,10 +20,4 @@ const BORN = ['dateOfBirth', 'dateOfDelivery', 'birthDate', 'createdAt', '_creat
 export function isWithin(record: Fields, { start, end }: DayRange): boolean {
   const day = dateOnly(asText(firstOf(...BORN.map(name => record[name]))));
   return day !== '' && day >= start && day <= end;
-}
-
-/** Whether a birth was in the last seven days; so is one of which nobody knows when it was. */
-export function isWithinFirstWeek(bornAt: string, day: string = today()): boolean {
-  const born = dateOnly(bornAt);
-  return born === '' || born >= addDays(day, -7);
 }

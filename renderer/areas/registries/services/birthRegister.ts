@@ -108,14 +108,16 @@ async function waitingBirths(registers: readonly RegisterName[]) {
     )
     .map(({ id, data, message, collection, queuedAt }) => ({
       ...inside(data),
-      ...{ _id: `local_${id}`, _isLocal: true, _syncFailed: true, _syncError: message },
+      ...{ _id: `local_${id}`, _isLocal: true, _syncFailed: true, _syncError: message, _write: id },
       _createdAt: new Date(queuedAt).toISOString(),
       recordType: collection === 'stillbirths' ? 'stillbirth' : 'birth',
     }));
   const fresh = own
     .filter(({ kind }) => kind === 'new')
-    .map(({ fields, collection }) => ({
+    .map(({ fields, collection, key }) => ({
       ...fields,
+      // By this name a refused one is sent again.
+      _write: key,
       recordType: collection === 'stillbirths' ? 'stillbirth' : 'birth',
     }));
   return {

@@ -58,8 +58,13 @@ const alone = { _noMerge: true };
 
 /** The newborn unit's part of the registry. */
 export const nicuCalls = {
-  admitToNicu: (body: Fields): Promise<unknown> =>
-    apiClient.post('/nicu/admissions', { ...getFacilityScope(), ...body }, { collection }),
+  /** `shown`: what lists know of the baby until the server has answered. */
+  admitToNicu: (body: Fields, shown?: Fields): Promise<unknown> =>
+    apiClient.post(
+      '/nicu/admissions',
+      { ...getFacilityScope(), ...body },
+      { collection, localOnlyFields: shown },
+    ),
   listNicuAdmissions: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<Page<Fields>> =>
     expectPage<Fields>(
       await readOfFacility('/nicu/admissions', { ...query, ...alone }, { signal }),

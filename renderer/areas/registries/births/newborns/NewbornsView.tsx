@@ -35,11 +35,13 @@ import { ChildCell } from '../BabyCell';
 import type { BirthDesk } from '../birthDesks';
 import type { BirthRights } from '../birthRights';
 import {
+  dayInUnit,
   fitsNicuFilter,
   type NicuCardFilter,
   newbornState,
   newbornWeight,
   newestReading,
+  weeksAtBirth,
 } from './newbornRules';
 import type { Newborns } from './useNewborns';
 
@@ -65,7 +67,7 @@ const columns: Column<NicuAdmission>[] = [
     cell: stay => (
       <CellLines>
         {asText(stay.bedNumber) || 'No cot yet'}
-        <small>{asText(stay.wardName)}</small>
+        <small>{[dayInUnit(stay), asText(stay.wardName)].filter(Boolean).join(' · ')}</small>
       </CellLines>
     ),
   },
@@ -94,10 +96,13 @@ const columns: Column<NicuAdmission>[] = [
     cell: stay => {
       const values = nicuValues(stay);
       const at = asText(newestReading(stay).recordedAt);
-      if (values.length === 0) return 'No reading yet';
+      const concerns = asText(stay.ongoingClinicalConcerns);
+      const feeding = asText(newestReading(stay).feedingMethod) || asText(stay.feedingMethod);
       const shown = values.filter(({ key, isCritical }) => isCritical || USUAL.includes(key));
       return (
         <CellLines>
+          {concerns && <b className="bn-concern">⚠ {concerns}</b>}
+          {values.length === 0 && 'No reading yet'}
           <span title={values.map(({ text }) => text).join(', ')}>
             {shown.map(({ key, text, isCritical }) => (
               <span key={key} className="bn-value" data-critical={isCritical || undefined}>
@@ -105,7 +110,9 @@ const columns: Column<NicuAdmission>[] = [
               </span>
             ))}
           </span>
-          <small className="bn-line">{formatDateTime(at)}</small>
+          <small>
+            {[at && formatDateTime(at), feeding && `Feeding: ${feeding}`].filter(Boolean).join(' · ')}
+          </small>
         </CellLines>
       );
     },
@@ -117,10 +124,11 @@ const columns: Column<NicuAdmission>[] = [
     value: stay => newbornWeight(stay).kg,
     cell: stay => {
       const { kg, isOfBirth } = newbornWeight(stay);
+      const weeks = weeksAtBirth(stay);
       return (
         <CellLines>
           {formatWeight(kg)}
-          {kg !== undefined && isOfBirth && <small>at birth</small>}
+          <small>{[kg !== undefined && isOfBirth && 'at birth', weeks].filter(Boolean).join(' · ')}</small>
         </CellLines>
       );
     },
@@ -128,7 +136,7 @@ const columns: Column<NicuAdmission>[] = [
 ];
 
 /** The file that wards and ministries know, in its own columns. */
-const fileColumns: Column<NicuAdmission>[] = [
+const fileColumns = (desk: BirthDesk): Column<NicuAdmission>[] => [
   { id: 'name', title: 'Baby Name', value: stay => patientName(babyOf(stay)) },
   {
     id: 'code',
@@ -141,7 +149,14 @@ const fileColumns: Column<NicuAdmission>[] = [
   { id: 'rate', title: 'Heart Rate (bpm)', value: stay => value(stay, 'heartRateBpm') },
   { id: 'temperature', title: 'Temperature (°C)', value: stay => value(stay, 'temperatureCelsius') },
   { id: 'oxygen', title: 'SpO2 (%)', value: stay => value(stay, 'oxygenSaturationPercent') },
-  { id: 'weight', title: 'Weight (kg)', value: stay => newbornWeight(stay).kg ?? '--' },
+  {
+    id: 'weight',
+    title: desk === 'frontdesk' ? 'Current Weight (kg)' : 'Weight',
+    value: stay => {
+      const { kg } = newbornWeight(stay);
+      return kg === undefined ? '--' : `${kg.toFixed(2)} Kg`;
+    },
+  },
 ];
 
 const FILTERS: { value: NicuCardFilter; label: string; color?: string }[] = [
@@ -182,7 +197,7 @@ export function NewbornsView(props: NewbornsViewProps) {
       saveCsv(
         `${desk === 'frontdesk' ? 'NICU_Admissions_Report' : 'NICU_Admissions'}_${today()}.csv`,
         shown,
-        fileColumns,
+        fileColumns(desk),
       ),
     { done: false, failed: 'The list could not be exported.' },
   );

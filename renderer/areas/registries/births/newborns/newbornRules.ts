@@ -5,7 +5,7 @@ import {
 } from '#areas/inpatient/services/nicuRules';
 import { nicuValues } from '#areas/inpatient/shared/newborn';
 import { asNumber, asText, type Fields, firstOf, inside } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, parseMoment } from '#core/kit/dates';
 import { getApgarStatus, readApgarScores } from '../../services/birthRules';
 
 type Level = 'stable' | 'warning' | 'critical';
@@ -71,6 +71,23 @@ export function newbornWeight(stay: NicuAdmission): { kg?: number; isOfBirth: bo
   );
   const grams = latest ?? birth;
   return { kg: grams === undefined ? undefined : grams / 1000, isOfBirth: latest === undefined };
+}
+
+/** "31 wks"; empty where nobody has told. */
+export function weeksAtBirth(stay: NicuAdmission): string {
+  const weeks = asNumber(firstOf(stay.gestationalAgeWeeks, inside(stay.birthRegistry).gestationalAgeWeeks));
+  return weeks ? `${weeks} wks` : '';
+}
+
+const DAY_MS = 86_400_000;
+
+/** "Day 2": the first 24 hours are day 1. */
+export function dayInUnit(stay: NicuAdmission, now = Date.now()): string {
+  const since = parseMoment(
+    asText(firstOf(stay.admittedAt, stay.nicuAdmissionDate, stay.admissionDate, stay.createdAt)),
+  );
+  const days = since ? Math.floor((now - since.getTime()) / DAY_MS) : -1;
+  return days < 0 ? '' : `Day ${days + 1}`;
 }
 
 export const newestReading = (stay: NicuAdmission): Fields => inside(stay.latestVitals);

@@ -7,6 +7,7 @@ import { NicuCotMapDialog } from '#areas/inpatient/shared/newborn';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
+import { formatWeight } from '#core/display/measures';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
 import { ActionErrors } from '#ui/data/ActionError';
@@ -16,6 +17,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientBar } from '#ui/people/PatientBar';
 import { PrintableDocumentDialog } from '#ui/print/PrintableDocumentDialog';
 import { type Birth, babyMark } from '../../services/birth';
+import { latestHeightWeight } from '../../services/childMeasurements';
 import { loadSevereReactions, type SevereReaction } from '../../services/immunizationReactions';
 import { registryService } from '../../services/registryService';
 import { useImmunizationVisible } from '../../services/vaccinationRights';
@@ -126,6 +128,11 @@ export function ChildRecord({ desk, child, stays, rights, onBack }: ChildRecordP
     { failed: 'Failed to generate Vaccination Card.' },
   );
   const mark = birth && babyMark(birth.raw);
+  const { weight } = latestHeightWeight({
+    growth: growth.data,
+    raw: { ...birth?.raw, latestVitals: stay?.latestVitals },
+  });
+  const weightFrom = weight && (/^\d/.test(weight.from) ? formatDay(weight.from, 'short') : weight.from);
   const cot = stay && (asText(stay.bedNumber) ? `NICU, cot ${asText(stay.bedNumber)}` : 'NICU, no cot yet');
   const options: { value: Part; label: string }[] = [
     ...(showsVaccines ? [{ value: 'vaccines' as const, label: 'Vaccines' }] : []),
@@ -147,7 +154,13 @@ export function ChildRecord({ desk, child, stays, rights, onBack }: ChildRecordP
         onRetry={onRetry}
         onBack={onBack}
         backLabel="Back to the list"
-        place={[mark, birth?.motherName && `mother ${birth.motherName}`].filter(Boolean).join(' · ')}
+        place={[
+          mark,
+          birth?.motherName && `mother ${birth.motherName}`,
+          weight && `${formatWeight(weight.value)} (${weightFrom})`,
+        ]
+          .filter(Boolean)
+          .join(' · ')}
         badge={
           stay && (
             <Button

@@ -3,6 +3,7 @@ import { IconCircleCheckFilled } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { nicuAdmissionBlocker } from '#areas/inpatient/services/nicuRules';
 import { NicuBedField, useNicuCapacity } from '#areas/inpatient/shared/newborn';
+import { findClinicians } from '#areas/patients/shared/care-team/findClinicians';
 import { statusOf } from '#core/http/ApiError';
 import { formatDateTime } from '#core/kit/dates';
 import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
@@ -48,6 +49,9 @@ interface BabyFormProps {
   onChanged: (bloodGroup?: string) => void;
   onClose: () => void;
 }
+
+const findDoctors = findClinicians('Doctor');
+const findNurses = findClinicians('Nurse');
 
 const PLACES = ['Labour Ward', 'Maternity Ward', 'Operating Theatre', 'Home', 'In transit (ambulance)'];
 const placeOfBirthSuggestions = (): string[] => [
@@ -284,20 +288,22 @@ export function BabyForm(props: BabyFormProps) {
             <DeliveryList babies={babies} count={count} order={order} onOrder={props.onOrder} />
           )}
           {count > 1 && !birth && <h3>The same for all</h3>}
-          <Autocomplete
-            label="Place of birth"
-            withAsterisk={rules.needsPlace}
-            placeholder="Select or type a place"
-            data={placeOfBirthSuggestions()}
-            {...field('placeOfBirth')}
-          />
+          {!isStill && (
+            <Autocomplete
+              label="Place of birth"
+              withAsterisk={rules.needsPlace}
+              placeholder="Select or type a place"
+              data={placeOfBirthSuggestions()}
+              {...field('placeOfBirth')}
+            />
+          )}
           <StaffSearch
             label="Attending clinician"
             required={rules.needsClinician}
-            staffRole="Doctor"
+            search={findDoctors}
             {...field('clinician')}
           />
-          {!isStill && <StaffSearch label="Nurse" {...field('nurse')} />}
+          {!isStill && <StaffSearch label="Nurse" search={findNurses} {...field('nurse')} />}
           {!isStill && <TextInput label="Father’s name" {...field('fatherName')} />}
           {late && !isStill && (
             <div className="bi-late">

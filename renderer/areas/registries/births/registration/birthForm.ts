@@ -167,7 +167,8 @@ export function checkBirth(form: BirthForm, desk: BirthDesk, before?: BirthForm)
   // Whoever was named before stays, also where the register holds no more than a name.
   const isKept = before !== undefined && accountOf(before.clinician) === clinician && form.clinician !== null;
   if (rules.needsClinician && !isKept) problems.clinician = checkAttendingClinician(clinician);
-  if (rules.needsPlace && !form.placeOfBirth.trim()) problems.placeOfBirth = 'Place of birth is required.';
+  if (rules.needsPlace && !isStill && !form.placeOfBirth.trim())
+    problems.placeOfBirth = 'Place of birth is required.';
   const latest = isStill ? 44 : 45;
   if (outside(form.gestationalAgeWeeks, 20, latest))
     problems.gestationalAgeWeeks = `Gestational age must be a whole number of weeks from 20 to ${latest}.`;

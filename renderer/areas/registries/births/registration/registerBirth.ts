@@ -120,6 +120,12 @@ export async function registerBaby(form: BirthForm, delivery: Registering): Prom
     const birth = writtenBirth(answer);
     const waits = isWaiting(answer);
     log(birth);
+    // Some servers keep no names with a new registration.
+    const isNameless = birth._id && !waits && form.firstName.trim() && !birth.firstName;
+    if (isNameless) {
+      const { childFirstName, childLastName } = body;
+      await registryService.updateBirth(birth._id, { childFirstName, childLastName }).catch(() => {});
+    }
     const child = waits ? childId : birth.childPatientId;
     if (form.bloodGroup) await keepBloodGroup(child, form.bloodGroup);
     const doses = Array.isArray(body.birthVaccinations) ? body.birthVaccinations.length : 0;
@@ -177,7 +183,7 @@ export async function changeBirth(
       throw new ApiError(
         `${SAVED} the baby has no patient record yet, so NICU admission could not be created. Try again once it has synced.`,
       );
-    await registryService.admitToNicu(admissionBody(after, birth)).catch(error => {
+    await registryService.admitToNicu(admissionBody(after, birth), { name: birth.name }).catch(error => {
       const why = apiErrorMessage(error, 'unknown error');
       if (/already has an active NICU admission/i.test(why)) return;
       throw new ApiError(`${SAVED} NICU admission failed: ${why}`);
