@@ -9,7 +9,7 @@ const FILING = ['dental', 'general', 'oncology', 'hiv_care', 'sti', 'ent', 'surg
 /** What somebody has written down since the last month was submitted. */
 const CHANGED: Readonly<Record<string, Readonly<Record<string, number>>>> = {
   sti: { 'attendance.symptoms.F': -2, 'attendance.symptoms.total': -2 },
-  hiv: { 'onArt.F': -3, 'onArt.total': -3 },
+  hiv: { 'treatment.onArt.F': -3, 'treatment.onArt.total': -3 },
 };
 /** Whose last month nobody has submitted yet. */
 const OPEN = ['dental', 'ncd', 'oncology'];

@@ -1,6 +1,7 @@
 import { type Dice, type Sample, sampleId } from '../kit/sample';
 import type { StoredEnrolment } from '../shared/enrolments';
 import type { RecordedFactor } from '../shared/riskFactors';
+import { withArtAppointments } from './clinicsHiv';
 import type { Encounter } from './encounters';
 import { harbour } from './facilities';
 import { type Patient, yearsOf } from './patients';
@@ -27,7 +28,7 @@ const PATIENTS: Readonly<Record<string, [count: number, isMeant: (patient: Patie
   ENT: [40, everybody],
   PSY: [40, adult],
   STI: [40, adult],
-  ART: [30, adult],
+  ART: [50, adult],
   NEO: [8, each => yearsOf(each) < 0.2],
   GYN: [30, woman],
   LEP: [4, adult],
@@ -112,7 +113,7 @@ const NOTES = ['', '', 'Bring the glucose diary', 'Fasting, please', 'With her m
 /** Some are late, some are due today, and nobody has planned anything for a third of the patients. */
 export function followUps(sample: Sample): object[] {
   const dice = sample.dice('follow-ups');
-  return active(sample).flatMap((enrolment, index) => {
+  const planned = active(sample).flatMap((enrolment, index) => {
     const chance = dice.next();
     const due = chance < 0.09 ? -dice.int(1, 45) : chance < 0.15 ? 0 : chance < 0.62 ? dice.int(1, 90) : null;
     const add = (name: string, day: number, status: string) => ({
@@ -129,6 +130,7 @@ export function followUps(sample: Sample): object[] {
     const before = dice.chance(0.4) ? [add('before', -dice.int(50, 200), past())] : [];
     return due === null ? before : [...before, add('next', due, 'due')];
   });
+  return withArtAppointments(sample, planned);
 }
 
 /** Of those who did not come, half were called. */
@@ -230,6 +232,7 @@ export function members(sample: Sample): object[] {
     member('Outpatients', personNamed('doctor'), { preset: 'doctor' }),
     member('Outpatients', personNamed('nurse'), { preset: 'nurse', expiresAt: sample.time(40, 16) }),
     member('Sexual Health Clinic', personNamed('doctor'), { preset: 'doctor' }),
+    member('ART Clinic', personNamed('doctor'), { preset: 'doctor' }),
     member('Dental', personNamed('department'), admin),
     member('Eye Clinic', personNamed('department'), admin),
     // The clinics of specialties share one administrator.

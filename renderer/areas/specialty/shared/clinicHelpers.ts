@@ -1,6 +1,6 @@
 import type { Fields } from '#core/kit/answers';
-import { asText } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
+import { humanizeKey } from '../services/clinicWords';
 
 /** An answer that a clinic's field offers. */
 export interface ClinicOption<Value extends string | number | boolean = string> {
@@ -10,11 +10,7 @@ export interface ClinicOption<Value extends string | number | boolean = string> 
   code?: string;
 }
 
-/** A code as people read it, with whatever capitals it has: "lost_to_follow_up" is "Lost to follow up". */
-export function humanizeKey(key: unknown): string {
-  const words = asText(key).replaceAll('_', ' ');
-  return words.charAt(0).toUpperCase() + words.slice(1);
-}
+export { humanizeKey };
 
 /** The server's lists hold codes or whole options. */
 export const toOptionList = (

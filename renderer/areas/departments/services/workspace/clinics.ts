@@ -149,7 +149,13 @@ export const clinicCalls = {
 
   stiBoard: ofDepartment('stiBoard'),
   stiCatalogue: ofDepartment('stiCatalogue'),
-  stiClinicians: ofDepartment('stiClinicians'),
+  /** The members who can be booked for a review. */
+  stiClinicians: async (departmentId: string, signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(
+      await readDepartment('stiClinicians', [departmentId], undefined, signal),
+      'clinicians',
+      'members',
+    ),
   stiPatient: ofPatient('stiPatient'),
   openStiEpisode: adds('stiEpisodes'),
   updateStiEpisode: changes('stiEpisode'),

@@ -1,0 +1,551 @@
+import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
+import { HIV_VISIT_FIELDS } from '#areas/specialty/services/hivRecords';
+import { readViralLoad } from '#areas/specialty/services/viralLoad';
+import { typedNumber } from '#core/kit/typedNumber';
+import { refuse } from '#servers/kit/answers';
+import { startOfDay } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
+import type { Fields, Row } from '#servers/kit/table';
+import {
+  type ExposedInfantRow,
+  exposedInfants,
+  type HivLabRow,
+  type HivVisitRow,
+  hivLabs,
+  hivVisits,
+  type IndexContactRow,
+  indexContacts,
+} from '#servers/sample/clinicsHiv';
+import {
+  mayPrescribe,
+  needReason,
+  orderTests,
+  prescribeRegimen,
+  type RegimenDrug,
+  releasedValue,
+  textOf,
+} from '#servers/shared/clinicOrders';
+import { clinicReturn, type ReturnMonth } from '#servers/shared/clinicReturns';
+import { clinicPatient, clinicPatients, clinicRow, fileReadings, noteClinic } from '#servers/shared/clinics';
+import { needTab } from '#servers/shared/departmentAccess';
+import { type FollowUp, midnightOf, todayOf } from '#servers/shared/departmentPatients';
+import { type Enrolment, enrolmentsOf, patientOfEnrolment } from '#servers/shared/enrolments';
+import {
+  careOf,
+  HIV_CATALOGUE,
+  HIV_TESTS,
+  labsOf,
+  limitsOf,
+  REGIMENS,
+  shownInfant,
+  shownLab,
+  visitsOf,
+} from '#servers/shared/hivCare';
+
+const now = () => new Date().toISOString();
+const param = (call: Call, name: string) => (call.params as Fields)[name];
+
+/** The record that an address names, if it is this client's. */
+function asked<T extends { enrolmentId: string }>(
+  call: Call,
+  table: string,
+  name: string,
+  { _id }: Enrolment,
+): T & Row {
+  const row = call.table<T>(table).need(param(call, name));
+  return row.enrolmentId === _id ? row : refuse(404, 'This belongs to another client');
+}
+
+const valid = <T extends { voided?: boolean }>(rows: readonly T[]) => rows.filter(({ voided }) => !voided);
+
+const digits = (phone: unknown) =>
+  String(phone ?? '')
+    .replace(/\D/g, '')
+    .slice(-7);
+
+/** Somebody with this name and telephone has become a client of the clinic. */
+function linkedTo(call: Call, contact: IndexContactRow, { departmentId }: Enrolment): string | undefined {
+  const phone = digits(contact.phone);
+  if (phone.length < 7) return undefined;
+  return enrolmentsOf(call)
+    .by('departmentId', departmentId)
+    .find(each => {
+      const { fullName, phoneNumber } = patientOfEnrolment(call, each);
+      return digits(phoneNumber) === phone && fullName.toLowerCase() === contact.name.toLowerCase();
+    })?._id;
+}
+
+function clientRecord(call: Call) {
+  const { enrolment, patient } = clinicPatient(call);
+  const care = careOf(call, enrolment);
+  const firstLoad = care.loads.at(-1);
+  const isBaseline = (row: HivLabRow & Row) =>
+    row === firstLoad && row.sampleDate <= (care.record.artStartDate ?? '9999');
+  return {
+    patientId: patient._id,
+    sex: patient.gender,
+    canPrescribe: mayPrescribe(call),
+    record: care.record,
+    summary: care.summary,
+    visits: visitsOf(call, enrolment._id).map(each => ({ ...each, id: each._id })),
+    labs: labsOf(call, enrolment._id).map(each => shownLab(each, isBaseline(each))),
+    infants: valid(call.table<ExposedInfantRow>('hiv-infants').by('enrolmentId', enrolment._id)).map(each =>
+      shownInfant(call, each, care),
+    ),
+    indexContacts: valid(call.table<IndexContactRow>('hiv-contacts').by('enrolmentId', enrolment._id)).map(
+      each => ({ ...each, id: each._id, linkedEnrolmentId: linkedTo(call, each, enrolment) }),
+    ),
+  };
+}
+
+/** The appointment of a visit is what the department expects; whoever has come is expected no more for the one before. */
+function planAppointment(call: Call, enrolment: Enrolment, visit: HivVisitRow & Row): void {
+  const table = call.table<FollowUp>('enrolment-follow-ups');
+  const own = table.by('enrolmentId', enrolment._id).filter(({ notes }) => notes === 'ART appointment');
+  for (const each of own)
+    if (
+      each.status === 'due' &&
+      each.visitId !== visit._id &&
+      each.dueAt < startOfDay(visit.visitDate, call.query.tz, 1)
+    )
+      table.update(each._id, { status: 'done' });
+  const [latest] = valid(visitsOf(call, enrolment._id));
+  if (latest?._id !== visit._id) return;
+  const planned = own.filter(({ status }) => status === 'due').find(({ dueAt }) => dueAt >= midnightOf(call));
+  if (!visit.nextAppointment) {
+    if (planned?.visitId === visit._id) table.update(planned._id, { status: 'cancelled' });
+    return;
+  }
+  const dueAt = new Date(
+    Date.parse(startOfDay(visit.nextAppointment, call.query.tz)) + 9 * 3_600_000,
+  ).toISOString();
+  if (planned) table.update(planned._id, { dueAt, visitId: visit._id });
+  else
+    table.add({
+      ...{ enrolmentId: enrolment._id, departmentId: enrolment.departmentId, dueAt, type: 'visit' },
+      ...{ notes: 'ART appointment', status: 'due', visitId: visit._id },
+    });
+}
+
+function fieldsOf(call: Call): Fields {
+  const fields = Object.fromEntries(HIV_VISIT_FIELDS.map(name => [name, call.body[name] ?? null]));
+  const problems = [
+    !textOf(fields.visitDate) && 'Enter the day of the visit.',
+    textOf(fields.visitDate) > todayOf(call) && 'The day of the visit lies ahead.',
+    Number(fields.daysDispensed) > 0 && !fields.regimenCode && 'Say which regimen was dispensed.',
+    fields.nextAppointment &&
+      textOf(fields.nextAppointment) < textOf(fields.visitDate) &&
+      'The next appointment lies before the visit.',
+  ].filter(Boolean);
+  if (problems.length > 0) refuse(422, 'The visit is not complete', { code: 'INCOMPLETE', problems });
+  return fields;
+}
+
+function addVisit(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const fields = fieldsOf(call);
+  const made = call.table<HivVisitRow>('hiv-visits').add({
+    ...fields,
+    ...{
+      enrolmentId: enrolment._id,
+      visitDate: String(fields.visitDate),
+      visitType: String(fields.visitType ?? 'clinical'),
+    },
+    updatedAt: now(),
+  } as HivVisitRow);
+  fileReadings(call, enrolment, { weightKg: fields.weightKg });
+  planAppointment(call, enrolment, made);
+  noteClinic(call, enrolment, 'create', 'ART visit');
+  return { id: made._id };
+}
+
+function changeVisit(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const visit = asked<HivVisitRow>(call, 'hiv-visits', 'visit', enrolment);
+  if (visit.voided) refuse(409, 'This visit was voided', { code: 'ALREADY_DECIDED' });
+  if (visit.signedAt) refuse(409, 'This visit is signed', { code: 'ALREADY_SIGNED' });
+  const fields = fieldsOf(call);
+  const saved = call
+    .table<HivVisitRow>('hiv-visits')
+    .update(visit._id, { ...fields, updatedAt: now() } as Partial<HivVisitRow>);
+  if (fields.weightKg !== (visit.weightKg ?? null))
+    fileReadings(call, enrolment, { weightKg: fields.weightKg });
+  planAppointment(call, enrolment, saved);
+  noteClinic(call, enrolment, 'update', 'ART visit');
+  return { id: saved._id };
+}
+
+function signVisit(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const visit = asked<HivVisitRow>(call, 'hiv-visits', 'visit', enrolment);
+  if (visit.voided || visit.signedAt)
+    refuse(409, 'This visit is signed or voided already', { code: 'ALREADY_DECIDED' });
+  noteClinic(call, enrolment, 'sign', 'ART visit');
+  call
+    .table<HivVisitRow>('hiv-visits')
+    .update(visit._id, { signedAt: now(), signedBy: call.user._id, updatedAt: now() });
+  return {
+    id: visit._id,
+    ...(!visit.nextAppointment && { warnings: ['Signed. No next appointment is booked.'] }),
+  };
+}
+
+/** Marks a record as entered in error; it stays, with the reason. */
+const voids = (table: string, name: string, resource: string) => (call: Call) => {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const row = asked<{ enrolmentId: string; voided?: boolean }>(call, table, name, enrolment);
+  if (row.voided) refuse(409, 'This was removed already', { code: 'ALREADY_DECIDED' });
+  const voidReason = needReason(call);
+  noteClinic(call, enrolment, 'void', resource);
+  call.table(table).update(row._id, { voided: true, voidReason, updatedAt: now() });
+  return { id: row._id };
+};
+
+const COTRIMOXAZOLE = { medicationName: 'Co-trimoxazole', dosage: 960, dosageUnit: 'mg' };
+const ISONIAZID = { medicationName: 'Isoniazid', dosage: 300, dosageUnit: 'mg' };
+
+function prescribe(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const visit = asked<HivVisitRow>(call, 'hiv-visits', 'visit', enrolment);
+  if (visit.voided) refuse(409, 'This visit was voided', { code: 'ALREADY_DECIDED' });
+  const items = (call.body.items ?? []) as string[];
+  const regimen = REGIMENS.find(({ code }) => code === visit.regimenCode);
+  if (!visit.daysDispensed) refuse(422, 'Save the number of days first');
+  if (items.length === 0) refuse(400, 'Choose what is to be sent');
+  if (items.includes('art') && !regimen) refuse(422, 'Save the regimen first');
+  const course = {
+    route: 'oral',
+    frequency: 'once_daily',
+    duration: visit.daysDispensed,
+    durationUnit: 'days',
+  };
+  const drugs: RegimenDrug[] = [
+    ...(items.includes('art')
+      ? regimen!.medicines.map(medicationName => ({
+          medicationName,
+          dosage: 1,
+          dosageUnit: 'tablet',
+          ...course,
+        }))
+      : []),
+    ...(items.includes('ctx') ? [{ ...COTRIMOXAZOLE, ...course }] : []),
+    ...(items.includes('tpt') ? [{ ...ISONIAZID, ...course }] : []),
+  ];
+  const { created, failed } = prescribeRegimen(call, enrolment, drugs);
+  if (created.length > 0)
+    call.table<HivVisitRow>('hiv-visits').update(visit._id, {
+      prescriptionIds: [...(visit.prescriptionIds ?? []), ...created.map(({ id }) => id)],
+      ...{ prescribedAt: now(), updatedAt: now() },
+    });
+  noteClinic(call, enrolment, 'create', 'Prescription');
+  return { created, failed };
+}
+
+const labTest = (test: unknown) =>
+  HIV_TESTS.find(({ value }) => value === test) ?? refuse(400, 'The clinic has no such test');
+
+/** What a text of the laboratory, or of a person, says; nothing where it can't be understood. */
+function valueIn(test: string, text: string): Partial<HivLabRow> | undefined {
+  const { kind, results } = labTest(test);
+  if (kind === 'vl') return readViralLoad(text).value as Partial<HivLabRow> | undefined;
+  if (kind === 'qual') {
+    const result = results.find(each => each.replace('_', ' ') === text.trim().toLowerCase());
+    return result ? { result } : undefined;
+  }
+  const valueNum = typedNumber(text);
+  return valueNum === undefined ? undefined : { valueNum };
+}
+
+function addLab(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  checkRequired(call.body, ['test', 'sampleDate']);
+  const { test, sampleDate, value = '', result } = call.body as Record<string, string>;
+  if (sampleDate! > todayOf(call)) refuse(422, 'This day lies ahead');
+  const measured = result ? { result } : valueIn(test!, value);
+  if (!measured) refuse(422, readViralLoad(value).problem ?? 'This result could not be read');
+  const made = call.table<HivLabRow>('hiv-labs').add({
+    ...{ enrolmentId: enrolment._id, test: test!, sampleDate: sampleDate! },
+    ...measured,
+    resultSource: 'manual',
+  } as HivLabRow);
+  noteClinic(call, enrolment, 'create', 'Laboratory result');
+  return { id: made._id };
+}
+
+function orderLabs(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const tests = (call.body.tests ?? []) as { test: string; lisTestCode: string }[];
+  const order = orderTests(
+    call,
+    enrolment,
+    tests.map(({ lisTestCode }) => lisTestCode),
+  );
+  for (const { test, lisTestCode } of tests)
+    call.table<HivLabRow>('hiv-labs').add({
+      ...{ enrolmentId: enrolment._id, test: labTest(test).value, lisTestCode, sampleDate: todayOf(call) },
+      ...{ serviceRequestId: order._id, lisRequestNumber: String(order.requestNumber) },
+    });
+  noteClinic(call, enrolment, 'create', 'Laboratory order');
+  return { lisRequestNumber: order.requestNumber };
+}
+
+function takeResults(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const updated: string[] = [];
+  const needsReview: string[] = [];
+  for (const row of labsOf(call, enrolment._id)) {
+    if (row.voided || shownLab(row).pending !== true) continue;
+    const released = releasedValue(call, row.serviceRequestId, row.lisTestCode);
+    if (!released) continue;
+    const measured = valueIn(row.test, released.value);
+    updated.push(row._id);
+    if (!measured) needsReview.push(row._id);
+    const more = { lisValue: released.value, observationId: released.id, resultSource: 'lis' };
+    call.table<HivLabRow>('hiv-labs').update(row._id, { ...measured, ...more, needsReview: !measured });
+  }
+  return { updated, needsReview };
+}
+
+const INFANT = [
+  ...['name', 'sex', 'dob', 'birthWeightKg', 'deliveryPlace', 'prophylaxis', 'prophylaxisStart', 'feeding'],
+  ...['breastfeedingEnded', 'ctxStart', 'tests', 'outcome', 'outcomeDate'],
+];
+const CONTACT = [
+  'name',
+  'relationship',
+  'phone',
+  'notified',
+  'notifiedDate',
+  'tested',
+  'testedDate',
+  'result',
+];
+const only = (fields: Fields, names: readonly string[]) =>
+  Object.fromEntries(Object.entries(fields).filter(([name]) => names.includes(name)));
+
+function addInfant(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  checkRequired(call.body, ['name', 'dob']);
+  if (textOf(call.body.dob) > todayOf(call)) refuse(422, 'This day lies ahead');
+  noteClinic(call, enrolment, 'create', 'Exposed infant');
+  const made = {
+    tests: [],
+    ...only(call.body, INFANT),
+    enrolmentId: enrolment._id,
+  } as unknown as ExposedInfantRow;
+  return { id: call.table<ExposedInfantRow>('hiv-infants').add(made)._id };
+}
+
+function changeInfant(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const infant = asked<ExposedInfantRow>(call, 'hiv-infants', 'infant', enrolment);
+  if (infant.outcome) refuse(409, 'The follow-up of this infant is closed', { code: 'ALREADY_DECIDED' });
+  noteClinic(call, enrolment, 'update', 'Exposed infant');
+  return { id: call.table('hiv-infants').update(infant._id, only(call.body, INFANT))._id };
+}
+
+function addContact(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  checkRequired(call.body, ['name']);
+  noteClinic(call, enrolment, 'create', 'Index contact');
+  return {
+    id: call.table('hiv-contacts').add({ ...only(call.body, CONTACT), enrolmentId: enrolment._id })._id,
+  };
+}
+
+function changeContact(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const contact = asked<IndexContactRow>(call, 'hiv-contacts', 'contact', enrolment);
+  noteClinic(call, enrolment, 'update', 'Index contact');
+  return { id: call.table('hiv-contacts').update(contact._id, only(call.body, CONTACT))._id };
+}
+
+type Care = ReturnType<typeof careOf>;
+
+/** Each step is taken by those who took the one before; who did not take it is looked for. */
+const LADDER: readonly { missing: string; took: (care: Care, until: string) => boolean }[] = [
+  { missing: 'notOnArt', took: ({ record }) => record.status === 'on_art' },
+  { missing: 'lost', took: ({ isLost }) => !isLost },
+  { missing: 'early', took: ({ months }) => months >= 6 },
+  { missing: 'noViralLoad', took: ({ loads }, until) => loads.some(({ sampleDate }) => sampleDate > until) },
+  { missing: 'notSuppressed', took: ({ isSuppressed }) => isSuppressed },
+];
+
+function placed(call: Call, enrolments: readonly Enrolment[]) {
+  const aYearAgo = new Date(Date.now() - 365 * 86_400_000).toISOString().slice(0, 10);
+  return enrolments.map(enrolment => {
+    const care = careOf(call, enrolment);
+    const place = LADDER.findIndex(({ took }) => !took(care, aYearAgo));
+    return { enrolment, care, steps: place < 0 ? LADDER.length : place };
+  });
+}
+
+function board(call: Call) {
+  const { department } = needTab(call, 'specialty');
+  const all = placed(call, clinicPatients(call, department._id));
+  const reached = (step: number) => all.filter(({ steps }) => steps >= step).length;
+  const { missing, q } = call.query;
+  const step = LADDER.findIndex(each => each.missing === missing);
+  const dueOf = ({ care: { missedAt, summary, record } }: (typeof all)[number]) =>
+    missedAt ??
+    (missing === 'noViralLoad' || missing === 'notSuppressed' ? summary.viralLoad.due : record.artStartDate);
+  const found = all
+    .filter(({ steps }) => step < 0 || steps === step)
+    .map(each => ({ ...each, row: clinicRow(call, each.enrolment), since: dueOf(each) }))
+    .filter(({ row }) => holdsTyped([row.displayName, row.mrn, row.deptRegNo].join(' '), q))
+    .sort((a, b) => (a.since ?? '~').localeCompare(b.since ?? '~'));
+  const limit = Math.max(1, Number(call.query.limit) || 10);
+  const page = Math.min(
+    Math.max(1, Number(call.query.page) || 1),
+    Math.max(1, Math.ceil(found.length / limit)),
+  );
+  return {
+    cohort: {
+      ...{ onArt: reached(1), preArt: all.length - reached(1), active: reached(2), vlEligible: reached(3) },
+      ...{ vlDone12m: reached(4), vlSuppressed: reached(5), ltfu: reached(1) - reached(2) },
+    },
+    ...limitsOf(call, department._id),
+    missing: Object.fromEntries(LADDER.map((each, at) => [each.missing, reached(at) - reached(at + 1)])),
+    clients: found.slice((page - 1) * limit, page * limit).map(({ enrolment, care, row, since }) => {
+      const last = call
+        .table<{ enrolmentId: string; contactedAt: string; outcome: string }>('enrolment-contacts')
+        .by('enrolmentId', enrolment._id)
+        .sort((a, b) => b.contactedAt.localeCompare(a.contactedAt))[0];
+      return {
+        ...row,
+        since,
+        viralLoad: care.summary.viralLoad.last,
+        nextAppointment: care.summary.appointment.date,
+        lastContactAt: last?.contactedAt,
+        lastContactOutcome: last?.outcome,
+      };
+    }),
+    total: found.length,
+    meta: { page, total: found.length },
+  };
+}
+
+const ROWS = {
+  treatment: {
+    enrolled: 'Enrolled in care',
+    started: 'Started ART this month',
+    onArt: 'On ART',
+    retained: 'Retained in care',
+    ltfu: 'Lost to follow-up',
+  },
+  viralLoad: {
+    eligible: 'On ART ≥ 6 months',
+    tested: 'Viral load in 12 months',
+    suppressed: 'Virally suppressed',
+  },
+  testing: {
+    infants: 'Exposed infants followed',
+    contacts: 'Contacts elicited',
+    contactsTested: 'Contacts tested',
+  },
+};
+
+function countMonth(call: Call, departmentId: string, { from, to }: ReturnMonth) {
+  const enrolments = enrolmentsOf(call)
+    .by('departmentId', departmentId)
+    .filter(({ enrolledAt, closedAt }) => enrolledAt < to && (!closedAt || closedAt >= to));
+  const all = placed(call, enrolments);
+  const count = (isAsked: (each: (typeof all)[number]) => boolean) => {
+    const sexes = all.filter(isAsked).map(({ enrolment }) => patientOfEnrolment(call, enrolment).gender);
+    const of = (sex: string) => sexes.filter(each => each === sex).length;
+    return { M: of('male'), F: of('female'), TG: 0, total: sexes.length };
+  };
+  const isIn = (day: unknown) =>
+    String(day ?? '') >= from.slice(0, 10) && String(day ?? '') < to.slice(0, 10);
+  const own = new Set(enrolments.map(({ _id }) => _id));
+  const contacts = valid(call.table<IndexContactRow>('hiv-contacts').all()).filter(each =>
+    own.has(each.enrolmentId),
+  );
+  const infants = valid(call.table<ExposedInfantRow>('hiv-infants').all()).filter(each =>
+    own.has(each.enrolmentId),
+  );
+  const only_ = (total: number) => ({ total });
+  return {
+    more: {
+      rows: Object.fromEntries(
+        Object.entries(ROWS).map(([section, rows]) => [
+          section,
+          Object.entries(rows).map(([key, label]) => ({ key, label })),
+        ]),
+      ),
+    },
+    report: {
+      treatment: {
+        enrolled: count(() => true),
+        started: count(({ care }) => isIn(care.record.artStartDate)),
+        onArt: count(({ steps }) => steps >= 1),
+        retained: count(({ steps }) => steps >= 2),
+        ltfu: count(({ steps }) => steps === 1),
+      },
+      viralLoad: {
+        eligible: count(({ steps }) => steps >= 3),
+        tested: count(({ steps }) => steps >= 4),
+        suppressed: count(({ steps }) => steps >= 5),
+      },
+      testing: {
+        infants: only_(infants.filter(({ outcome }) => !outcome).length),
+        contacts: only_(contacts.length),
+        contactsTested: only_(contacts.filter(({ tested }) => tested).length),
+      },
+    },
+    gaps: [
+      {
+        code: 'NOT_SIGNED',
+        message: 'Visits that nobody has signed',
+        count: all.flatMap(({ care }) => care.visits).filter(each => !each.signedAt && isIn(each.visitDate))
+          .length,
+      },
+      {
+        code: 'NO_APPOINTMENT',
+        message: 'Clients without a next appointment',
+        count: all.filter(({ care }) => care.summary.appointment.status === 'no_appointment').length,
+      },
+    ],
+  };
+}
+
+/** People who live with HIV: visits, medicines, viral loads, infants and contacts. */
+export default routes(ehr => {
+  ehr.sample('hiv-visits', hivVisits);
+  ehr.sample('hiv-labs', hivLabs);
+  ehr.sample('hiv-infants', exposedInfants);
+  ehr.sample('hiv-contacts', indexContacts);
+
+  ehr.get(at.hivBoard, board);
+  ehr.get(at.hivCatalogue, call => {
+    needTab(call, 'specialty');
+    return HIV_CATALOGUE;
+  });
+  ehr.get(at.hivPatient, clientRecord);
+  ehr.post(at.hivVisits, addVisit);
+  ehr.patch(at.hivVisit, changeVisit);
+  ehr.post(at.hivVisitSignature, signVisit);
+  ehr.post(at.hivVisitVoid, voids('hiv-visits', 'visit', 'ART visit'));
+  ehr.post(at.hivPrescriptions, prescribe);
+  ehr.post(at.hivLabs, addLab);
+  ehr.post(at.hivLabReview, call => {
+    const { enrolment } = clinicPatient(call, 'edit');
+    const row = asked<HivLabRow>(call, 'hiv-labs', 'lab', enrolment);
+    return call.table<HivLabRow>('hiv-labs').update(row._id, { needsReview: false });
+  });
+  ehr.post(at.hivLabVoid, voids('hiv-labs', 'lab', 'Laboratory result'));
+  ehr.post(at.hivLabOrders, orderLabs);
+  ehr.post(at.hivLabResults, takeResults);
+  ehr.post(at.hivInfants, addInfant);
+  ehr.patch(at.hivInfant, changeInfant);
+  ehr.post(at.hivInfantVoid, voids('hiv-infants', 'infant', 'Exposed infant'));
+  ehr.post(at.hivContacts, addContact);
+  ehr.patch(at.hivContact, changeContact);
+  ehr.post(at.hivContactVoid, voids('hiv-contacts', 'contact', 'Index contact'));
+
+  clinicReturn(ehr, 'hiv', {
+    count: (call, department, month) => countMonth(call, department._id, month),
+    surveillance: 'approval',
+  });
+});

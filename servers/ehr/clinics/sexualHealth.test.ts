@@ -1,0 +1,170 @@
+import 'fake-indexeddb/auto';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { departmentWorkspaceService as clinic } from '#areas/departments/services/departmentWorkspaceService';
+import { hctService } from '#areas/registries/services/hctService';
+import { saying, warningsOf } from '#areas/specialty/services/clinicAnswers';
+import { hivBoardOf, hivPatientOf } from '#areas/specialty/services/hivRecords';
+import { stiPatientOf } from '#areas/specialty/services/stiRecords';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/apiClient';
+import type { Fields } from '#core/kit/answers';
+import { addDays, today } from '#core/kit/dates';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+let world: TestWorld;
+let sti = '';
+let art = '';
+const as = async (username: string) => setAuthToken((await world.signIn(username)).token);
+
+/** Somebody who was never at the clinics. */
+async function client(
+  gender: string,
+  more: Fields = {},
+): Promise<{ patientId: string; enrolmentId: string }> {
+  const facilityId = (await world.signIn('doctor')).facilityId;
+  const [patient] = await world.put('ehr', 'patients', [
+    {
+      ...{
+        firstName: 'Clare',
+        lastName: 'Siaguru',
+        fullName: 'Clare Siaguru',
+        gender,
+        dateOfBirth: '1995-03-11',
+      },
+      ...{ facilityId, currentFacilityIds: [facilityId], isActive: true, isDeceased: false, allergies: [] },
+      ...more,
+    },
+  ]);
+  const patientId = patient!._id as string;
+  const enrolment = await clinic.enrol(sti, { patientId, sourceType: 'walk_in' });
+  return { patientId, enrolmentId: enrolment._id };
+}
+
+const firstVisit = async (enrolmentId: string, sexRecorded = 'F') =>
+  String(
+    (
+      await clinic.openStiEpisode(sti, enrolmentId, {
+        visitDate: today(),
+        episode: { sexRecorded, reasonForVisit: 'symptoms' },
+      })
+    ).visitId,
+  );
+const stiRecord = async (enrolmentId: string) => stiPatientOf(await clinic.stiPatient(sti, enrolmentId));
+
+beforeAll(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  await as('doctor');
+  const named = (await world.records<Fields>('ehr', 'departments')).filter(each => each.confidential);
+  sti = String(named.find(({ specialtyModule }) => specialtyModule === 'sti')!._id);
+  art = String(named.find(({ specialtyModule }) => specialtyModule === 'hiv_care')!._id);
+});
+
+test('a regimen against which an allergy speaks is not ordered, and another one goes without its missing medicine', async () => {
+  const { enrolmentId, patientId } = await client('female', { allergies: ['penicillin'] });
+  const visitId = await firstVisit(enrolmentId);
+  const diagnose = (syndrome: string, regimenCode: string) =>
+    clinic.updateStiVisit(sti, enrolmentId, visitId, { diagnoses: [{ syndrome, regimenCode }] });
+  const ordered = async () =>
+    (await world.records<Fields>('ehr', 'orders')).filter(each => each.patientId === patientId);
+
+  await diagnose('SYPHILIS', 'SY3');
+  await expect(clinic.prescribeSti(sti, enrolmentId, visitId, { syndrome: 'SYPHILIS' })).rejects.toThrow(
+    /penicillin/i,
+  );
+  expect(await ordered()).toEqual([]);
+
+  await diagnose('VAGINAL_DISCHARGE', 'VD2');
+  const sent = await clinic.prescribeSti(sti, enrolmentId, visitId, { syndrome: 'VAGINAL_DISCHARGE' });
+  expect(sent).toMatchObject({
+    created: [{ medicationName: 'Metronidazole' }],
+    failed: [{ medicationName: 'Cefixime' }],
+  });
+  await expect(
+    clinic.prescribeSti(sti, enrolmentId, visitId, { syndrome: 'VAGINAL_DISCHARGE' }),
+  ).rejects.toThrow('already');
+  expect((await ordered()).map(({ medicationName }) => medicationName)).toEqual(['Metronidazole']);
+  const [diagnosis] = (await stiRecord(enrolmentId)).episodes[0]!.visits[0]!.diagnoses;
+  expect(diagnosis).toMatchObject({ syndrome: 'VAGINAL_DISCHARGE', prescriptionIds: [expect.any(String)] });
+});
+
+test('later doses are expected, and are called off with a death only', async () => {
+  const { enrolmentId } = await client('male');
+  const visitId = await firstVisit(enrolmentId, 'M');
+  await clinic.updateStiVisit(sti, enrolmentId, visitId, {
+    diagnoses: [{ syndrome: 'SYPHILIS', regimenCode: 'SY3' }],
+  });
+  await clinic.prescribeSti(sti, enrolmentId, visitId, { syndrome: 'SYPHILIS' });
+  const { dosesDue, episodes } = await stiRecord(enrolmentId);
+  expect(dosesDue.map(({ due }) => due)).toEqual([addDays(today(), 7), addDays(today(), 14)]);
+  const close = (outcome: string) => clinic.closeStiEpisode(sti, enrolmentId, episodes[0]!._id, { outcome });
+  await close('referred_out');
+  expect((await stiRecord(enrolmentId)).dosesDue).toHaveLength(2);
+  await clinic.reopenStiEpisode(sti, enrolmentId, episodes[0]!._id, { reason: 'She is back' });
+  await close('died');
+  expect((await stiRecord(enrolmentId)).dosesDue).toEqual([]);
+});
+
+test('a result follows from its tests, whatever was sent, and others learn only that there was a session', async () => {
+  const { patientId } = await client('female');
+  const tested = { test1Result: 'reactive', test2Result: 'reactive' };
+  await expect(hctService.create({ patientId, fields: tested })).rejects.toThrow('Record the signed consent');
+  const { _id } = await hctService.create({
+    patientId,
+    fields: { entryPoint: 'sti', consentSigned: true, ...tested, finalResult: 'positive' },
+  });
+  const id = String(_id);
+  expect((await hctService.get(id)).finalResult).toBe('');
+  await expect(hctService.complete(id)).rejects.toThrow('There is no result yet.');
+  await hctService.update(id, { test3Result: 'reactive', postTestCounselling: true });
+  expect(warningsOf(await hctService.complete(id))).toEqual([
+    'The client is not referred to the ART clinic yet.',
+  ]);
+  await as('headnurse');
+  const [seen] = await hctService.forPatient(patientId);
+  expect([seen!.restricted, seen!.finalResult, seen!.answers.test1Result]).toEqual([true, '', undefined]);
+  await expect(hctService.get(id)).rejects.toThrow('counsellor');
+  await as('doctor');
+});
+
+test('whoever starts treatment is on ART, expected again, and reckoned among the clients by name', async () => {
+  const { patientId } = await client('female');
+  const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
+  const board = async (query?: Record<string, string | number>) =>
+    hivBoardOf(await clinic.hivBoard(art, { limit: 500, ...query }));
+  const before = await board({ missing: 'notOnArt' });
+  expect(before.clients.some(each => each.enrolmentId === _id)).toBe(true);
+  expect(before.total).toBe(before.missing.notOnArt);
+
+  const next = addDays(today(), 30);
+  const visit = {
+    visitDate: today(),
+    visitType: 'clinical',
+    regimenCode: 'TLD',
+    daysDispensed: 30,
+    nextAppointment: next,
+  };
+  await clinic.saveHivVisit(art, _id, undefined, visit);
+  await clinic.addHivLab(art, _id, { test: 'viral_load', sampleDate: today(), value: '<20' });
+  await expect(
+    saying(clinic.addHivLab(art, _id, { test: 'viral_load', sampleDate: today(), value: '12.000' })),
+  ).rejects.toThrow('Write 12000');
+  const { record, summary, labs } = hivPatientOf(await clinic.hivPatient(art, _id));
+  expect([record.status, record.artStartDate, summary.appointment.date]).toEqual(['on_art', today(), next]);
+  expect(labs).toMatchObject([{ display: '< 20', category: 'undetectable' }]);
+
+  const { cohort, missing } = await board();
+  expect(missing.notOnArt).toBe(before.missing.notOnArt! - 1);
+  // What is lost between two steps is neither more nor less than their difference.
+  const { onArt, active, vlEligible, vlDone12m, vlSuppressed } = cohort;
+  expect([missing.lost, missing.early, missing.noViralLoad, missing.notSuppressed]).toEqual([
+    onArt - active,
+    active - vlEligible,
+    vlEligible - vlDone12m,
+    vlDone12m - vlSuppressed,
+  ]);
+  const expected = await clinic.listFollowUps(art, _id);
+  expect(expected.map(({ dueAt, status }) => [dueAt.slice(0, 10), status])).toEqual([[next, 'due']]);
+});

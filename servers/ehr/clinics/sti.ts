@@ -1,0 +1,743 @@
+import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
+import { fileAnswer, refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import {
+  type StiEpisodeRow,
+  type StiVisitRow,
+  type StoredDiagnosis,
+  type StoredStiLab,
+  stiEpisodes,
+  stiVisits,
+} from '#servers/sample/clinicsSti';
+import {
+  mayPrescribe,
+  needReason,
+  orderTests,
+  prescribeRegimen,
+  releasedValue,
+  textOf,
+} from '#servers/shared/clinicOrders';
+import { clinicReturn, type ReturnMonth } from '#servers/shared/clinicReturns';
+import { clinicPatient, clinicPatients, clinicRow, expectAgain, noteClinic } from '#servers/shared/clinics';
+import { membersOf, needTab, personOf } from '#servers/shared/departmentAccess';
+import { type FollowUp, midnightOf, openFollowUps, todayOf } from '#servers/shared/departmentPatients';
+import { type Enrolment, enrolmentsOf } from '#servers/shared/enrolments';
+import { type HctRow, shownHct } from '#servers/shared/hct';
+import { printedPdf } from '#servers/shared/printedPdf';
+import { readingsOf } from '#servers/shared/readings';
+import { REASONS_FOR_VISIT, STI_CATALOGUE, STI_LAB_TESTS, STI_SYNDROMES } from '#servers/shared/stiCatalogue';
+
+type Episode = StiEpisodeRow & Row;
+type Visit = StiVisitRow & Row;
+
+const episodesTable = (call: Call) => call.table<StiEpisodeRow>('sti-episodes');
+const visitsTable = (call: Call) => call.table<StiVisitRow>('sti-visits');
+const episodesOf = (call: Call, enrolmentId: string): Episode[] =>
+  episodesTable(call)
+    .by('enrolmentId', enrolmentId)
+    .sort((a, b) => b.episodeNo - a.episodeNo);
+const visitsOf = (call: Call, episodeId: string): Visit[] =>
+  visitsTable(call)
+    .by('episodeId', episodeId)
+    .sort((a, b) => a.visitDate.localeCompare(b.visitDate) || a.createdAt.localeCompare(b.createdAt));
+
+const DAY = 86_400_000;
+const now = () => new Date().toISOString();
+const regimenOf = ({ syndrome, regimenCode }: StoredDiagnosis) =>
+  STI_SYNDROMES.find(({ value }) => value === syndrome)?.regimens.find(({ code }) => code === regimenCode);
+const syndromeLabel = (code: string) => STI_SYNDROMES.find(({ value }) => value === code)?.label ?? code;
+const isAwaited = ({ serviceRequestId, observationId }: StoredStiLab) =>
+  Boolean(serviceRequestId) && !observationId;
+
+/** How far a visit has got follows from what stands in it. */
+function stageOf(call: Call, visit: Visit, patientId: string): string {
+  if (visit.visitKind === 'review') return visit.reviewAssessment ? 'reviewed' : 'review';
+  if (visit.diagnoses.length > 0) return 'treated';
+  if (visit.labs.some(isAwaited)) return 'awaiting_results';
+  const holds = (prefix: string) =>
+    Object.keys(visit).some(key => key.startsWith(prefix) && visit[key] !== null);
+  if (visit.symptomatic !== undefined || visit.anogenitalExam || visit.labs.length > 0) return 'interview';
+  if (readingsOf(call, patientId).some(({ recordedAt }) => recordedAt >= visit.createdAt)) return 'assessed';
+  return holds('edu') ? 'education' : 'registered';
+}
+
+const hctOf = (call: Call, visitId: string) =>
+  call
+    .table<HctRow>('hct-records')
+    .by('stiVisitId', visitId)
+    .filter(({ voided }) => !voided)
+    .map(each => shownHct(call, each));
+
+const shownVisit = (call: Call, visit: Visit, patientId: string): Fields => ({
+  ...visit,
+  id: visit._id,
+  stage: stageOf(call, visit, patientId),
+  labsPending: visit.labs.filter(each => isAwaited(each) || (!each.result && !each.needsReview)),
+  hct: hctOf(call, visit._id),
+});
+
+const who = (call: Call, enrolmentId: string) => {
+  const enrolment = enrolmentsOf(call).need(enrolmentId);
+  const { displayName, deptRegNo } = clinicRow(call, enrolment);
+  return { name: displayName, deptRegNo };
+};
+
+/** Episodes name each other by the card that one client got and another brought. */
+function shownEpisode(call: Call, episode: Episode, patientId: string): Fields {
+  const { partnerCardIssued, partnerCardCode } = episode;
+  const others = episodesTable(call).all();
+  const index = partnerCardCode && others.find(each => each.partnerCardIssued === partnerCardCode);
+  const contacts = partnerCardIssued ? others.filter(each => each.partnerCardCode === partnerCardIssued) : [];
+  return {
+    ...episode,
+    id: episode._id,
+    visits: visitsOf(call, episode._id).map(each => shownVisit(call, each, patientId)),
+    contacts: contacts.map(each => ({ ...who(call, each.enrolmentId), createdAt: each.openedOn })),
+    ...(index && { index: { ...who(call, index.enrolmentId), episodeNo: index.episodeNo } }),
+  };
+}
+
+const expected = (call: Call, enrolmentId: string, begins: string) =>
+  openFollowUps(call, enrolmentId)
+    .filter(({ notes }) => notes?.startsWith(begins))
+    .map(({ _id, notes, dueAt }) => ({ id: _id, notes, due: dueAt.slice(0, 10), dueAt }));
+const DOSE = 'STI dose ';
+const REVIEW = 'STI clinician review ';
+
+function clientRecord(call: Call) {
+  const { enrolment, patient } = clinicPatient(call);
+  return {
+    patientId: patient._id,
+    nuic: patient.nuic ?? '',
+    nuicApplies: true,
+    defaultSex: { male: 'M', female: 'F' }[patient.gender] ?? '',
+    canPrescribe: mayPrescribe(call),
+    episodes: episodesOf(call, enrolment._id).map(each => shownEpisode(call, each, patient._id)),
+    dosesDue: expected(call, enrolment._id, DOSE),
+    clinicianReviews: expected(call, enrolment._id, REVIEW),
+  };
+}
+
+function episodeAsked(call: Call, { _id }: Enrolment): Episode {
+  const row = episodesTable(call).need((call.params as Fields).episode);
+  return row.enrolmentId === _id ? row : refuse(404, 'This belongs to another client');
+}
+
+function visitAsked(call: Call, { _id }: Enrolment): Visit {
+  const row = visitsTable(call).need((call.params as Fields).visit);
+  return row.enrolmentId === _id ? row : refuse(404, 'This belongs to another client');
+}
+
+/** A visit that can still be written to. */
+function openVisit(call: Call, enrolment: Enrolment): { visit: Visit; episode: Episode } {
+  const visit = visitAsked(call, enrolment);
+  const episode = episodesTable(call).need(visit.episodeId);
+  if (visit.voided) refuse(409, 'This visit was voided', { code: 'ALREADY_DECIDED' });
+  if (visit.signedAt) refuse(409, 'This visit is signed', { code: 'ALREADY_SIGNED' });
+  if (episode.status !== 'open')
+    refuse(409, 'This episode is closed. Reopen it first.', { code: 'EPISODE_CLOSED' });
+  return { visit, episode };
+}
+
+const notAhead = (call: Call, day: unknown): string => {
+  const text = textOf(day) || todayOf(call);
+  return text > todayOf(call) ? refuse(422, 'This day lies ahead') : text;
+};
+
+const addVisit = (call: Call, episode: Episode, visitKind: 'first' | 'review', visitDate: string): Visit =>
+  visitsTable(call).add({
+    ...{ enrolmentId: episode.enrolmentId, episodeId: episode._id, visitKind, visitDate },
+    ...{ diagnoses: [], labs: [], createdAt: now(), updatedAt: now() },
+  });
+
+const REINFECTION_DAYS = 90;
+
+function openEpisode(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const { sexRecorded, reasonForVisit, ...more } = (call.body.episode ?? {}) as Fields;
+  const problems = [
+    !textOf(sexRecorded) && 'Choose the sex.',
+    !textOf(reasonForVisit) && 'Choose the reason for the visit.',
+  ].filter(Boolean);
+  if (problems.length > 0) refuse(422, 'The episode is not complete', { problems });
+  const known = episodesOf(call, enrolment._id);
+  if (known.some(({ status }) => status === 'open'))
+    refuse(409, 'This client has an open episode already', { code: 'EPISODE_OPEN' });
+  const visitDate = notAhead(call, call.body.visitDate);
+  const before = known.find(
+    ({ outcome, closedOn }) =>
+      outcome === 'resolved_discharged' &&
+      Date.parse(visitDate) - Date.parse(closedOn ?? '') < REINFECTION_DAYS * DAY,
+  );
+  const episode = episodesTable(call).add({
+    ...more,
+    ...{ enrolmentId: enrolment._id, episodeNo: (known[0]?.episodeNo ?? 0) + 1, status: 'open' },
+    ...{ openedOn: visitDate, sexRecorded: String(sexRecorded), reasonForVisit: String(reasonForVisit) },
+    ...(before && { reinfectionOfEpisodeId: before._id }),
+  });
+  const visit = addVisit(call, episode, 'first', visitDate);
+  noteClinic(call, enrolment, 'create', 'STI episode');
+  const card = textOf(more.partnerCardCode);
+  const isKnown =
+    !card ||
+    episodesTable(call)
+      .all()
+      .some(each => each.partnerCardIssued === card);
+  return {
+    id: episode._id,
+    visitId: visit._id,
+    ...(!isKnown && { warnings: [`No client here was given the partner card ${card}.`] }),
+  };
+}
+
+const EPISODE_FIELDS = [
+  ...['sexRecorded', 'reasonForVisit', 'referredFrom', 'referredFromOther', 'partnerCardCode'],
+  ...['targetPopulation', 'spousesCount'],
+];
+const only = (fields: Fields, names: readonly string[]) =>
+  Object.fromEntries(Object.entries(fields).filter(([name]) => names.includes(name)));
+
+function changeEpisode(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const episode = episodeAsked(call, enrolment);
+  if (episode.status !== 'open')
+    refuse(409, 'This episode is closed. Reopen it first.', { code: 'EPISODE_CLOSED' });
+  noteClinic(call, enrolment, 'update', 'STI episode');
+  return episodesTable(call).update(episode._id, only(call.body, EPISODE_FIELDS));
+}
+
+/** Whoever has died needs no dose any more; with any other outcome what is due stays on the list. */
+function endEpisode(call: Call, enrolment: Enrolment, episode: Episode, outcome: string, note = ''): Episode {
+  const doses = expected(call, enrolment._id, DOSE);
+  if (outcome === 'died')
+    for (const { id } of doses)
+      call.table<FollowUp>('enrolment-follow-ups').update(id, { status: 'cancelled' });
+  const left = doses.length > 0 && !['died', 'resolved_discharged'].includes(outcome);
+  const due = left ? `Doses due: ${doses.map(each => `${each.notes} on ${each.due}`).join(', ')}` : '';
+  return episodesTable(call).update(episode._id, {
+    ...{ status: 'closed', outcome, closedOn: todayOf(call) },
+    closeNote: [note, due].filter(Boolean).join('. ') || undefined,
+  });
+}
+
+function closeEpisode(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const episode = episodeAsked(call, enrolment);
+  const outcome = textOf(call.body.outcome);
+  if (!STI_CATALOGUE.outcomes.some(({ value }) => value === outcome)) refuse(400, 'Choose the outcome');
+  if (episode.status !== 'open') refuse(409, 'This episode is closed already', { code: 'ALREADY_DECIDED' });
+  noteClinic(call, enrolment, 'update', 'STI episode');
+  return endEpisode(call, enrolment, episode, outcome, textOf(call.body.note));
+}
+
+function reopenEpisode(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const episode = episodeAsked(call, enrolment);
+  const reopenReason = needReason(call);
+  if (episodesOf(call, enrolment._id).some(({ status }) => status === 'open'))
+    refuse(409, 'This client has an open episode already', { code: 'EPISODE_OPEN' });
+  noteClinic(call, enrolment, 'update', 'STI episode');
+  return episodesTable(call).update(episode._id, { status: 'open', outcome: undefined, reopenReason });
+}
+
+function addReview(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const episode = episodeAsked(call, enrolment);
+  if (episode.status !== 'open')
+    refuse(409, 'This episode is closed. Reopen it first.', { code: 'EPISODE_CLOSED' });
+  const visit = addVisit(call, episode, 'review', notAhead(call, call.body.visitDate));
+  for (const { id, dueAt } of expected(call, enrolment._id, REVIEW))
+    if (dueAt < midnightOf(call, 1))
+      call.table<FollowUp>('enrolment-follow-ups').update(id, { status: 'done' });
+  noteClinic(call, enrolment, 'create', 'STI review');
+  return { id: visit._id, visitId: visit._id };
+}
+
+type SentLab = StoredStiLab & { remove?: boolean; reviewed?: boolean };
+
+function labsWith(visit: Visit, sent: readonly SentLab[]): StoredStiLab[] {
+  const kept = new Map(visit.labs.map(each => [each.test, each]));
+  for (const { remove, reviewed, ...lab } of sent) {
+    const before = kept.get(lab.test);
+    if (!STI_LAB_TESTS.some(({ value }) => value === lab.test)) refuse(400, 'There is no such test');
+    if (remove) {
+      if (!before?.serviceRequestId) kept.delete(lab.test);
+      continue;
+    }
+    const hasChanged = before?.result !== lab.result;
+    const resultSource = hasChanged ? (lab.pointOfCare ? 'poc' : 'manual') : before?.resultSource;
+    kept.set(lab.test, {
+      ...before,
+      ...lab,
+      resultSource: lab.result ? resultSource : undefined,
+      needsReview: before?.needsReview && !reviewed,
+    });
+  }
+  return [...kept.values()];
+}
+
+/** What was sent to the pharmacy stays with its diagnosis, whatever is ticked by then. */
+function diagnosesWith(visit: Visit, sent: readonly StoredDiagnosis[]): StoredDiagnosis[] {
+  const prescribed = visit.diagnoses.filter(({ prescriptionIds = [] }) => prescriptionIds.length > 0);
+  const others = sent.filter(({ syndrome }) => !prescribed.some(each => each.syndrome === syndrome));
+  return [
+    ...prescribed,
+    ...others.map(({ syndrome, regimenCode, otherText }) => ({ syndrome, regimenCode, otherText })),
+  ];
+}
+
+function changeVisit(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const { visit, episode } = openVisit(call, enrolment);
+  const {
+    fields = {},
+    diagnoses,
+    labs,
+    closeEpisode: isToClose,
+  } = call.body as {
+    fields?: Fields;
+    diagnoses?: StoredDiagnosis[];
+    labs?: SentLab[];
+    closeEpisode?: boolean;
+  };
+  const { _id, id, enrolmentId, episodeId, signedAt, voided, createdAt, ...answers } = fields;
+  if (answers.visitDate) notAhead(call, answers.visitDate);
+  const saved = visitsTable(call).update(visit._id, {
+    ...answers,
+    ...(labs && { labs: labsWith(visit, labs) }),
+    ...(diagnoses && { diagnoses: diagnosesWith(visit, diagnoses) }),
+    updatedAt: now(),
+  });
+  if (answers.partnerReferralCardGiven === true && !episode.partnerCardIssued) {
+    const number =
+      5000 +
+      episodesTable(call)
+        .all()
+        .filter(each => each.partnerCardIssued).length;
+    episodesTable(call).update(episode._id, { partnerCardIssued: `P-${number}` });
+  }
+  if (isToClose && saved.reviewAssessment === 'resolved')
+    endEpisode(call, enrolment, episode, 'resolved_discharged');
+  noteClinic(call, enrolment, 'update', 'STI visit');
+  return { id: saved._id, updatedAt: saved.updatedAt };
+}
+
+function signVisit(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const visit = visitAsked(call, enrolment);
+  if (visit.voided || visit.signedAt)
+    refuse(409, 'This visit is signed or voided already', { code: 'ALREADY_DECIDED' });
+  const problems =
+    visit.visitKind === 'review'
+      ? [!visit.reviewAssessment && 'Save an assessment first.']
+      : [
+          visit.diagnoses.length === 0 && 'Say what was found: tick a syndrome, or "Asymptomatic".',
+          visit.diagnoses.some(each => regimenOf(each) === undefined && hasRegimens(each)) &&
+            'Choose a regimen for each syndrome.',
+        ];
+  if (problems.some(Boolean))
+    refuse(422, 'The visit is not complete', { code: 'INCOMPLETE', problems: problems.filter(Boolean) });
+  noteClinic(call, enrolment, 'sign', 'STI visit');
+  visitsTable(call).update(visit._id, { signedAt: now(), signedBy: call.user._id, updatedAt: now() });
+  const waits = visit.labs.some(isAwaited);
+  return {
+    id: visit._id,
+    ...(waits && { warnings: ['Signed. Results of the laboratory are still to come.'] }),
+  };
+}
+
+const hasRegimens = ({ syndrome }: StoredDiagnosis) =>
+  (STI_SYNDROMES.find(({ value }) => value === syndrome)?.regimens.length ?? 0) > 0;
+
+function voidVisit(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const visit = visitAsked(call, enrolment);
+  if (visit.voided) refuse(409, 'This visit was voided already', { code: 'ALREADY_DECIDED' });
+  const voidReason = needReason(call);
+  noteClinic(call, enrolment, 'void', 'STI visit');
+  return visitsTable(call).update(visit._id, { voided: true, voidReason, updatedAt: now() });
+}
+
+function orderLabs(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const { visit } = openVisit(call, enrolment);
+  const tests = (call.body.tests ?? []) as { test: string; lisTestCode: string }[];
+  const isTwice = tests.some(({ test }) =>
+    visit.labs.some(each => each.test === test && each.serviceRequestId),
+  );
+  if (isTwice) refuse(409, 'This test was ordered already', { code: 'DUPLICATE' });
+  const order = orderTests(
+    call,
+    enrolment,
+    tests.map(({ lisTestCode }) => lisTestCode),
+  );
+  const labs = new Map(visit.labs.map(each => [each.test, each]));
+  for (const { test, lisTestCode } of tests)
+    labs.set(test, {
+      ...labs.get(test),
+      ...{ test, lisTestCode, serviceRequestId: order._id, orderedAt: now() },
+      lisRequestNumber: String(order.requestNumber),
+    });
+  visitsTable(call).update(visit._id, { labs: [...labs.values()], updatedAt: now() });
+  noteClinic(call, enrolment, 'create', 'Laboratory order');
+  return { lisRequestNumber: order.requestNumber };
+}
+
+const RESULT_WORDS: Readonly<Record<string, RegExp>> = {
+  non_reactive: /^(non|not)[- ]?reactive$/i,
+  reactive: /^reactive$/i,
+  negative: /^(negative|not seen|no growth)$/i,
+  positive: /^(positive|seen)$/i,
+};
+
+/** Takes over what the laboratory has released; what it words in its own way is left to a person. */
+function takeResults(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const visit = visitAsked(call, enrolment);
+  const updated: string[] = [];
+  const needsReview: string[] = [];
+  const labs = visit.labs.map(lab => {
+    const released = isAwaited(lab) && releasedValue(call, lab.serviceRequestId, lab.lisTestCode);
+    if (!released) return lab;
+    const results = STI_LAB_TESTS.find(({ value }) => value === lab.test)?.results ?? [];
+    const result = results.find(each => RESULT_WORDS[each]?.test(released.value.trim()));
+    (result ? updated : needsReview).push(lab.test);
+    const more = {
+      lisValue: released.value,
+      observationId: released.id,
+      resultSource: 'lis',
+      receivedAt: todayOf(call),
+    };
+    return { ...lab, ...more, result: result ?? null, needsReview: !result };
+  });
+  if (updated.length + needsReview.length > 0)
+    visitsTable(call).update(visit._id, { labs, updatedAt: now() });
+  return { updated, needsReview };
+}
+
+function prescribe(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  const visit = visitAsked(call, enrolment);
+  if (visit.voided) refuse(409, 'This visit was voided', { code: 'ALREADY_DECIDED' });
+  const diagnosis = visit.diagnoses.find(({ syndrome }) => syndrome === call.body.syndrome);
+  const regimen = diagnosis && regimenOf(diagnosis);
+  if (!diagnosis || !regimen?.drugs) refuse(422, 'Save the syndrome with a regimen first');
+  if ((diagnosis.prescriptionIds ?? []).length > 0)
+    refuse(409, 'This was sent to the pharmacy already', { code: 'ALREADY_DECIDED' });
+  const { created, failed } = prescribeRegimen(call, enrolment, regimen.drugs);
+  const laterDoses = Array.from({ length: (regimen.doses ?? 1) - 1 }, (_, index) => {
+    const due = new Date(Date.parse(`${todayOf(call)}T12:00:00Z`) + (index + 1) * 7 * DAY).toISOString();
+    return { dose: index + 2, due: due.slice(0, 10) };
+  });
+  if (created.length > 0) {
+    for (const { dose, due } of laterDoses)
+      expectAgain(call, enrolment, due, `${DOSE}${dose} of ${regimen.doses}: ${regimen.label}`);
+    const sent = { prescriptionIds: created.map(({ id }) => id), prescribedAt: now() };
+    visitsTable(call).update(visit._id, {
+      diagnoses: visit.diagnoses.map(each => (each === diagnosis ? { ...each, ...sent } : each)),
+      updatedAt: now(),
+    });
+  }
+  noteClinic(call, enrolment, 'create', 'Prescription');
+  return { created, failed, laterDoses: created.length > 0 ? laterDoses : [] };
+}
+
+function bookReview(call: Call) {
+  const { enrolment } = clinicPatient(call, 'edit');
+  checkRequired(call.body, ['officerId', 'dueOn']);
+  const { officerId, dueOn, reason } = call.body as Record<string, string>;
+  if (!membersOf(call, enrolment.departmentId).some(({ userId }) => userId === officerId))
+    refuse(422, 'Only members of this clinic can be booked', { code: 'NO_MEMBER' });
+  if (dueOn! < visitAsked(call, enrolment).visitDate) refuse(422, 'This day lies before the visit');
+  expectAgain(
+    call,
+    enrolment,
+    dueOn!,
+    `${REVIEW}${[personOf(call, officerId).name, reason].filter(Boolean).join(': ')}`,
+  );
+  noteClinic(call, enrolment, 'create', 'Review with a clinician');
+  return { officerId, dueOn };
+}
+
+function board(call: Call) {
+  const { department } = needTab(call, 'specialty');
+  const all = clinicPatients(call, department._id).map(enrolment => ({
+    enrolment,
+    row: clinicRow(call, enrolment),
+  }));
+  const today = todayOf(call);
+  const clients = all.flatMap(({ enrolment, row }) => {
+    const episode = episodesOf(call, enrolment._id).find(({ status }) => status === 'open');
+    const visit = episode && visitsOf(call, episode._id).findLast(({ voided }) => !voided);
+    if (!visit) return [];
+    const { visitKind, visitDate, signedAt } = visit;
+    const stage = stageOf(call, visit, enrolment.patientId);
+    return {
+      ...row,
+      episodeNo: episode.episodeNo,
+      visitKind,
+      visitDate,
+      signedAt,
+      stage,
+      isToday: visitDate === today,
+    };
+  });
+  const due = (begins: string) =>
+    all
+      .flatMap(({ enrolment, row }) =>
+        expected(call, enrolment._id, begins).map(each => ({ ...row, ...each })),
+      )
+      .sort((a, b) => a.dueAt.localeCompare(b.dueAt));
+  const results = all.flatMap(({ enrolment, row }) =>
+    visitsTable(call)
+      .by('enrolmentId', enrolment._id)
+      .filter(({ voided }) => !voided)
+      .flatMap(visit =>
+        visit.labs
+          .filter(({ needsReview }) => needsReview)
+          .map(({ test, lisValue }) => ({
+            ...row,
+            ...{ id: `${visit._id} ${test}`, test, lisValue, due: visit.visitDate },
+            testLabel: STI_LAB_TESTS.find(({ value }) => value === test)?.label,
+          })),
+      ),
+  );
+  return { clients, doses: due(DOSE), results, reviews: due(REVIEW) };
+}
+
+const SEXES = ['M', 'F', 'TG'] as const;
+
+/** Attendances, syndromes, HIV tests and endings of a month, each by sex. */
+function countMonth(call: Call, departmentId: string, { from, to }: ReturnMonth) {
+  const own = new Set(
+    enrolmentsOf(call)
+      .by('departmentId', departmentId)
+      .map(({ _id }) => _id),
+  );
+  const [first, next] = [from, to].map(moment =>
+    new Date(moment).toLocaleString('sv-SE', { timeZone: call.query.tz }).slice(0, 10),
+  ) as [string, string];
+  const isIn = (day: unknown) => String(day ?? '') >= first && String(day ?? '') < next;
+  const episodes = new Map(
+    episodesTable(call)
+      .all()
+      .filter(({ enrolmentId }) => own.has(enrolmentId))
+      .map(each => [each._id, each]),
+  );
+  const visits = visitsTable(call)
+    .all()
+    .filter(each => !each.voided && episodes.has(each.episodeId) && isIn(each.visitDate));
+  const sexOf = (episodeId: string) => episodes.get(episodeId)!.sexRecorded;
+  const bySex = (sexes: readonly string[]) => ({
+    ...Object.fromEntries(SEXES.map(sex => [sex, sexes.filter(each => each === sex).length])),
+    total: sexes.length,
+  });
+  const reasonOf = ({ episodeId }: StiVisitRow) => {
+    const reason = episodes.get(episodeId)!.reasonForVisit;
+    return reason === 'hct' ? 'other' : reason;
+  };
+  const reasons = REASONS_FOR_VISIT.filter(({ value }) => value !== 'hct');
+  const treated = STI_SYNDROMES.filter(({ value }) => value !== 'ASYMPTOMATIC');
+  const tests = visits.flatMap(visit =>
+    call
+      .table<HctRow>('hct-records')
+      .by('stiVisitId', visit._id)
+      .filter(({ voided }) => !voided)
+      .map(each => ({ ...each, sex: sexOf(visit.episodeId) })),
+  );
+  const tested = (isAsked: (each: HctRow) => boolean) => tests.filter(isAsked).map(({ sex }) => sex);
+  const isPositive = ({ finalResult }: HctRow) => finalResult === 'positive';
+  const doubtful = tests.filter(({ finalResult }) => finalResult === 'indeterminate');
+  const ended = [...episodes.values()].filter(
+    ({ status, closedOn }) => status === 'closed' && isIn(closedOn),
+  );
+  const endedBy = (...outcomes: string[]) =>
+    ended.filter(({ outcome }) => outcomes.includes(outcome ?? '')).map(({ sexRecorded }) => sexRecorded);
+  return {
+    more: {
+      rows: {
+        attendance: reasons.map(({ value, label }) => ({ key: value, label })),
+        syndromes: treated.map(({ value, label, sexes }) => ({ key: value, label, sexes: sexes ?? SEXES })),
+      },
+    },
+    report: {
+      attendance: {
+        rows: Object.fromEntries(
+          reasons.map(({ value }) => [
+            value,
+            bySex(visits.filter(each => reasonOf(each) === value).map(each => sexOf(each.episodeId))),
+          ]),
+        ),
+        total: bySex(visits.map(each => sexOf(each.episodeId))),
+        uniqueClients: new Set(visits.map(({ enrolmentId }) => enrolmentId)).size,
+        hctOnly: visits.filter(({ episodeId }) => episodes.get(episodeId)!.reasonForVisit === 'hct').length,
+        registeredNotSeen: 0,
+      },
+      syndromes: {
+        rows: Object.fromEntries(
+          treated.map(({ value }) => [
+            value,
+            bySex(
+              visits
+                .filter(({ diagnoses }) => diagnoses.some(({ syndrome }) => syndrome === value))
+                .map(each => sexOf(each.episodeId)),
+            ),
+          ]),
+        ),
+      },
+      hiv: {
+        tested: bySex(tested(({ finalResult }) => Boolean(finalResult))),
+        positive: bySex(tested(isPositive)),
+        referredArt: bySex(tested(each => isPositive(each) && Boolean(each.referralId))),
+        linked: bySex(tested(each => isPositive(each) && Boolean(each.linkedAt))),
+        notReferred: bySex(tested(each => isPositive(each) && !each.referralId && !each.linkedAt)),
+        indeterminate: bySex(tested(({ finalResult }) => finalResult === 'indeterminate')),
+        indeterminateList: doubtful.map(({ serialNo }) => ({ serialNo })),
+        knownPositive: tests.filter(({ knownPositive }) => knownPositive).length,
+        declined: tests.filter(({ testingDeclined }) => testingDeclined).length,
+      },
+      completed: {
+        resolved: bySex(endedBy('resolved_discharged')),
+        referredOut: bySex(endedBy('referred_out')),
+        total: bySex(endedBy('resolved_discharged', 'referred_out')),
+        lostToFollowUp: endedBy('lost_to_follow_up').length,
+        transferred: endedBy('transferred').length,
+        died: endedBy('died').length,
+      },
+    },
+    gaps: [
+      {
+        code: 'NOT_SIGNED',
+        message: 'Visits that nobody has signed',
+        count: visits.filter(({ signedAt }) => !signedAt).length,
+      },
+      {
+        code: 'NO_DIAGNOSIS',
+        message: 'First visits without a finding',
+        count: visits.filter(each => each.visitKind === 'first' && each.diagnoses.length === 0).length,
+      },
+    ],
+  };
+}
+
+const facilityNameOf = (call: Call, facilityId: unknown) =>
+  String(call.table<{ name: string }>('facilities').get(facilityId)?.name ?? '');
+
+/** Nobody's partner stands on it: the paper goes with the client, and to others. */
+function visitPaper(call: Call) {
+  const { enrolment, patient } = clinicPatient(call);
+  const visit = visitAsked(call, enrolment);
+  const episode = episodesTable(call).need(visit.episodeId);
+  const labels = STI_CATALOGUE.labResultLabels as Record<string, string>;
+  const file = printedPdf({
+    from: facilityNameOf(call, enrolment.facilityId),
+    title: 'Form SURV 3',
+    sub: `${patient.nuic ?? enrolment.deptRegNo} · ${visit.visitKind === 'first' ? 'First visit' : 'Review'} ${visit.visitDate}`,
+    parts: [
+      `Sex ${episode.sexRecorded} · reason: ${episode.reasonForVisit}`,
+      {
+        heading: 'Syndromes and treatment',
+        columns: [
+          ['Syndrome', 2],
+          ['Regimen', 3],
+        ],
+        rows: visit.diagnoses.map(each => [
+          syndromeLabel(each.syndrome),
+          regimenOf(each)?.label ?? each.otherText,
+        ]),
+      },
+      {
+        heading: 'Tests',
+        columns: [
+          ['Test', 2],
+          ['Result', 3],
+        ],
+        rows: visit.labs.map(({ test, result }) => [
+          STI_LAB_TESTS.find(({ value }) => value === test)?.label,
+          result ? (labels[result] ?? result) : 'pending',
+        ]),
+      },
+    ],
+    signatures: ['Clinician'],
+  });
+  return fileAnswer(file, 'application/pdf', 'sti-visit.pdf');
+}
+
+function returnPaper(call: Call) {
+  const { department } = needTab(call, 'specialty');
+  const [year, month] = [Number(call.query.year), Number(call.query.month)];
+  if (!year || !(month >= 1 && month <= 12)) refuse(400, 'Choose the month');
+  const day = (y: number, m: number) => new Date(Date.UTC(y, m - 1, 1, 12)).toISOString();
+  const { report, more } = countMonth(call, department._id, {
+    year,
+    month,
+    from: day(year, month),
+    to: day(year, month + 1),
+  });
+  const isPaper = call.query.layout === 'paper';
+  const sexes = isPaper ? (['M', 'F'] as const) : SEXES;
+  const table = (heading: string, rows: { key: string; label: string }[], counts: Fields) => ({
+    heading,
+    columns: [['', 4], ...sexes.map(sex => [sex, 1] as const), ['Total', 1]] as [string, number][],
+    rows: rows.map(({ key, label }) => {
+      const count = counts[key] as Record<string, number>;
+      return [label, ...sexes.map(sex => count[sex]), count.total];
+    }),
+  });
+  const transgender = (report.attendance.total as Record<string, number>).TG;
+  const file = printedPdf({
+    from: facilityNameOf(call, department.facilityId),
+    title: 'STI monthly report',
+    sub: [`${year}-${String(month).padStart(2, '0')}`, call.query.version && `version ${call.query.version}`]
+      .filter(Boolean)
+      .join(' · '),
+    parts: [
+      table('1) Reason for visit', more.rows.attendance, report.attendance.rows),
+      table('2) Syndromes treated', more.rows.syndromes, report.syndromes.rows),
+      ...(isPaper ? [`Transgender clients, in the totals only: ${transgender}`] : []),
+    ],
+    signatures: ['Reporting officer'],
+  });
+  return fileAnswer(file, 'application/pdf', `sti-return-${year}-${month}.pdf`);
+}
+
+/** Episodes of sexually transmitted infections: visits, syndromes, tests, partners. */
+export default routes(ehr => {
+  ehr.sample('sti-episodes', stiEpisodes);
+  ehr.sample('sti-visits', stiVisits);
+
+  ehr.get(at.stiBoard, board);
+  ehr.get(at.stiCatalogue, call => {
+    needTab(call, 'specialty');
+    return STI_CATALOGUE;
+  });
+  ehr.get(at.stiClinicians, call => {
+    const { department } = needTab(call, 'specialty');
+    return {
+      clinicians: membersOf(call, department._id)
+        .filter(({ status }) => status === 'active')
+        .map(({ userId }) => personOf(call, userId)),
+    };
+  });
+  ehr.get(at.stiPatient, clientRecord);
+  ehr.post(at.stiEpisodes, openEpisode);
+  ehr.patch(at.stiEpisode, changeEpisode);
+  ehr.post(at.stiEpisodeEnd, closeEpisode);
+  ehr.post(at.stiEpisodeReopening, reopenEpisode);
+  ehr.post(at.stiReviews, addReview);
+  ehr.patch(at.stiVisit, changeVisit);
+  ehr.post(at.stiVisitSignature, signVisit);
+  ehr.post(at.stiVisitVoid, voidVisit);
+  ehr.get(at.stiVisitPdf, visitPaper);
+  ehr.post(at.stiLabs, orderLabs);
+  ehr.post(at.stiLabResults, takeResults);
+  ehr.post(at.stiPrescriptions, prescribe);
+  ehr.post(at.stiClinicianReview, bookReview);
+  ehr.get(at.stiReturnPdf, returnPaper);
+
+  clinicReturn(ehr, 'sti', {
+    count: (call, department, month) => countMonth(call, department._id, month),
+    surveillance: 'submission',
+  });
+});

@@ -1,0 +1,339 @@
+import {
+  formatViralLoad,
+  SUPPRESSED_BELOW,
+  VIRAL_LOAD_BANDS,
+  viralLoadBand,
+} from '#areas/specialty/services/viralLoad';
+import type { Call } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import type { ExposedInfantRow, HivLabRow, HivVisitRow } from '../sample/clinicsHiv';
+import { midnightOf, notCome, openFollowUps, todayOf } from './departmentPatients';
+import { type Enrolment, patientOfEnrolment, statusNow } from './enrolments';
+
+const option = (value: string, label: string) => ({ value, label });
+
+export const REGIMENS = [
+  {
+    ...{ code: 'TLD', label: 'tenofovir, lamivudine, dolutegravir', line: 1 },
+    medicines: ['tenofovir-lamivudine-dolutegravir'],
+  },
+  {
+    ...{ code: 'ABC3TCDTG', label: 'abacavir, lamivudine, dolutegravir', line: 1 },
+    medicines: ['abacavir-lamivudine', 'dolutegravir'],
+  },
+  {
+    ...{ code: 'AZT3TCLPV', label: 'zidovudine, lamivudine, lopinavir/ritonavir', line: 2 },
+    medicines: ['zidovudine-lamivudine', 'lopinavir-ritonavir'],
+  },
+];
+
+export const HIV_TESTS = [
+  { value: 'viral_load', label: 'Viral load', kind: 'vl', unit: 'copies/mL', results: [] },
+  { value: 'cd4', label: 'CD4', kind: 'number', unit: 'cells/µL', results: [] },
+  { value: 'crag', label: 'CrAg', kind: 'qual', unit: '', results: ['positive', 'negative'] },
+  { value: 'tb_lam', label: 'TB LAM', kind: 'qual', unit: '', results: ['positive', 'negative'] },
+  {
+    value: 'genexpert',
+    label: 'GeneXpert',
+    kind: 'qual',
+    unit: '',
+    results: ['detected', 'not_detected', 'resistant'],
+  },
+];
+const RESULT_LABELS: Readonly<Record<string, string>> = {
+  ...{ positive: 'Positive', negative: 'Negative', detected: 'TB detected', not_detected: 'TB not detected' },
+  resistant: 'TB detected, rifampicin resistant',
+};
+
+export const HIV_CATALOGUE = {
+  regimens: REGIMENS.map(({ code, label, medicines }) => ({ code, label, medicines })),
+  visitTypes: [option('clinical', 'Clinical'), option('refill', 'Refill')],
+  familyPlanning: [
+    option('none', 'None'),
+    option('condom', 'Condom'),
+    option('pill', 'Pill'),
+    option('injection', 'Injection'),
+    option('implant', 'Implant'),
+    option('iud', 'Coil'),
+  ],
+  tbSymptoms: [
+    option('cough', 'Cough'),
+    option('fever', 'Fever'),
+    option('night_sweats', 'Night sweats'),
+    option('weight_loss', 'Weight loss'),
+  ],
+  tbStatuses: [
+    option('no_signs', 'No signs'),
+    option('presumptive', 'Presumptive'),
+    option('confirmed', 'Confirmed'),
+    option('on_treatment', 'On treatment'),
+  ],
+  adherence: [option('good', 'Good'), option('fair', 'Fair'), option('poor', 'Poor')],
+  sideEffects: [
+    option('nausea', 'Nausea'),
+    option('dizziness', 'Dizziness'),
+    option('rash', 'Rash'),
+    option('poor_sleep', 'Poor sleep'),
+    option('other', 'Other'),
+  ],
+  labTests: HIV_TESTS,
+  labResultLabels: RESULT_LABELS,
+  infant: {
+    tests: [option('pcr', 'PCR'), option('antibody', 'Antibody')],
+    prophylaxis: [
+      option('none', 'None'),
+      option('nvp', 'Nevirapine'),
+      option('azt_nvp', 'Zidovudine and nevirapine'),
+    ],
+    feeding: [option('breast', 'Breast'), option('formula', 'Formula'), option('mixed', 'Mixed')],
+    outcomes: [
+      option('negative', 'HIV negative'),
+      option('positive_linked', 'HIV positive, in care'),
+      option('lost', 'Lost to follow-up'),
+      option('transferred', 'Transferred'),
+      option('died', 'Died'),
+    ],
+  },
+  indexContact: {
+    relationships: [
+      option('spouse', 'Spouse'),
+      option('partner', 'Partner'),
+      option('former_partner', 'Former partner'),
+      option('child', 'Child'),
+    ],
+    results: [
+      option('negative', 'Negative'),
+      option('positive', 'Positive'),
+      option('unknown', 'Not known'),
+      option('declined', 'Declined'),
+    ],
+  },
+};
+
+const DAY = 86_400_000;
+export const dayAfter = (day: string, days: number): string =>
+  new Date(Date.parse(`${day}T12:00:00Z`) + days * DAY).toISOString().slice(0, 10);
+
+export const visitsOf = (call: Call, enrolmentId: string): (HivVisitRow & Row)[] =>
+  call
+    .table<HivVisitRow>('ehr:hiv-visits')
+    .by('enrolmentId', enrolmentId)
+    .sort((a, b) => b.visitDate.localeCompare(a.visitDate) || b.updatedAt.localeCompare(a.updatedAt));
+
+export const labsOf = (call: Call, enrolmentId: string): (HivLabRow & Row)[] =>
+  call
+    .table<HivLabRow>('ehr:hiv-labs')
+    .by('enrolmentId', enrolmentId)
+    .sort((a, b) => b.sampleDate.localeCompare(a.sampleDate));
+
+const isPending = ({ serviceRequestId, valueNum, belowLimit, result, needsReview }: HivLabRow) =>
+  Boolean(serviceRequestId) && valueNum === undefined && !belowLimit && !result && !needsReview;
+
+/** A result with its words and its band. */
+export function shownLab(row: HivLabRow & Row, baseline = false): Fields {
+  const { test, valueNum, belowLimit = false, result } = row;
+  const isLoad = test === 'viral_load';
+  const category = isLoad ? viralLoadBand({ valueNum, belowLimit }) : undefined;
+  const { unit } = HIV_TESTS.find(({ value }) => value === test) ?? {};
+  return {
+    ...row,
+    id: row._id,
+    pending: isPending(row),
+    display: isLoad
+      ? category && formatViralLoad({ valueNum, belowLimit })
+      : result
+        ? (RESULT_LABELS[result] ?? result)
+        : valueNum !== undefined && `${valueNum} ${unit}`,
+    category,
+    categoryLabel: category && VIRAL_LOAD_BANDS[category],
+    baseline,
+  };
+}
+
+/** How the regimens have followed each other, from what was dispensed. */
+function periodsOf(visits: readonly HivVisitRow[]) {
+  const periods: {
+    id: string;
+    line: number;
+    label: string;
+    code: string;
+    startDate: string;
+    endDate?: string;
+  }[] = [];
+  for (const { regimenCode, visitDate } of visits) {
+    const last = periods.at(-1);
+    if (!regimenCode || last?.code === regimenCode) continue;
+    if (last) last.endDate = visitDate;
+    const { line = 1, label = regimenCode } = REGIMENS.find(({ code }) => code === regimenCode) ?? {};
+    periods.push({ id: String(periods.length + 1), line, label, code: regimenCode, startDate: visitDate });
+  }
+  return periods;
+}
+
+const MONTH = 30;
+const inWords = (day: string) =>
+  new Date(`${day}T12:00:00Z`).toLocaleDateString('en-GB', {
+    day: 'numeric',
+    month: 'short',
+    year: 'numeric',
+    timeZone: 'UTC',
+  });
+
+/** The next step after what was measured, with the day on which it is due. */
+function nextLoad(loads: readonly HivLabRow[], artStartDate: string | undefined, today: string) {
+  const [last, before] = loads;
+  const bandOf = (row: HivLabRow | undefined) =>
+    row && viralLoadBand({ valueNum: row.valueNum, belowLimit: row.belowLimit === true });
+  const at = (action: string, due: string | undefined, says: string) => ({
+    action,
+    due,
+    message: due ? `${says} ${due < today ? 'It was' : 'It is'} due on ${inWords(due)}.` : says,
+  });
+  if (!last) {
+    if (!artStartDate)
+      return at('first_due', undefined, 'A viral load is taken six months after the start of treatment.');
+    return at('first_due', dayAfter(artStartDate, 6 * MONTH), 'The first viral load.');
+  }
+  const band = bandOf(last);
+  if (band === 'undetectable')
+    return at('routine', dayAfter(last.sampleDate, 365), 'The next viral load is a routine one.');
+  if (band === 'low_level')
+    return at('adherence_repeat', dayAfter(last.sampleDate, 3 * MONTH), 'Talk about adherence, then repeat.');
+  const isAgain =
+    bandOf(before) === 'not_suppressed' &&
+    Date.parse(last.sampleDate) - Date.parse(before!.sampleDate) < 200 * DAY;
+  if (isAgain)
+    return at(
+      'suspected_failure',
+      undefined,
+      'Two viral loads above 1000 in spite of counselling: discuss another line.',
+    );
+  return at(
+    'eac_repeat',
+    dayAfter(last.sampleDate, 3 * MONTH),
+    'Enhanced adherence counselling, then repeat.',
+  );
+}
+
+/** Where a client stands, reckoned from what was written down. */
+export function careOf(call: Call, enrolment: Enrolment) {
+  const today = todayOf(call);
+  const visits = visitsOf(call, enrolment._id).filter(({ voided }) => !voided);
+  const periods = periodsOf([...visits].reverse());
+  const artStartDate = periods[0]?.startDate;
+  const labs = labsOf(call, enrolment._id);
+  const loads = labs.filter(
+    each => each.test === 'viral_load' && !each.voided && (each.valueNum !== undefined || each.belowLimit),
+  );
+  const patient = patientOfEnrolment(call, enrolment);
+  const state = statusNow(enrolment, patient);
+  const status =
+    state === 'deceased'
+      ? 'died'
+      : state === 'transferred'
+        ? 'transferred_out'
+        : artStartDate
+          ? 'on_art'
+          : 'pre_art';
+  const next = nextLoad(loads, artStartDate, today);
+  const [last] = loads;
+  const isSuppressed =
+    last !== undefined && ((last.valueNum ?? 0) < SUPPRESSED_BELOW || last.belowLimit === true);
+  const months = artStartDate ? (Date.parse(today) - Date.parse(artStartDate)) / DAY / MONTH : 0;
+  const hasSigns = (visits[0]?.tbSymptoms ?? []).length > 0;
+  const reasons = [
+    months < 6 && 'On ART for less than six months',
+    !last && 'No viral load yet',
+    last && !isSuppressed && 'Viral load not suppressed',
+    hasSigns && 'TB screen positive',
+  ].filter(Boolean);
+  const given = (name: string) => visits.filter(each => each[name] === true);
+  const courses = given('tptDispensed');
+  const late = notCome(call, enrolment, midnightOf(call));
+  const { ltfuDays } = limitsOf(call, enrolment.departmentId);
+  const missedAt = late[0]?.dueAt;
+  const isLost = missedAt !== undefined && missedAt < midnightOf(call, -ltfuDays);
+  const appointment = missedAt ?? openFollowUps(call, enrolment._id)[0]?.dueAt;
+  return {
+    visits,
+    labs,
+    loads,
+    months,
+    isSuppressed,
+    isLost,
+    missedAt,
+    record: {
+      ...{ status, artStartDate, regimens: periods },
+      regimenCode: periods.at(-1)?.code,
+    },
+    summary: {
+      ctxActive: visits[0]?.ctxDispensed === true,
+      tpt: {
+        state:
+          courses.length === 0
+            ? 'not_started'
+            : courses.length >= 6
+              ? 'completed'
+              : courses.length === 5
+                ? 'completion_due'
+                : 'in_progress',
+      },
+      viralLoad: { ...next, last: last && shownLab(last) },
+      mmd: { eligible: reasons.length === 0, reasons },
+      appointment: {
+        status: isLost ? 'ltfu' : missedAt ? 'late' : appointment ? 'on_track' : 'no_appointment',
+        date: appointment?.slice(0, 10),
+      },
+    },
+  };
+}
+
+export const limitsOf = (call: Call, departmentId: string) => ({
+  ltfuDays: Number(call.table('ehr:department-settings').get(departmentId)?.artLtfuDays ?? 28),
+});
+
+const STEPS = [
+  { key: 'pcr_6w', label: 'PCR at 6 weeks', days: 42, kind: 'pcr' },
+  { key: 'pcr_9m', label: 'PCR at 9 months', days: 274, kind: 'pcr' },
+  { key: 'antibody_final', label: 'Antibody at 18 months', days: 548, kind: 'antibody' },
+];
+const EARLY_DAYS = 14;
+
+/** The tests that an exposed infant needs, and how exposed it was. */
+export function shownInfant(
+  call: Call,
+  infant: ExposedInfantRow & Row,
+  mother: ReturnType<typeof careOf>,
+): Fields {
+  const used = new Set<unknown>();
+  const steps = STEPS.map(({ key, label, days, kind }) => {
+    const due = dayAfter(infant.dob, days);
+    const test = infant.tests.find(
+      each => each.kind === kind && !used.has(each) && each.sampleDate >= dayAfter(due, -EARLY_DAYS),
+    );
+    used.add(test);
+    return { key, label, due, done: Boolean(test), sampleDate: test?.sampleDate, result: test?.result };
+  });
+  const positive = infant.tests.find(({ result }) => result === 'positive');
+  const [atBirth] = mother.loads.filter(({ sampleDate }) => sampleDate <= infant.dob);
+  const start = mother.record.artStartDate;
+  const reasons = [
+    (!start || dayAfter(start, 28) > infant.dob) && 'mother on ART for less than four weeks at birth',
+    atBirth &&
+      !atBirth.belowLimit &&
+      (atBirth.valueNum ?? 0) >= SUPPRESSED_BELOW &&
+      'mother’s viral load 1000 or more',
+  ].filter(Boolean);
+  return {
+    ...infant,
+    id: infant._id,
+    ageWeeks: Math.floor((Date.parse(todayOf(call)) - Date.parse(infant.dob)) / DAY / 7),
+    risk: { risk: reasons.length > 0 ? 'high' : 'low', reasons },
+    schedule: {
+      steps,
+      next: steps.find(({ done }) => !done) ?? null,
+      alert:
+        positive && !infant.outcome ? 'A test is positive: start ART today and take a second sample.' : null,
+    },
+  };
+}
