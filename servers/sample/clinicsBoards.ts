@@ -25,7 +25,7 @@ function contacts(sample: Sample, dice: Dice, weeks: number) {
   // Some came once and stayed away.
   const kept = dice.chance(0.25) ? done.slice(0, 1) : done;
   return kept.map((week, at) => {
-    const systolic = dice.chance(0.12) ? dice.int(140, 168) : dice.int(98, 132);
+    const systolic = dice.chance(0.05) ? dice.int(140, 168) : dice.int(98, 132);
     return {
       id: sampleId('anc visit', `${weeks} ${at} ${dice.int(0, 1e9)}`),
       visitDate: sample.day(-(weeks - week) * 7 + dice.int(0, 4)),
@@ -44,7 +44,7 @@ export function pregnancies(sample: Sample): Pregnancy[] {
     ({ patient }) => patient.gender === 'female' && yearsOf(patient) >= 15 && yearsOf(patient) < 46,
   );
   return women.slice(0, 56).map(({ enrolment }, index) => {
-    const para = dice.int(0, 5);
+    const para = dice.pick([0, 0, 1, 1, 2, 2, 3, 4, 5]);
     const common = {
       _id: sampleId('pregnancy', index),
       ...of(enrolment),
@@ -215,8 +215,8 @@ export interface EyeExam {
 
 export function eyeExams(sample: Sample): EyeExam[] {
   const dice = sample.dice('eye exams');
-  return patientsIn(sample, 'Eye Clinic').flatMap(({ enrolment }, index) => {
-    if (dice.chance(0.2)) return [];
+  return patientsIn(sample, 'Eye Clinic').flatMap(({ enrolment, patient }, index) => {
+    if (yearsOf(patient) < 6 || dice.chance(0.2)) return [];
     const pressure = () =>
       dice.chance(0.1) ? undefined : dice.chance(0.15) ? dice.int(22, 38) : dice.int(11, 20);
     return {
@@ -247,8 +247,8 @@ export interface EyeSurgery {
 
 export function eyeSurgery(sample: Sample): EyeSurgery[] {
   const dice = sample.dice('eye surgery');
-  return patientsIn(sample, 'Eye Clinic').flatMap(({ enrolment }, index) => {
-    if (index % 2) return [];
+  return patientsIn(sample, 'Eye Clinic').flatMap(({ enrolment, patient }, index) => {
+    if (yearsOf(patient) < 30 && index % 3) return [];
     const status = dice.pick(['waiting', 'waiting', 'scheduled', 'done', 'done']);
     return {
       _id: sampleId('eye surgery', index),

@@ -1,5 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import type { StoredEnrolment } from '../shared/enrolments';
+import type { Patient } from './patients';
 import { departmentNamed } from './places';
 
 export interface Tumour {
@@ -71,6 +72,7 @@ export const MORPHOLOGIES: Readonly<Record<string, string>> = {
 
 const REGIMENS = ['doxorubicin with cyclophosphamide', 'cisplatin weekly', 'paclitaxel', 'FOLFOX'];
 const STAGES = ['I', 'IIA', 'IIB', 'IIIA', 'IIIB', 'IV'];
+const [MENS, WOMENS] = [['C61.9'], ['C50.9', 'C53.9']];
 const PAIRED = ['C50.9', 'C34.9'];
 
 const enrolled = (sample: Sample) => {
@@ -81,9 +83,12 @@ const enrolled = (sample: Sample) => {
 /** One of them was registered without a tumour so far. */
 export function tumours(sample: Sample): Tumour[] {
   const dice = sample.dice('tumours');
+  const genders = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each.gender]));
   return enrolled(sample).flatMap((enrolment, index) => {
     if (index % 14 === 13) return [];
-    const topography = dice.pick(Object.keys(SITES));
+    const isWoman = genders.get(enrolment.patientId) === 'female';
+    const sites = Object.keys(SITES).filter(site => !(isWoman ? MENS : WOMENS).includes(site));
+    const topography = dice.pick(sites);
     const stage = dice.pick(STAGES);
     return {
       _id: sampleId('tumour', index),

@@ -43,7 +43,7 @@ const COLUMNS: Column<Pregnant>[] = [
   {
     id: 'gestation',
     title: 'Gestation',
-    width: 130,
+    width: 118,
     value: row => (row.weeks ?? 0) * 7 + (row.days ?? 0),
     align: 'left',
     cell: row => (
@@ -59,7 +59,7 @@ const COLUMNS: Column<Pregnant>[] = [
     title: 'ANC',
     value: row => row.ancContacts,
     align: 'left',
-    width: 116,
+    width: 144,
     cell: row => (
       <CellLines>
         {row.ancContacts ?? 0}
@@ -71,14 +71,14 @@ const COLUMNS: Column<Pregnant>[] = [
     id: 'next',
     title: 'Next contact',
     value: row => row.nextContact?.date,
-    width: 160,
+    width: 170,
     cell: ({ nextContact, ancOverdue }) =>
       nextContact ? (
         <CellLines>
           <span className={ancOverdue ? 'ab-late' : undefined}>
             {nextContact.week} w · {formatDay(nextContact.date)}
-            {ancOverdue && ' · overdue'}
           </span>
+          {ancOverdue && <small>overdue</small>}
         </CellLines>
       ) : (
         '—'

@@ -7,6 +7,8 @@ import './boards.css';
 interface BoardFrameProps {
   title: string;
   note: string;
+  /** The page is called the same: it isn't said twice. */
+  isPageTitle?: boolean;
   /** Asks for the board. It is read anew by itself, so that the next person at risk appears on a screen left open. */
   load: (signal: AbortSignal) => Promise<Fields>;
   choice: readonly unknown[];
@@ -14,11 +16,11 @@ interface BoardFrameProps {
 }
 
 /** A board of a department: what it tells of, and its figures and lists once they are there. */
-export function BoardFrame({ title, note, load, choice, children }: BoardFrameProps) {
+export function BoardFrame({ title, note, isPageTitle, load, choice, children }: BoardFrameProps) {
   const board = useSpecialtyLoad(load, choice);
   return (
     <section className="ab" aria-label={title}>
-      <h2>{title}</h2>
+      {!isPageTitle && <h2>{title}</h2>}
       <p>{note}</p>
       <Loaded from={board} failed="The board could not be loaded.">
         {children}

@@ -59,11 +59,11 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
                       color={MUAC_STATUSES.color(row.muac)}
                       aside={formatDay(row.muacAt)}
                       chips={
-                        <>
+                        <span>
                           <MUAC_STATUSES.Badge of={row.muac} />
                           {row.muacCm !== undefined && ` MUAC ${row.muacCm} cm`}
                           {row.weightLoss && ` · weight ${weights(row)}`}
-                        </>
+                        </span>
                       }
                       onOpen={open(row)}
                     />
@@ -83,9 +83,9 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
                     detail={about(row)}
                     aside={formatDay(row.dueDate)}
                     chips={
-                      <>
+                      <span>
                         <b>{row.vaccineName}</b> {row.doseNumber} <DOSE_STATUSES.Badge of={row.status} />
-                      </>
+                      </span>
                     }
                     onOpen={open(row)}
                   />
@@ -103,7 +103,7 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
                       key={row.enrolmentId}
                       patient={asPatient(row)}
                       detail={about(row)}
-                      chips={weights(row)}
+                      chips={<span>{weights(row)}</span>}
                       onOpen={open(row)}
                     />
                   )}
@@ -116,7 +116,7 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
                       key={row.enrolmentId}
                       patient={asPatient(row)}
                       detail={about(row)}
-                      chips="Open the child to create the schedule."
+                      chips={<span>Open the child to create the schedule.</span>}
                       onOpen={open(row)}
                     />
                   )}

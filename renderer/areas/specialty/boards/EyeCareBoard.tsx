@@ -19,6 +19,7 @@ export function EyeCareBoard({ departmentId, onSelect }: SpecialtyRegisterProps)
   return (
     <BoardFrame
       title="Eye care"
+      isPageTitle
       note="Visual impairment follows WHO categories on presenting VA in the better eye; cataract outcomes on post-operative VA."
       choice={[departmentId]}
       load={signal => departmentWorkspaceService.eyeBoard(departmentId, undefined, signal)}
@@ -59,12 +60,13 @@ export function EyeCareBoard({ departmentId, onSelect }: SpecialtyRegisterProps)
                     color={row.priority === 'urgent' ? 'urgent' : undefined}
                     aside={`waiting ${counted(row.waitingDays ?? 0, 'day')}${row.preOpVa ? ` · VA ${row.preOpVa}` : ''}`}
                     chips={
-                      <>
+                      <span>
                         <b>{row.procedureLabel}</b> · {row.eye}{' '}
-                        {row.priority === 'urgent' && <Tag color="urgent">Urgent</Tag>}{' '}
+                        {row.priority === 'urgent' && <Tag color="urgent">Urgent</Tag>}
+                        <br />
                         {WAITLIST_STATUSES.label(row.status)}
                         {row.status === 'scheduled' && row.scheduledFor && ` ${formatDay(row.scheduledFor)}`}
-                      </>
+                      </span>
                     }
                     onOpen={open(row)}
                   />
@@ -78,7 +80,7 @@ export function EyeCareBoard({ departmentId, onSelect }: SpecialtyRegisterProps)
                       patient={asPatient(row)}
                       detail={row.phone || 'No phone recorded'}
                       aside={formatDay(row.examinedOn)}
-                      chips={`R ${row.iopRight ?? '—'} · L ${row.iopLeft ?? '—'} mmHg`}
+                      chips={<span>{`R ${row.iopRight ?? '—'} · L ${row.iopLeft ?? '—'} mmHg`}</span>}
                       onOpen={open(row)}
                     />
                   )}

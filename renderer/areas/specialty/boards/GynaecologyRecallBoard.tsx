@@ -62,7 +62,7 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
                       color="critical"
                       aside={<span className="ab-late">screened {formatDay(row.screenedOn)}</span>}
                       chips={
-                        <>
+                        <span>
                           {[
                             SCREENING_METHODS.label(row.method),
                             row.cytology && CYTOLOGY_RESULTS.label(row.cytology),
@@ -70,7 +70,7 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
                             .filter(Boolean)
                             .join(' · ')}{' '}
                           <Tag color="urgent">{SCREEN_RESULTS.label(row.result)}</Tag>
-                        </>
+                        </span>
                       }
                       onOpen={open(row)}
                     />
@@ -96,7 +96,7 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
                           {isLate && ' · overdue'}
                         </span>
                       }
-                      chips={row.recallReason}
+                      chips={<span>{row.recallReason}</span>}
                       onOpen={open(row)}
                     />
                   );
@@ -115,9 +115,9 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
                     detail={row.phone || 'No phone recorded'}
                     aside={formatDay(row.nextDueOn)}
                     chips={
-                      <>
+                      <span>
                         {row.label} {row.dueLevel && <DUE_LEVELS.Badge of={row.dueLevel} />}
-                      </>
+                      </span>
                     }
                     onOpen={open(row)}
                   />

@@ -17,6 +17,7 @@ export function MentalHealthBoard({ departmentId, officerId, onSelect }: Special
   return (
     <BoardFrame
       title="Mental health"
+      isPageTitle
       note="PHQ-9 and GAD-7 scores, and structured risk assessments."
       choice={[departmentId, officerId]}
       load={signal => departmentWorkspaceService.psychBoard(departmentId, { officerId }, signal)}

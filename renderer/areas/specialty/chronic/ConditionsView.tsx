@@ -62,7 +62,9 @@ const COLUMNS: Column<ConditionRow>[] = [
     title: 'Control',
     cell: row => (
       <CellLines>
-        <CONTROL_STATUSES.Badge of={row.controlStatus} />
+        <span>
+          <CONTROL_STATUSES.Badge of={row.controlStatus} />
+        </span>
         <small>{controlBasisText(row.controlBasis)}</small>
       </CellLines>
     ),

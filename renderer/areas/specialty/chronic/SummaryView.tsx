@@ -13,7 +13,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { controlBasisText, readingRows, treatmentStep } from './controlRules';
 import { BloodPressureTargetGauge, ReadingsAgainstTargetStrip, TreatmentStepLadder } from './figures';
 import type { NcdCatalogue, NcdCondition, NcdPatient, NcdTrends } from './ncdRecords';
-import { CONTROL_STATUSES } from './ncdWords';
+import { ASSESSED, CONTROL_STATUSES } from './ncdWords';
 import { daysLate } from './reviewRules';
 import { CardiovascularRiskCard, riskFactors, riskOf, ScreeningBundleFigure } from './sideFigures';
 import {
@@ -31,9 +31,18 @@ interface SummaryViewProps {
   onRecordCheck?: (check: string) => void;
 }
 
+const CHARTED = ['bp', 'glycaemia', 'asthma'];
+const rankOf = ({ conditions }: NcdCatalogue, { condition }: NcdCondition) => {
+  const rank = CHARTED.indexOf(conditions.find(({ code }) => code === condition)?.measured ?? '');
+  return rank < 0 ? CHARTED.length : rank;
+};
+
 /** How somebody does against their targets, what is due, and what follows from it. */
 export function SummaryView({ enrolment, catalogue, patient, trends, onRecordCheck }: SummaryViewProps) {
-  const active = patient.conditions.filter(({ status }) => status === 'active');
+  // Those with a course over time first.
+  const active = patient.conditions
+    .filter(({ status }) => status === 'active')
+    .sort((a, b) => rankOf(catalogue, a) - rankOf(catalogue, b));
   const measuredBy = (condition: string) =>
     catalogue.conditions.find(({ code }) => code === condition)?.measured ?? 'assessed';
   const labelOf = (condition: string) =>
@@ -65,11 +74,14 @@ export function SummaryView({ enrolment, catalogue, patient, trends, onRecordChe
             const isAbove = condition.controlStatus === 'uncontrolled';
             const latest = measuredBy(condition.condition) === 'bp' ? found?.bp.at(-1) : undefined;
             const step = treatmentStep(condition, catalogue, patient.medications);
+            const chart = chartOf(condition);
+            const Words = measuredBy(condition.condition) === 'assessed' ? ASSESSED : CONTROL_STATUSES;
             return (
               <section
                 key={condition._id}
                 className="nc-condition"
                 data-above={isAbove || undefined}
+                data-plain={!chart || undefined}
                 aria-label={labelOf(condition.condition)}
               >
                 <div>
@@ -77,7 +89,9 @@ export function SummaryView({ enrolment, catalogue, patient, trends, onRecordChe
                     {labelOf(condition.condition)}{' '}
                     {condition.diagnosedOn && <small>since {condition.diagnosedOn.slice(0, 4)}</small>}
                   </h3>
-                  <CONTROL_STATUSES.Badge of={condition.controlStatus} />
+                  <div>
+                    <Words.Badge of={condition.controlStatus} />
+                  </div>
                   {latest && (
                     <BloodPressureTargetGauge of={{ ...latest, target: condition.effectiveTargets }} />
                   )}
@@ -87,7 +101,7 @@ export function SummaryView({ enrolment, catalogue, patient, trends, onRecordChe
                   </p>
                   {step && <TreatmentStepLadder of={step} />}
                 </div>
-                {chartOf(condition)}
+                {chart}
               </section>
             );
           })}

@@ -8,14 +8,14 @@ import type {
   NcdTrends,
   PastReview,
 } from './ncdRecords';
-import { CONTROL_STATUSES, GINA_LEVELS, PROTOCOL_STEPS, READING_SOURCES } from './ncdWords';
+import { ASSESSED, GINA_LEVELS, PROTOCOL_STEPS, READING_SOURCES } from './ncdWords';
 
 const BASIS: Readonly<Record<string, (value: string) => string>> = {
   bp: value => `BP ${value}`,
   hba1c: value => `HbA1c ${value}`,
   fasting_glucose: value => `Fasting glucose ${value}`,
   asthma_control: value => GINA_LEVELS.label(value),
-  assessment: value => `Assessed ${CONTROL_STATUSES.label(value).toLowerCase()}`,
+  assessment: value => `Assessed ${ASSESSED.label(value).toLowerCase()}`,
 };
 
 /** "BP 152/94 · 18 Nov 2026 (clinic review)": what a verdict rests on. */

@@ -9,6 +9,13 @@ export const CONTROL_STATUSES = vocabulary({
   unknown: ['Not measured', 'neutral'],
 });
 
+/** The verdict on a condition that has no number, and so no target. */
+export const ASSESSED = vocabulary({
+  controlled: ['Controlled', 'good'],
+  uncontrolled: ['Not controlled', 'critical'],
+  unknown: ['Not assessed', 'neutral'],
+});
+
 /** How a clinician judges what has no number. */
 export const CONDITION_CONTROL = vocabulary({
   controlled: ['Controlled', 'good'],

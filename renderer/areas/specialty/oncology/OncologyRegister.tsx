@@ -72,7 +72,7 @@ const COLUMNS: Column<OncologyRegisterEntry>[] = [
     value: row => DISEASE_STATUSES.label(row.diseaseStatus),
     cell: row => (
       <CellLines>
-        {row.diseaseStatus ? <DISEASE_STATUSES.Badge of={row.diseaseStatus} /> : '—'}
+        <span>{row.diseaseStatus ? <DISEASE_STATUSES.Badge of={row.diseaseStatus} /> : '—'}</span>
         {row.activeModalities.length > 0 && (
           <small>
             On{' '}
@@ -173,7 +173,7 @@ function Register({ departmentId, officerId, onSelect, canRegister }: SpecialtyR
                 { label: 'Cycle due in 7 days', value: count('due'), filter: 'due' },
                 { label: 'Cycle overdue', value: count('overdue'), color: 'urgent', filter: 'overdue' },
                 {
-                  label: 'Toxicity grade 3 or more',
+                  label: 'Toxicity from grade 3',
                   value: count('toxicity'),
                   color: 'critical',
                   filter: 'toxicity',
