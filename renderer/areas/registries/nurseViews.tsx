@@ -1,6 +1,6 @@
 import { hasWards } from '#core/access/features';
-import { isBirthManagementEnabled } from '#core/session/sessionStore';
-import { given, type ViewTable, view, visits } from '#ui/shell/viewTable';
+import { isBirthManagementEnabled, isDeathManagementEnabled } from '#core/session/sessionStore';
+import { given, initialOptions, type ViewTable, view, visits } from '#ui/shell/viewTable';
 import type { BirthsOptions } from './births/birthDesks';
 import { registryScreens } from './screens';
 
@@ -16,5 +16,10 @@ export const views: ViewTable = {
     fresh: visits('birth-child'),
     afresh: options => Boolean(options),
     offered: () => hasWards() && isBirthManagementEnabled(),
+  }),
+  deceased: view(registryScreens.nurseDeceased, {
+    props: initialOptions('deceased'),
+    fresh: visits('deceased'),
+    offered: isDeathManagementEnabled,
   }),
 };

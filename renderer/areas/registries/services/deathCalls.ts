@@ -37,9 +37,11 @@ async function withWaiting(records: readonly Fields[]): Promise<Fields[]> {
   if (own.length === 0) return [...records];
   const fresh = own.filter(({ kind, id }) => kind === 'new' && !records.some(record => idOf(record) === id));
   const shown = records.map(record =>
-    own
-      .filter(({ id, kind }) => kind === 'changed' && id === idOf(record))
-      .reduce<Fields>((known, { fields }) => ({ ...known, ...fields }), record),
+    Object.assign(
+      {},
+      record,
+      ...own.filter(({ id, kind }) => kind === 'changed' && id === idOf(record)).map(({ fields }) => fields),
+    ),
   );
   return [...fresh.map(({ fields }) => fields).reverse(), ...shown];
 }

@@ -1,0 +1,254 @@
+import { Alert, Button } from '@mantine/core';
+import { useState } from 'react';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { useWholePatient } from '#areas/patients/shared/useWholePatient';
+import type { AllergyState } from '#core/clinical/allergyState';
+import type { Fields } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded, Oldness } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FactList } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+import { PatientBar } from '#ui/people/PatientBar';
+import { AutopsyOrderDialog } from '../../postmortem/cases/AutopsyOrderDialog';
+import type { DeceasedListRow } from '../../services/death';
+import {
+  AUTOPSY_HOLDS_BODY,
+  autopsyHoldsBody,
+  certificateStateOf,
+  formatCertifierName,
+  getBodyCustodyState,
+  isUnregistered,
+} from '../../services/deathRules';
+import { registryService } from '../../services/registryService';
+import { KIN_RELATIONS, POSTMORTEM_STATUSES } from '../../vocabulary';
+import type { DeathRights } from '../deathRights';
+import { autopsyWish } from '../registration/registerDeath';
+import { AfterRegistration } from './AfterRegistration';
+import { BayDialog } from './BayDialog';
+import { MedicationHistory } from './MedicationHistory';
+import { ReleaseBodyDialog } from './ReleaseBodyDialog';
+import type { CertificateAction } from './useCertificate';
+
+interface DeceasedRecordProps {
+  id: string;
+  /** As the register has it, until the record itself has come. */
+  known?: DeceasedListRow;
+  rights: DeathRights;
+  staff: readonly object[];
+  certificate: CertificateAction;
+  /** Opens the autopsy's own page. */
+  onAutopsy?: (postmortemId: string) => void;
+  onBack: () => void;
+}
+
+/** One death: where the body is, what the certificate waits for, and what is still open in the hospital. */
+export function DeceasedRecord({ id, known, ...props }: DeceasedRecordProps) {
+  const record = useLoaded({
+    choice: [id],
+    when: !id.startsWith('local_'),
+    load: signal => registryService.getDeath(id, signal),
+    changes: ['deaths', 'deceased', 'postmortems', 'morgue-bays'],
+  });
+  const death = record.data ?? known;
+  if (death)
+    return (
+      <>
+        <Oldness from={record} failed="The record could not be loaded." />
+        <Death {...props} death={death} />
+      </>
+    );
+  return (
+    <>
+      <Button variant="default" mb="md" onClick={props.onBack}>
+        Back to the register
+      </Button>
+      <PageCard>
+        <Loaded from={record} failed="The record could not be loaded.">
+          {() => null}
+        </Loaded>
+      </PageCard>
+    </>
+  );
+}
+
+/** Of whom no patient record is left, nobody can say more. */
+const NOT_KNOWN: AllergyState = { kind: 'notAsked' };
+
+interface StateProps {
+  name: string;
+  state: string;
+  detail: string;
+}
+
+const State = ({ name, state, detail }: StateProps) => (
+  <section aria-label={name}>
+    <h2>{name}</h2>
+    <b>{state}</b>
+    <small>{detail}</small>
+  </section>
+);
+
+type DeathProps = Omit<DeceasedRecordProps, 'id' | 'known'> & { death: DeceasedListRow };
+type Open = 'release' | 'autopsy' | 'bay';
+
+function Death({ death, rights, staff, certificate, onAutopsy, onBack }: DeathProps) {
+  const [open, setOpen] = useState<Open>();
+  const close = () => setOpen(undefined);
+  const { isNurse, isAdmin } = rights;
+  const patient = useWholePatient<Fields>({ ...death.patient, _id: death.patientId });
+  const { allergies } = usePatientAllergies(death.patientId ? patient : null);
+  const state = certificateStateOf(death, { isNurse, staff });
+  const custody = getBodyCustodyState(death, { isNurse });
+  const waits = isUnregistered(death);
+  const isHeld = autopsyHoldsBody(death.autopsy);
+  const place = death.isReleased
+    ? 'Released'
+    : death.morgueBay
+      ? `In the morgue, ${death.morgueBay}`
+      : 'In the morgue, without a bay';
+  const since = death.isReleased
+    ? [custody.detail, death.releasedAt && formatDateTime(death.releasedAt, 'short')]
+    : [`${custody.detail}, died ${formatDateTime(death.diedAt, 'short')}`];
+  const wish = autopsyWish(death.patientId || 'nobody');
+  return (
+    <>
+      <PatientBar
+        patient={patient}
+        allergies={death.patientId ? allergies : NOT_KNOWN}
+        onBack={onBack}
+        backLabel="Back to the register"
+        actions={
+          <>
+            {isAdmin && (
+              <Button
+                variant="default"
+                disabled={!state.canOrderAutopsy || death.isReleased || waits}
+                title={death.isReleased ? 'The body has been released' : state.orderBlockedReason}
+                onClick={() => setOpen('autopsy')}
+              >
+                Order autopsy
+              </Button>
+            )}
+            <Button
+              variant="default"
+              disabled={!state.canGenerate || waits}
+              title={waits ? 'The registration has to be sent first' : state.generateBlockedReason}
+              loading={certificate.busy}
+              onClick={() => certificate.run(death)}
+            >
+              Death certificate
+            </Button>
+            {isAdmin && !death.isReleased && (
+              <Button
+                disabled={isHeld || waits}
+                title={isHeld ? AUTOPSY_HOLDS_BODY : undefined}
+                onClick={() => setOpen('release')}
+              >
+                Release body
+              </Button>
+            )}
+          </>
+        }
+      />
+      <ActionError of={certificate} />
+      {death._syncFailed && (
+        <Alert color="red" mb="md" title="This was not saved">
+          {death._syncError || 'The server refused it.'}
+        </Alert>
+      )}
+      <div className="de-states">
+        <State name="Body" state={place} detail={since.filter(Boolean).join(' · ')} />
+        <State
+          name="Certificate"
+          state={state.label}
+          detail={
+            state.status === 'Pending' && state.canGenerate
+              ? `Can be issued · certified by ${state.detail}`
+              : state.detail
+          }
+        />
+        <section aria-label="Autopsy">
+          <h2>Autopsy</h2>
+          <b>{death.autopsy ? POSTMORTEM_STATUSES.label(death.autopsy.status) : 'None ordered'}</b>
+          <small>
+            {death.autopsy && onAutopsy ? (
+              <Button variant="subtle" size="compact-xs" ml={-8} onClick={() => onAutopsy(death.autopsy!.id)}>
+                Open case {death.autopsy.caseNumber}
+              </Button>
+            ) : (
+              death.autopsy?.caseNumber
+            )}{' '}
+            {isHeld
+              ? 'The body stays until the findings are reviewed'
+              : !death.isReleased && 'The body may leave'}
+          </small>
+        </section>
+      </div>
+      <div className="de-sheet">
+        <div>
+          <AfterRegistration
+            key={death._id}
+            death={death}
+            mayAct={rights.mayChange}
+            onChooseBay={rights.mayChange ? () => setOpen('bay') : undefined}
+            onOrderAutopsy={isAdmin ? () => setOpen('autopsy') : undefined}
+          />
+          <PageCard title="Next of kin">
+            {death.nextOfKin.length > 0 ? (
+              <FactList
+                facts={death.nextOfKin.map(({ name, relation, phone }, at) => [
+                  KIN_RELATIONS.label(relation) || `Next of kin ${at + 1}`,
+                  [name, phone].filter(Boolean).join(', '),
+                ])}
+              />
+            ) : (
+              'Nobody is recorded.'
+            )}
+          </PageCard>
+        </div>
+        <div>
+          <PageCard title="Cause of death">
+            <ol className="de-cause">
+              {(death.causes.chain.length > 0 ? death.causes.chain : ['Not recorded']).map(cause => (
+                <li key={cause}>{cause}</li>
+              ))}
+            </ol>
+            <FactList
+              facts={[
+                ['Contributing', death.causes.contributing, true],
+                ['Code', death.icdCode && `ICD-10 ${death.icdCode}`],
+                ['Manner', death.manner || 'Not recorded'],
+                ['Place', death.place],
+                ['Died', `${formatDateTime(death.diedAt, 'short')}${death.age && ` (${death.age})`}`],
+                ['Certified by', formatCertifierName(death.certifiedBy, staff)],
+                [
+                  'Witness',
+                  death.witnessName &&
+                    `${death.witnessName}${death.witnessDesignation && ` (${death.witnessDesignation})`}`,
+                ],
+                ['Notes', death.clinicalNotes, true],
+              ]}
+            />
+          </PageCard>
+          <MedicationHistory key={death.patientId} patientId={death.patientId} />
+        </div>
+      </div>
+      {open === 'release' && <ReleaseBodyDialog death={death} onClose={close} />}
+      {open === 'bay' && <BayDialog death={death} onClose={close} />}
+      {open === 'autopsy' && (
+        <AutopsyOrderDialog
+          mode="order"
+          death={death}
+          first={wish.read()}
+          onDone={() => {
+            wish.remove();
+            close();
+          }}
+          onClose={close}
+        />
+      )}
+    </>
+  );
+}

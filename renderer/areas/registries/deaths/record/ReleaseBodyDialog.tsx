@@ -1,0 +1,120 @@
+import { Alert, Button, TextInput } from '@mantine/core';
+import { IconAlertTriangle, IconCircleCheckFilled } from '@tabler/icons-react';
+import { useState } from 'react';
+import { emitDataChanged } from '#core/events/dataChanged';
+import { isOfflineError } from '#core/http/ApiError';
+import { formatDateTime, formatDay } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { identityFacts } from '#ui/people/patientIdentity';
+import type { DeceasedListRow } from '../../services/death';
+import { AUTOPSY_HOLDS_BODY, autopsyHoldsBody, recipientOf } from '../../services/deathRules';
+import { registryService } from '../../services/registryService';
+
+interface ReleaseBodyDialogProps {
+  death: DeceasedListRow;
+  onClose: () => void;
+}
+
+/** Whether an autopsy needs the body is asked now: it may have been ordered a minute ago. */
+async function lookUp(death: DeceasedListRow, signal?: AbortSignal) {
+  const now = await registryService.getDeath(death._id, signal);
+  return { now, at: new Date() };
+}
+
+/** Hands a body over. Nobody takes this back: it names the person, who takes them, and looks for an autopsy. */
+export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
+  const look = useLoaded({ choice: [death._id], load: signal => lookUp(death, signal) });
+  // A copy on this device tells nothing of an autopsy that was ordered since.
+  const found = look.fromCache ? undefined : look.data;
+  const known = found?.now ?? death;
+  const named = recipientOf(known);
+  const [typed, setTyped] = useState<string>();
+  const recipient = typed ?? named;
+  const isHeld = autopsyHoldsBody(known.autopsy);
+  const isLooking = look.loading;
+  const bay = known.morgueBay;
+
+  const release = useAction(
+    async () => {
+      const { now } = await lookUp(death).catch(error => {
+        if (isOfflineError(error)) return { now: known };
+        throw error;
+      });
+      if (autopsyHoldsBody(now.autopsy)) throw new Error(AUTOPSY_HOLDS_BODY);
+      await registryService.releaseBody(now, {
+        bodyStatus: 'Released',
+        // What the record says already it need not be told.
+        ...(recipient.trim() && recipient.trim() !== named && { releasedTo: recipient.trim() }),
+      });
+      // The body has left; a bay that could not be freed shows in the record.
+      if (now.morgueBay) await registryService.releaseMorgueBay(death._id).catch(() => {});
+      emitDataChanged(['deceased', 'deaths', 'morgue-bays'], 'update');
+    },
+    { done: `The body of ${death.name} is released`, failed: 'Could not release the body.', onDone: onClose },
+  );
+
+  return (
+    <Dialog
+      title={`Release the body of ${death.name}?`}
+      sub={[`Died ${formatDay(death.diedAt, 'short')}`, ...identityFacts(death.patient)].join(' · ')}
+      size={600}
+      busy={release.busy}
+      onClose={onClose}
+      foot={leave => (
+        <>
+          <Button
+            color="red"
+            mr="auto"
+            loading={release.busy}
+            disabled={isLooking || isHeld || known.isReleased}
+            onClick={() => release.run()}
+          >
+            Release body
+          </Button>
+          <Button variant="default" onClick={leave} data-autofocus>
+            {bay ? `Keep in ${bay}` : 'Keep in the morgue'}
+          </Button>
+        </>
+      )}
+    >
+      <ActionError of={release} />
+      <TextInput
+        label="Released to"
+        description={
+          named
+            ? 'As the record of the death names them. Change it if somebody else takes the body.'
+            : 'The record names nobody. Name and relation, or the funeral service.'
+        }
+        value={recipient}
+        onChange={event => setTyped(event.currentTarget.value)}
+        mb="md"
+      />
+      {isLooking ? (
+        <Alert color="gray" role="status">
+          Looking whether an autopsy needs the body…
+        </Alert>
+      ) : known.isReleased ? (
+        <Alert color="orange" icon={<IconAlertTriangle size={18} />}>
+          The body has been released already{known.releasedTo && `, to ${known.releasedTo}`}.
+        </Alert>
+      ) : isHeld ? (
+        <Alert color="red" icon={<IconAlertTriangle size={18} />}>
+          {AUTOPSY_HOLDS_BODY}
+        </Alert>
+      ) : found ? (
+        <Alert color="info" icon={<IconCircleCheckFilled size={18} />}>
+          No autopsy needs the body: looked up now, {formatDateTime(found.at, 'short')}.{' '}
+          {bay && `${bay} becomes free. `}Compare the tag on the body before it leaves.
+        </Alert>
+      ) : (
+        <Alert color="orange" icon={<IconAlertTriangle size={18} />}>
+          Nobody could be asked whether an autopsy was ordered meanwhile: there is no connection. Call whoever
+          orders autopsies first. The release is saved on this computer and sent when the line is back.
+        </Alert>
+      )}
+    </Dialog>
+  );
+}

@@ -1,0 +1,228 @@
+import { Button, Select } from '@mantine/core';
+import { IconAlertTriangle, IconCheck, IconDownload } from '@tabler/icons-react';
+import { useMemo } from 'react';
+import { formatDateTime } from '#core/kit/dates';
+import { retryRefusedWrites } from '#core/offline/refusedWrites';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { saveFile } from '#ui/files/saveFile';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { CutText } from '#ui/page/CutText';
+import { StatTiles } from '#ui/page/StatTiles';
+import { PersonCell } from '#ui/people/PersonCell';
+import { CellLines } from '#ui/table/CellLines';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { useRegister } from '#ui/table/useRegister';
+import type { DeceasedListRow } from '../../services/death';
+import { certificateStateOf, getBodyCustodyState, isUnregistered } from '../../services/deathRules';
+import { registryService } from '../../services/registryService';
+import { BIRTH_LIST_PERIODS } from '../../vocabulary';
+import type { DeathRights } from '../deathRights';
+import { deceasedRegisterCsv } from './deceasedCsv';
+import { fitsRegister, isInState, searchedText, WHOLE_REGISTER } from './registerRules';
+
+const CERTIFICATE_COLORS = { Issued: 'good', Withheld: 'urgent', Pending: 'warning' };
+
+function SyncMark({ death }: { death: DeceasedListRow }) {
+  if (death._syncFailed)
+    return (
+      <Tag color="critical" title={death._syncError || 'Sync failed'}>
+        Sync Failed
+      </Tag>
+    );
+  return <SyncPendingBadge item={death} label="Offline" />;
+}
+
+const KinMark = ({ death: { nextOfKin } }: { death: DeceasedListRow }) =>
+  nextOfKin.length > 0 ? (
+    <IconCheck size={14} aria-label="Next of kin recorded" color="var(--mantine-color-green-7)" />
+  ) : (
+    <IconAlertTriangle size={14} aria-label="No next of kin recorded" color="var(--mantine-color-orange-7)" />
+  );
+
+const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<DeceasedListRow>[] => [
+  {
+    id: 'deceased',
+    title: 'Deceased',
+    value: death => death.name,
+    cell: death => (
+      <PersonCell
+        name={death.name}
+        picture={death.picture || undefined}
+        detail={[death.number || 'No number', death.isNeonatal && 'newborn'].filter(Boolean).join(' · ')}
+        mark={
+          <>
+            <KinMark death={death} />
+            <SyncMark death={death} />
+          </>
+        }
+      />
+    ),
+  },
+  {
+    id: 'died',
+    title: 'Date of death, age',
+    width: 140,
+    value: death => new Date(death.diedAt),
+    cell: death => (
+      <CellLines>
+        <span className="de-line">{formatDateTime(death.diedAt, 'short')}</span>
+        <small>{death.age || 'Age not known'}</small>
+      </CellLines>
+    ),
+  },
+  {
+    id: 'cause',
+    title: 'Cause, manner',
+    value: death => death.causeText,
+    cell: death => (
+      <CellLines>
+        <CutText>{death.causeText || 'Not recorded'}</CutText>
+        <small>{death.manner || 'Manner not recorded'}</small>
+      </CellLines>
+    ),
+  },
+  {
+    id: 'certificate',
+    title: 'Certificate',
+    width: 142,
+    value: death => certificateStateOf(death, { isNurse }).label,
+    cell: death => {
+      const { status, label, detail, generateBlockedReason } = certificateStateOf(death, { isNurse, staff });
+      return (
+        <CellLines>
+          <span>
+            <Tag color={CERTIFICATE_COLORS[status]} title={generateBlockedReason ?? label}>
+              {status}
+            </Tag>
+          </span>
+          <small>{[/\((.+)\)/.exec(label)?.[1], detail].filter(Boolean).join(' · ')}</small>
+        </CellLines>
+      );
+    },
+  },
+  {
+    id: 'body',
+    title: 'Body',
+    width: 108,
+    value: death => getBodyCustodyState(death, { isNurse }).status,
+    cell: death => {
+      const { status, detail } = getBodyCustodyState(death, { isNurse });
+      const color = death.isReleased ? 'neutral' : death.morgueBay ? 'info' : 'warning';
+      return (
+        <CellLines>
+          <span>
+            <Tag color={color}>{status === 'Assign Bay' && isNurse ? 'No bay yet' : status}</Tag>
+          </span>
+          <small>{detail}</small>
+        </CellLines>
+      );
+    },
+  },
+];
+
+const HERE = { textOf: searchedText, fits: fitsRegister, limit: 2000, which: 'newest' };
+
+interface DeceasedRegisterProps {
+  rights: DeathRights;
+  staff: readonly object[];
+  onOpen: (death: DeceasedListRow) => void;
+  onCertificate: (death: DeceasedListRow) => void;
+}
+
+/** All deaths of the hospital, the latest first. */
+export function DeceasedRegister({ rights, staff, onOpen, onCertificate }: DeceasedRegisterProps) {
+  const { isNurse } = rights;
+  const register = useRegister({
+    name: 'deaths',
+    load: (_query, signal) => registryService.fetchAllDeathRecords(signal),
+    filters: WHOLE_REGISTER,
+    size: 25,
+    here: HERE,
+    changes: ['deaths', 'deceased', 'postmortems', 'morgue-bays'],
+  });
+  const columns = useMemo(() => columnsFor(isNurse, staff), [isNurse, staff]);
+  const all = register.loaded.data?.rows;
+  const { period } = register.filters;
+  const counted = useMemo(() => {
+    const inPeriod = all?.filter(death => fitsRegister(death, { state: '', period }));
+    return (state: string) => inPeriod?.filter(death => isInState(death, state)).length;
+  }, [all, period]);
+  const tile = (label: string, state: string, color?: string) => {
+    const value = register.loaded.error && !all ? null : counted(state);
+    return { label, value, color: value ? color : undefined, ...register.tile({ state }) };
+  };
+  const save = useAction(
+    () =>
+      saveFile({
+        name: `Deceased_Register_${new Date().toISOString().slice(0, 10)}.csv`,
+        content: deceasedRegisterCsv(all ?? [], staff),
+      }),
+    { done: false, failed: 'The register could not be saved.' },
+  );
+  const retry = useAction((death: DeceasedListRow) => retryRefusedWrites([death._id.replace('local_', '')]), {
+    ...{ done: 'It is sent once more', reload: register },
+  });
+  return (
+    <>
+      <StatTiles
+        flat
+        tiles={[
+          tile('In the morgue', 'held'),
+          tile('Without a bay', 'unplaced', 'warning'),
+          tile('Certificate pending', 'pending', 'warning'),
+          tile('Certificate withheld', 'withheld', 'urgent'),
+        ]}
+      />
+      <ActionError of={save} />
+      <ActionError of={retry} />
+      <Register
+        of={register}
+        label="Deceased register"
+        people
+        columns={columns}
+        search="Name, number or cause"
+        failed="The register could not be loaded."
+        empty="No death has been registered yet."
+        onOpen={onOpen}
+        openLabel=""
+        actions={death => [
+          death._syncFailed &&
+            isUnregistered(death) &&
+            !isNurse && { label: 'Retry Sync', disabled: retry.busy, onClick: () => retry.run(death) },
+          { label: 'View Details', onClick: () => onOpen(death) },
+          !isUnregistered(death) && {
+            label: 'Death Certificate',
+            hint: certificateStateOf(death, { isNurse }).generateBlockedReason,
+            disabled: !certificateStateOf(death, { isNurse }).canGenerate,
+            onClick: () => onCertificate(death),
+          },
+        ]}
+        tools={
+          rights.isAdmin && (
+            <Button
+              variant="default"
+              leftSection={<IconDownload size={16} />}
+              disabled={!all?.length}
+              loading={save.busy}
+              title="Every row of the register, whatever is filtered"
+              onClick={() => save.run()}
+            >
+              Export
+            </Button>
+          )
+        }
+      >
+        <Select
+          aria-label="Period"
+          w={130}
+          allowDeselect={false}
+          data={BIRTH_LIST_PERIODS.options}
+          {...register.field('period')}
+        />
+      </Register>
+    </>
+  );
+}

@@ -1,0 +1,131 @@
+import { asText, type Fields, idOf } from '#core/kit/answers';
+import { dateOnly, parseMoment } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
+import type { Problems } from '#ui/dialogs/useDraft';
+import type { FoundStaff } from '#ui/inputs/StaffSearch';
+import type { NextOfKin } from '../../services/death';
+import {
+  isDateInFuture,
+  isTimeLaterThanNowToday,
+  normalizeMannerOfDeath,
+  writeCauses,
+} from '../../services/deathRules';
+
+export interface DeathForm {
+  dateOfDeath: string;
+  timeOfDeath: string;
+  isTimeUnknown: boolean;
+  causeOfDeath: string;
+  causeOfDeathIcdCode: string;
+  codeSetKey: string;
+  /** What the cause was due to, one after the other. */
+  causeSequence: string[];
+  contributingConditions: string;
+  mannerOfDeath: string;
+  bodyLocation: string;
+  pronouncingDoctor: FoundStaff | null;
+  clinicalNotes: string;
+  morgueBayId: string;
+  witnessName: string;
+  witnessDesignation: string;
+  nextOfKin: NextOfKin[];
+  address: string;
+  nationality: string;
+  requestAutopsy: boolean;
+  autopsyPriority: string;
+  autopsyDoctorId: string;
+  autopsyReason: string;
+}
+
+export const NOBODY: NextOfKin = { name: '', relation: '', phone: '' };
+
+/** An empty form; of somebody who has died on a ward, time and place are known. */
+export function firstDeathForm(known: { diedAt?: string; place?: string } = {}): DeathForm {
+  const died = parseMoment(known.diedAt);
+  return {
+    dateOfDeath: died ? dateOnly(died) : '',
+    timeOfDeath: died ? `${twoDigits(died.getHours())}:${twoDigits(died.getMinutes())}` : '',
+    isTimeUnknown: false,
+    ...{ causeOfDeath: '', causeOfDeathIcdCode: '', codeSetKey: '', causeSequence: [] },
+    ...{ contributingConditions: '', mannerOfDeath: '', bodyLocation: known.place ?? '' },
+    ...{ pronouncingDoctor: null, clinicalNotes: '', morgueBayId: '' },
+    ...{ witnessName: '', witnessDesignation: '', nextOfKin: [NOBODY], address: '', nationality: '' },
+    ...{ requestAutopsy: false, autopsyPriority: 'routine', autopsyDoctorId: '', autopsyReason: '' },
+  };
+}
+
+interface CheckOptions {
+  isNurse?: boolean;
+  dateOfBirth?: string;
+  now?: Date;
+}
+
+/** What is missing or cannot be; nurses may leave the manner to the doctor. */
+export function checkDeath(
+  form: DeathForm,
+  { isNurse = false, dateOfBirth = '', now = new Date() }: CheckOptions = {},
+): Problems<DeathForm> {
+  const { dateOfDeath, timeOfDeath, isTimeUnknown } = form;
+  const problems: Problems<DeathForm> = {};
+  if (!dateOfDeath) problems.dateOfDeath = 'When did they die?';
+  else if (isDateInFuture(dateOfDeath, now)) problems.dateOfDeath = 'This day is still to come.';
+  else if (dateOfBirth && dateOfDeath < dateOnly(dateOfBirth))
+    problems.dateOfDeath = 'This is before they were born.';
+  if (!isTimeUnknown && !timeOfDeath) problems.timeOfDeath = 'Enter the time, or say that nobody knows it.';
+  else if (!isTimeUnknown && isTimeLaterThanNowToday(dateOfDeath, timeOfDeath, now))
+    problems.timeOfDeath = 'This time is still to come.';
+  if (!form.causeOfDeath.trim()) problems.causeOfDeath = 'What did they die of?';
+  if (!isNurse && !form.mannerOfDeath) problems.mannerOfDeath = 'Choose one; it may be undetermined.';
+  if (!form.pronouncingDoctor) problems.pronouncingDoctor = 'Who certifies the death?';
+  return problems;
+}
+
+/** Whoever has no account is known by name. */
+export const doctorIdOf = (doctor: FoundStaff | null): string =>
+  asText(doctor?.userId) || idOf(doctor?.userId) || idOf(doctor) || asText(doctor?.name);
+
+/** Only what says something goes along. */
+const given = (fields: Fields): Fields =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== '' && value !== undefined));
+
+export const momentOfDeath = ({ dateOfDeath, timeOfDeath, isTimeUnknown }: DeathForm): string =>
+  new Date(`${dateOfDeath}T${isTimeUnknown ? '00:00' : timeOfDeath}`).toISOString();
+
+const isNamed = ({ name, phone }: NextOfKin) => Boolean(name.trim() || phone.trim());
+
+/** The record of the death as the server gets it. */
+export function deathRecordOf(form: DeathForm, deceasedId: string): Fields {
+  const nextOfKin = form.nextOfKin.filter(isNamed);
+  return {
+    deceasedId,
+    dateOfDeath: momentOfDeath(form),
+    placeOfDeath: form.bodyLocation.trim() || 'Facility',
+    causeOfDeath: writeCauses({
+      chain: [form.causeOfDeath, ...form.causeSequence],
+      contributing: form.contributingConditions,
+    }),
+    certifiedBy: doctorIdOf(form.pronouncingDoctor),
+    ...given({
+      mannerOfDeath: normalizeMannerOfDeath(form.mannerOfDeath),
+      causeOfDeathIcdCode: form.causeOfDeathIcdCode,
+      codeSetKey: form.codeSetKey,
+      clinicalNotes: form.clinicalNotes.trim(),
+      morgueBayId: form.morgueBayId,
+      witnessName: form.witnessName.trim(),
+      witnessDesignation: form.witnessDesignation.trim(),
+      nextOfKin: nextOfKin.length > 0 ? nextOfKin : undefined,
+    }),
+  };
+}
+
+/** What the registration knows better than the patient's record. */
+export function patientChangesOf({ nextOfKin, address, nationality }: DeathForm): Fields {
+  const { name = '', relation = '', phone = '' } = nextOfKin[0] ?? {};
+  return given({
+    address: address.trim(),
+    nationality: nationality.trim(),
+    emergencyContactName: name.trim(),
+    emergencyContactRelationship: relation,
+    emergencyContactPhone: phone.trim(),
+  });
+}
