@@ -10,13 +10,15 @@ export interface Step {
   content: ReactNode;
   /** What is missing or wrong in it now: "Please enter the reason for referral." */
   problem?: string;
+  /** Where the record tells; else each step before the present one is done. */
+  done?: boolean;
 }
 
 interface StepsProps {
   steps: readonly Step[];
   /** The word on the button of the last step. */
-  submit: string;
-  onSubmit: () => void;
+  submit?: string;
+  onSubmit?: () => void;
   busy?: boolean;
   /** Any step can be opened at any time, for work that takes days. Only the end needs them all. */
   free?: boolean;
@@ -24,11 +26,16 @@ interface StepsProps {
   foot?: ReactNode;
   /** Where it begins. */
   start?: string;
+  /** For steps that are saved one by one, each with a button of its own: where it is, and who is asked to go on. */
+  at?: string;
+  onAt?: (id: string) => void;
 }
 
 /** Takes somebody through a long entry. What was entered belongs to the caller: steps come and go. */
-export function Steps({ steps, submit, onSubmit, busy, free = false, foot, start }: StepsProps) {
-  const [at, setAt] = useState(start ?? steps[0]?.id);
+export function Steps(props: StepsProps) {
+  const { steps, submit, onSubmit, busy, onAt, free = Boolean(onAt), foot, start } = props;
+  const [own, setOwn] = useState(start ?? steps[0]?.id);
+  const at = props.at ?? own;
   /** The step that somebody wanted to leave behind though it was not finished. */
   const [held, setHeld] = useState<string>();
   const content = useRef<HTMLElement>(null);
@@ -49,7 +56,9 @@ export function Steps({ steps, submit, onSubmit, busy, free = false, foot, start
   const last = place === steps.length - 1;
 
   const show = (index: number, held?: string) => {
-    setAt(steps[index]?.id);
+    const next = steps[index]?.id;
+    if (onAt && next) onAt(next);
+    else setOwn(next);
     setHeld(held);
   };
   /** Goes there, or to the first step before it that is not finished. */
@@ -61,8 +70,9 @@ export function Steps({ steps, submit, onSubmit, busy, free = false, foot, start
   const finish = () => {
     const open = steps.findIndex(each => each.problem);
     if (open >= 0) show(open, steps[open]?.id);
-    else onSubmit();
+    else onSubmit?.();
   };
+  const isDone = ({ done, problem }: Step, index: number) => done ?? (index < place && !problem);
   /** What the very press made a box refuse must be seen before its step goes. */
   const leaving = (move: () => void) => () => {
     if (!content.current || !holdsRefusedEntry(content.current)) move();
@@ -77,11 +87,11 @@ export function Steps({ steps, submit, onSubmit, busy, free = false, foot, start
             <button
               type="button"
               aria-current={index === place ? 'step' : undefined}
-              data-done={(index < place && !each.problem) || undefined}
+              data-done={isDone(each, index) || undefined}
               onClick={leaving(() => go(index))}
             >
               <span aria-hidden="true">
-                {index < place && !each.problem ? <IconCheck size={13} stroke={3} /> : index + 1}
+                {isDone(each, index) ? <IconCheck size={13} stroke={3} /> : index + 1}
               </span>
               {each.label}
             </button>
@@ -96,17 +106,19 @@ export function Steps({ steps, submit, onSubmit, busy, free = false, foot, start
       <section ref={content} className="ui-steps-content" aria-label={step.label} tabIndex={-1}>
         {step.content}
       </section>
-      <footer>
-        <div>{foot}</div>
-        {place > 0 && (
-          <Button variant="default" disabled={busy} onClick={leaving(() => show(place - 1))}>
-            Previous
+      {!onAt && (
+        <footer>
+          <div>{foot}</div>
+          {place > 0 && (
+            <Button variant="default" disabled={busy} onClick={leaving(() => show(place - 1))}>
+              Previous
+            </Button>
+          )}
+          <Button loading={busy} onClick={leaving(last ? finish : () => go(place + 1))}>
+            {last ? submit : 'Next'}
           </Button>
-        )}
-        <Button loading={busy} onClick={leaving(last ? finish : () => go(place + 1))}>
-          {last ? submit : 'Next'}
-        </Button>
-      </footer>
+        </footer>
+      )}
     </div>
   );
 }

@@ -59,6 +59,8 @@ export interface ReferralStartPreset {
   priority?: string;
   reasonShort?: string;
   reasonForReferral?: string;
+  /** What is written stays nowhere on this device before it is sent. */
+  isConfidential?: boolean;
 }
 
 export interface ReferralComposerProps {
@@ -107,7 +109,8 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
   const isSent = printed !== undefined || isStranded;
   const guard = useUnsaved((draft !== first || files.length > 0) && !isSent);
   const change = (changes: Partial<ReferralDraft>) => setDraft(before => ({ ...before, ...changes }));
-  useKeptDraft<ReferralTexts>(`referral of ${patientId}`, { values: isSent ? {} : draft, change }, TEXTS);
+  const isKept = !isSent && !preset?.isConfidential;
+  useKeptDraft<ReferralTexts>(`referral of ${patientId}`, { values: isKept ? draft : {}, change }, TEXTS);
 
   const record = useLoaded({
     choice: [patientId],
@@ -132,7 +135,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
   const send = useAction(
     async () => {
       try {
-        return await referralsService.create(buildReferralPayload(judged));
+        return await referralsService.create(buildReferralPayload(judged), preset?.isConfidential);
       } catch (error) {
         throw new Error(referralCreateErrorMessage(error));
       }

@@ -96,8 +96,9 @@ function settingsOf(answer: unknown): ReferralSettingsAnswer {
 /** Referrals between departments, facilities and countries. */
 export const referralsService = {
   /** Waits on this device while there is no connection; answers the record. */
-  create: async (body: object): Promise<Referral> =>
-    referralOf(await apiClient.post('/referrals', body, { collection })),
+  /** A confidential one leaves no copy on the device, and needs the server now. */
+  create: async (body: object, confidential = false): Promise<Referral> =>
+    referralOf(await apiClient.post('/referrals', body, { collection, confidential })),
   getAll: async (query?: ReadQuery, signal?: AbortSignal): Promise<Referral[]> =>
     expectList<Referral>(await readOfFacility('/referrals', query, { signal }), 'referrals'),
   getById: async (id: string, signal?: AbortSignal): Promise<Referral> =>
