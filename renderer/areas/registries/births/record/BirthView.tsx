@@ -78,7 +78,7 @@ export function BirthView({ desk, birth, patientId, name, bloodGroup, rights }: 
         )}
       </PageCard>
       {patientId && desk === 'doctor' && <ClinicalSummary patientId={patientId} />}
-      {birth && <ActivityHistory recordId={birth._id} />}
+      {birth && !birth._id.startsWith('local_') && <ActivityHistory recordId={birth._id} />}
       {isEditing && mayEdit && <BirthRegistrationDialog desk={desk} birth={birth} onClose={close} />}
       {isEditing && !mayEdit && (
         <BabyDetailsDialog {...{ birth, patientId, name, bloodGroup }} onClose={close} />

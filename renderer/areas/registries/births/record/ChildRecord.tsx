@@ -1,5 +1,5 @@
-import { Alert, Button } from '@mantine/core';
-import { IconAlertOctagon } from '@tabler/icons-react';
+import { ActionIcon, Alert, Button } from '@mantine/core';
+import { IconAlertOctagon, IconArrowLeft } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
 import { findActiveNicuAdmissionForBirth } from '#areas/inpatient/services/nicuRules';
@@ -13,10 +13,11 @@ import { type DateValue, formatDay } from '#core/kit/dates';
 import { ActionErrors } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientBar } from '#ui/people/PatientBar';
 import { PrintableDocumentDialog } from '#ui/print/PrintableDocumentDialog';
-import { type Birth, babyMark } from '../../services/birth';
+import { type Birth, babyMark, nameWithMark } from '../../services/birth';
 import { latestHeightWeight } from '../../services/childMeasurements';
 import { loadSevereReactions, type SevereReaction } from '../../services/immunizationReactions';
 import { registryService } from '../../services/registryService';
@@ -146,51 +147,66 @@ export function ChildRecord({ desk, child, stays, rights, onBack }: ChildRecordP
   ];
   const mayCertify = desk !== 'nurse' && birth && !isLocal(birth._id);
 
+  const certificateButton = mayCertify && (
+    <Button variant="default" loading={certificate.busy} onClick={() => certificate.run()}>
+      {birth.isStillbirth ? 'Stillbirth certificate' : 'Birth certificate'}
+    </Button>
+  );
+
   return (
     <>
-      <PatientBar
-        patient={patient}
-        allergies={allergies}
-        onRetry={onRetry}
-        onBack={onBack}
-        backLabel="Back to the list"
-        place={[
-          mark,
-          birth?.motherName && `mother ${birth.motherName}`,
-          weight && `${formatWeight(weight.value)} (${weightFrom})`,
-        ]
-          .filter(Boolean)
-          .join(' · ')}
-        badge={
-          stay && (
-            <Button
-              size="compact-xs"
-              variant="light"
-              title={`${newbornState(stay).text}. ${newbornState(stay).from}`}
-              onClick={() => setCotOpen(true)}
-            >
-              {cot}
-            </Button>
-          )
-        }
-        actions={
-          mayCertify && (
-            <Button variant="default" loading={certificate.busy} onClick={() => certificate.run()}>
-              {birth.isStillbirth ? 'Stillbirth certificate' : 'Birth certificate'}
-            </Button>
-          )
-        }
-      >
-        {reactions.data && <Reactions of={reactions.data} />}
-        {Boolean(reactions.error) && !reactions.data && (
-          <Alert color="warning" mt="xs" py={8} role="alert">
-            Earlier reactions to vaccines are not known: they could not be loaded.{' '}
-            <Button size="compact-xs" variant="default" onClick={() => reactions.reload()}>
-              Try again
-            </Button>
-          </Alert>
-        )}
-      </PatientBar>
+      {patientId ? (
+        <PatientBar
+          patient={patient}
+          allergies={allergies}
+          onRetry={onRetry}
+          onBack={onBack}
+          backLabel="Back to the list"
+          place={[
+            mark,
+            birth?.motherName && `mother ${birth.motherName}`,
+            weight && `${formatWeight(weight.value)} (${weightFrom})`,
+          ]
+            .filter(Boolean)
+            .join(' · ')}
+          badge={
+            stay && (
+              <Button
+                size="compact-xs"
+                variant="light"
+                title={`${newbornState(stay).text}. ${newbornState(stay).from}`}
+                onClick={() => setCotOpen(true)}
+              >
+                {cot}
+              </Button>
+            )
+          }
+          actions={certificateButton}
+        >
+          {reactions.data && <Reactions of={reactions.data} />}
+          {Boolean(reactions.error) && !reactions.data && (
+            <Alert color="warning" mt="xs" py={8} role="alert">
+              Earlier reactions to vaccines are not known: they could not be loaded.{' '}
+              <Button size="compact-xs" variant="default" onClick={() => reactions.reload()}>
+                Try again
+              </Button>
+            </Alert>
+          )}
+        </PatientBar>
+      ) : (
+        // A stillborn baby, and one whose registration waits here, has no record of its own.
+        <PageHeader
+          back={
+            <ActionIcon aria-label="Back to the list" size="lg" onClick={onBack}>
+              <IconArrowLeft size={20} />
+            </ActionIcon>
+          }
+          title={birth ? nameWithMark(birth.name, birth.raw) : child.name}
+          detail={birth?.isStillbirth ? 'Stillbirth' : 'This baby has no patient record yet'}
+        >
+          {certificateButton}
+        </PageHeader>
+      )}
       <ActionErrors of={[certificate, card]} />
       {options.length > 1 && (
         <div className="bn-parts">

@@ -46,7 +46,7 @@ const columns: Column<Birth>[] = [
   {
     id: 'born',
     title: 'Born',
-    width: 172,
+    width: 158,
     value: birth => (birth.bornAt ? new Date(birth.bornAt) : undefined),
     cell: birth => (
       <CellLines>
@@ -57,8 +57,8 @@ const columns: Column<Birth>[] = [
   },
   {
     id: 'weight',
-    title: 'Weight, sex',
-    width: 110,
+    title: 'Weight',
+    width: 92,
     value: birth => birth.weightGrams,
     align: 'left',
     cell: birth => (
@@ -70,7 +70,7 @@ const columns: Column<Birth>[] = [
   },
   {
     id: 'delivery',
-    title: 'Delivery, attended by',
+    title: 'Delivery',
     value: birth => DELIVERY_MODES.label(birth.deliveryMode),
     cell: birth => (
       <CellLines>
@@ -84,7 +84,7 @@ const columns: Column<Birth>[] = [
   {
     id: 'apgar',
     title: 'Apgar',
-    width: 96,
+    width: 84,
     value: apgarText,
     cell: birth => (
       <CellLines>
@@ -102,7 +102,7 @@ const columns: Column<Birth>[] = [
     title: 'State',
     value: conditionOf,
     cell: birth => <Condition of={birth} />,
-    width: 110,
+    width: 94,
   },
 ];
 
