@@ -62,8 +62,8 @@ const fastOf = (line: ServedLine, isNew: boolean) => ({
 });
 
 /** Who fasts now gets no tray of an earlier count either. */
-function lessFasting(former: MealTotals, { fasting, patients }: MealTotals): MealTotals {
-  const more = Math.min(Math.max(0, fasting - former.fasting), former.normal, patients);
+function lessFasting(former: MealTotals, { fasting }: MealTotals): MealTotals {
+  const more = Math.min(Math.max(0, fasting - former.fasting), former.normal);
   const { meals, normal } = former;
   return { ...former, meals: meals - more, normal: normal - more, fasting: former.fasting + more };
 }
