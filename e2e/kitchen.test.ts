@@ -37,6 +37,7 @@ test('who starts fasting after the list was signed gets no tray: the kitchen app
   const patient = page.getByRole('row').filter({ hasText: place });
   await button(patient, /Diet and fasting/).click();
   await dialog.getByLabel('Fasting', { exact: true }).check();
+  await dialog.getByText('Until a nurse restarts the diet').click();
   await button(dialog, 'Send to catering').click();
   await patient.getByText('NO MEAL').waitFor();
 

@@ -54,8 +54,8 @@ export const usualParams = (today: string): Readonly<Record<string, ReportParam>
     ),
   },
   date: dateParam('Date', today, today),
-  from: dateParam('From', `${today.slice(0, 7)}-01`, today),
-  to: dateParam('To', today, today),
+  from: dateParam('From', `${today.slice(0, 7)}-01`, ''),
+  to: dateParam('To', today, ''),
   weekStart: {
     first: () => weekStartIso(today),
     field: (value, onChange) => (

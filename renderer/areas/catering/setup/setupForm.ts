@@ -75,7 +75,7 @@ export function problemOf({ mealTimes }: SetupForm): string {
   if (mealTimes.some(({ serveAt, cutoffAt }) => !serveAt || !cutoffAt))
     return 'Each meal needs the time at which it is served, and until when wards may change it.';
   const late = mealTimes.find(({ serveAt, cutoffAt }) => cutoffAt > serveAt);
-  return late ? `Changes of ${late.meal} close before it is served.` : '';
+  return late ? `Changes of ${late.meal} must close before it is served.` : '';
 }
 
 interface SetupStep {

@@ -1,11 +1,13 @@
 import { Button, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { formatOpsDateShort, formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
+import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PdfPreviewModal } from '#ui/documents/viewer/PdfPreviewModal';
+import { Toast } from '#ui/feedback/Toast';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
@@ -145,7 +147,8 @@ function Requisition({ order, reload, onDelivery, onPrint, onClose }: Requisitio
   const { _id, status, sentAt, sentTo } = order;
   const [number, setNumber] = useState(order.orderNumber);
   const save = useAction(() => cateringService.updateRequisition(_id, { orderNumber: number.trim() }), {
-    ...{ done: 'Order number saved.', reload },
+    // The panel may be closed by then: leaving the field is what saves.
+    ...{ done: 'Order number saved.', reload, onFailed: error => Toast.error(apiErrorMessage(error)) },
   });
   const resend = useAction(() => cateringService.resendRequisition(_id), { done: 'Sent again.', reload });
   const sent = `${formatOpsDay(sentAt, tz)}, ${formatOpsTime(sentAt, tz)} to ${sentTo}`;
@@ -170,7 +173,6 @@ function Requisition({ order, reload, onDelivery, onPrint, onClose }: Requisitio
         </>
       }
     >
-      <ActionError of={save} />
       <ActionError of={resend} />
       <FactList
         facts={[

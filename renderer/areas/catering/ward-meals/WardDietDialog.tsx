@@ -114,7 +114,10 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
             <DateTimeInput
               label="From"
               max=""
-              description={['Leave empty to start now.', clockNote].filter(Boolean).join(' ')}
+              withAsterisk={until === 'after_theatre'}
+              description={[until === 'after_theatre' ? booked : 'Leave empty to start now.', clockNote]
+                .filter(Boolean)
+                .join('. ')}
               {...draft.field('from')}
             />
             <Select label="Reason" data={FASTING_REASONS} allowDeselect={false} {...draft.field('reason')} />

@@ -55,6 +55,10 @@ export function checkDiet(form: DietForm, hasSpecialDiets: boolean) {
         recommendedBy: `A ${diet} diet is given only when a doctor recommends it. Enter the doctor who recommended it.`,
       }),
     ...(diet === 'special' && hasSpecialDiets && !specialDiet && { specialDiet: 'Which one?' }),
+    // An operation may be tomorrow: begun now, the fast would take a day's meals.
+    ...(fasting &&
+      until === 'after_theatre' &&
+      !from && { from: 'From when? The operation may be hours away.' }),
     // Without its end it would be a fast that nobody ends.
     ...(fasting && until === 'time' && !untilTime && { untilTime: 'Until when?' }),
     ...(fasting &&

@@ -100,6 +100,7 @@ test('who confirms a diet starts no fast, and a fast until a time has one', () =
   expect(dietForm(line, []).fasting).toBe(false);
   const fasting = dietForm(line, [], 'Set fasting');
   expect(fasting).toMatchObject({ fasting: true, until: 'after_theatre', reason: 'Before theatre' });
+  expect(checkDiet(fasting, true)).toHaveProperty('from');
   expect(checkDiet({ ...fasting, until: 'time' }, true)).toHaveProperty('untilTime');
   expect(dietBody(fasting, line)).toMatchObject({
     theatreBookingId: 't1',
