@@ -1,0 +1,122 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { localCache } from '#core/cache/localCache';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { apiClient } from '#core/http/apiClient';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { waitingWrites } from '#core/http/waitingWrites';
+import type { Fields } from '#core/kit/answers';
+import { db } from '#core/offline/database';
+import { getFacilityId } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { countWardMeals, mealOfLine } from './bedMeal';
+import { cateringService, type DietBody } from './cateringService';
+import { settledMeals, unsentDiets } from './unsentDiets';
+
+let world: TestWorld;
+let wardId: string;
+const zone = Intl.DateTimeFormat().resolvedOptions().timeZone;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  await db.syncQueue.clear();
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  setApiFacilityIdGetter(getFacilityId);
+  localCache.setFacilityIdGetter(getFacilityId);
+  // Lunch is closed and still to come, whatever the hour is.
+  const [settings] = await world.records('ehr', 'catering-settings');
+  const meals = ['breakfast', 'lunch', 'dinner'];
+  const mealTimes = meals.map(meal => ({ meal, serveAt: '23:59', cutoffAt: '00:00' }));
+  await world.put('ehr', 'catering-settings', [{ ...settings!, mealTimes }]);
+  const wards = await world.records('ehr', 'wards');
+  wardId = wards.find(({ name }) => name === 'Orthopaedic Ward')!._id;
+});
+afterEach(() => world.close());
+
+async function workAs(person: string) {
+  const signedIn = await world.signIn(person);
+  setAuthToken(signedIn.token);
+  localStorage.setItem('velto_facility_id', signedIn.facilityId);
+  localStorage.setItem('velto_auth_user', JSON.stringify(signedIn.user));
+}
+
+const NORMAL: DietBody = {
+  ...{ diet: 'normal', specialDiet: null, recommendedBy: null, note: null, confirmed: true },
+  ...{ fasting: false, fastingFrom: null, fastingUntilMode: null, fastingUntil: null },
+  ...{ fastingReason: null, theatreBookingId: null },
+};
+
+const wardNow = async () => {
+  const unsent = await unsentDiets();
+  return settledMeals(await cateringService.wardMeals(wardId), unsent, zone);
+};
+
+test('a fast that began without a connection takes the tray at once, and goes to the kitchen later', async () => {
+  await workAs('nurse');
+  const before = await wardNow();
+  const line = before.lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;
+  await world.fail({ mode: 'down' });
+  const fast = { ...NORMAL, fasting: true, fastingUntilMode: 'open', fastingReason: 'Before a test' };
+  await cateringService.setDiet(line.patientId, fast, 'Diet and fasting');
+  const offline = await wardNow();
+  const trays = countWardMeals(before.lines, 'lunch').meals;
+  expect(countWardMeals(offline.lines, 'lunch').meals).toBe(trays - 1);
+  await cateringService.signStatement({ wardId, date: before.date, lines: [] }, 'Bed statement');
+  const { changes } = await waitingWrites();
+  expect(changes.map(({ fields }) => fields.date ?? fields.fasting)).toEqual([true, before.date]);
+
+  await world.heal();
+  await apiClient.syncPending({ force: true });
+  expect((await waitingWrites()).changes).toEqual([]);
+  const sent = await wardNow();
+  expect(sent.statement?.signedByName).toBe('Anna Wari');
+  expect(countWardMeals(sent.lines, 'lunch').meals).toBe(trays - 1);
+});
+
+test('a kitchen without a connection approves and sends; the server gets both in their order', async () => {
+  await workAs('catering');
+  const { date } = await cateringService.today({ meal: 'lunch' });
+  const count = await cateringService.countPreview(date, 'lunch');
+  const meal = { date, meal: 'lunch' };
+  await world.fail({ mode: 'down' });
+  const byWard = count.wards.map(ward => ({ wardId: ward.wardId, totals: ward.totals }));
+  await cateringService.approveCount({ ...meal, totals: count.totals, byWard }, 'Lunch count', count);
+  await cateringService.markDispatched({ ...meal, wardId }, 'Lunch dispatched');
+  const { changes } = await waitingWrites();
+  expect(changes).toMatchObject([
+    { collection: 'catering-kitchen', fields: meal },
+    { collection: 'catering-kitchen', fields: { ...meal, wardId } },
+  ]);
+
+  await world.heal();
+  await apiClient.syncPending({ force: true });
+  expect((await waitingWrites()).changes).toEqual([]);
+  const lunches = (await world.records<Fields>('ehr', 'meal-deliveries')).filter(
+    each => each.meal === 'lunch',
+  );
+  expect(lunches).toMatchObject([{ wardId, dispatchedByName: 'Rose Bina' }]);
+});
+
+test('a count that was approved without a connection is not sent once other beds fast', async () => {
+  await workAs('catering');
+  const { date } = await cateringService.today({ meal: 'lunch' });
+  const count = await cateringService.countPreview(date, 'lunch');
+  await world.fail({ mode: 'down' });
+  const byWard = count.wards.map(ward => ({ wardId: ward.wardId, totals: ward.totals }));
+  await cateringService.approveCount({ date, meal: 'lunch', totals: count.totals, byWard }, 'Lunch', count);
+  await world.heal();
+
+  await workAs('nurse');
+  const line = (await wardNow()).lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;
+  const fast = { ...NORMAL, fasting: true, fastingUntilMode: 'open' };
+  await cateringService.setDiet(line.patientId, fast, 'Diet and fasting');
+
+  await workAs('catering');
+  await apiClient.syncPending({ force: true });
+  expect((await waitingWrites()).changes).toMatchObject([{ refused: true }]);
+  expect((await world.records<Fields>('ehr', 'meal-counts')).filter(each => each.meal === 'lunch')).toEqual(
+    [],
+  );
+});
