@@ -3,14 +3,12 @@ import { IconPlus, IconSettings } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { findActiveNicuAdmissionForBirth } from '#areas/inpatient/services/nicuRules';
 import { NicuDischargeDialog } from '#areas/inpatient/shared/newborn';
-import { AssignStaffModal } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { retryRefusedWrites } from '#core/offline/refusedWrites';
 import { ActionErrors } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
 import { usePrompt } from '#ui/dialogs/usePrompt';
-import { Toast } from '#ui/feedback/Toast';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -21,7 +19,7 @@ import type { Birth } from '../services/birth';
 import { BirthRegistrationDialog } from '../shared/BirthRegistrationDialog';
 import { useDueList } from '../vaccines/useDueList';
 import { VaccinationsWorklist } from '../vaccines/VaccinationsWorklist';
-import { assignBirthStaff } from './assignBirthStaff';
+import { AssignBirthStaffDialog } from './AssignBirthStaffDialog';
 import type { BirthDesk, BirthsOptions, BirthsView } from './birthDesks';
 import { useBirthFigures, useOwnBirths } from './birthFigures';
 import { type BirthScope, useBirthRights } from './birthRights';
@@ -116,7 +114,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
     >
       {opened ? (
         <ChildRecordErrorBoundary key={opened.patientId || opened.birth?._id} onBack={() => open(undefined)}>
-          <ChildRecord {...{ desk, stays, rights }} child={opened} onBack={() => open(undefined)} />
+          <ChildRecord {...{ desk, stays }} child={opened} onBack={() => open(undefined)} />
         </ChildRecordErrorBoundary>
       ) : (
         <>
@@ -236,20 +234,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
       )}
       {isRegistering && <BirthRegistrationDialog desk={desk} onClose={() => setRegistering(false)} />}
       {asked?.what === 'edit' && <BirthRegistrationDialog desk={desk} birth={asked.birth} onClose={close} />}
-      {asked?.what === 'assign' && (
-        <AssignStaffModal
-          isOpen
-          patientId={asked.birth.childPatientId}
-          patientName={asked.birth.name}
-          onConfirm={async decision => {
-            const problem = await assignBirthStaff(asked.birth, decision);
-            if (problem) Toast.warning(problem);
-            else Toast.success(`Staff assigned to ${asked.birth.name}`);
-            close();
-          }}
-          onClose={close}
-        />
-      )}
+      {asked?.what === 'assign' && <AssignBirthStaffDialog birth={asked.birth} onClose={close} />}
       {asked?.what === 'discharge' && stay && (
         <NicuDischargeDialog
           admission={stay}

@@ -1,17 +1,22 @@
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { careTeamService } from '#areas/patients/services/careTeamService';
-import type { StaffDecision } from '#areas/patients/shared/care-team/AssignStaffModal';
+import { getUserDisplayName } from '#core/display/names';
 import { isUuid } from '#core/http/readPaths';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
+import type { FoundStaff } from '#ui/inputs/StaffSearch';
 import type { Birth } from '../services/birth';
 import { registryService } from '../services/registryService';
+import { accountOf } from './registration/birthForm';
 
 /** Gives a birth a nurse and a doctor; the newborn's first visit waits for that doctor. Answers what could not be done. */
 export async function assignBirthStaff(
   birth: Birth,
-  { doctor, nurse }: Pick<StaffDecision, 'doctor' | 'nurse'>,
+  chosen: { doctor: FoundStaff | null; nurse: FoundStaff | null },
 ): Promise<string | undefined> {
+  const [doctor, nurse] = [chosen.doctor, chosen.nurse].map(
+    person => person && { userId: accountOf(person), name: getUserDisplayName(person) },
+  );
   const child = birth.childPatientId;
   const facilityId = getFacilityId();
   if (nurse) {

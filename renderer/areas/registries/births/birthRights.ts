@@ -69,6 +69,10 @@ export function useBirthRights(desk: BirthDesk, scope: BirthScope = 'facility') 
         childId: asText(stay.patientId),
         nurseId: asText(stay.primaryNurseId),
       }),
+    /** Who cares for a baby in the unit: among the nurses its own one and the head nurse say so. */
+    mayAssignTeam: (stay: Fields) =>
+      holdsRole(user, ['doctor', 'head nurse', 'admin', 'super admin', 'superadmin']) ||
+      (userId !== '' && stay.primaryNurseId === userId),
     mayMeasure: holdsRole(user, ['doctor', 'nurse', 'registered nurse', 'head nurse']),
     /** Who sets up the schedule. */
     isFacilityAdmin: holdsRole(user, ['admin', 'super admin', 'superadmin']),

@@ -1,8 +1,9 @@
 import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
 import { patientService } from '#areas/patients/services/patientService';
 import { localCache } from '#core/cache/localCache';
-import { statusOf } from '#core/http/ApiError';
+import { ApiError, statusOf } from '#core/http/ApiError';
 import { asText } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
 import type { Birth } from '../services/birth';
 import { registryService } from '../services/registryService';
 import type { BirthDesk } from './birthDesks';
@@ -41,5 +42,8 @@ export async function deleteRegistration(
   );
   if (stay)
     await registryService.dischargeNicuAdmission(stay, { dischargeSummary: `${REASON}.` }).catch(() => {});
-  await patientService.delete(birth.childPatientId, REASON);
+  await patientService.delete(birth.childPatientId, REASON).catch(error => {
+    const why = apiErrorMessage(error, 'unknown error');
+    throw new ApiError(`The registration is deleted, but the child's own record is still there: ${why}`);
+  });
 }

@@ -40,6 +40,9 @@ interface Found {
 
 const registerOf = (record: Fields): RegisterName => (isStillbirthRecord(record) ? 'stillbirths' : 'births');
 
+/** Nobody looks for older ones without a connection, and all are written anew with every page. */
+const MOST_KEPT = 1_000;
+
 /** Adds what the server has just told to the registers of this device, where searches go on without a connection. */
 function keepRecords(records: readonly Fields[]): void {
   for (const register of REGISTERS) {
@@ -48,7 +51,7 @@ function keepRecords(records: readonly Fields[]): void {
     const known = new Map(localCache.getCollection<Fields>(register).map(record => [idOf(record), record]));
     for (const record of fresh)
       known.set(idOf(record), { ...known.get(idOf(record)), ...record, _isLocal: false });
-    localCache.saveCollection(register, [...known.values()]);
+    localCache.saveCollection(register, newestRegistered([...known.values()]).slice(0, MOST_KEPT));
   }
 }
 
@@ -138,7 +141,7 @@ async function toPage(
     .map(record =>
       changed
         .filter(({ id }) => id === idOf(record))
-        .reduce<Fields>((known, { fields }) => ({ ...known, ...fields }), record),
+        .reduce<Fields>((known, { fields, key }) => ({ ...known, ...fields, _write: key }), record),
     );
   const isFirst = (asNumber(query.page) ?? 1) <= 1;
   const added = fresh.filter(record => fits(record, query));

@@ -268,7 +268,11 @@ export function NewbornsView(props: NewbornsViewProps) {
                   : undefined
               }
               actions={stay => [
-                { label: 'Show in ward', onClick: () => open({ what: 'cot', stay }) },
+                {
+                  label: 'Show in ward',
+                  hint: "Show this baby's cot in the NICU ward",
+                  onClick: () => open({ what: 'cot', stay }),
+                },
                 rights.mayDischarge(stay) && {
                   ...{ label: 'Discharge', danger: true },
                   onClick: () => open({ what: 'discharge', stay }),
@@ -282,7 +286,7 @@ export function NewbornsView(props: NewbornsViewProps) {
         <NicuCotMapDialog
           admission={opened.stay}
           babyName={asText(opened.stay.name)}
-          canEditTeam={rights.mayDischarge(opened.stay)}
+          canEditTeam={rights.mayAssignTeam(opened.stay)}
           onChanged={refresh}
           onClose={close}
         />

@@ -24,7 +24,7 @@ import { registryService } from '../../services/registryService';
 import { useImmunizationVisible } from '../../services/vaccinationRights';
 import { VaccinePlanPanel } from '../../shared/VaccinePlanPanel';
 import type { BirthDesk } from '../birthDesks';
-import type { BirthRights } from '../birthRights';
+import { useBirthRights } from '../birthRights';
 import { newbornState } from '../newborns/newbornRules';
 import { BirthView } from './BirthView';
 import { type BirthPaper, birthCertificate, vaccinationCard } from './birthPapers';
@@ -44,7 +44,6 @@ interface ChildRecordProps {
   child: OpenedChild;
   /** Who lies in the newborn unit now. */
   stays: readonly NicuAdmission[];
-  rights: BirthRights;
   onBack: () => void;
 }
 
@@ -86,7 +85,9 @@ function Reactions({ of }: { of: readonly SevereReaction[] }) {
 }
 
 /** One child: who it is and what speaks against a vaccine stay on top, whatever is open below. */
-export function ChildRecord({ desk, child, stays, rights, onBack }: ChildRecordProps) {
+export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
+  // Whichever list it was opened from: only the coverage tells whose baby this is.
+  const rights = useBirthRights(desk);
   const { patientId } = child;
   const showsVaccines = useImmunizationVisible() && patientId !== '';
   const [part, setPart] = useState<Part>(showsVaccines ? 'vaccines' : 'birth');
@@ -261,7 +262,7 @@ export function ChildRecord({ desk, child, stays, rights, onBack }: ChildRecordP
         <NicuCotMapDialog
           admission={stay}
           babyName={asText(patient.name)}
-          canEditTeam={rights.mayDischarge(stay)}
+          canEditTeam={rights.mayAssignTeam(stay)}
           onClose={() => setCotOpen(false)}
         />
       )}

@@ -1,6 +1,7 @@
 import { Button, Popover, Select, SimpleGrid } from '@mantine/core';
 import { IconFilter } from '@tabler/icons-react';
 import { formatWeight } from '#core/display/measures';
+import { statusOf } from '#core/http/ApiError';
 import { type DateValue, formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -151,7 +152,11 @@ export function BirthRegister({ desk, scope, onOpen, actions }: BirthRegisterPro
       search="Baby, mother or birth ID"
       exportAs="births"
       exportColumns={fileColumns}
-      failed="Couldn't load birth records."
+      failed={
+        desk === 'doctor' && statusOf(register.loaded.error) === 403
+          ? 'Birth Management data unavailable for Doctor role.'
+          : "Couldn't load birth records."
+      }
       empty="No birth records found."
       onOpen={onOpen}
       actions={actions}

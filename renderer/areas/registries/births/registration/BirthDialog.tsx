@@ -1,9 +1,8 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
-import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
-import { type Fields, idOf } from '#core/kit/answers';
+import { asText, type Fields, idOf } from '#core/kit/answers';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { type FoundPatient, PatientSearch, searchPatients } from '#ui/inputs/PatientSearch';
 import { PatientTitle } from '#ui/people/PatientBar';
@@ -25,10 +24,10 @@ export function BirthDialog(props: BirthRegistrationDialogProps) {
   return <Babies {...props} mother={mother} />;
 }
 
-/** A man or a child is nobody's mother; of whom nothing is recorded may be. */
+/** Men are nobody's mother. Who has died may be: the baby lives. */
 const findMothers = async (text: string, signal?: AbortSignal): Promise<FoundPatient[]> =>
   (await searchPatients(text, signal)).filter(
-    patient => !/^m(ale)?$/i.test(String((patient as Fields).gender ?? '')) && !isPatientDeceased(patient),
+    patient => !/^m(ale)?$/i.test(asText((patient as Fields).gender)),
   );
 
 function WhoGaveBirth({ onFound, onClose }: { onFound: (mother: Fields) => void; onClose: () => void }) {
