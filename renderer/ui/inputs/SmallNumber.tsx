@@ -1,4 +1,4 @@
-import type { InputHTMLAttributes } from 'react';
+import type { InputHTMLAttributes, KeyboardEvent } from 'react';
 import { typedNumber } from '#core/kit/typedNumber';
 import './small-number.css';
 
@@ -11,6 +11,8 @@ interface SmallNumberProps
   onChange: (text: string) => void;
   min?: number;
   max?: number;
+  /** The arrow keys go up and down by so much. */
+  step?: number;
 }
 
 /** The whole number that was typed; undefined where there is none, or one that can't be meant. */
@@ -20,7 +22,16 @@ export function smallNumber(text: string, min = 0, max = Number.POSITIVE_INFINIT
 }
 
 /** One whole number among many in the cells of a table. No form is sent while one can't be meant. */
-export function SmallNumber({ label, value, onChange, min = 0, max, title, ...field }: SmallNumberProps) {
+export function SmallNumber(props: SmallNumberProps) {
+  const { label, value, onChange, min = 0, max, step, title, ...field } = props;
+  const stepBy = (event: KeyboardEvent) => {
+    const way = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+    if (!step || !way) return;
+    event.preventDefault();
+    const now = smallNumber(value, min, max);
+    const next = now === undefined ? 0 : now + way * step;
+    onChange(String(Math.min(max ?? next, Math.max(min, next))));
+  };
   const isWrong = value !== '' && smallNumber(value, min, max) === undefined;
   return (
     <input
@@ -34,6 +45,7 @@ export function SmallNumber({ label, value, onChange, min = 0, max, title, ...fi
       data-unread={isWrong || undefined}
       title={isWrong ? `A whole number from ${min}${max === undefined ? '' : ` to ${max}`}` : title}
       value={value}
+      onKeyDown={stepBy}
       onChange={event => onChange(event.currentTarget.value.trim())}
     />
   );

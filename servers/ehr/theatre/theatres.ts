@@ -3,6 +3,7 @@ import { refuse } from '#servers/kit/answers';
 import { dateTest } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { clinicBookings } from '#servers/sample/surgicalWaitlist';
 import { sampleTheatres, theatreBookings } from '#servers/sample/theatre';
 import { currencyOf, todayOf } from '#servers/shared/billing/invoices';
 import { needRight } from '#servers/shared/rights';
@@ -181,7 +182,7 @@ function utilization(call: Call) {
 
 export default routes(ehr => {
   ehr.sample('operating-theatres', () => sampleTheatres);
-  ehr.sample('theatre-bookings', theatreBookings);
+  ehr.sample('theatre-bookings', sample => [...theatreBookings(sample), ...clinicBookings(sample)]);
 
   ehr.get(at.theatres, call => theatresHere(call), theatreFeature);
   ehr.get(at.board, board, theatreFeature);

@@ -47,6 +47,7 @@ export const CLINIC_ROUTES = {
   eyeBoard: `${DEPARTMENT}/ophthalmology`,
 
   entBoard: `${DEPARTMENT}/ent`,
+  entCatalogue: `${DEPARTMENT}/ent/catalogue`,
   entPatient: `${PATIENT}/ent`,
   entWaitlist: `${PATIENT}/ent/waitlist`,
   entWaitlistEntry: `${PATIENT}/ent/waitlist/:entry`,

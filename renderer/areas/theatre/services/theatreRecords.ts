@@ -66,7 +66,12 @@ export interface EmergencySlotResult {
 export function emergencySlotOf(answer: Fields): EmergencySlotResult {
   const team = inside(answer.team);
   return {
-    booking: isRecord(answer.booking) ? theatreBookingOf(answer.booking) : undefined,
+    // Some servers answer with the booking alone.
+    booking: isRecord(answer.booking)
+      ? theatreBookingOf(answer.booking)
+      : idOf(answer)
+        ? theatreBookingOf(answer)
+        : undefined,
     theatreName: text('theatre.name', 'theatreName', 'booking.theatreName')(answer),
     immediate: answer.immediate === true,
     slottedAt: asText(answer.slottedAt),

@@ -131,7 +131,7 @@ export const clinicCalls = {
 
   entBoard: ofDepartment('entBoard'),
   entPatient: ofPatient('entPatient'),
-  entExamCatalogue: ofPatient('entExams'),
+  entExamCatalogue: ofDepartment('entCatalogue'),
   addEntExam: adds('entExams'),
   addAudiogram: adds('audiograms'),
   addTympanogram: adds('tympanograms'),
@@ -176,9 +176,10 @@ export const clinicCalls = {
     ),
   stiMonthly: monthly('sti'),
   submitStiMonthly: submits('sti'),
-  printStiMonthly: (departmentId: string, month: Month) =>
+  /** `more` asks for the paper layout or one version. */
+  printStiMonthly: (departmentId: string, month: Month, more: Readonly<Record<string, string>> = {}) =>
     printDepartmentPdf(
-      `${fillPath(DEPARTMENT_ROUTES.stiReturnPdf, departmentId)}${queryOf({ ...month })}`,
+      `${fillPath(DEPARTMENT_ROUTES.stiReturnPdf, departmentId)}${queryOf({ ...month, ...more })}`,
       `sti-return-${month.year}-${month.month}.pdf`,
     ),
 

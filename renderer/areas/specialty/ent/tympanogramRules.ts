@@ -1,0 +1,29 @@
+import { SIDES, type Side } from './entRecords';
+
+/** An ear as it is typed; empty is not measured. */
+export interface TypedEar {
+  flat: boolean;
+  peakPressure: number | '';
+  peakCompliance: number | '';
+  ecv: number | '';
+}
+export const EMPTY_TYMPANOGRAM: TypedEar = { flat: false, peakPressure: '', peakCompliance: '', ecv: '' };
+
+type Form = { testedOn: string } & Readonly<Record<Side, TypedEar>>;
+
+/** Only what was found: an ear without anything was not tested. */
+export const tympanogramBody = (form: Readonly<Record<Side, TypedEar>>) =>
+  Object.fromEntries(
+    SIDES.flatMap(side => {
+      const { flat, ...values } = form[side];
+      const measured = Object.entries(values).filter(([, value]) => value !== '');
+      return flat || measured.length > 0
+        ? [[side, { ...(flat && { flat }), ...Object.fromEntries(measured) }]]
+        : [];
+    }),
+  );
+
+export const checkTympanogram = (form: Form): Partial<Record<keyof Form, string>> => ({
+  ...(!form.testedOn && { testedOn: 'When was it tested?' }),
+  ...(Object.keys(tympanogramBody(form)).length === 0 && { right: 'Nothing was entered.' }),
+});

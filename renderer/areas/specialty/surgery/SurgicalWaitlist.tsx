@@ -1,0 +1,418 @@
+import { Button } from '@mantine/core';
+import { useState } from 'react';
+import { operatingTheatresService } from '#areas/theatre/services/operatingTheatresService';
+import { OperationName } from '#areas/theatre/shared/Operation';
+import { formatDay, today } from '#core/kit/dates';
+import { apiErrorMessage } from '#core/kit/errors';
+import { Tag } from '#ui/badges/Tag';
+import { ActionErrors } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { ConfirmModal } from '#ui/dialogs/ConfirmModal';
+import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { Toast } from '#ui/feedback/Toast';
+import { DateInput } from '#ui/inputs/DateInput';
+import { PageCard } from '#ui/page/PageCard';
+import { type PatientLike, patientName } from '#ui/people/patientFacts';
+import { WAITLIST_STATUSES } from '../boards/boardWords';
+import { TheatreRequestChip } from '../shared/TheatreRequestChip';
+import { TheatreSlotRequestForm } from '../shared/TheatreSlotRequestForm';
+import {
+  isLiveBooking,
+  maySeekSlot,
+  THEATRE_CHIP_STATUS_STYLES,
+  THEATRE_SCHEDULED_STATUSES,
+  type TheatreBookingLiveStatus,
+} from '../shared/theatreSlot';
+import { type LiveStatuses, useTheatreBookingStatuses } from '../shared/useTheatreBookingStatuses';
+import { bookAndLink, useTheatreSlotRequest, withdrawBooking } from '../shared/useTheatreSlotRequest';
+import { SurgeryReadinessCell } from './statusCells';
+import { SURGERY_URGENCIES } from './surgeryWords';
+import {
+  isOnList,
+  isPastTarget,
+  procedureInBrackets,
+  procedureText,
+  type SurgicalWaitlistEntry,
+  waitedText,
+} from './waitlistRecords';
+import './surgery.css';
+
+interface SurgicalWaitlistProps {
+  patient: PatientLike & { patientId: string };
+  entries: readonly SurgicalWaitlistEntry[];
+  /** Days within which each urgency should be operated on. */
+  targets: Readonly<Record<string, number>>;
+  canEdit: boolean;
+  /** A clinic that plans and notes its operations itself, beside the theatre. */
+  ownDates?: boolean;
+  defaultDurationMinutes?: number;
+  update: (entryId: string, patch: object) => Promise<unknown>;
+  reload: readonly { reload: () => Promise<void> }[];
+  onChanged: () => void;
+  empty: string;
+}
+
+type Opened = { what: 'slot' | 'schedule' | 'done'; entryId: string };
+type Asked = { what: 'cancel' | 'edit' | 'emergency' | 'remove'; entry: SurgicalWaitlistEntry };
+
+const WITHDRAWN = 'Withdrawn by the requesting department';
+
+/** The operations for which one patient waits, each with what the theatre makes of it and its next step. */
+export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
+  const { patient, entries, targets, canEdit, ownDates = false, update, reload, onChanged } = props;
+  const { defaultDurationMinutes = 90 } = props;
+  const [opened, setOpened] = useState<Opened>();
+  const [asked, setAsked] = useState<Asked>();
+  const live = useTheatreBookingStatuses(
+    entries.flatMap(({ theatreBookingId }) => theatreBookingId || []).join(','),
+  );
+  const link = (entryId: string, theatreBookingId: string) => update(entryId, { theatreBookingId });
+  const options = {
+    reload,
+    onFailed: (error: unknown) => Toast.error(apiErrorMessage(error)),
+  };
+  const act = useAction(
+    async (work: () => Promise<unknown>, done: string) => {
+      await work();
+      return done;
+    },
+    { ...options, done: text => text, onDone: onChanged },
+  );
+  const slot = useTheatreSlotRequest({
+    ...options,
+    patientId: patient.patientId,
+    link,
+    done: ({ theatreName }) =>
+      `Theatre slot requested${theatreName ? ` in ${theatreName}` : ' — the coordinator will assign a theatre'} — pending the OT coordinator.`,
+    onDone: () => {
+      setOpened(undefined);
+      onChanged();
+    },
+  });
+  const busy = act.busy || slot.busy;
+  const open = async (next: Opened) => {
+    if (await mayLeave()) setOpened(next);
+  };
+  const name = patientName(patient);
+
+  const withdraw = async (entry: SurgicalWaitlistEntry) => {
+    if (entry.theatreBookingId) await withdrawBooking(entry.theatreBookingId, WITHDRAWN);
+    await update(entry._id, { clearTheatreBooking: true });
+  };
+  const answers = {
+    cancel: (entry: SurgicalWaitlistEntry) => act.run(() => withdraw(entry), 'Theatre request withdrawn.'),
+    edit: (entry: SurgicalWaitlistEntry) =>
+      act.run(() => withdraw(entry), 'Request withdrawn — send a corrected one.'),
+    emergency: (entry: SurgicalWaitlistEntry) =>
+      act.run(
+        () =>
+          bookAndLink(
+            entry._id,
+            { emergency: true },
+            async () => {
+              const { booking } = await operatingTheatresService.emergencyBook({
+                patientId: patient.patientId,
+                procedureNameSnapshot: procedureText(entry),
+                durationMinutes: defaultDurationMinutes,
+                ...(entry.readiness?.consent && { consentObtained: true }),
+                ...(entry.indication && { notes: entry.indication }),
+              });
+              return booking?._id ?? '';
+            },
+            link,
+          ),
+        'Emergency case sent to theatre — it is on the live board now.',
+      ),
+    remove: (entry: SurgicalWaitlistEntry, removedReason = '') =>
+      act.run(async () => {
+        // Off the list and still planned in theatre, somebody would be sent for.
+        if (entry.theatreBookingId) await withdrawBooking(entry.theatreBookingId, WITHDRAWN);
+        await update(entry._id, { status: 'removed', removedReason });
+      }, 'Removed from the waiting list.'),
+  };
+  const answer = async (reason?: string) => {
+    if (!asked || !(await answers[asked.what](asked.entry, reason))) return;
+    setAsked(undefined);
+    setOpened(asked.what === 'edit' ? { what: 'slot', entryId: asked.entry._id } : undefined);
+  };
+
+  return (
+    <PageCard title="Waiting list" count={entries.filter(isOnList).length} flush>
+      <ActionErrors of={[act, slot]} />
+      {entries.length === 0 && <p className="sw-none">{props.empty}</p>}
+      <ul className="sw" aria-label="Waiting list">
+        {entries.map(entry => (
+          <li key={entry._id} data-off={!isOnList(entry) || undefined}>
+            <Procedure of={entry} isLate={isPastTarget(entry, targets)} />
+            <State of={entry} live={live.get(entry.theatreBookingId)} ownDates={ownDates} />
+            {canEdit && isOnList(entry) && (
+              <Steps
+                of={entry}
+                live={live}
+                ownDates={ownDates}
+                busy={busy}
+                onOpen={what => void open({ what, entryId: entry._id })}
+                onAsk={what => setAsked({ what, entry })}
+              />
+            )}
+            {opened?.entryId === entry._id &&
+              (opened.what === 'slot' ? (
+                <div className="sw-open">
+                  <TheatreSlotRequestForm
+                    title={`Request a theatre slot — ${procedureText(entry)}`}
+                    busy={busy}
+                    defaultDurationMinutes={defaultDurationMinutes}
+                    onCancel={() => setOpened(undefined)}
+                    onSubmit={request =>
+                      void slot.run(
+                        { _id: entry._id, procedure: procedureText(entry), indication: entry.indication },
+                        request,
+                      )
+                    }
+                  />
+                </div>
+              ) : (
+                <DateRow
+                  key={opened.what}
+                  what={opened.what}
+                  entry={entry}
+                  live={live.get(entry.theatreBookingId)}
+                  busy={busy}
+                  onClose={() => setOpened(undefined)}
+                  onSave={(patch, done) => act.run(() => update(entry._id, patch), done)}
+                />
+              ))}
+          </li>
+        ))}
+      </ul>
+      {asked && (
+        <Question
+          of={asked}
+          patient={name}
+          live={live.get(asked.entry.theatreBookingId)}
+          onConfirm={answer}
+          onCancel={() => setAsked(undefined)}
+        />
+      )}
+    </PageCard>
+  );
+}
+
+function Procedure({ of: entry, isLate }: { of: SurgicalWaitlistEntry; isLate: boolean }) {
+  return (
+    <div>
+      <b>
+        <OperationName of={procedureText(entry)} />
+      </b>{' '}
+      <SURGERY_URGENCIES.Badge of={entry.urgency} /> {isLate && <Tag color="critical">Overdue</Tag>}
+      <small>
+        {[
+          `added ${formatDay(entry.addedOn)}`,
+          isOnList(entry) && waitedText(entry),
+          entry.indication,
+          entry.decidedByName && `decided by ${entry.decidedByName}`,
+        ]
+          .filter(Boolean)
+          .join(' · ')}
+      </small>
+    </div>
+  );
+}
+
+interface StateProps {
+  of: SurgicalWaitlistEntry;
+  live?: TheatreBookingLiveStatus;
+  ownDates: boolean;
+}
+
+/** Once the theatre has the operation, its word counts, and not what the clinic has noted. */
+function State({ of: entry, live, ownDates }: StateProps) {
+  const isPlanned = live !== undefined && THEATRE_SCHEDULED_STATUSES.includes(live.status);
+  const day = entry.status === 'scheduled' && !isPlanned ? entry.scheduledFor : '';
+  return (
+    <div>
+      {!isPlanned && <span>{WAITLIST_STATUSES.label(entry.status)} </span>}
+      {day && `${formatDay(day)} `}
+      {entry.doneOn && `${formatDay(entry.doneOn)} `}
+      {entry.theatreBookingId && <TheatreRequestChip ot={live} showTheatre />}
+      {isPlanned && live.scheduledStart && <b> {formatDay(live.scheduledStart)}</b>}
+      {entry.removedReason && <small>{entry.removedReason}</small>}
+      {!ownDates && isOnList(entry) && <SurgeryReadinessCell entry={entry} />}
+    </div>
+  );
+}
+
+interface StepsProps {
+  of: SurgicalWaitlistEntry;
+  live: LiveStatuses;
+  ownDates: boolean;
+  busy: boolean;
+  onOpen: (what: Opened['what']) => void;
+  onAsk: (what: Asked['what']) => void;
+}
+
+function Steps({ of: entry, live, ownDates, busy, onOpen, onAsk }: StepsProps) {
+  const status = live.get(entry.theatreBookingId);
+  const isAsked = status !== undefined && ['requested', 'under_review'].includes(status.status);
+  const isRunning = status?.status === 'in_progress';
+  const button = { size: 'compact-sm', variant: 'subtle', disabled: busy } as const;
+  return (
+    <div className="sw-steps">
+      {ownDates && (
+        <Button {...button} onClick={() => onOpen('schedule')}>
+          {entry.status === 'scheduled' ? 'Reschedule' : 'Schedule'}
+        </Button>
+      )}
+      {maySeekSlot(entry.theatreBookingId, status) && (
+        <>
+          <Button {...button} variant="light" onClick={() => onOpen('slot')}>
+            Request theatre
+          </Button>
+          {!ownDates && (
+            <Button {...button} color="red" onClick={() => onAsk('emergency')}>
+              Send straight to theatre
+            </Button>
+          )}
+        </>
+      )}
+      {!ownDates && isAsked && (
+        <>
+          <Button {...button} onClick={() => onAsk('edit')}>
+            Edit request
+          </Button>
+          <Button {...button} onClick={() => onAsk('cancel')}>
+            Cancel request
+          </Button>
+        </>
+      )}
+      {ownDates && (
+        <Button {...button} onClick={() => onOpen('done')}>
+          Mark done
+        </Button>
+      )}
+      {!isRunning && (
+        <Button {...button} color="gray" onClick={() => onAsk('remove')}>
+          Remove
+        </Button>
+      )}
+    </div>
+  );
+}
+
+/** "scheduled for 5 Jan 2027 in Theatre 2" */
+const theatreText = ({ status, scheduledStart, theatreName }: TheatreBookingLiveStatus) =>
+  [
+    THEATRE_CHIP_STATUS_STYLES[status]?.label ?? status,
+    scheduledStart && `for ${formatDay(scheduledStart)}`,
+    theatreName && `in ${theatreName}`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+
+interface DateRowProps {
+  what: 'schedule' | 'done';
+  entry: SurgicalWaitlistEntry;
+  live?: TheatreBookingLiveStatus;
+  busy: boolean;
+  onSave: (patch: object, done: string) => Promise<boolean>;
+  onClose: () => void;
+}
+
+/** The day that the clinic notes itself; where the theatre says otherwise, it is asked first. */
+function DateRow({ what, entry, live, busy, onSave, onClose }: DateRowProps) {
+  const [first] = useState(what === 'done' ? today() : entry.scheduledFor.slice(0, 10));
+  const [day, setDay] = useState(first);
+  const prompt = usePrompt();
+  const guard = useUnsaved(day !== first && !busy);
+  const isDone = what === 'done';
+  const save = async () => {
+    if (live && isLiveBooking(live.status)) {
+      const isSure = await prompt.confirm({
+        title: isDone ? 'Mark as operated?' : 'Note another day than the theatre?',
+        message: `The theatre has ${procedureText(entry)} as ${theatreText(live)}. What you note here changes nothing there.`,
+        confirmLabel: isDone ? 'Mark done' : 'Save this day',
+      });
+      if (!isSure) return;
+    }
+    const saved = isDone
+      ? await onSave({ status: 'done', doneOn: day }, 'Marked as operated.')
+      : await onSave({ status: 'scheduled', scheduledFor: day }, 'Scheduled.');
+    if (saved) onClose();
+  };
+  return (
+    <div className="sw-open sw-date">
+      <DateInput
+        label={isDone ? 'Operated on' : 'Operation date'}
+        aria-label="Waitlist date"
+        {...(isDone ? {} : { min: today(), max: '' })}
+        value={day}
+        onChange={event => setDay(event.target.value)}
+      />
+      <Button disabled={busy || !day} onClick={() => void save()}>
+        Save
+      </Button>
+      <Button variant="default" disabled={busy} onClick={() => guard.leave(onClose)}>
+        Cancel
+      </Button>
+    </div>
+  );
+}
+
+interface QuestionProps {
+  of: Asked;
+  patient: string;
+  live?: TheatreBookingLiveStatus;
+  onConfirm: (reason?: string) => Promise<void>;
+  onCancel: () => void;
+}
+
+function Question({ of: { what, entry }, patient, live, onConfirm, onCancel }: QuestionProps) {
+  const procedure = procedureText(entry);
+  const isPlanned = live !== undefined && isLiveBooking(live.status);
+  const words = {
+    cancel: {
+      title: 'Cancel the theatre request',
+      message: `Take back the request for ${procedure}?\n\nIt leaves the coordinator's queue. The patient stays on the waiting list and you can request a slot again at any time.`,
+      confirmLabel: 'Cancel request',
+      cancelLabel: 'Keep it',
+      danger: true,
+    },
+    edit: {
+      title: 'Edit the theatre request',
+      message: `Take back the request for ${procedure} and send a corrected one?\n\nThe coordinator may already be looking at it, so it is withdrawn from their queue and replaced — not changed underneath them.`,
+      confirmLabel: 'Withdraw and edit',
+    },
+    emergency: {
+      title: 'Send straight to theatre',
+      message: `Book ${procedure} as an emergency case now?\n\nThis does not wait for the theatre coordinator — the case is booked immediately and appears on the live theatre board.`,
+      confirmLabel: 'Book emergency case',
+      danger: true,
+    },
+    remove: {
+      title: 'Remove from the waiting list',
+      message: `Take ${procedureInBrackets(entry)} off the surgical waiting list?${
+        isPlanned ? `\n\nThe theatre has it as ${theatreText(live)}: that is withdrawn first.` : ''
+      }`,
+      confirmLabel: 'Remove',
+      danger: true,
+      reasonLabel: 'Reason',
+      reasonPlaceholder: 'Why is the patient coming off the list?',
+      reasonRequired: true,
+    },
+  }[what];
+  return (
+    <ConfirmModal
+      {...words}
+      message={
+        <>
+          <b>{patient}</b>
+          {'\n'}
+          {words.message}
+        </>
+      }
+      onConfirm={onConfirm}
+      onCancel={onCancel}
+    />
+  );
+}

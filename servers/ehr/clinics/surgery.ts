@@ -1,0 +1,90 @@
+import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
+import { routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import { SURGERY_PROCEDURES, SURGERY_TARGETS, surgicalWaitlist } from '#servers/sample/surgicalWaitlist';
+import { clinicReturn } from '#servers/shared/clinicReturns';
+import { clinicPatient } from '#servers/shared/clinics';
+import { needTab } from '#servers/shared/departmentAccess';
+import {
+  addEntry,
+  changeEntry,
+  countWaitlist,
+  entriesOf,
+  waitingHere,
+} from '#servers/shared/surgicalWaitlist';
+import { type BookingRow, bookingsOf, shownBooking } from '#servers/shared/theatre';
+
+const URGENCIES = ['emergency', 'urgent', 'soon', 'routine'];
+
+/** How many of each urgency, and all. */
+const byUrgency = (rows: readonly Fields[]) => ({
+  ...Object.fromEntries(URGENCIES.map(each => [each, rows.filter(({ urgency }) => urgency === each).length])),
+  total: rows.length,
+});
+
+/** Who waits for an operation, and what the theatre made of it. */
+export default routes(ehr => {
+  ehr.sample('surgical-waitlist', surgicalWaitlist);
+
+  ehr.get(at.surgeryBoard, call => ({
+    entries: waitingHere(call, needTab(call, 'specialty').department._id),
+    targets: SURGERY_TARGETS,
+  }));
+  ehr.get(at.surgeryCatalogue, call => {
+    needTab(call, 'specialty');
+    return { procedures: SURGERY_PROCEDURES, targets: SURGERY_TARGETS };
+  });
+  ehr.get(at.surgeryPatient, call => {
+    const { patient } = clinicPatient(call);
+    const cases = bookingsOf(call).by('patientId', patient._id) as BookingRow[];
+    return { cases: cases.map(each => shownBooking(call, each)) };
+  });
+  ehr.get(at.surgeryWaitlist, call => {
+    const { enrolment, patient } = clinicPatient(call);
+    const officer = call.table('staff').first('userId' as '_id', String(enrolment.assignedOfficerId ?? ''));
+    return {
+      entries: entriesOf(call, enrolment),
+      patientId: patient._id,
+      defaultDurationMinutes: 90,
+      assignedOfficerName: officer?.name,
+    };
+  });
+  ehr.post(at.surgeryWaitlist, call =>
+    addEntry(call, clinicPatient(call, 'edit').enrolment, SURGERY_PROCEDURES),
+  );
+  ehr.patch(at.surgeryWaitlistEntry, call => changeEntry(call, clinicPatient(call, 'edit').enrolment));
+
+  clinicReturn(ehr, 'surgery', {
+    count: (call, department, month) => {
+      const { listed, done, removed, waiting } = countWaitlist(call, department._id, month);
+      const followed = (isAsked: (followUp: Fields) => boolean) =>
+        byUrgency(done.filter(({ followUp }) => isAsked((followUp ?? {}) as Fields)));
+      const isLate = ({ urgency, waitingDays }: Fields) =>
+        Number(waitingDays) > (SURGERY_TARGETS[String(urgency)] ?? Number.POSITIVE_INFINITY);
+      return {
+        report: {
+          waitlist: {
+            listed: byUrgency(listed),
+            done: byUrgency(done),
+            removed: byUrgency(removed),
+            waiting: byUrgency(waiting),
+            overdue: byUrgency(waiting.filter(isLate)),
+          },
+          outcomes: {
+            complications: followed(({ outcome }) => outcome === 'complication'),
+            readmitted: followed(({ outcome }) => outcome === 'readmitted'),
+            died: followed(({ outcome }) => outcome === 'died'),
+            notRecorded: followed(({ outcome }) => !outcome),
+          },
+        },
+        gaps: [
+          {
+            code: 'NO_OUTCOME',
+            message: 'Operations without a recorded outcome',
+            count: done.filter(({ followUp }) => !(followUp as Fields | undefined)?.outcome).length,
+          },
+        ],
+      };
+    },
+  });
+});

@@ -1,0 +1,229 @@
+import { isRequest } from '#areas/theatre/services/bookingStates';
+import { refuse } from '../kit/answers';
+import { type Call, checkRequired } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import type { StaffMember } from '../sample/staff';
+import { clinicPatients, clinicRow, noteClinic } from './clinics';
+import { todayOf } from './departmentPatients';
+import type { Enrolment } from './enrolments';
+import { type BookingRow, bookingsOf, HOLDS_THEATRE } from './theatre';
+
+/** An operation for which somebody waits, on the list of a clinic. */
+export interface WaitingOperation {
+  enrolmentId: string;
+  departmentId: string;
+  patientId: string;
+  procedure: string;
+  procedureLabel: string;
+  /** left, right, both, na */
+  side: string;
+  /** emergency, urgent, soon, routine */
+  urgency: string;
+  /** waiting, scheduled, done, removed */
+  status: string;
+  addedOn: string;
+  indication?: string;
+  decidedBy?: string;
+  scheduledFor?: string;
+  doneOn?: string;
+  removedOn?: string;
+  removedReason?: string;
+  theatreBookingId?: string;
+  consent?: boolean;
+  asaGrade?: string;
+  workupDone?: number;
+  workupTotal?: number;
+  outcome?: string;
+  clavienGrade?: string;
+  woundCheckAt?: string;
+  facilityId?: string;
+  [more: string]: unknown;
+}
+export type WaitingRow = WaitingOperation & Row;
+
+export interface ListedProcedure {
+  code: string;
+  label: string;
+  hasSides: boolean;
+}
+
+export const waitingOf = (call: Call) => call.table<WaitingOperation>('surgical-waitlist');
+
+const DAY = 86_400_000;
+const WOUND_CHECK_DAYS = 10;
+const daysBetween = (from: string, to: string) =>
+  Math.max(0, Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / DAY));
+const daysLater = (day: string, days: number) =>
+  new Date(Date.parse(`${day.slice(0, 10)}T12:00:00Z`) + days * DAY).toISOString().slice(0, 10);
+
+const bookingOf = (call: Call, { theatreBookingId }: WaitingOperation): BookingRow | undefined =>
+  theatreBookingId ? (bookingsOf(call).get(theatreBookingId) as BookingRow | undefined) : undefined;
+
+const isLive = (booking: BookingRow | undefined) =>
+  booking !== undefined && (isRequest(booking.status) || HOLDS_THEATRE.includes(booking.status));
+
+/** An operation is done once the theatre says so, whatever the list still held. */
+function nowOf(call: Call, entry: WaitingRow): WaitingRow {
+  const booking = bookingOf(call, entry);
+  if (booking?.status !== 'completed' || entry.status === 'done' || entry.status === 'removed') return entry;
+  return { ...entry, status: 'done', doneOn: String(booking.actualEndTime ?? booking.scheduledStart) };
+}
+
+function readinessOf(call: Call, entry: WaitingRow) {
+  const { asaGrade, workupDone = 0, workupTotal = 0, urgency } = entry;
+  const consent = entry.consent === true || bookingOf(call, entry)?.consentObtained === true;
+  // Nobody waits for papers while a life is in danger.
+  const gated = urgency !== 'emergency';
+  const blockers = [
+    !consent && 'consent',
+    !asaGrade && 'ASA grade',
+    workupDone < workupTotal && 'work-up',
+  ].filter(Boolean);
+  return {
+    ready: !gated || blockers.length === 0,
+    ...{ gated, blockers: gated ? blockers : [], consent, asaGrade, workupDone, workupTotal },
+  };
+}
+
+function followUpOf(call: Call, entry: WaitingRow) {
+  if (entry.status !== 'done' || !entry.doneOn) return undefined;
+  const woundCheckDue = daysLater(entry.doneOn, WOUND_CHECK_DAYS);
+  const woundCheckDone = entry.woundCheckAt !== undefined;
+  return {
+    ...{ outcome: entry.outcome, clavienGrade: entry.clavienGrade, woundCheckAt: entry.woundCheckAt },
+    ...{ woundCheckDue, woundCheckDone },
+    woundCheckOverdue: !woundCheckDone && woundCheckDue < todayOf(call),
+  };
+}
+
+/** An entry as screens get it; what follows from other records is worked out anew. */
+export function shownEntry(call: Call, stored: WaitingRow, followsUp = true): Fields {
+  const entry = nowOf(call, stored);
+  const decided = call.table<StaffMember>('staff').first('userId', String(entry.decidedBy ?? ''));
+  const until = entry.doneOn ?? entry.removedOn ?? todayOf(call);
+  return {
+    ...entry,
+    id: entry._id,
+    decidedByName: decided?.name,
+    waitingDays: daysBetween(entry.addedOn, until),
+    ...(followsUp && { readiness: readinessOf(call, entry), followUp: followUpOf(call, entry) }),
+  };
+}
+
+const URGENCIES = ['emergency', 'urgent', 'soon', 'routine'];
+const STATUSES = ['waiting', 'scheduled', 'done', 'removed'];
+const newestFirst = (a: WaitingRow, b: WaitingRow) =>
+  STATUSES.indexOf(a.status) - STATUSES.indexOf(b.status) || b.addedOn.localeCompare(a.addedOn);
+
+export const entriesOf = (call: Call, { _id }: Enrolment, followsUp = true): Fields[] =>
+  (waitingOf(call).by('enrolmentId', _id) as WaitingRow[])
+    .toSorted(newestFirst)
+    .map(each => shownEntry(call, each, followsUp));
+
+const RECENT_DAYS = 90;
+
+/** The list of a department: the most urgent first, then who waits longest, and who was operated on lately. */
+export function waitingHere(call: Call, departmentId: string, followsUp = true): Fields[] {
+  const since = daysLater(todayOf(call), -RECENT_DAYS);
+  const rank = ({ urgency, status }: Fields) =>
+    (status === 'done' ? 10 : 0) + URGENCIES.indexOf(String(urgency));
+  return clinicPatients(call, departmentId)
+    .flatMap(enrolment =>
+      entriesOf(call, enrolment, followsUp)
+        .filter(each => each.status !== 'removed' && (each.status !== 'done' || String(each.doneOn) >= since))
+        .map(each => ({ ...clinicRow(call, enrolment), ...each })),
+    )
+    .sort((a: Fields, b: Fields) => rank(a) - rank(b) || Number(b.waitingDays) - Number(a.waitingDays));
+}
+
+export function addEntry(call: Call, enrolment: Enrolment, procedures: readonly ListedProcedure[]): Fields {
+  checkRequired(call.body, ['procedure', 'side', 'urgency']);
+  const { procedure, side, urgency, procedureOther, indication, decidedBy } = call.body as Record<
+    string,
+    string
+  >;
+  const known =
+    procedures.find(({ code }) => code === procedure) ?? refuse(400, 'There is no such procedure');
+  const procedureLabel = known.code === 'other' ? String(procedureOther ?? '').trim() : known.label;
+  if (!procedureLabel) refuse(400, 'Name the procedure');
+  if (!['left', 'right', 'both', 'na'].includes(side!)) refuse(400, 'There is no such side');
+  if (known.hasSides && known.code !== 'other' && side === 'na')
+    refuse(422, `${procedureLabel}: say on which side`, { code: 'SIDE_MISSING' });
+  if (!URGENCIES.includes(urgency!)) refuse(400, 'There is no such urgency');
+  const twice = (waitingOf(call).by('enrolmentId', enrolment._id) as WaitingRow[])
+    .map(each => nowOf(call, each))
+    .find(
+      each =>
+        ['waiting', 'scheduled'].includes(each.status) &&
+        each.procedureLabel.toLowerCase() === procedureLabel.toLowerCase() &&
+        each.side === side,
+    );
+  if (twice) refuse(409, `${procedureLabel} is on the waiting list already`, { code: 'DUPLICATE' });
+  noteClinic(call, enrolment, 'create', 'Surgical waiting list');
+  const made = waitingOf(call).add({
+    ...{ enrolmentId: enrolment._id, departmentId: enrolment.departmentId, patientId: enrolment.patientId },
+    ...{ procedure: known.code, procedureLabel, side: side!, urgency: urgency!, indication },
+    decidedBy: decidedBy ?? enrolment.assignedOfficerId ?? call.user._id,
+    status: 'waiting',
+    addedOn: todayOf(call),
+    facilityId: enrolment.facilityId,
+  });
+  return shownEntry(call, made as WaitingRow);
+}
+
+export function changeEntry(call: Call, enrolment: Enrolment): Fields {
+  const entry = waitingOf(call).need((call.params as Fields).entry) as WaitingRow;
+  if (entry.enrolmentId !== enrolment._id) refuse(404, 'This belongs to another patient');
+  const { status, scheduledFor, doneOn, removedReason, theatreBookingId, clearTheatreBooking } =
+    call.body as Record<string, string | boolean | undefined>;
+  const now = nowOf(call, entry);
+  if (!['waiting', 'scheduled'].includes(now.status))
+    refuse(409, `${entry.procedureLabel} is not on the list any more`, { code: 'ALREADY_DECIDED' });
+  const booking = bookingOf(call, entry);
+  if ((clearTheatreBooking || status === 'removed') && isLive(booking))
+    refuse(409, `The theatre still has ${entry.procedureLabel} planned. Withdraw that first.`, {
+      code: 'BOOKING_OPEN',
+    });
+  if (status === 'removed') checkRequired(call.body, ['removedReason']);
+  if (status === 'scheduled') checkRequired(call.body, ['scheduledFor']);
+  if (status === 'done') checkRequired(call.body, ['doneOn']);
+  if (status === 'done' && String(doneOn) > todayOf(call)) refuse(422, 'This day has not come yet');
+  if (theatreBookingId) {
+    const linked = bookingsOf(call).get(String(theatreBookingId));
+    if (linked?.patientId !== enrolment.patientId) refuse(422, 'This booking is not one of this patient');
+    if (isLive(booking) && booking!._id !== theatreBookingId)
+      refuse(409, `The theatre has ${entry.procedureLabel} already`, { code: 'BOOKING_OPEN' });
+  }
+  noteClinic(call, enrolment, 'update', 'Surgical waiting list');
+  const changes = {
+    ...(status !== undefined && { status: String(status) }),
+    ...(scheduledFor !== undefined && { scheduledFor: String(scheduledFor) }),
+    ...(doneOn !== undefined && { doneOn: String(doneOn) }),
+    ...(status === 'removed' && { removedReason: String(removedReason), removedOn: todayOf(call) }),
+    ...(theatreBookingId !== undefined && { theatreBookingId: String(theatreBookingId) }),
+    ...(clearTheatreBooking === true && { theatreBookingId: undefined }),
+  };
+  return shownEntry(call, waitingOf(call).update(entry._id, changes) as WaitingRow);
+}
+
+/** The entries of a month, for a department's return. */
+export function countWaitlist(
+  call: Call,
+  departmentId: string,
+  { from, to }: { from: string; to: string },
+): { listed: Fields[]; done: Fields[]; removed: Fields[]; waiting: Fields[] } {
+  const all = (waitingOf(call).by('departmentId', departmentId) as WaitingRow[]).map(each =>
+    shownEntry(call, each),
+  );
+  const isIn = (day: unknown) => typeof day === 'string' && day >= from.slice(0, 10) && day < to.slice(0, 10);
+  const isOver = (each: Fields) => {
+    const end = each.doneOn ?? each.removedOn;
+    return typeof end === 'string' && end < to.slice(0, 10);
+  };
+  return {
+    listed: all.filter(each => isIn(each.addedOn)),
+    done: all.filter(each => isIn(each.doneOn)),
+    removed: all.filter(each => isIn(each.removedOn)),
+    waiting: all.filter(each => String(each.addedOn) < to.slice(0, 10) && !isOver(each)),
+  };
+}
