@@ -1,0 +1,106 @@
+import { expect, test } from 'vitest';
+import { device, openPage } from '#core/offline/testing/device';
+import { openWorld } from '#servers/kit/testWorld';
+import { birthOf } from '../services/birth';
+import { canActOnBirthRecord } from './birthRights';
+import { dayInUnit, fitsNicuFilter, newbornState } from './newborns/newbornRules';
+import { conditionOf, fitsFilters, needsReassessment } from './register/registerRules';
+
+test.each([
+  [{ severity: 'CRITICAL', status: 'active' }, 'Critical', 'critical'],
+  [{ status: 'active', nicuStatus: 'warning', apgarScore5: 9 }, 'Warning', 'warning'],
+  [{ status: 'active', apgarScore1: 3, apgarScore5: 8 }, 'Stable at birth', 'stable'],
+  [{ status: 'active' }, 'Not judged yet', undefined],
+  [
+    {
+      status: 'active',
+      apgarScore5: 9,
+      latestVitals: { heartRateBpm: 190, recordedAt: '2026-03-05T04:00:00Z' },
+    },
+    'Critical values',
+    'critical',
+  ],
+])('a baby in the unit with %o reads "%s"', (stay, text, level) => {
+  expect(newbornState(stay)).toMatchObject({ text, ...(level && { level }) });
+  expect(fitsNicuFilter(stay, 'stable')).toBe(level === 'stable');
+});
+
+test('the first day in the unit lasts 24 hours, and one that is still to come is none', () => {
+  const now = Date.parse('2026-03-05T12:00:00Z');
+  const days = ['2026-03-05T06:00:00Z', '2026-03-04T06:00:00Z', '2026-03-06T06:00:00Z', ''];
+  expect(days.map(admissionDate => dayInUnit({ admissionDate }, now))).toEqual(['Day 1', 'Day 2', '', '']);
+});
+
+test('the register is narrowed by what the server does not know', () => {
+  const birth = (fields: object) => birthOf({ _id: 'b', registrationNumber: 'BR-1', ...fields });
+  const low = birth({
+    apgarScore1: 5,
+    apgarScore5: 7,
+    deliveryMode: 'C-Section (Emergency)',
+    childGender: 'female',
+  });
+  const fits = (filters: Parameters<typeof fitsFilters>[1]) => fitsFilters(low, filters);
+  expect([6, 7].map(maxApgar => fits({ maxApgar }))).toEqual([false, true]);
+  expect(
+    ['caesarean_any', 'assisted_any', 'caesarean_emergency'].map(deliveryMode => fits({ deliveryMode })),
+  ).toEqual([...[true, false, true]]);
+  expect(fitsFilters(birth({}), { maxApgar: 10 })).toBe(false);
+  expect(fitsFilters(birth({}), { deliveryMode: 'normal' })).toBe(false);
+  expect(conditionOf(birth({ nicuAdmission: { id: 'n1' } }))).toBe('nicu');
+  expect(
+    [
+      { apgarScore5: 6 },
+      { apgarScore5: 7, apgarReassessmentRequired: true },
+      { apgarReassessmentRequired: true },
+    ].map(each => needsReassessment(birth(each))),
+  ).toEqual([true, false, true]);
+});
+
+test('a nurse changes only whom her coverage names; without one nobody', () => {
+  const baby = { birthId: 'b1', childId: 'c1', nurseId: 'other' };
+  expect(canActOnBirthRecord(undefined, 'me', { ...baby, nurseId: 'me' })).toBe(false);
+  expect(canActOnBirthRecord({ patientIds: ['c2'] }, 'me', baby)).toBe(false);
+  expect(canActOnBirthRecord({ patientIds: ['c1'] }, 'me', baby)).toBe(true);
+  // A record without a number is not somebody whose number is missing too.
+  expect(canActOnBirthRecord({ patientIds: ['', undefined] }, '', { childId: '', nurseId: '' })).toBe(false);
+});
+
+test('a registration takes the child’s record along at the front desk alone, and only once it is gone', async () => {
+  const world = await openWorld();
+  const desk = await world.signIn('receptionist');
+  const page = await openPage(world.settings);
+  page.signIn(desk);
+  const { facilityId } = desk;
+  const child = '5b1f1a52-0000-4000-a000-000000000001';
+  const entry = {
+    registrationNumber: 'BR-1',
+    recordType: 'birth',
+    childPatientId: child,
+    facilityId,
+    createdAt: '2026',
+  };
+  await world.put('ehr', 'births', [{ _id: 'b1', ...entry }]);
+  await world.put('ehr', 'patients', [
+    { _id: child, fullName: 'Ana Vuli', facilityId, currentFacilityIds: [facilityId] },
+  ]);
+  const { deleteRegistration, deletionText } = await import('./deleteBirth');
+  const birth = birthOf({ _id: 'b1', ...entry, childFirstName: 'Ana' });
+  const isThere = async () =>
+    (await world.records('ehr', 'patients')).some(each => each._id === child && each.isActive !== false);
+
+  expect(deletionText('frontdesk', birth)).toContain('own patient record');
+  expect(deletionText('doctor', birth)).not.toContain('own patient record');
+  await world.fail({ mode: 'down' });
+  await expect(deleteRegistration('frontdesk', birth, [])).rejects.toThrow();
+  await world.heal();
+  await page.processSyncQueue({ force: true });
+  expect(await isThere()).toBe(true);
+  expect(await world.records('ehr', 'births')).toHaveLength(1);
+
+  await deleteRegistration('frontdesk', birth, []);
+  expect(await world.records('ehr', 'births')).toHaveLength(0);
+  expect(await isThere()).toBe(false);
+  page.close();
+  await device.clear();
+  await world.close();
+});
