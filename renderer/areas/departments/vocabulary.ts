@@ -70,6 +70,24 @@ export const RISK_LEVELS = vocabulary({
   critical: ['Critical'],
 });
 
+/** How somebody was called who did not come, and what came of it. */
+export const CONTACT_CHANNELS = vocabulary({
+  call: ['Call'],
+  sms: ['SMS'],
+  home_visit: ['Home visit'],
+  other: ['Other'],
+});
+
+export const CONTACT_OUTCOMES = vocabulary({
+  reached: ['Reached'],
+  no_answer: ['No answer'],
+  wrong_number: ['Wrong number'],
+  message_left: ['Message left'],
+  visited: ['Visited'],
+  not_home: ['Not at home'],
+  other: ['Other'],
+});
+
 /** Why somebody may see a department. */
 export const DEPARTMENT_ACCESS_LABELS = vocabulary({
   super_admin: ['Super Admin'],

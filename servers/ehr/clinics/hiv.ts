@@ -387,9 +387,12 @@ function board(call: Call) {
   const reached = (step: number) => all.filter(({ steps }) => steps >= step).length;
   const { missing, q } = call.query;
   const step = LADDER.findIndex(each => each.missing === missing);
-  const dueOf = ({ care: { missedAt, summary, record } }: (typeof all)[number]) =>
-    missedAt ??
-    (missing === 'noViralLoad' || missing === 'notSuppressed' ? summary.viralLoad.due : record.artStartDate);
+  const dueOf = ({ care: { missedAt, summary, record } }: (typeof all)[number]) => {
+    if (missing === 'lost') return missedAt;
+    return missing === 'noViralLoad' || missing === 'notSuppressed'
+      ? summary.viralLoad.due
+      : record.artStartDate;
+  };
   const found = all
     .filter(({ steps }) => step < 0 || steps === step)
     .map(each => ({ ...each, row: clinicRow(call, each.enrolment), since: dueOf(each) }))

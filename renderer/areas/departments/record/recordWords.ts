@@ -58,22 +58,7 @@ export const FOLLOW_UP_STATUSES = vocabulary({
   cancelled: ['Cancelled'],
 });
 
-export const CONTACT_CHANNELS = vocabulary({
-  call: ['Call'],
-  sms: ['SMS'],
-  home_visit: ['Home visit'],
-  other: ['Other'],
-});
-
-export const CONTACT_OUTCOMES = vocabulary({
-  reached: ['Reached'],
-  no_answer: ['No answer'],
-  wrong_number: ['Wrong number'],
-  message_left: ['Message left'],
-  visited: ['Visited'],
-  not_home: ['Not at home'],
-  other: ['Other'],
-});
+export { CONTACT_CHANNELS, CONTACT_OUTCOMES } from '../vocabulary';
 
 const spoken = (code: unknown) => {
   const words = asText(code).replaceAll('_', ' ');

@@ -233,6 +233,8 @@ const regimenOption = recordReader('regimen', {
     const named = codes(record.medicines ?? record.drugs);
     return named.length > 0 ? named : text('label')(record).split(/\s*[,+/]\s*/);
   },
+  /** The server itself names them, one for each order. */
+  isNamed: record => codes(record.medicines ?? record.drugs).length > 0,
 });
 
 const choices = (name: string) => (record: Fields) => choicesIn(record[name]);

@@ -123,7 +123,7 @@ export function SendMedicines(props: SendMedicinesProps) {
       <ActionError of={sending} />
       {notice}
       {medicines.map((medicine, at) => (
-        <section key={`${medicine.drug} ${at}`} className="sm-medicine" aria-label={medicine.drug}>
+        <section key={medicine.drug} className="sm-medicine" aria-label={medicine.drug}>
           <Text size="sm" fw={500}>
             {medicine.text}
           </Text>

@@ -10,6 +10,10 @@ export const SPECIALTY_PANELS: Readonly<Record<string, ComponentType<SpecialtyPa
   dental: screen(() => import('../dental/DentalChartPanel').then(m => m.DentalChartPanel)),
   general: screen(() => import('../chronic/ChronicCarePanel').then(m => m.ChronicCarePanel)),
   oncology: screen(() => import('../oncology/OncologyPanel').then(m => m.OncologyPanel)),
+  ent: screen(() => import('../ent/EntPatientPanel').then(m => m.EntPatientPanel)),
+  surgery: screen(() => import('../surgery/SurgicalPathwayPanel').then(m => m.SurgicalPathwayPanel)),
+  sti: screen(() => import('../sti/StiClinicPanel').then(m => m.StiClinicPanel)),
+  hiv_care: screen(() => import('../hiv/HivClinicPanel').then(m => m.HivClinicPanel)),
 };
 
 /** The register or board of all of a clinic's patients; without one, the list of enrolled patients stands there. */
@@ -24,4 +28,8 @@ export const SPECIALTY_REGISTERS: Readonly<
   pediatrics: screen(() => import('../boards/ChildHealthBoard').then(m => m.ChildHealthBoard)),
   ophthalmology: screen(() => import('../boards/EyeCareBoard').then(m => m.EyeCareBoard)),
   psychiatry: screen(() => import('../boards/MentalHealthBoard').then(m => m.MentalHealthBoard)),
+  ent: screen(() => import('../ent/EntRegister').then(m => m.EntRegister)),
+  surgery: screen(() => import('../surgery/SurgeryRegister').then(m => m.SurgeryRegister)),
+  sti: screen(() => import('../sti/StiRegister').then(m => m.StiRegister)),
+  hiv_care: screen(() => import('../hiv/HivRegister').then(m => m.HivRegister)),
 };

@@ -1,0 +1,63 @@
+import { Select, Text, TextInput } from '@mantine/core';
+import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { CONTACT_CHANNELS, CONTACT_OUTCOMES } from '#areas/departments/vocabulary';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { patientName } from '#ui/people/patientFacts';
+import type { HivBoardClient } from '../services/hivRecords';
+
+interface LogContactProps {
+  departmentId: string;
+  client: HivBoardClient;
+  reload: { reload: () => Promise<void> };
+  onClose: () => void;
+}
+
+/** An attempt to reach somebody. Nothing is chosen at first: one press must not record them as found. */
+export function LogContact({ departmentId, client, reload, onClose }: LogContactProps) {
+  const draft = useDraft({
+    first: { channel: '', outcome: '', notes: '' },
+    check: ({ channel, outcome }) => ({
+      ...(!channel && { channel: 'How did you try?' }),
+      ...(!outcome && { outcome: 'What happened?' }),
+    }),
+    save: ({ channel, outcome, notes }) =>
+      departmentWorkspaceService.createContactLog(departmentId, client.enrolmentId, {
+        ...{ channel, outcome, notes: notes.trim() || undefined },
+      }),
+    done: 'Contact logged',
+    reload,
+    onDone: onClose,
+  });
+  return (
+    <FormDialog
+      title="Log contact"
+      sub={patientName(client)}
+      draft={draft}
+      submit="Log contact"
+      onClose={onClose}
+    >
+      <Text mb="sm">
+        <b>{client.phone || 'No phone recorded'}</b>
+      </Text>
+      <Text size="sm" c="dimmed" mb="sm">
+        Whoever else answers learns nothing of the clinic.
+      </Text>
+      <Select
+        label="Channel"
+        placeholder="—"
+        mb="sm"
+        data={CONTACT_CHANNELS.options}
+        {...draft.field('channel')}
+      />
+      <Select
+        label="Outcome"
+        placeholder="—"
+        mb="sm"
+        data={CONTACT_OUTCOMES.options}
+        {...draft.field('outcome')}
+      />
+      <TextInput label="Notes" maxLength={300} mb="md" {...draft.field('notes')} />
+    </FormDialog>
+  );
+}

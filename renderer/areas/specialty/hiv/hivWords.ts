@@ -1,0 +1,130 @@
+import { RISK_LEVELS } from '#areas/departments/vocabulary';
+import { today } from '#core/kit/dates';
+import { vocabulary } from '#ui/badges/vocabulary';
+import type {
+  HivClientRecord,
+  HivClientSummary,
+  HivViralLoadState,
+  HivVisitForm,
+} from '../services/hivRecords';
+import { VIRAL_LOAD_BANDS } from '../services/viralLoad';
+
+const risk = (level: string) => RISK_LEVELS.color(level);
+
+export const ART_STATUSES = vocabulary({
+  pre_art: ['Not on ART yet', risk('moderate')],
+  on_art: ['On ART', risk('low')],
+  stopped: ['Stopped ART', risk('high')],
+  transferred_out: ['Transferred out', risk('low')],
+  died: ['Died', risk('high')],
+});
+
+export const ART_APPOINTMENT_STATUSES = vocabulary({
+  on_track: ['On track', risk('low')],
+  late: ['Missed appointment', risk('moderate')],
+  ltfu: ['Lost to follow-up', risk('high')],
+  no_appointment: ['No appointment booked', risk('moderate')],
+});
+
+export const VIRAL_LOAD_ACTIONS = vocabulary({
+  first_due: ['First viral load due'],
+  routine: ['Routine viral load'],
+  adherence_repeat: ['Adherence check, repeat in 3 months'],
+  eac_repeat: ['Enhanced adherence counselling, then repeat'],
+  suspected_failure: ['Suspected treatment failure'],
+});
+
+export const TPT_STATES = vocabulary({
+  not_started: ['Not started'],
+  in_progress: ['In progress'],
+  completion_due: ['Course should be finished: record the outcome', 'warning'],
+  completed: ['Completed'],
+  stopped: ['Stopped'],
+});
+
+export const HIV_LAB_SOURCE_LABELS = vocabulary({ lis: ['from lab'], manual: ['written in'] });
+
+export const CATEGORY_COLORS: Readonly<Record<string, string>> = {
+  undetectable: 'good',
+  low_level: 'warning',
+  not_suppressed: 'critical',
+};
+
+export const CONTACT_RESULT_TONES: Readonly<Record<string, string | undefined>> = {
+  positive: 'critical',
+  negative: 'good',
+  declined: 'warning',
+};
+
+export const SUPPRESSION_LADDER = [
+  { key: 'undetectable', label: VIRAL_LOAD_BANDS.undetectable, band: '< 50', color: 'green' },
+  { key: 'low_level', label: VIRAL_LOAD_BANDS.low_level, band: '50–999', color: 'yellow' },
+  { key: 'not_suppressed', label: VIRAL_LOAD_BANDS.not_suppressed, band: '≥ 1000', color: 'red' },
+  { key: 'suspected_failure', label: 'Suspected failure', band: 'switch line', color: 'red' },
+];
+
+/** A suspected failure stands above whatever was measured last. */
+export const ladderStep = ({ action, last }: Pick<HivViralLoadState, 'action' | 'last'>) =>
+  SUPPRESSION_LADDER.find(({ key }) => key === (action === 'suspected_failure' ? action : last?.category));
+
+export const DISPENSE_DAY_OPTIONS = [30, 60, 90, 180] as const;
+
+/** By the calendar, not by hours: clocks may change between the two days. */
+export function daysAfter(day: string, days: number): string {
+  const at = new Date(`${day}T00:00:00Z`);
+  at.setUTCDate(at.getUTCDate() + days);
+  return at.toISOString().slice(0, 10);
+}
+
+export const newHivVisit = ({ status, regimenCode }: HivClientRecord): HivVisitForm => ({
+  ...{ visitDate: today(), visitType: 'clinical', weightKg: null, whoStage: null, pregnant: null, edd: null },
+  ...{ breastfeeding: null, familyPlanning: null, tbSymptoms: [], tbStatus: null, adherence: null },
+  ...{ missedDoses: null, sideEffects: [], sideEffectsOther: null, newConditions: null, eacSession: null },
+  regimenCode: status === 'on_art' ? regimenCode || null : null,
+  ...{ daysDispensed: null, ctxDispensed: false, tptDispensed: false, condomsGiven: null },
+  ...{ nextAppointment: null, notes: null },
+});
+
+/** What follows from an answer for the others. */
+export function withAnswer(form: HivVisitForm, change: Partial<HivVisitForm>): Partial<HivVisitForm> {
+  const more: Partial<HivVisitForm> = {};
+  if ('visitType' in change && !change.visitType) more.visitType = 'clinical';
+  if ('pregnant' in change && change.pregnant !== true) more.edd = null;
+  if (change.tbSymptoms && change.tbSymptoms.length > 0 && form.tbStatus === 'no_signs')
+    more.tbStatus = 'presumptive';
+  return { ...change, ...more };
+}
+
+export const isScreenPositive = ({ tbSymptoms }: HivVisitForm): boolean => tbSymptoms.length > 0;
+
+/** Pressing the days plans the next appointment, where the day of the visit is known. */
+export const dispensedFor = (form: HivVisitForm, days: number | null): Partial<HivVisitForm> => ({
+  daysDispensed: days,
+  ...(days !== null && form.visitDate && { nextAppointment: daysAfter(form.visitDate, days) }),
+});
+
+const readOn = (reason: string) =>
+  /^[A-Z]{2}/.test(reason) ? reason : reason.charAt(0).toLowerCase() + reason.slice(1);
+
+/** Whether several months of medicines may be given at once, and else why not. */
+export const dispensingHint = ({ eligible, reasons }: NonNullable<HivClientSummary['mmd']>): string =>
+  eligible
+    ? 'Established on ART: eligible for 3–6 months dispensing.'
+    : `Monthly dispensing for now: ${reasons.map(readOn).join(', ')}.`;
+
+export type PharmacyItem = 'art' | 'ctx' | 'tpt';
+
+/** What is usually sent along: nothing against TB as long as it is not ruled out. */
+export function usualItems(
+  { ctxActive, tpt }: Pick<HivClientSummary, 'ctxActive' | 'tpt'>,
+  form: HivVisitForm,
+): PharmacyItem[] {
+  const takesTpt = ['in_progress', 'completion_due'].includes(tpt) && !isScreenPositive(form);
+  return ['art', ...(ctxActive ? (['ctx'] as const) : []), ...(takesTpt ? (['tpt'] as const) : [])];
+}
+
+/** "2 result(s) came back, 1 to check" */
+export const returnedText = (updated: number, toCheck: number): string =>
+  updated + toCheck === 0
+    ? 'No new results from the laboratory yet.'
+    : `${updated} result(s) came back${toCheck > 0 ? `, ${toCheck} to check` : ''}`;

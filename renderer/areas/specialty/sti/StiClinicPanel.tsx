@@ -1,0 +1,160 @@
+import { Alert, Button, Text } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import {
+  departmentWorkspaceService,
+  getSupportFacility,
+} from '#areas/departments/services/departmentWorkspaceService';
+import { formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { mayLeave } from '#ui/dialogs/unsaved';
+import { PageCard } from '#ui/page/PageCard';
+import { stiCatalogueOf, stiPatientOf } from '../services/stiRecords';
+import type { SpecialtyPanelProps } from '../shared/clinicTypes';
+import { useClinicWrites } from '../shared/useClinicWrites';
+import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
+import { StiEpisodeCard } from './StiEpisodeCard';
+import { StiFirstVisitForm } from './StiFirstVisitForm';
+import { StiRegistration } from './StiRegistration';
+import { StiReviewVisitForm } from './StiReviewVisitForm';
+import {
+  AnogenitalFindingsDiagram,
+  examinedParts,
+  HivTestingAlgorithmChart,
+  SyphilisStagesChart,
+} from './stiCharts';
+import type { StiClient, StiVisitProps } from './stiContext';
+import { openEpisode, shownVisit, syphilisStageOf } from './stiWords';
+import './sti.css';
+
+/** What the STI clinic keeps of one client: episodes with their visits, and the visit that is held. */
+export function StiClinicPanel(props: SpecialtyPanelProps) {
+  if (getSupportFacility())
+    return <Text>STI Clinic records are confidential and are not shown in the support view.</Text>;
+  return <Client {...props} />;
+}
+
+function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelProps) {
+  const of = [departmentId, enrolment._id] as const;
+  const readPatient = async (signal?: AbortSignal) =>
+    stiPatientOf(await departmentWorkspaceService.stiPatient(...of, undefined, signal));
+  const loaded = useSpecialtyLoad(async signal => {
+    const [catalogue, record] = await Promise.all([
+      departmentWorkspaceService.stiCatalogue(departmentId, undefined, signal),
+      readPatient(signal),
+    ]);
+    return { catalogue: stiCatalogueOf(catalogue), record };
+  }, of);
+  const writes = useClinicWrites({ reload: loaded, onChanged });
+  const [chosen, setChosen] = useState('');
+  const [isRegistering, setIsRegistering] = useState(false);
+  const name = [enrolment.firstName, enrolment.lastName].filter(Boolean).join(' ') || 'Client';
+  const localId = enrolment.mrn || enrolment.veltoId;
+  const choose = async (visitId: string) => {
+    if (await mayLeave()) setChosen(visitId);
+  };
+  return (
+    <div className="st">
+      <ActionError of={writes} />
+      {writes.notice && (
+        <Alert
+          color="yellow"
+          role="status"
+          icon={<IconAlertTriangle size={18} />}
+          withCloseButton
+          closeButtonLabel="Close message"
+          onClose={() => writes.setNotice('')}
+        >
+          {writes.notice}
+        </Alert>
+      )}
+      <Loaded from={loaded} failed="The record of this client could not be loaded.">
+        {({ catalogue, record }) => {
+          const client: StiClient = {
+            ...{ departmentId, enrolmentId: enrolment._id, name, catalogue, record, canEdit, writes },
+            read: readPatient,
+          };
+          const open = openEpisode(record);
+          const shown = shownVisit(record, chosen);
+          const card = (episode: (typeof record.episodes)[number]) => (
+            <StiEpisodeCard
+              key={episode._id}
+              client={client}
+              episode={episode}
+              shown={shown?.visit._id}
+              onShow={visitId => void choose(visitId)}
+            />
+          );
+          const present = shown?.episode ?? open;
+          return (
+            <>
+              <header className="st-head">
+                <span>
+                  {record.nuic ? 'UIC (NUIC)' : 'Client ID'} <code>{record.nuic || localId || '—'}</code>
+                </span>
+                <Tag color={open ? 'warning' : undefined} dot={Boolean(open)}>
+                  {open ? 'Open episode' : 'No open episode'}
+                </Tag>
+                {canEdit && !open && !isRegistering && (
+                  <Button onClick={() => setIsRegistering(true)}>+ New episode (first visit)</Button>
+                )}
+              </header>
+              {record.nuicApplies && !record.nuic && (
+                <Alert color="yellow" icon={<IconAlertTriangle size={18} />}>
+                  No national UIC (NUIC) issued for this client yet. You can open an episode now — the record
+                  is keyed on the Velto ID ({localId || '—'}) — but issue the UIC from the patient record
+                  (Patients → details) so Form SURV 3 carries it.
+                </Alert>
+              )}
+              {isRegistering && (
+                <StiRegistration
+                  client={client}
+                  onClose={() => setIsRegistering(false)}
+                  onOpened={visitId => setChosen(visitId)}
+                />
+              )}
+              {record.episodes.length === 0 && !isRegistering && (
+                <Text c="dimmed">No STI episodes recorded for this client.</Text>
+              )}
+              {present && card(present)}
+              {shown && (
+                <Visit key={shown.visit._id} client={client} {...shown} onVoided={() => setChosen('')} />
+              )}
+              {record.episodes.filter(episode => episode !== present).map(card)}
+            </>
+          );
+        }}
+      </Loaded>
+    </div>
+  );
+}
+
+function Visit(props: StiVisitProps) {
+  const { visit, episode } = props;
+  const isFirst = visit.visitKind === 'first';
+  const stage = syphilisStageOf(visit);
+  const result = visit.hct[0]?.finalResult;
+  const parts = useMemo(() => examinedParts(visit.anogenitalExam), [visit]);
+  const hasCharts = parts.length > 0 || stage !== '' || Boolean(result);
+  return (
+    <>
+      <PageCard
+        title={`${isFirst ? 'First visit' : 'Review visit'} · ${formatDay(visit.visitDate)}`}
+        tools={<small className="gc-hint">Episode {episode.episodeNo}</small>}
+      >
+        {isFirst ? <StiFirstVisitForm {...props} /> : <StiReviewVisitForm {...props} />}
+      </PageCard>
+      {hasCharts && (
+        <div className="st-charts">
+          {parts.map(part => (
+            <AnogenitalFindingsDiagram key={part} part={part} exam={visit.anogenitalExam} />
+          ))}
+          {stage && <SyphilisStagesChart active={stage} titre={visit.rprTitreNum} />}
+          {result && <HivTestingAlgorithmChart result={result} />}
+        </div>
+      )}
+    </>
+  );
+}
