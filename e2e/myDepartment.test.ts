@@ -16,7 +16,7 @@ test('a referred patient is enrolled, judged and planned; who does not come is c
 }, async () => {
   const { page, world, problems } = await begin({ page: 'doctor', as: 'doctor' });
   await button(page, 'My Department').click();
-  await button(page, 'Workspace of Internal Medicine').click();
+  await button(page, 'Department workspace of Internal Medicine').click();
 
   // The urgent one first: whoever accepts it has the patient before them at once.
   await tab(page, 'Source & Follow-up');

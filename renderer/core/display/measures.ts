@@ -36,6 +36,10 @@ export function measureNumber(kind: MeasureKind, recorded: number): number {
   return Number(from(recorded).toFixed(decimals));
 }
 
+const PARTED = /(\d) (?=(?:mg|g|kg|mcg|µg|micrograms?|mL|L|units?|IU|mmol|puffs?|%)(?![a-z]))/gi;
+/** A text such as "Ibuprofen 400 mg", in which a line never ends between number and unit. */
+export const unparted = (text: string): string => text.replace(PARTED, '$1\u00a0');
+
 /** Number and unit, which no line break may part. */
 export const withUnit = (value: number | string, unit: string): string => `${value}\u00a0${unit}`;
 

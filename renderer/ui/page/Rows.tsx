@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from 'react';
+import { unparted } from '#core/display/measures';
 import { ShortPager } from '../table/ShortPager';
 import { usePageOf } from '../table/usePageOf';
 import './rows.css';
@@ -25,6 +26,8 @@ export function Rows<Item>({ label, rows, children, pageSize = Number.POSITIVE_I
     </>
   );
 }
+
+const kept = (text: ReactNode): ReactNode => (typeof text === 'string' ? unparted(text) : text);
 
 interface RowProps {
   title: ReactNode;
@@ -58,12 +61,12 @@ export function Row({ title, detail, icon, children, onOpen, open, critical, don
       <div className="ui-row-text">
         {onOpen ? (
           <button type="button" onClick={onOpen} aria-describedby={detail ? id : undefined}>
-            {title}
+            {kept(title)}
           </button>
         ) : (
-          <b>{title}</b>
+          <b>{kept(title)}</b>
         )}
-        {detail && <div id={id}>{detail}</div>}
+        {detail && <div id={id}>{kept(detail)}</div>}
       </div>
       {children}
     </li>

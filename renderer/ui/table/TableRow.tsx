@@ -1,5 +1,6 @@
 import { Checkbox, VisuallyHidden } from '@mantine/core';
 import { memo, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { unparted } from '#core/display/measures';
 import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { formatDay } from '#core/kit/dates';
 import { useJustChanged } from '../data/useJustChanged';
@@ -37,7 +38,7 @@ interface TableRowProps<Row> {
 const shown = (value: CellValue): ReactNode => {
   if (value === null || value === undefined || value === '') return '—';
   if (value instanceof Date) return formatDay(value);
-  return typeof value === 'boolean' ? (value ? 'Yes' : 'No') : String(value);
+  return typeof value === 'boolean' ? (value ? 'Yes' : 'No') : unparted(String(value));
 };
 
 // A constant: an icon component in every row would cost more than the rest of its button.

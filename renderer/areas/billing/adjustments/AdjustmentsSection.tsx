@@ -143,7 +143,7 @@ export function AdjustmentsSection({ kind }: { kind: AdjustmentKind }) {
           </Button>
         )}
       </PageHeader>
-      <StatTiles tiles={tilesOf(kind, summary.data, Boolean(summary.error))} />
+      <StatTiles flat tiles={tilesOf(kind, summary.data, Boolean(summary.error))} />
       <ActionError of={steps} />
       <Register
         of={register}

@@ -142,6 +142,7 @@ export function CostEstimatesPanel() {
         )}
       </PageHeader>
       <StatTiles
+        flat
         tiles={[
           {
             label: `Open quotes${figures ? ` (${figures.openCount})` : ''}`,

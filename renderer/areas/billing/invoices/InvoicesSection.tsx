@@ -154,6 +154,7 @@ export function InvoicesSection() {
         )}
       </PageHeader>
       <StatTiles
+        flat
         tiles={[
           { label: "Today's revenue", value: figure(stats.data?.today) },
           { label: 'Revenue this month', value: figure(stats.data?.monthly) },

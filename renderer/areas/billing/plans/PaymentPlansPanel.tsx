@@ -112,6 +112,7 @@ export function PaymentPlansPanel() {
         )}
       </PageHeader>
       <StatTiles
+        flat
         tiles={[
           { label: 'Active plans', value: figures?.activeCount ?? missing },
           {

@@ -109,6 +109,7 @@ export function ServicePackagesPanel() {
         )}
       </PageHeader>
       <StatTiles
+        flat
         tiles={[
           { label: 'Active packages', value: figures?.activeCount ?? missing },
           { label: 'Categories', value: figures?.categories ?? missing },

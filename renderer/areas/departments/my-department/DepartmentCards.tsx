@@ -65,7 +65,7 @@ function Card({ department, officerId, onOpen, onWorkspace }: CardProps) {
         <Button
           size="xs"
           variant="subtle"
-          aria-label={`Workspace of ${name}`}
+          aria-label={`Department workspace of ${name}`}
           onClick={() => onWorkspace(department)}
         >
           Department workspace

@@ -149,6 +149,7 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
         </Button>
       </PageHeader>
       <StatTiles
+        flat
         tiles={[
           { label: 'Total appointments', value: figure(data => data.total) },
           {

@@ -124,7 +124,7 @@ export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
         )}
         <PeriodDropdown value={period} onChange={fromStart(setPeriod)} />
       </PageHeader>
-      {hasOperation('patients.counts.view') && <StatTiles tiles={tiles} />}
+      {hasOperation('patients.counts.view') && <StatTiles flat tiles={tiles} />}
       <PageCard flush>
         <Toolbar
           right={

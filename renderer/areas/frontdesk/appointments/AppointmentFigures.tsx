@@ -21,6 +21,7 @@ export function AppointmentFigures({ from, total, label }: AppointmentFiguresPro
     (!error && data && read(data)) || BLANK;
   return (
     <StatTiles
+      flat
       tiles={[
         {
           label: 'Appointments',

@@ -51,7 +51,7 @@ export function AdminPatientsPage({ user, onNavigate, onLogout, initialTab }: Ad
         </Button>
       </PageHeader>
       <ActionError of={{ error: actions.pageError, clearError: actions.clearPageError }} />
-      <StatTiles tiles={censusTiles(state)} />
+      <StatTiles flat tiles={censusTiles(state)} />
       <div className="pt-page">
         <PageCard flush>
           <div className="pt-tabs">

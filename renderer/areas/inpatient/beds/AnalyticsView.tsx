@@ -1,14 +1,17 @@
-import { useMemo } from 'react';
+import { useRef } from 'react';
 import { Loaded } from '#ui/data/Loaded';
-import { useKept } from '#ui/data/useKept';
-import { useLoaded } from '#ui/data/useLoaded';
-import { PageCard } from '#ui/page/PageCard';
-import { StatTiles } from '#ui/page/StatTiles';
-import { ViewTabs } from '#ui/page/ViewTabs';
-import { DataTable } from '#ui/table/DataTable';
+import { Report } from '#ui/report/Report';
+import { type Figure, ReportFigures, ReportPart, ReportTable } from '#ui/report/ReportParts';
+import { usePeriod } from '#ui/report/usePeriod';
 import type { Column } from '#ui/table/tableRules';
 import { inWords, placeOf, shareOf } from '../shared/bedFacts';
-import { ANALYTICS_PERIODS, loadBedAnalytics, stateMix, type WardStats } from './bedAnalytics';
+import {
+  ANALYTICS_PERIODS,
+  type BedAnalytics,
+  loadBedAnalytics,
+  stateMix,
+  type WardStats,
+} from './bedAnalytics';
 import type { BedsState } from './useBedsPage';
 import { occupancyColor } from './wardRules';
 
@@ -41,75 +44,83 @@ const columns: Column<WardStats>[] = [
 ];
 const keyOf = ({ id }: WardStats) => id;
 
+const FIGURES: readonly Figure<BedAnalytics>[] = [
+  { label: 'Average occupancy', value: data => data.avgOccupancy, shown: value => `${value}%` },
+  {
+    label: 'Wards at 90 % or more',
+    value: data => data.criticalWards.length,
+    color: data => (data.criticalWards.length ? 'critical' : undefined),
+    detail: data => data.criticalWards.map(({ name }) => name).join(', '),
+  },
+  { label: 'ICU beds left', value: data => data.icuBedsLeft },
+  { label: 'Admissions in this time', value: data => data.totalAdmissions },
+];
+
+const SAME_MS = 2_000;
+
+/** All parts of the page are drawn from one answer, which is asked for once. */
+function useBedFigures({ wards, scope }: BedsState, period: string) {
+  const last = useRef<{ key: string; at: number; answer: Promise<BedAnalytics> }>(undefined);
+  return () => {
+    const ids = new Set(wards.data?.map(({ id }) => id));
+    const key = [period, scope?.departmentId, ...ids].join(' ');
+    const known = last.current;
+    if (known?.key === key && Date.now() - known.at < SAME_MS) return known.answer;
+    const answer = loadBedAnalytics(period, scope, ids);
+    last.current = { key, at: Date.now(), answer };
+    answer.catch(() => {
+      if (last.current?.answer === answer) last.current = undefined;
+    });
+    return answer;
+  };
+}
+
 /** How the beds were used: by ward, by state, and who came. */
 export function AnalyticsView({ state }: { state: BedsState }) {
-  const [period, setPeriod] = useKept('beds analytics', '7d');
-  const ids = useMemo(() => new Set(state.wards.data?.map(({ id }) => id)), [state.wards.data]);
-  const analytics = useLoaded({
-    choice: [state.scope?.departmentId, period],
-    when: state.wards.data !== undefined,
-    load: signal => loadBedAnalytics(period, state.scope, ids, signal),
+  const period = usePeriod('beds analytics', '7d', ANALYTICS_PERIODS);
+  const load = useBedFigures(state, period.code);
+  const common = {
+    choice: [state.scope?.departmentId, period.code],
     changes: ['beds', 'wards', 'admissions'],
-  });
-  const { data } = analytics;
-  const unknown = analytics.error && !data ? null : undefined;
+  };
   return (
-    <>
-      <StatTiles
-        tiles={[
-          { label: 'Average occupancy', value: data ? `${data.avgOccupancy}%` : unknown },
-          {
-            label: 'Wards at 90 % or more',
-            value: data ? data.criticalWards.length : unknown,
-            color: data?.criticalWards.length ? 'critical' : undefined,
-            detail: data?.criticalWards.map(({ name }) => name).join(', '),
-          },
-          { label: 'ICU beds left', value: data ? (data.icuBedsLeft ?? null) : unknown },
-          { label: 'Admissions in this time', value: data ? data.totalAdmissions : unknown },
-        ]}
-      />
-      <PageCard
-        title="Beds by state"
-        tools={<ViewTabs label="Period" value={period} onChange={setPeriod} options={ANALYTICS_PERIODS} />}
-      >
-        <Loaded from={analytics} failed="The figures could not be loaded.">
-          {figures => (
-            <>
-              <div className="bw-mix" aria-hidden>
-                {stateMix(figures).map(({ label, count, color }) => (
-                  <span
-                    key={label}
-                    title={`${label}: ${count}`}
-                    style={{ width: `${(count / (figures.totalBeds || 1)) * 100}%`, background: color }}
-                  />
-                ))}
-              </div>
-              <ul className="bw-mix-legend">
-                {stateMix(figures).map(({ label, count, color }) => (
-                  <li key={label}>
-                    <i style={{ background: color }} /> {label}: {count} ({shareOf(count, figures.totalBeds)}
-                    %)
-                  </li>
-                ))}
-              </ul>
-            </>
-          )}
-        </Loaded>
-      </PageCard>
-      {data && (
-        <div className="bw-below">
-          <PageCard title="Wards" count={data.wardStats.length} flush>
-            <DataTable
-              label="Wards"
-              name="beds analytics"
-              rows={data.wardStats}
-              columns={columns}
-              rowKey={keyOf}
-              critical={({ pct }) => pct >= 90}
-            />
-          </PageCard>
-        </div>
+    <Loaded from={state.wards} failed="Could not load ward data">
+      {() => (
+        <Report title="Use of the beds" period={period} named exportAs="beds">
+          <ReportFigures title="Figures" load={load} figures={FIGURES} {...common} />
+          <ReportPart title="Beds by state" time="now" wide load={load} {...common}>
+            {figures => (
+              <>
+                <div className="bw-mix" aria-hidden>
+                  {stateMix(figures).map(({ label, count, color }) => (
+                    <span
+                      key={label}
+                      title={`${label}: ${count}`}
+                      style={{ width: `${(count / (figures.totalBeds || 1)) * 100}%`, background: color }}
+                    />
+                  ))}
+                </div>
+                <ul className="bw-mix-legend">
+                  {stateMix(figures).map(({ label, count, color }) => (
+                    <li key={label}>
+                      <i style={{ background: color }} /> {label}: {count} (
+                      {shareOf(count, figures.totalBeds)}
+                      %)
+                    </li>
+                  ))}
+                </ul>
+              </>
+            )}
+          </ReportPart>
+          <ReportTable
+            title="Wards"
+            load={async () => (await load()).wardStats}
+            columns={columns}
+            rowKey={keyOf}
+            {...common}
+          />
+        </Report>
       )}
-    </>
+    </Loaded>
   );
 }

@@ -1,13 +1,14 @@
 import { asNumber, asText, firstOf } from '#core/kit/answers';
+import { lastDays, type PeriodPreset } from '#core/kit/periods';
 import { type Bed, bedManagementService, type Ward } from '../services/bedManagementService';
 import { isHeld, shareOf } from '../shared/bedFacts';
 import type { DepartmentScope } from './useBedsPage';
 import { countsReserved, otherBeds } from './wardRules';
 
-export const ANALYTICS_PERIODS = [
-  { value: '24h', label: '24 hours' },
-  { value: '7d', label: '7 days' },
-  { value: '30d', label: '30 days' },
+export const ANALYTICS_PERIODS: readonly PeriodPreset[] = [
+  { value: '24h', label: '24 hours', days: lastDays(1) },
+  { value: '7d', label: '7 days', days: lastDays(7) },
+  { value: '30d', label: '30 days', days: lastDays(30) },
 ];
 const PERIODS: Record<string, string> = { '24h': 'DAILY', '7d': 'WEEKLY', '30d': 'MONTHLY' };
 export const periodOf = (key: string): string => (Object.hasOwn(PERIODS, key) && PERIODS[key]) || 'WEEKLY';
@@ -112,7 +113,7 @@ export async function loadBedAnalytics(
   period: string,
   scope: DepartmentScope | undefined,
   ownWards: ReadonlySet<string>,
-  signal: AbortSignal,
+  signal?: AbortSignal,
 ): Promise<BedAnalytics> {
   const [all, icu] = await Promise.all([
     bedManagementService.getWards({ period: periodOf(period) }, signal),

@@ -1,5 +1,6 @@
 import { Text } from '@mantine/core';
 import { useState } from 'react';
+import { unparted } from '#core/display/measures';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
@@ -35,7 +36,7 @@ const columns: Column<OwingRecord>[] = [
     value: row => row.medicationName,
     cell: row => (
       <span className="ui-whole">
-        {row.medicationName}{' '}
+        {unparted(row.medicationName)}{' '}
         {row.status !== 'open' &&
           (isWrittenOff(row) ? (
             <Tag color="neutral" title={row.writeOffReason || undefined}>

@@ -198,6 +198,7 @@ export function MedicationIssuesFeed() {
   return (
     <>
       <StatTiles
+        flat
         tiles={[
           {
             label: 'Open',

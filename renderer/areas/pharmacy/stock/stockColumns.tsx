@@ -1,3 +1,4 @@
+import { unparted } from '#core/display/measures';
 import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -13,7 +14,7 @@ import './stock.css';
 /** A medicine with a quiet line below it, in the lists of stock. */
 export const MedicineName = ({ name, detail }: { name: string; detail?: string }) => (
   <span className="ps-lines">
-    <b>{name}</b>
+    <b>{unparted(name)}</b>
     {detail && <small>{detail}</small>}
   </span>
 );

@@ -168,6 +168,7 @@ function BoxList({
     <>
       {!isExpecting && (
         <StatTiles
+          flat
           tiles={COUNTERS[isOutside ? 'outside' : box].map(([key, label, color]) => {
             const value = summary[key] ?? unknown;
             return { label, value, color: value ? color : undefined };

@@ -1,6 +1,7 @@
 import { isCriticalFlag, type LabResult } from '#areas/laboratory/services/labResult';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
 import { wordedDose, wordedFrequency } from '#core/clinical/medicineFacts';
+import { unparted } from '#core/display/measures';
 import { formatDateTime, formatDay, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import type { Column } from '#ui/table/tableRules';
@@ -35,7 +36,7 @@ export const medicineColumns = (safety: MedicineSafety): Column<MedicationOrder>
     value: order => order.medicationName,
     cell: order => (
       <>
-        {order.medicationName}
+        {unparted(order.medicationName)}
         <MedicineNotes orders={[order]} safety={safety} />
       </>
     ),
