@@ -168,7 +168,10 @@ function complete(call: At): Fields {
   const done = ordersOf(call).update(order._id, {
     ...{ workDone, hours, recordsUpdated, completedAt, otherCost, invoices: invoices ?? [], partsUsed: used },
     ...{ doneByName: personNamed(call, doneById ?? call.user._id), recordedByName: nameOf(call) },
-    ...{ startedAt: order.startedAt ?? completedAt, totalCost: Math.round(totalCost * 100) / 100 },
+    ...{
+      startedAt: order.startedAt && order.startedAt < completedAt ? order.startedAt : completedAt,
+      totalCost: Math.round(totalCost * 100) / 100,
+    },
     attachments: [...((order.attachments as Fields[]) ?? []), ...((attachments as Fields[]) ?? [])],
   });
   if (purchase && Array.isArray(invoices) && invoices.length > 0)

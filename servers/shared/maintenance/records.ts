@@ -138,11 +138,14 @@ export function note(call: Call, about: readonly (string | undefined)[], summary
   eventsOf(call).add({ about: ids, summary: `${summary}, ${nameOf(call)}`, at, facilityId: call.facilityId });
 }
 
+// People give whole minutes: within one, the order of entry counts.
+const keyOf = ({ at, createdAt }: Event): string => `${at.slice(0, 16)} ${createdAt ?? ''}`;
+
 export const historyOf = (call: Call, id: string): Fields[] =>
   eventsOf(call)
     .by('about', id)
-    .map(({ summary, at }) => ({ summary, at }))
-    .sort((a, b) => b.at.localeCompare(a.at));
+    .sort((a, b) => keyOf(b).localeCompare(keyOf(a)))
+    .map(({ summary, at }) => ({ summary, at }));
 
 const MINUTE = 60_000;
 const targetOf = (call: Call, { priority }: { priority: string }) =>

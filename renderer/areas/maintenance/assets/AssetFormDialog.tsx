@@ -16,17 +16,31 @@ interface AssetFormDialogProps {
   onClose: () => void;
 }
 
+const assetForm = (asset: MaintenanceAsset | undefined) => ({
+  ...{ name: asset?.name ?? '', location: asset?.location ?? '', trade: asset?.trade ?? '' },
+  ...{ make: asset?.make ?? '', model: asset?.model ?? '', serial: asset?.serial ?? '' },
+  installedYear: (asset?.installedYear ?? '') as number | '',
+  ...{ warranty: asset?.warranty ?? '', condition: asset?.condition || 'ok', notes: asset?.notes ?? '' },
+  files: [] as Attached[],
+});
+type AssetForm = ReturnType<typeof assetForm>;
+
 /** What it is, where it stands, and what is known of it. */
 export function AssetFormDialog({ asset, reload, onClose }: AssetFormDialogProps) {
   const { numbers, places, settings } = useWorkshop();
   const draft = useDraft({
-    first: {
-      ...{ name: asset?.name ?? '', location: asset?.location ?? '', trade: asset?.trade ?? '' },
-      ...{ make: asset?.make ?? '', model: asset?.model ?? '', serial: asset?.serial ?? '' },
-      installedYear: (asset?.installedYear ?? '') as number | '',
-      ...{ warranty: asset?.warranty ?? '', condition: asset?.condition || 'ok', notes: asset?.notes ?? '' },
-      files: [] as Attached[],
-    },
+    first: assetForm(asset),
+    ...(asset && {
+      meanwhile: {
+        read: async () => assetForm(await maintenanceService.getAsset(asset._id)),
+        parts: [
+          {
+            ...{ label: 'Condition', fields: ['condition'] as const },
+            text: (form: AssetForm) => ASSET_CONDITIONS.label(form.condition),
+          },
+        ],
+      },
+    }),
     check: ({ name, location, files }) => ({
       ...(!name.trim() && { name: 'What is it?' }),
       ...(!location.trim() && { location: 'Where is it?' }),

@@ -41,6 +41,7 @@ const ORDERS = [
   { value: 'trade', label: 'By trade' },
 ] as const;
 
+const SPARE = ['servicing', 'jobs', 'trade'];
 const textOf = ({ code, name, location, serial }: MaintenanceAsset) =>
   [code, name, location, serial].join(' ');
 
@@ -103,6 +104,7 @@ export function AssetsPage({ onNavigate }: ScreenProps) {
         filters={<ViewTabs label="Order" value={by} onChange={setBy} options={ORDERS} />}
         onOpen={panel.show}
         openKey={panel.open?._id}
+        spare={SPARE}
         foot={() => placesText(rows ?? [])}
       />
       {isAdding && <AssetFormDialog reload={loaded} onClose={() => setAdding(false)} />}

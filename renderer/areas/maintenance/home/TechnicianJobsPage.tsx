@@ -13,7 +13,7 @@ import type { Column } from '#ui/table/tableRules';
 import { useMaintenanceDialogStack } from '../dialogs';
 import { jobSteps } from '../jobs/jobSteps';
 import type { MaintenanceInspection, MaintenanceWorkOrder } from '../services/maintenanceRecords';
-import { maintenanceService } from '../services/maintenanceService';
+import { MOST_OWN, maintenanceService } from '../services/maintenanceService';
 import { RegisterCard, type RegisterTab } from '../shared/RegisterCard';
 import { formatMaintenanceWhen } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
@@ -50,9 +50,13 @@ const columnsOf = (zone?: string): Column<JobRow>[] => [
 ];
 
 const TABS: RegisterTab<JobRow>[] = [
-  { value: 'todo', label: 'To do', holds: ({ isDone }) => !isDone },
-  { value: 'done', label: 'Done', holds: ({ isDone }) => isDone },
+  {
+    ...{ value: 'todo', label: 'To do', empty: 'Nothing assigned to you right now.' },
+    holds: ({ isDone }) => !isDone,
+  },
+  { value: 'done', label: 'Done', empty: 'Nothing done this week yet.', holds: ({ isDone }) => isDone },
 ];
+const SPARE = ['kind', 'location'];
 const textOf = ({ number, location, job }: JobRow) => [number, location, job].join(' ');
 
 /** A technician's own work, in the order in which to do it. */
@@ -63,7 +67,7 @@ export function TechnicianJobsPage({ onNavigate }: ScreenProps) {
   const loaded = useLoaded({
     load: async signal => {
       const [orders, inspections] = await Promise.all([
-        maintenanceService.listWorkOrders({ mine: 'true', limit: 200 }, signal),
+        maintenanceService.listWorkOrders({ mine: 'true', limit: MOST_OWN }, signal),
         maintenanceService.listInspections({ mine: 'true' }, signal),
       ]);
       return { orders: orders.rows, inspections: inspections.rows };
@@ -116,6 +120,7 @@ export function TechnicianJobsPage({ onNavigate }: ScreenProps) {
         failed="Your jobs could not be loaded."
         onOpen={openRow}
         openKey={stack.panelId}
+        spare={SPARE}
         next={row => {
           if (row.isDone || row.isSavedHere) return undefined;
           if (row.inspection)

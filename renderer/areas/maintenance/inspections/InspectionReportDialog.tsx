@@ -8,6 +8,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PdfPreviewModal } from '#ui/documents/viewer/PdfPreviewModal';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
@@ -104,20 +105,18 @@ function Recorded({ inspection, onClose }: { inspection: MaintenanceInspection; 
             <MAINTENANCE_STATUS_LABELS.Badge of={status} />
           </div>
         )}
-        {!isWaiting && (
-          <FactList
-            facts={[
-              ['Inspected by', inspection.inspectorName || 'Not recorded'],
-              ['Done', formatMaintenanceWhen(inspection.doneAt, tz) || 'Not recorded'],
-              ['Recorded by', inspection.recordedByName],
-              ['Contractor needed', inspection.contractorNeeded ? 'Yes' : 'No'],
-              ['Estimated labour', estimatedHours === undefined ? 'Not recorded' : `${estimatedHours} hours`],
-              ['Next step', INSPECTION_OUTCOMES.label(inspection.outcome) || 'Not recorded'],
-              ['What was found', inspection.findings || 'Not recorded', true],
-              ['Scope of work', inspection.scope || 'Not recorded', true],
-            ]}
-          />
-        )}
+        <FactList
+          facts={[
+            ['Inspected by', inspection.inspectorName || 'Not recorded'],
+            ['Done', formatMaintenanceWhen(inspection.doneAt, tz) || 'Not recorded'],
+            ['Recorded by', inspection.recordedByName],
+            ['Contractor needed', inspection.contractorNeeded ? 'Yes' : 'No'],
+            ['Estimated labour', estimatedHours === undefined ? 'Not recorded' : `${estimatedHours} hours`],
+            ['Next step', INSPECTION_OUTCOMES.label(inspection.outcome) || 'Not recorded'],
+            ['What was found', inspection.findings || 'Not recorded', true],
+            ['Scope of work', inspection.scope || 'Not recorded', true],
+          ]}
+        />
         {materials.length > 0 && (
           <table className="mt-lines">
             <thead>
@@ -197,6 +196,7 @@ function ReportForm({ inspection, reload, onClose }: ReportFormProps) {
       `${number} recorded.${procurementNumber ? ` ${procurementNumber} opened for the materials.` : ''}`,
     onDone: onClose,
   });
+  useKeptDraft(`inspection ${_id}`, draft, ['findings', 'scope']);
   const { materials, outcome, photos, contractor } = draft.values;
   return (
     <FormDialog

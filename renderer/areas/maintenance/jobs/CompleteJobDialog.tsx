@@ -3,6 +3,7 @@ import { otherClockNote } from '#core/display/facilityTime';
 import { createUuid } from '#core/offline/uuid';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -72,6 +73,7 @@ export function CompleteJobDialog({ order, onClose }: CompleteJobDialogProps) {
     done: `${number} completed.${request ? ' The requester is asked to confirm.' : ''}`,
     onDone: onClose,
   });
+  useKeptDraft(`job ${order._id}`, draft, ['workDone']);
   const { parts: used, otherCost, hours, invoices, photos, records } = draft.values;
   const setPart = (id: string, fields: Partial<UsedPart>) =>
     draft.change({ parts: used.map(each => (each.id === id ? { ...each, ...fields } : each)) });

@@ -48,6 +48,27 @@ export function IssueWorkOrderDialog(props: IssueWorkOrderDialogProps) {
   return <WorkOrderForm {...props} template={template.data} />;
 }
 
+const orderForm = (
+  existing: MaintenanceWorkOrder | undefined,
+  template: WorkOrderTemplate | undefined,
+  today: string,
+) => ({
+  title: existing?.title ?? template?.title ?? '',
+  location: existing?.location ?? template?.location ?? '',
+  scope: existing?.scope ?? template?.scope ?? '',
+  priority: existing?.priority || template?.request?.priority || 'routine',
+  trade: existing?.trade ?? template?.request?.trade ?? '',
+  assetId: existing?.assetId ?? template?.request?.assetId ?? '',
+  assignedIds: existing?.assigned.map(({ _id }) => _id) ?? [],
+  contractor: existing?.contractor ?? '',
+  plannedDate: existing ? existing.plannedDate : today,
+  plannedStart: existing?.plannedStart ?? '',
+  estimatedHours: (existing?.estimatedHours ?? template?.estimatedHours ?? '') as number | '',
+  safety: existing?.safety ?? '',
+  files: [] as Attached[],
+});
+type OrderForm = ReturnType<typeof orderForm>;
+
 function WorkOrderForm(props: IssueWorkOrderDialogProps & { template?: WorkOrderTemplate }) {
   const { requestId, existing, template, onClose, onIssued } = props;
   const { workers, settings, tz, currency } = useWorkshop();
@@ -56,21 +77,22 @@ function WorkOrderForm(props: IssueWorkOrderDialogProps & { template?: WorkOrder
   const assets = useLoaded({ when: isFree, load: maintenanceService.assets });
   const { request, inspection, materials = [], waitsForParts, procurement } = template ?? {};
   const draft = useDraft({
-    first: {
-      title: existing?.title ?? template?.title ?? '',
-      location: existing?.location ?? template?.location ?? '',
-      scope: existing?.scope ?? template?.scope ?? '',
-      priority: existing?.priority || request?.priority || 'routine',
-      trade: existing?.trade ?? request?.trade ?? '',
-      assetId: existing?.assetId ?? request?.assetId ?? '',
-      assignedIds: existing?.assigned.map(({ _id }) => _id) ?? [],
-      contractor: existing?.contractor ?? '',
-      plannedDate: existing ? existing.plannedDate : today,
-      plannedStart: existing?.plannedStart ?? '',
-      estimatedHours: (existing?.estimatedHours ?? template?.estimatedHours ?? '') as number | '',
-      safety: existing?.safety ?? '',
-      files: [] as Attached[],
-    },
+    first: orderForm(existing, template, today),
+    ...(existing && {
+      meanwhile: {
+        read: async () => orderForm(await maintenanceService.getWorkOrder(existing._id), undefined, today),
+        parts: [
+          {
+            ...{ label: 'Assigned to', fields: ['assignedIds'] as const },
+            text: (form: OrderForm) =>
+              workers
+                .filter(({ _id }) => form.assignedIds.includes(_id))
+                .map(({ name }) => name)
+                .join(', '),
+          },
+        ],
+      },
+    }),
     check: ({ title, location, files }) => ({
       ...(!title.trim() && { title: 'What is to be done?' }),
       ...(!location.trim() && { location: 'Where?' }),

@@ -13,6 +13,7 @@ import type { MaintenanceWorkOrder } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { FileList } from '../shared/FileList';
 import { ActivityList } from '../shared/History';
+import { MaintenanceStageSteps } from '../shared/StageSteps';
 import { byWhom, fileNameOf, firstSentence, formatMaintenanceWhen } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
 import {
@@ -105,6 +106,12 @@ function JobFacts({ order, onOpen }: { order: MaintenanceWorkOrder; onOpen: Open
   ].filter(each => each !== undefined);
   return (
     <div className="mt-form">
+      {request && (
+        <MaintenanceStageSteps
+          stage={status === 'completed' ? 'completion' : 'work_order'}
+          skipProcurement={!order.procurementId}
+        />
+      )}
       {order.savedHere === 'completed' && (
         <Alert color="warning">
           Completed on this computer. It is sent when the connection returns, and the requester is then asked

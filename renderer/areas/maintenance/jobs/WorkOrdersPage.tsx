@@ -15,7 +15,7 @@ import { cutText } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
 import { useMaintenanceDialogStack } from '../dialogs';
 import type { MaintenanceWorkOrder } from '../services/maintenanceRecords';
-import { maintenanceService } from '../services/maintenanceService';
+import { MOST, maintenanceService } from '../services/maintenanceService';
 import { RegisterCard, type RegisterTab } from '../shared/RegisterCard';
 import { useWorkshop } from '../shared/workshop';
 import {
@@ -81,9 +81,9 @@ const WEEKS = [
   { value: '0', label: 'This week' },
   { value: '1', label: 'Next week' },
 ];
-const MOST = 500;
 const NAMED = 6;
 
+const SPARE = ['assigned', 'priority'];
 const textOf = (row: MaintenanceWorkOrder) => [row.number, row.location, row.title, peopleOn(row)].join(' ');
 
 interface WorkOrdersPageProps extends ScreenProps {
@@ -144,6 +144,7 @@ export function WorkOrdersPage({ onNavigate, view: firstView }: WorkOrdersPagePr
           failed="The work orders could not be loaded."
           onOpen={open}
           openKey={stack.panelId}
+          spare={SPARE}
           foot={() => cutText({ rows: rows ?? [], total: loaded.data?.total }, MOST, 'newest')}
         />
       )}

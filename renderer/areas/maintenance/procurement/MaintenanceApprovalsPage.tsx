@@ -73,8 +73,8 @@ export function MaintenanceApprovalsPage(props: ScreenProps) {
   const limit = settings?.approvalLimit;
   const whose =
     limit === undefined
-      ? 'the Maintenance Supervisor’s limit'
-      : `the Maintenance Supervisor’s limit of ${formatMaintenanceMoney(limit, settings?.currency)}`;
+      ? "the Maintenance Supervisor's limit"
+      : `the Maintenance Supervisor's limit of ${formatMaintenanceMoney(limit, settings?.currency)}`;
   return (
     <AdminDashboardShell {...props} activePage="approvals" breadcrumbItems={['Approvals']}>
       <PageHeader

@@ -7,6 +7,7 @@ import '../maintenance.css';
 export function PurchaseLines({ purchase }: { purchase: ProcurementRequest }) {
   const { money, tz, settings } = useWorkshop();
   const { lines, total, decidedAt, decidedByName, decisionNote, status, quotes } = purchase;
+  const isAwaited = status === 'ordered' || status === 'part_received';
   const isOver = total > (settings.approvalLimit ?? 0);
   const isAgreed = decidedAt && !['returned', 'cancelled'].includes(status);
   const agreed = isAgreed ? `approved by ${byWhom(decidedByName, decidedAt, tz)}` : '';
@@ -30,7 +31,7 @@ export function PurchaseLines({ purchase }: { purchase: ProcurementRequest }) {
               <td>
                 {qty} {unit !== 'each' && unit}
               </td>
-              <td>{received < qty ? <span className="mt-late">{received}</span> : received}</td>
+              <td>{isAwaited && received < qty ? <span className="mt-late">{received}</span> : received}</td>
               <td>{money(unitPrice) || 'No price'}</td>
               <td>{money(unitPrice === undefined ? undefined : qty * unitPrice)}</td>
             </tr>

@@ -16,6 +16,7 @@ import type { MaintenanceRequest } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { FileList } from '../shared/FileList';
 import { ActivityList } from '../shared/History';
+import { firstSentence } from '../shared/times';
 import { messageTo, useWorkshop } from '../shared/workshop';
 import {
   MAINTENANCE_COLLECTIONS,
@@ -41,7 +42,10 @@ export function WorkRequestDetail({ id, onClose, onOpen, onNavigate }: EntryProp
   const { inspection, purchase, order } = request ? presentParts(request) : {};
   const late = request && lateText(request, serverNow().getTime());
   const target = settings.priorities.find(({ key }) => key === request?.priority);
-  const cost = order?.totalCost ?? purchase?.total;
+  const received = purchase?.lines.reduce((sum, line) => sum + line.received * (line.unitPrice ?? 0), 0);
+  const cost = order?.completedAt
+    ? money(order.totalCost)
+    : purchase && `${money(received)} of ${money(purchase.total)}`;
   const about = request && `${request.number} · ${request.location}`;
   const next = request && {
     inspection: request.stage === 'inspection' && inspection,
@@ -52,7 +56,7 @@ export function WorkRequestDetail({ id, onClose, onOpen, onNavigate }: EntryProp
     <Dialog
       title={
         <span className="mt-title">
-          {request?.description ?? 'Work request'}{' '}
+          {request ? firstSentence(request.description, 70) : 'Work request'}{' '}
           {request && <MAINTENANCE_PRIORITY_LABELS.Badge of={request.priority} />}
         </span>
       }
@@ -152,7 +156,7 @@ export function WorkRequestDetail({ id, onClose, onOpen, onNavigate }: EntryProp
                   ['Asset', shown.asset && `${shown.asset.code}, ${shown.asset.name}`, true],
                   ['Trade', shown.trade || 'Not set', true],
                   ['Needed by', formatOpsDateShort(purchase?.neededBy), true],
-                  [order?.completedAt ? 'Cost' : 'Cost so far', money(cost), true],
+                  [order?.completedAt ? 'Cost' : 'Cost so far', cost, true],
                 ]}
               />
               <h3>Latest</h3>
@@ -181,6 +185,7 @@ function contentOf(request: MaintenanceRequest, { key, state }: StageOfRoad, zon
   if (key === 'request')
     return (
       <>
+        {firstSentence(request.description, 70) !== request.description && request.description}
         {request.problem && (
           <Alert color="warning" my={6}>
             <b>Still a problem after the work:</b> {request.problem}

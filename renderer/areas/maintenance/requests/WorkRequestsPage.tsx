@@ -14,7 +14,7 @@ import { cutText } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
 import { useMaintenanceDialogStack } from '../dialogs';
 import type { MaintenanceRequest } from '../services/maintenanceRecords';
-import { maintenanceService } from '../services/maintenanceService';
+import { MOST, maintenanceService } from '../services/maintenanceService';
 import { RegisterCard, type RegisterTab } from '../shared/RegisterCard';
 import { formatMaintenanceWhen } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
@@ -67,7 +67,6 @@ const PERIODS = [
   { value: 'month', label: 'This month' },
   { value: 'any', label: 'Any time' },
 ];
-const MOST = 500;
 
 const textOf = (row: MaintenanceRequest) =>
   [row.number, row.location, row.departmentName, row.description, row.requestedByName].join(' ');

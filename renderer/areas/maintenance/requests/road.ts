@@ -23,12 +23,11 @@ const last = <Row extends { status: string }>(rows: readonly Row[]): Row | undef
 
 /** What belongs to the present round: after "still a problem" the road begins anew. */
 export function presentParts(request: MaintenanceRequest) {
-  const { problemAt } = request;
-  const isNow = (moment: string) => !problemAt || !moment || moment > problemAt;
+  const isNow = ({ round }: { round: number }) => round === request.round;
   return {
-    inspection: last(request.inspections.filter(each => isNow(each.doneAt))),
-    purchase: last(request.procurements.filter(each => isNow(each.createdAt))),
-    order: last(request.orders.filter(each => isNow(each.issuedAt))),
+    inspection: last(request.inspections.filter(isNow)),
+    purchase: last(request.procurements.filter(isNow)),
+    order: last(request.orders.filter(isNow)),
   };
 }
 

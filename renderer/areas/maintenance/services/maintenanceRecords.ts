@@ -97,6 +97,7 @@ const requestName = recordReader('request', {
 
 export const inspection = recordReader('inspection', {
   number: text('number'),
+  round: figure('round'),
   status: code('status'),
   request: part(requestName, 'request', 'workRequest'),
   inspectorId: reference('inspectorId', 'inspector'),
@@ -119,6 +120,7 @@ export type MaintenanceInspection = RecordBy<typeof inspection>;
 
 export const procurement = recordReader('procurement', {
   number: text('number'),
+  round: figure('round'),
   status: code('status'),
   kind: code('kind'),
   createdAt: text('createdAt'),
@@ -166,6 +168,7 @@ const partUsed = (record: Fields) => ({
 
 export const workOrder = recordReader('order', {
   number: text('number'),
+  round: figure('round'),
   kind: code('kind'),
   serviceDue: text('serviceDue'),
   title: text('title'),
@@ -213,6 +216,8 @@ export type MaintenanceWorkOrder = RecordBy<typeof workOrder>;
 
 export const workRequest = recordReader('request', {
   number: text('number'),
+  /** What is still broken after the work goes the same road again; what belongs to it carries the same number. */
+  round: figure('round'),
   receivedAt: text('receivedAt', 'createdAt', '_createdAt'),
   location: text('location'),
   departmentName: text('departmentName'),

@@ -1,5 +1,6 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { upload } from '#core/files/uploads';
+import { isOfflineError } from '#core/http/ApiError';
 import { apiClient, type PostOptions } from '#core/http/apiClient';
 import { asText, expectRecord, type Fields, writtenRecord } from '#core/kit/answers';
 import { fillPath, queryOf } from '#core/kit/paths';
@@ -26,6 +27,10 @@ import {
 } from './maintenanceRecords';
 import { MAINTENANCE_ROUTES, type MaintenanceRoute } from './maintenanceRoutes';
 import { waitingIn, withSteps } from './savedHere';
+
+/** The newest that registers ask for, and a technician's own; copies are kept by these very questions. */
+export const MOST = 500;
+export const MOST_OWN = 200;
 
 type Ids = readonly string[];
 type Query = Readonly<Record<string, unknown>>;
@@ -91,9 +96,31 @@ async function unsentRequests(): Promise<MaintenanceRequest[]> {
     .reverse();
 }
 
-async function withJobs<Row extends ReadRecord & { savedHere: string; startedAt: string }>(rows: Row[]) {
-  const changes = await waitingIn('maintenance-jobs');
-  return changes.length > 0 ? rows.map(row => withSteps(row, changes)) : rows;
+const withJobs = async <Row extends ReadRecord & { savedHere: string }>(
+  rows: Row[],
+  reader: (record: Fields) => Row,
+  collection = 'maintenance-jobs',
+): Promise<Row[]> => {
+  const changes = await waitingIn(collection);
+  return changes.length > 0 ? rows.map(row => withSteps(row, changes, reader)) : rows;
+};
+
+/** Without a line, a record that nobody has opened here is still known from a list that was. */
+async function orFromList<Row extends ReadRecord>(
+  id: string,
+  asked: Promise<Row>,
+  ...lists: (() => Promise<Row[]>)[]
+): Promise<Row> {
+  try {
+    return await asked;
+  } catch (error) {
+    if (!isOfflineError(error)) throw error;
+    for (const list of lists) {
+      const found = (await list().catch(() => [])).find(({ _id }) => _id === id);
+      if (found) return found;
+    }
+    throw error;
+  }
 }
 
 export interface ReceivedLine {
@@ -124,14 +151,21 @@ export const maintenanceService = {
   /** One's own, or those of one's departments. */
   myRequests: async (scope: 'mine' | 'department', signal?: AbortSignal) => {
     const rows = workRequest.list(await read('myRequests', [], { scope }, signal));
-    const changes = await waitingIn('maintenance-requests');
-    return [...(await unsentRequests()), ...rows.map(row => withSteps(row, changes))];
+    const known = await withJobs(rows, workRequest, 'maintenance-requests');
+    return [...(await unsentRequests()), ...known];
   },
-  getRequest: async (id: string, signal?: AbortSignal) => {
-    const request = workRequest.one(await read('getRequest', [id], {}, signal));
+  getRequest: async (id: string, signal?: AbortSignal): Promise<MaintenanceRequest> => {
+    const asked = read('getRequest', [id], {}, signal).then(workRequest.one);
+    const request = await orFromList(id, asked, async () =>
+      workRequest.list(await read('listRequests', [], { limit: MOST })),
+    );
     const { inspections, orders } = request;
-    const whole = { ...request, inspections: await withJobs(inspections), orders: await withJobs(orders) };
-    return withSteps(whole, await waitingIn('maintenance-requests'));
+    const whole = {
+      ...request,
+      inspections: await withJobs(inspections, inspection),
+      orders: await withJobs(orders, workOrder),
+    };
+    return (await withJobs([whole], workRequest, 'maintenance-requests'))[0]!;
   },
   createRequest: async (request: Fields, inWords: string) =>
     workRequest.written(
@@ -156,10 +190,19 @@ export const maintenanceService = {
 
   listInspections: async (query: { mine?: 'true' } = {}, signal?: AbortSignal) => {
     const register = readRegister(inspection.list, await read('listInspections', [], query, signal));
-    return { ...register, rows: await withJobs(register.rows) };
+    return { ...register, rows: await withJobs(register.rows, inspection) };
   },
-  getInspection: async (id: string, signal?: AbortSignal): Promise<MaintenanceInspection> =>
-    (await withJobs([inspection.one(await read('getInspection', [id], {}, signal))]))[0]!,
+  getInspection: async (id: string, signal?: AbortSignal): Promise<MaintenanceInspection> => {
+    const asked = read('getInspection', [id], {}, signal).then(inspection.one);
+    const listed = async (query: Query) => inspection.list(await read('listInspections', [], query));
+    const found = await orFromList(
+      id,
+      asked,
+      () => listed({ mine: 'true' }),
+      () => listed({}),
+    );
+    return (await withJobs([found], inspection))[0]!;
+  },
   startInspection: (id: string, inWords: string) =>
     step(
       'startInspection',
@@ -188,11 +231,12 @@ export const maintenanceService = {
   /** Purchases over the supervisor's limit. */
   approvals: async (signal?: AbortSignal) =>
     procurement.list(await read('approvals', [], {}, signal)).filter(({ _id }) => _id),
-  getProcurement: async (id: string, signal?: AbortSignal): Promise<ProcurementRequest> =>
-    withSteps(
-      procurement.one(await read('getProcurement', [id], {}, signal)),
-      await waitingIn('maintenance-store'),
-    ),
+  getProcurement: async (id: string, signal?: AbortSignal): Promise<ProcurementRequest> => {
+    const asked = read('getProcurement', [id], {}, signal).then(procurement.one);
+    const found = await orFromList(id, asked, async () => procurement.list(await read('listProcurements')));
+    const isWaiting = (await waitingIn('maintenance-store')).some(each => each.id === id && !each.refused);
+    return isWaiting ? { ...found, savedHere: 'received' } : found;
+  },
   createProcurement: async (purchase: Fields) =>
     procurement.written(await online('createProcurement', [], purchase)),
   updateProcurement: async (id: string, purchase: Fields) =>
@@ -228,10 +272,19 @@ export const maintenanceService = {
 
   listWorkOrders: async (query: { mine?: 'true'; limit: number }, signal?: AbortSignal) => {
     const register = readRegister(workOrder.list, await read('listWorkOrders', [], query, signal));
-    return { ...register, rows: await withJobs(register.rows) };
+    return { ...register, rows: await withJobs(register.rows, workOrder) };
   },
-  getWorkOrder: async (id: string, signal?: AbortSignal): Promise<MaintenanceWorkOrder> =>
-    (await withJobs([workOrder.one(await read('getWorkOrder', [id], {}, signal))]))[0]!,
+  getWorkOrder: async (id: string, signal?: AbortSignal): Promise<MaintenanceWorkOrder> => {
+    const asked = read('getWorkOrder', [id], {}, signal).then(workOrder.one);
+    const listed = async (query: Query) => workOrder.list(await read('listWorkOrders', [], query));
+    const found = await orFromList(
+      id,
+      asked,
+      () => listed({ mine: 'true', limit: MOST_OWN }),
+      () => listed({ limit: MOST }),
+    );
+    return (await withJobs([found], workOrder))[0]!;
+  },
   template: async (requestId: string, signal?: AbortSignal) =>
     readTemplate(expectRecord(await read('template', [requestId], {}, signal))),
   issue: async (order: Fields) => workOrder.written(await online('issue', [], order)),

@@ -1,11 +1,10 @@
 import type { WaitingChange } from '#core/http/waitingChanges';
 import { waitingWrites } from '#core/http/waitingWrites';
-import { asText } from '#core/kit/answers';
+import { asText, type Fields } from '#core/kit/answers';
 import type { ReadRecord } from '#core/kit/records';
 
 interface Steps extends ReadRecord {
   savedHere: string;
-  startedAt?: string;
 }
 
 /** What this device has and the server does not, of one of the workshop's collections. */
@@ -14,16 +13,24 @@ export const waitingIn = async (collection: string): Promise<WaitingChange[]> =>
 
 /**
  * Lays over a record what was done to it here and waits: a job that was started without a connection must not offer
- * "Start" again. It is read from the queue, so that it ends with the write itself.
+ * "Start" again, and a report that was recorded reads as it was typed. It comes from the queue, so that it ends with the
+ * write itself.
  */
-export function withSteps<Row extends Steps>(row: Row, changes: readonly WaitingChange[]): Row {
+export function withSteps<Row extends Steps>(
+  row: Row,
+  changes: readonly WaitingChange[],
+  read: (record: Fields) => Row,
+): Row {
   const own = changes.filter(({ id, refused, kind }) => id === row._id && !refused && kind === 'changed');
   const last = own.findLast(({ fields }) => asText(fields.savedHere));
   if (!last) return row;
   const begun = own.find(({ fields }) => fields.savedHere === 'started');
-  return {
-    ...row,
-    savedHere: asText(last.fields.savedHere),
-    ...(row.startedAt === '' && begun && { startedAt: asText(begun.fields.at) }),
-  };
+  const entered: Fields = Object.assign({}, ...own.map(({ fields }) => fields));
+  if (begun) entered.startedAt = begun.fields.at;
+  const told = read(entered) as unknown as Fields;
+  // What somebody entered here counts; the state is still the server's.
+  const names = Object.keys(told).filter(
+    name => name in entered && !name.startsWith('_') && name !== 'status',
+  );
+  return Object.assign({}, row, ...names.map(name => ({ [name]: told[name] })));
 }

@@ -70,7 +70,7 @@ export function ServicingPage({ assetId }: ServicingPageProps) {
   const tabs: RegisterTab<ServicingPlan>[] = useMemo(
     () => [
       {
-        ...{ value: 'coming', label: 'Coming up' },
+        ...{ value: 'coming', label: 'Coming up', empty: 'Nothing is due in the next 30 days.' },
         holds: ({ nextDue }) => nextDue <= addDaysIso(today, HORIZON_DAYS),
       },
       { value: 'overdue', label: 'Overdue', holds: ({ nextDue }) => nextDue < today },

@@ -22,6 +22,13 @@ interface ServicingPlanDialogProps {
   onClose: () => void;
 }
 
+const planForm = (plan: ServicingPlan | undefined, usual: { assetId: string; today: string }) => ({
+  ...{ assetId: plan?.assetId ?? usual.assetId, work: plan?.work ?? '' },
+  ...{ frequency: plan?.frequency || 'monthly', nextDue: plan?.nextDue ?? usual.today },
+  ...{ contractor: plan?.contractor ?? '', assignedIds: plan?.assigned.map(({ _id }) => _id) ?? [] },
+});
+type PlanForm = ReturnType<typeof planForm>;
+
 /** Which work comes back how often, and who does it. */
 export function ServicingPlanDialog({ plan, assetId = '', reload, onClose }: ServicingPlanDialogProps) {
   const { workers, tz } = useWorkshop();
@@ -29,15 +36,25 @@ export function ServicingPlanDialog({ plan, assetId = '', reload, onClose }: Ser
   const prompt = usePrompt();
   const assets = useLoaded({ load: maintenanceService.assets });
   const draft = useDraft({
-    first: {
-      ...{
-        assetId: plan?.assetId ?? assetId,
-        work: plan?.work ?? '',
-        frequency: plan?.frequency || 'monthly',
+    first: planForm(plan, { assetId, today }),
+    ...(plan && {
+      meanwhile: {
+        read: async () => {
+          const now = (await maintenanceService.plans()).rows.find(({ _id }) => _id === plan._id);
+          return now && planForm(now, { assetId, today });
+        },
+        parts: [
+          {
+            ...{ label: 'Done by', fields: ['assignedIds'] as const },
+            text: ({ assignedIds }: PlanForm) =>
+              workers
+                .filter(({ _id }) => assignedIds.includes(_id))
+                .map(({ name }) => name)
+                .join(', '),
+          },
+        ],
       },
-      ...{ nextDue: plan?.nextDue ?? today, contractor: plan?.contractor ?? '' },
-      assignedIds: plan?.assigned.map(({ _id }) => _id) ?? [],
-    },
+    }),
     check: form => ({
       ...(!form.assetId && { assetId: 'Which asset?' }),
       ...(!form.work.trim() && { work: 'What is done?' }),

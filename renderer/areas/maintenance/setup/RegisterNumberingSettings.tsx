@@ -7,11 +7,8 @@ import { useSettingsForm } from '#ui/settings/useSettingsForm';
 import { maintenanceService } from '../services/maintenanceService';
 import { MaintenanceStart, useWorkshop } from '../shared/workshop';
 import { MAINTENANCE_REGISTERS } from '../vocabulary';
+import { numberWith } from './setupForm';
 import '../maintenance.css';
-
-/** "WR 26-0412" with another prefix; the register's own where there is none. */
-export const numberWith = (next: string | undefined, prefix: string, register: string): string =>
-  next?.replace(/\S+/, prefix || register) ?? '';
 
 /** How each register numbers its entries. */
 export function RegisterNumberingSettings({ onBar }: { onBar: OnBar }) {

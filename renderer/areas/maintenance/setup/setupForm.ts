@@ -94,3 +94,7 @@ export function durationOf(minutes: number | undefined): { amount: number | ''; 
 
 export const minutesIn = (amount: number | '', unit: DurationUnit): number | undefined =>
   amount === '' ? undefined : Math.round(amount * UNITS.find(([name]) => name === unit)![1]);
+
+/** "WR 26-0412" with another prefix; the register's own where there is none. */
+export const numberWith = (next: string | undefined, prefix: string, register: string): string =>
+  next?.replace(/\S+/, prefix || register) ?? '';

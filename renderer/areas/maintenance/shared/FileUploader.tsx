@@ -24,12 +24,15 @@ interface FileUploaderProps {
   empty?: string;
   /** What is wrong with them, such as one that is still on its way. */
   error?: string;
+  /** Said where there is no connection. */
+  offline?: string;
 }
 
 /** Files that go to the server at once, and with the form once they are there. */
 export function FileUploader(props: FileUploaderProps) {
   const { label, files, onChange, kind = null, button = 'Add photos or PDFs', amounts, error } = props;
   const { accept = 'image/*,application/pdf', currency = 'K', empty } = props;
+  const { offline = 'Files need a connection. Add them when you are back online.' } = props;
   const [failed, setFailed] = useState('');
   // Several arrive one after the other, and some are removed meanwhile: each change builds on the newest list.
   const latest = useRef(files);
@@ -52,11 +55,7 @@ export function FileUploader(props: FileUploaderProps) {
         const stored = await maintenanceService.uploadFile(file);
         change(now => now.map(each => (each.id === id ? { ...each, ...stored } : each)));
       } catch (problem) {
-        setFailed(
-          isOfflineError(problem)
-            ? 'Files need a connection. Add them when you are back online.'
-            : `${file.name}: ${apiErrorMessage(problem)}`,
-        );
+        setFailed(isOfflineError(problem) ? offline : `${file.name}: ${apiErrorMessage(problem)}`);
         change(now => now.filter(each => each.id !== id));
       }
     }
@@ -93,13 +92,15 @@ export function FileUploader(props: FileUploaderProps) {
       ) : (
         empty && <p className="mt-quiet">{empty}</p>
       )}
-      <FileButton multiple accept={accept} onChange={chosen => chosen.length > 0 && void add(chosen)}>
-        {open => (
-          <Button {...open} mt={4} size="xs" variant="default" leftSection={<IconPaperclip size={14} />}>
-            {button}
-          </Button>
-        )}
-      </FileButton>
+      <div>
+        <FileButton multiple accept={accept} onChange={chosen => chosen.length > 0 && void add(chosen)}>
+          {open => (
+            <Button {...open} mt={4} size="xs" variant="default" leftSection={<IconPaperclip size={14} />}>
+              {button}
+            </Button>
+          )}
+        </FileButton>
+      </div>
     </Input.Wrapper>
   );
 }

@@ -47,15 +47,18 @@ export function MaintenanceRequestDetail({ row, reload, onClose }: MaintenanceRe
   const draft = useDraft({
     first: { fixed: 'yes', note: '' },
     check: ({ fixed, note }) => (fixed === 'no' && !note.trim() ? { note: 'What is still wrong?' } : {}),
-    save: ({ fixed, note }) =>
-      maintenanceService.confirm(
+    save: async ({ fixed, note }) => {
+      const isFixed = fixed === 'yes';
+      await maintenanceService.confirm(
         request._id,
-        fixed === 'yes' ? { fixed: true } : { fixed: false, note },
+        isFixed ? { fixed: true } : { fixed: false, note },
         `Confirmation for ${number}`,
-      ),
+      );
+      return isFixed ? 'Thank you. The job is closed.' : 'Maintenance has been told it is still a problem.';
+    },
     reload,
     onDone: onClose,
-    done: 'Your answer is saved',
+    done: text => text,
   });
   const { fixed } = draft.values;
   return (

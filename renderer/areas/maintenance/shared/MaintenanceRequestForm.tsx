@@ -139,6 +139,7 @@ export function MaintenanceRequestForm(props: MaintenanceRequestFormProps) {
           kind="photo"
           accept="image/*"
           button="Add photo"
+          offline="Photos need a connection. Send the request without one, or add it when you are back online."
           files={photos}
           onChange={files => draft.change({ photos: files })}
           empty="Optional, helps the technician bring the right parts"

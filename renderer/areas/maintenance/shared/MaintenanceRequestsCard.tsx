@@ -31,6 +31,9 @@ export function progressColor({ status, stage, pastTarget }: MaintenanceRequest)
   return stage === 'request' ? 'warning' : 'info';
 }
 
+/** Nobody has to do anything about it any more. */
+const isOver = ({ confirmedAt, status }: MaintenanceRequest) => confirmedAt !== '' || status === 'cancelled';
+
 const columns: Column<MaintenanceRequest>[] = [
   { id: 'number', title: 'Number', width: 110, value: row => row.number || 'Not sent' },
   { id: 'description', title: 'Request', value: row => row.description },
@@ -122,7 +125,8 @@ export function MaintenanceRequestsCard({ departments = [] }: MaintenanceRequest
             rows={rows}
             columns={allColumns}
             empty="No maintenance requests yet."
-            pageSize={10}
+            pageSize={6}
+            done={isOver}
             onOpen={row => setOpenId(row._id)}
             openKey={openId}
             openLabel=""

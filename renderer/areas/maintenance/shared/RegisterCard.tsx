@@ -14,6 +14,8 @@ export interface RegisterTab<Row> {
   label: string;
   /** Which rows stand under it; all of them when left out. */
   holds?: (row: Row) => boolean;
+  /** Said while there are none. */
+  empty?: string;
 }
 
 interface RegisterCardProps<Row extends object>
@@ -32,13 +34,30 @@ interface RegisterCardProps<Row extends object>
   failed: string;
   /** Beside the tabs: whose, of which time. */
   filters?: ReactNode;
+  /** Columns that give way to a record that is open beside the list. Keep them outside the component. */
+  spare?: readonly string[];
   /** Under the list; told how many of it are shown. */
   foot?: (shown: number) => ReactNode;
 }
 
+const NONE: readonly string[] = [];
+
 /** A register of the workshop: its states with their counts, a search, and the table. */
 export function RegisterCard<Row extends object>(props: RegisterCardProps<Row>) {
-  const { name, title, loaded, rows, tabs, firstTab = 'all', textOf, filters, foot, ...table } = props;
+  const {
+    name,
+    title,
+    loaded,
+    rows,
+    tabs,
+    firstTab = 'all',
+    textOf,
+    filters,
+    foot,
+    spare = NONE,
+    ...table
+  } = props;
+  const { columns, openKey } = table;
   const [tab, setTab] = useKept(`${name} tab`, firstTab);
   const [typed, setTyped] = useState('');
   const open = tabs.find(({ value }) => value === tab) ?? tabs[0]!;
@@ -46,6 +65,12 @@ export function RegisterCard<Row extends object>(props: RegisterCardProps<Row>) 
     () => searchRows(rows?.filter(row => open.holds?.(row) ?? true) ?? [], typed, textOf),
     [rows, open, typed, textOf],
   );
+  const isNarrow = Boolean(openKey);
+  const room = useMemo(
+    () => (isNarrow ? columns.filter(({ id }) => !spare.includes(id)) : columns),
+    [columns, isNarrow, spare],
+  );
+  const none = open.holds ? (open.empty ?? `Nothing under "${open.label}".`) : props.empty;
   return (
     <>
       <PageCard
@@ -68,14 +93,11 @@ export function RegisterCard<Row extends object>(props: RegisterCardProps<Row>) 
         <Loaded from={loaded} failed={props.failed}>
           {() => (
             <DataTable
-              {...{ name, label: title, rows: shown, columns: table.columns, empty: props.empty }}
-              {...{ onOpen: table.onOpen, openKey: table.openKey, next: table.next, first: table.first }}
+              {...{ name, label: title, rows: shown, columns: room, empty: none }}
+              {...{ onOpen: table.onOpen, openKey, next: table.next, first: table.first }}
               openLabel=""
-              filtered={typed !== '' || open.holds !== undefined}
-              onClearFilters={() => {
-                setTyped('');
-                setTab(tabs.find(({ holds }) => !holds)?.value ?? tabs[0]!.value);
-              }}
+              filtered={typed !== ''}
+              onClearFilters={() => setTyped('')}
             />
           )}
         </Loaded>

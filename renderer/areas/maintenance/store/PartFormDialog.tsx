@@ -13,18 +13,28 @@ interface PartFormDialogProps {
   onClose: () => void;
 }
 
+const partForm = (part: StorePart | undefined) => ({
+  ...{ name: part?.name ?? '', trade: part?.trade ?? '', unit: part?.unit ?? 'each' },
+  ...{ store: part?.store ?? '', supplierId: part?.supplierId ?? '' },
+  reorderAt: (part?.reorderAt ?? '') as number | '',
+  reorderQty: (part?.reorderQty ?? '') as number | '',
+  unitCost: (part?.unitCost ?? '') as number | '',
+  opening: '' as number | '',
+});
+
 /** A part that the store keeps, and when more of it is ordered. */
 export function PartFormDialog({ part, reload, onClose }: PartFormDialogProps) {
   const { settings, suppliers, currency } = useWorkshop();
   const draft = useDraft({
-    first: {
-      ...{ name: part?.name ?? '', trade: part?.trade ?? '', unit: part?.unit ?? 'each' },
-      ...{ store: part?.store ?? '', supplierId: part?.supplierId ?? '' },
-      reorderAt: (part?.reorderAt ?? '') as number | '',
-      reorderQty: (part?.reorderQty ?? '') as number | '',
-      unitCost: (part?.unitCost ?? '') as number | '',
-      opening: '' as number | '',
-    },
+    first: partForm(part),
+    ...(part && {
+      meanwhile: {
+        read: async () => {
+          const now = (await maintenanceService.parts()).find(({ _id }) => _id === part._id);
+          return now && partForm(now);
+        },
+      },
+    }),
     check: ({ name }) => (name.trim() ? {} : { name: 'Which part?' }),
     save: ({ opening, trade, store, supplierId, ...fields }) => {
       const body = { ...fields, trade: trade || null, store: store || null, supplierId: supplierId || null };

@@ -56,6 +56,7 @@ const TABS: RegisterTab<StorePart>[] = [
   { value: 'all', label: 'All' },
   { value: 'low', label: 'Low', holds: isLow },
 ];
+const SPARE = ['trade', 'store', 'reorderAt'];
 const textOf = ({ name, trade, store }: StorePart) => [name, trade, store].join(' ');
 
 type Open = { kind: 'part'; part?: StorePart } | { kind: 'movement'; part?: StorePart };
@@ -115,6 +116,7 @@ export function PartsStorePage({ onNavigate }: ScreenProps) {
         failed="The parts could not be loaded."
         onOpen={panel.show}
         openKey={chosen?._id}
+        spare={SPARE}
         next={part => {
           if (!isSupervisor || !isLow(part)) return undefined;
           const { onOrder } = part;

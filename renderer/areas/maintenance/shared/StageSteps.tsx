@@ -1,0 +1,35 @@
+import { IconCheck } from '@tabler/icons-react';
+import { MAINTENANCE_STAGE_LABELS, MAINTENANCE_STAGES } from '../vocabulary';
+import '../maintenance.css';
+
+interface MaintenanceStageStepsProps {
+  /** "done" once all of them are over. */
+  stage: string;
+  /** Nothing had to be bought. */
+  skipProcurement?: boolean;
+}
+
+/** How far a request has come, in one line. */
+export function MaintenanceStageSteps({ stage, skipProcurement }: MaintenanceStageStepsProps) {
+  const place =
+    stage === 'done' ? MAINTENANCE_STAGES.length : MAINTENANCE_STAGES.findIndex(each => each === stage);
+  return (
+    <ol className="mt-steps" aria-label="Stages">
+      {MAINTENANCE_STAGES.map((each, at) => {
+        const isSkipped = skipProcurement && each === 'procurement' && place > at;
+        return (
+          <li
+            key={each}
+            aria-current={at === place ? 'step' : undefined}
+            data-done={at < place || undefined}
+            data-skipped={isSkipped || undefined}
+            title={isSkipped ? 'Not needed' : undefined}
+          >
+            <i aria-hidden="true">{at < place ? <IconCheck size={11} stroke={3} /> : at + 1}</i>
+            {MAINTENANCE_STAGE_LABELS.label(each)}
+          </li>
+        );
+      })}
+    </ol>
+  );
+}
