@@ -2,12 +2,14 @@ import { isBirthManagementEnabled, isDeathManagementEnabled } from '#core/sessio
 import { given, initialOptions, type ViewTable, view, visits } from '#ui/shell/viewTable';
 import type { BirthsOptions } from './births/birthDesks';
 import type { DeceasedOptions } from './deaths/DeceasedManagementPage';
+import type { PostmortemOptions } from './postmortem/DoctorPostmortemsPage';
 import { registryScreens } from './screens';
 
 declare module '#ui/shell/views' {
   interface Views {
     registry: BirthsOptions;
     deceased: DeceasedOptions;
+    postmortem: PostmortemOptions;
   }
 }
 
@@ -17,6 +19,13 @@ export const views: ViewTable = {
     fresh: visits('registry'),
     afresh: options => Boolean(options),
     offered: isBirthManagementEnabled,
+  }),
+  postmortem: view(registryScreens.postmortems, {
+    props: context => ({ options: given(context, 'postmortem') }),
+    fresh: visits('postmortem'),
+    afresh: () => true,
+    keep: options => (options && Object.keys(options).length > 0 ? options : null),
+    offered: isDeathManagementEnabled,
   }),
   deceased: view(registryScreens.deceased, {
     props: initialOptions('deceased'),

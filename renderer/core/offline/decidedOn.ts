@@ -6,7 +6,7 @@ import { isUnique } from './recordOrder';
 
 /**
  * One value of a record, and the names under which servers send it. "bed.number" stands in the record `bed`,
- * "lines.<id>.issued" in the entry of the list `lines` that carries this identifier.
+ * "lines.<id>.issued" in the entry of the list `lines` that carries this identifier, "lines.length" counts them.
  */
 export type Fact = readonly [value: string | number | boolean | null | undefined, ...names: string[]];
 export type Facts = Readonly<Record<string, Fact>>;
@@ -29,7 +29,8 @@ const MOMENT = /^\d{4}-\d\d-\d\dT\d\d:\d\d/;
 function under(record: unknown, name: string): unknown {
   let value = record;
   for (const part of name.split('.')) {
-    if (Array.isArray(value)) value = value.find(entry => isRecord(entry) && hasName(entry, part));
+    if (Array.isArray(value))
+      value = part === 'length' ? value.length : value.find(entry => isRecord(entry) && hasName(entry, part));
     else value = isRecord(value) ? value[part] : undefined;
   }
   return value;

@@ -1,16 +1,7 @@
 import { settingsScreens } from '#areas/auth/screens';
-import { isDeathManagementEnabled } from '#core/session/sessionStore';
 import { messagingScreens } from '#ui/messaging/screens';
 import { notBuilt } from '#ui/shell/notBuilt';
-import {
-  type AreaViews,
-  backPage,
-  given,
-  joinViews,
-  type ViewTable,
-  view,
-  visits,
-} from '#ui/shell/viewTable';
+import { type AreaViews, backPage, given, joinViews, type ViewTable, view } from '#ui/shell/viewTable';
 
 /**
  * The administrators' and front desk's views that no area has brought yet. An area takes a row over by naming it
@@ -19,14 +10,6 @@ import {
 const waiting: ViewTable = {
   'access-control': view(notBuilt('staff', 'Access Control')),
   reports: view(notBuilt('reports', 'Reports & Analytics')),
-  deceased: view(notBuilt('deceased', 'Deceased Management'), { offered: isDeathManagementEnabled }),
-  postmortem: view(notBuilt('postmortem', 'Autopsy Management'), {
-    props: context => ({ options: given(context, 'postmortem') }),
-    fresh: visits('postmortem'),
-    afresh: () => true,
-    keep: options => (options && Object.keys(options).length > 0 ? options : null),
-    offered: isDeathManagementEnabled,
-  }),
   vaccineSettings: view(notBuilt('registry', 'Immunization Schedule')),
   facilityFeatures: view(notBuilt('settings', 'Facility Features')),
   audit: view(notBuilt('audit', 'Audit Logs/Conflicts')),

@@ -1,0 +1,31 @@
+import { readCauses } from '#core/clinical/causeOfDeath';
+import type { PostmortemCase } from '../../services/postmortem';
+
+export interface ComparedField {
+  label: string;
+  /** On the death record. */
+  from: string;
+  /** As the autopsy has found. */
+  to: string;
+  isChanged: boolean;
+}
+
+/**
+ * What would change on the death record. It holds a chain of causes and the autopsy one cause: where the first of the chain is
+ * that one, the autopsy confirms it, and what led to it stays.
+ */
+export function compareAutopsyWithDeathRecord(found: PostmortemCase): ComparedField[] {
+  const { causeOfDeath, causeOfDeathIcdCode, mannerOfDeath } = found.deathRecord;
+  const row = (label: string, from: string, to: string, known = from): ComparedField => ({
+    ...{ label, from, to },
+    isChanged: known.trim() !== to.trim(),
+  });
+  return [
+    row('Cause of death', causeOfDeath, found.primaryCauseOfDeath, readCauses(causeOfDeath).chain[0] ?? ''),
+    row('ICD-10 code', causeOfDeathIcdCode, found.primaryCauseIcdCode),
+    row('Manner of death', mannerOfDeath, found.mannerOfDeath || mannerOfDeath),
+  ];
+}
+
+export const differsFromRecord = (found: PostmortemCase): boolean =>
+  compareAutopsyWithDeathRecord(found).some(({ isChanged }) => isChanged);

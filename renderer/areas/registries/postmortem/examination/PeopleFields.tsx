@@ -1,0 +1,221 @@
+import { ActionIcon, Button, Group, TextInput } from '@mantine/core';
+import { IconX } from '@tabler/icons-react';
+import { useEffect, useRef, useState } from 'react';
+import { doctorsService } from '#areas/doctor/services/doctorsService';
+import { facilitySettingsService } from '#areas/facility/services/facilitySettingsService';
+import type { StaffMember } from '#areas/staff/services/staffMember';
+import { staffService } from '#areas/staff/services/staffService';
+import { asText, type Fields } from '#core/kit/answers';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { SuggestInput } from '#ui/inputs/SuggestInput';
+import { AddButton, type ExamFieldProps } from './ExamFields';
+import { getAtPath } from './examinationForm';
+
+export interface AssignedDoctor {
+  id: string;
+  name: string;
+}
+
+const findDoctors = (search: string): Promise<StaffMember[]> =>
+  doctorsService
+    .getAll({ ...(search && { search }), limit: 20, _noMerge: true })
+    .then(found => found.filter(({ _id }) => _id));
+
+export const formatDoctorName = ({ firstName, lastName, name }: Partial<StaffMember>): string => {
+  const whole = firstName && lastName ? `${firstName} ${lastName}` : name;
+  return whole ? `Dr. ${whole}`.trim() : '';
+};
+
+/** The doctor of an account, found by one name after the other. */
+async function findDoctorForUser(userId: string, names: readonly string[]): Promise<StaffMember | undefined> {
+  const terms = [...new Set(names.map(name => name.trim()))].filter(name => name.length > 1);
+  for (const term of terms) {
+    const doctor = (await findDoctors(term)).find(each => each.userId === userId);
+    if (doctor) return doctor;
+  }
+  return undefined;
+}
+
+interface ExaminerFieldsProps {
+  data: Fields;
+  onChange: (path: string, value: unknown) => void;
+  readOnly: boolean;
+  assignedDoctor?: AssignedDoctor;
+}
+
+/** Who examines, and the licence; of the doctor who has the case both are known. */
+export function ExaminerField({ data, onChange, readOnly, assignedDoctor }: ExaminerFieldsProps) {
+  const [isChanging, setChanging] = useState(false);
+  const [typed, setTyped] = useState('');
+  const examiner = asText(data.examinerName);
+  const latest = useRef({ data, onChange });
+  useEffect(() => {
+    latest.current = { data, onChange };
+  });
+  const { id = '', name = '' } = assignedDoctor ?? {};
+  useEffect(() => {
+    if (readOnly) return;
+    let isWanted = true;
+    const user = getCurrentUser();
+    const own = [asText(user?.lastName), asText(user?.firstName)];
+    const isEmpty = (field: string) => !asText(latest.current.data[field]);
+    const fill = (field: string, value: string) =>
+      value && isEmpty(field) && latest.current.onChange(field, value);
+    const userId = id || asText(user?.id) || asText(user?._id);
+    // A name that somebody has entered is never replaced.
+    if (name) fill('examinerName', name);
+    else if (!isEmpty('examinerName') || !isEmpty('examinerLicense')) return;
+    const words = name.replace(/^dr\.?\s+/i, '').split(/\s+/);
+    void findDoctorForUser(userId, [words.at(-1) ?? '', words[0] ?? '', ...own])
+      .then(doctor => {
+        if (!isWanted || !doctor) return;
+        if (!name) fill('examinerName', formatDoctorName(doctor));
+        fill('examinerLicense', doctor.licenseNumber);
+      })
+      // The doctor can type both.
+      .catch(() => {});
+    return () => {
+      isWanted = false;
+    };
+  }, [readOnly, id, name]);
+
+  const pick = (doctor: StaffMember) => {
+    onChange('examinerName', formatDoctorName(doctor));
+    if (doctor.licenseNumber) onChange('examinerLicense', doctor.licenseNumber);
+    setChanging(false);
+  };
+  if (readOnly || (assignedDoctor && !isChanging))
+    return (
+      <Group gap={6} wrap="nowrap" align="end">
+        <TextInput
+          flex={1}
+          label="Examiner"
+          readOnly
+          title={assignedDoctor && 'The doctor assigned to this case'}
+          value={examiner || assignedDoctor?.name || ''}
+        />
+        {!readOnly && (
+          <Button
+            variant="default"
+            onClick={() => {
+              setTyped('');
+              setChanging(true);
+            }}
+          >
+            Change
+          </Button>
+        )}
+      </Group>
+    );
+  return (
+    <Group gap={6} wrap="nowrap" align="end">
+      <div style={{ flex: 1 }}>
+        <SuggestInput
+          label="Examiner"
+          autoFocus={isChanging}
+          placeholder="Search doctor or type a name"
+          value={isChanging ? typed : examiner}
+          onChange={text => {
+            setTyped(text);
+            onChange('examinerName', text);
+          }}
+          onPick={pick}
+          search={findDoctors}
+          itemKey={doctor => doctor._id}
+          itemName={formatDoctorName}
+          itemSub={doctor => doctor.specialization}
+        />
+      </div>
+      {isChanging && (
+        <Button variant="default" onClick={() => setChanging(false)}>
+          Cancel
+        </Button>
+      )}
+    </Group>
+  );
+}
+
+const ASSISTANT_ROLES = ['Doctor', 'Nurse', 'Head Nurse'];
+
+const findAssistants = async (search: string): Promise<StaffMember[]> => {
+  const query = { ...(search && { search }), role: ASSISTANT_ROLES.join(','), limit: 20 };
+  const found = await staffService.getAll(query);
+  return found.filter(
+    ({ _id, userId, name, role }) => (userId || _id) && name && ASSISTANT_ROLES.includes(role),
+  );
+};
+
+/** Who helps: people of the staff with their role, or any text. */
+export function AssistantsField({ data, path, label, onChange, readOnly }: ExamFieldProps) {
+  const value = getAtPath(data, path);
+  const people = (Array.isArray(value) ? value : []).map(asText);
+  return (
+    <fieldset className="pm-list">
+      <legend>{label}</legend>
+      {people.map((person, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: an assistant is a text
+        <div key={index} className="pm-row">
+          <SuggestInput
+            ariaLabel={`Assistant ${index + 1}`}
+            placeholder="Search staff or type name and role"
+            readOnly={readOnly}
+            value={person}
+            onChange={text => onChange(path, people.with(index, text))}
+            onPick={member =>
+              onChange(
+                path,
+                people.with(index, member.role ? `${member.name} (${member.role})` : member.name),
+              )
+            }
+            search={findAssistants}
+            itemKey={member => member._id || member.userId}
+            itemName={member => member.name}
+            itemSub={member => [member.role, member.department].filter(Boolean).join(' · ')}
+          />
+          {!readOnly && (
+            <ActionIcon
+              aria-label="Remove"
+              onClick={() =>
+                onChange(
+                  path,
+                  people.filter((_, at) => at !== index),
+                )
+              }
+            >
+              <IconX size={16} />
+            </ActionIcon>
+          )}
+        </div>
+      ))}
+      {!readOnly && <AddButton label="Add assistant" onClick={() => onChange(path, [...people, ''])} />}
+    </fieldset>
+  );
+}
+
+let laboratories: ReturnType<typeof facilitySettingsService.getAllLaboratories> | undefined;
+
+/** Asked for once; an empty answer is no answer to keep. */
+async function findLaboratories(search: string) {
+  laboratories ??= facilitySettingsService.getAllLaboratories();
+  const all = await laboratories.catch(() => []);
+  if (all.length === 0) laboratories = undefined;
+  const typed = search.toLowerCase();
+  return all.filter(({ name }) => name.toLowerCase().includes(typed));
+}
+
+export function LaboratoryField({ data, path, label, onChange, readOnly }: ExamFieldProps) {
+  return (
+    <SuggestInput
+      label={label}
+      placeholder="Search laboratory or type a name"
+      emptyText="No laboratories found"
+      readOnly={readOnly}
+      value={asText(getAtPath(data, path))}
+      onChange={text => onChange(path, text)}
+      onPick={({ name }) => onChange(path, name)}
+      search={findLaboratories}
+      itemKey={({ id }) => id}
+      itemName={({ name }) => name}
+    />
+  );
+}

@@ -1,0 +1,67 @@
+import { subscribeToDataChanges } from '#core/events/dataChanged';
+import { asText } from '#core/kit/answers';
+import { holdsRole } from '#core/kit/roles';
+import { getCurrentUser, isDeathManagementEnabled } from '#core/session/sessionStore';
+import { isPostmortemAdmin } from '#ui/shell/adminNavRules';
+import { provideBadge } from '#ui/shell/badges';
+import { postmortemService } from '../services/postmortemService';
+
+type Scope = 'admin' | 'doctor';
+
+const FRESH_MS = 15_000;
+const AGAIN_MS = 60_000;
+
+/** The last counts, shared by all frames of the page: the next one shows its number at once. */
+const counts = new Map<string, { count: number; at: number }>();
+
+/** What waits for whoever decides, and what a doctor has in hand. */
+async function countFor(scope: Scope): Promise<number> {
+  if (scope === 'doctor') {
+    const { total, rows } = await postmortemService.getAll({ status: 'active', limit: 1 });
+    return total ?? rows.length;
+  }
+  const { pending = 0, completed = 0, reviewed = 0 } = await postmortemService.getStats();
+  return pending + completed + reviewed;
+}
+
+function scopeOfUser(): Scope | undefined {
+  const user = getCurrentUser();
+  if (!user || !isDeathManagementEnabled()) return undefined;
+  if (isPostmortemAdmin(user)) return 'admin';
+  return holdsRole(user, ['doctor']) ? 'doctor' : undefined;
+}
+
+/** Counts the autopsies that need the signed-in person, until it is stopped. */
+export function watchPostmortems(report: (count: number) => void): () => void {
+  const scope = scopeOfUser();
+  if (!scope) {
+    report(0);
+    return () => {};
+  }
+  const name = `${asText(getCurrentUser()?.id)} ${scope}`;
+  const known = counts.get(name);
+  let isWanted = true;
+  const count = async () => {
+    try {
+      const found = await countFor(scope);
+      counts.set(name, { count: found, at: Date.now() });
+      if (isWanted) report(found);
+    } catch {
+      // The former number is better than none.
+    }
+  };
+  report(known?.count ?? 0);
+  if (Date.now() - (known?.at ?? 0) > FRESH_MS) void count();
+  const again = () => void count();
+  const timer = setInterval(again, AGAIN_MS);
+  window.addEventListener('focus', again);
+  const unsubscribe = subscribeToDataChanges(['postmortems'], again);
+  return () => {
+    isWanted = false;
+    clearInterval(timer);
+    window.removeEventListener('focus', again);
+    unsubscribe();
+  };
+}
+
+provideBadge('postmortems', watchPostmortems);
