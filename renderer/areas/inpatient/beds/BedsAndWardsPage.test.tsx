@@ -30,6 +30,13 @@ const tile = (bed: string) => page.getByRole('article').filter({ has: button(`Op
 const stateOf = async (number: string) =>
   (await world.records('ehr', 'beds')).find(each => each.bedNumber === number)?.status;
 
+/** The sample hospital's patients lie elsewhere whenever it gets new ones. */
+const freeBeds = async () =>
+  (await world.records('ehr', 'beds'))
+    .filter(({ bedNumber, status }) => /^MW-/.test(String(bedNumber)) && status === 'available')
+    .map(({ bedNumber }) => String(bedNumber))
+    .sort();
+
 test('wards that cannot be read are not "no wards", and a part that fails leaves the others', async () => {
   await world.fail({ server: 'ehr', mode: 'nonsense', path: '/bed-management/wards' });
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/inpatient/transfers/all' });
@@ -42,23 +49,26 @@ test('wards that cannot be read are not "no wards", and a part that fails leaves
 
   await world.heal();
   emitDataChanged(['wards'], 'update');
-  await expect.element(tile('MW-11')).toHaveTextContent('Available');
+  const [free = ''] = await freeBeds();
+  await expect.element(tile(free)).toHaveTextContent('Available');
   expect(await seriousFindings()).toEqual([]);
 });
 
 test('several beds at once: what the server refuses stays chosen and is named; patients stay where they are', async () => {
+  const [first = '', second = ''] = await freeBeds();
+  const chosen = ['MW-01', first, second];
   await open();
   await page.getByRole('button', { name: 'Select', exact: true }).click();
-  for (const bed of ['MW-01', 'MW-11', 'MW-23']) await page.getByRole('checkbox', { name: bed }).click();
+  for (const bed of chosen) await page.getByRole('checkbox', { name: bed }).click();
   await page.getByRole('combobox', { name: 'Change to' }).click();
   await page.getByRole('option', { name: 'Maintenance' }).click();
   await expect.element(page.getByText('3 selected, 2 of them can be changed')).toBeVisible();
   await world.fail({ server: 'ehr', mode: 'status', status: 403, method: 'PATCH', times: 1 });
   await button('Change state').click();
   await expect
-    .element(page.getByText(/^1 bed not changed \(MW-11\): you don't have permission/))
+    .element(page.getByText(`1 bed not changed (${first}): you don't have permission`, { exact: false }))
     .toBeVisible();
-  expect(await Promise.all(['MW-01', 'MW-11', 'MW-23'].map(stateOf))).toEqual([
+  expect(await Promise.all(chosen.map(stateOf))).toEqual([
     'occupied',
     'available',
     'maintenance',
