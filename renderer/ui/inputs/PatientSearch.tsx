@@ -30,8 +30,12 @@ const NOBODY_HERE = 'There is no connection to the server, and this device knows
  * Finds patients, also those whom only this device knows yet: they are added to every list, match or not.
  * Without the server it finds whom this device has shown lately, which never proves that there is nobody.
  */
-export async function searchPatients(search: string, signal?: AbortSignal): Promise<FoundPatient[]> {
-  const answer = await apiClient.get('/patients/search', { search, limit: 10 }, { signal });
+export async function searchPatients(
+  search: string,
+  signal?: AbortSignal,
+  limit = 10,
+): Promise<FoundPatient[]> {
+  const answer = await apiClient.get('/patients/search', { search, limit }, { signal });
   const found = onePerPatient(
     listOf(answer, 'patients').filter(patient => !isFromDevice(patient) || matches(patient, search.trim())),
   );
@@ -40,7 +44,7 @@ export async function searchPatients(search: string, signal?: AbortSignal): Prom
     return found;
   }
   const shown = knownPatients().filter(patient => matches(patient, search.trim()));
-  const known = onePerPatient([...found, ...shown]).slice(0, 10);
+  const known = onePerPatient([...found, ...shown]).slice(0, limit);
   if (known.length === 0) throw new Error(NOBODY_HERE);
   return known;
 }

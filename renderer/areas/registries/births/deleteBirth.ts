@@ -1,6 +1,7 @@
 import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
 import { patientService } from '#areas/patients/services/patientService';
 import { localCache } from '#core/cache/localCache';
+import { emitDataChanged } from '#core/events/dataChanged';
 import { ApiError, statusOf } from '#core/http/ApiError';
 import { asText } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -28,11 +29,13 @@ export async function deleteRegistration(
   birth: Birth,
   stays: readonly NicuAdmission[],
 ): Promise<void> {
-  if (birth.isStillbirth) return void (await registryService.deleteStillbirth(birth._id));
-  await registryService.deleteBirth(birth._id).catch(error => {
+  const remove = birth.isStillbirth ? registryService.deleteStillbirth : registryService.deleteBirth;
+  await remove(birth._id).catch(error => {
     // Somebody was faster, or an earlier try was: the rest is still to be done.
     if (statusOf(error) !== 404) throw error;
-    localCache.deleteItem('births', birth._id);
+    const register = birth.isStillbirth ? 'stillbirths' : 'births';
+    localCache.deleteItem(register, birth._id);
+    emitDataChanged(register);
   });
   if (!takesChildAlong(desk, birth)) return;
   const stay = stays.find(

@@ -1,4 +1,5 @@
-import { asNumber, asText, type Fields, firstOf, inside } from '#core/kit/answers';
+import { kilograms } from '#areas/patients/services/latestWeight';
+import { asNumber, asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
 import { type DateValue, dateOnly, parseDay, parseMoment } from '#core/kit/dates';
 
 const DAY_MS = 86_400_000;
@@ -39,6 +40,24 @@ export interface GrowthSeries {
   yTicks: number[];
   /** The oldest first. */
   points: GrowthPoint[];
+}
+
+const weighingOf = (at: DateValue, kg: unknown): string =>
+  `${dateOnly(at)} ${(asNumber(kg) ?? 0).toFixed(2)}`;
+
+/** A child has one list of weights: those of wards and of the newborn unit stand among the logged ones. */
+export function withWeighings(
+  rows: readonly GrowthEntryRow[],
+  weighings: readonly Fields[],
+): GrowthEntryRow[] {
+  const known = new Set(rows.map(({ rawDate, weight }) => weighingOf(rawDate, weight)));
+  const others = weighings.flatMap((each): GrowthEntryRow[] => {
+    const [value, at] = [asNumber(each.value), asText(each.recordedAt)];
+    const weight = value && kilograms(value, asText(each.unit));
+    if (!weight || known.has(weighingOf(at, weight))) return [];
+    return [{ id: idOf(each), rawDate: at, weight, loggedBy: asText(each.recordedByName) }];
+  });
+  return [...rows, ...others];
 }
 
 const round = (value: number) => Math.round(value * 100) / 100;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { buildWeightGrowthSeries, formatAgeSpan } from './childMeasurements';
+import { buildWeightGrowthSeries, formatAgeSpan, withWeighings } from './childMeasurements';
 import { formatAgeInDays, getDoseStatus, groupByAgeLabel } from './doseStatus';
 import { reactionAgainst, severeReactionsOf } from './immunizationReactions';
 import { immunizationRecordOf, plannedDoseOf } from './plannedDose';
@@ -70,4 +70,16 @@ test('a weighing from before the birth, or without a weight, is not drawn', () =
   expect(points).toMatchObject([{ weight: 3.1, ageDays: 0 }]);
   expect(buildWeightGrowthSeries(rows, '', now).hasData).toBe(false);
   expect([1, 27, 28, 182].map(formatAgeSpan)).toEqual(['1 day', '27 days', '4 weeks', '5 months']);
+});
+
+test('a weighing of the newborn unit stands in the growth log once, in kilograms', () => {
+  const logged = [{ id: 'g1', rawDate: '2026-03-05T04:26:00Z', weight: 2.1, height: 44 }];
+  const weighings = [
+    { _id: 'g1 weight', recordedAt: '2026-03-05T04:26:00Z', value: 2.1, unit: 'kg' },
+    { _id: 'n1 weight', recordedAt: '2026-03-07T06:00:00Z', value: 2050, unit: 'g', recordedByName: 'Ana' },
+  ];
+  expect(withWeighings(logged, weighings)).toEqual([
+    ...logged,
+    { id: 'n1 weight', rawDate: '2026-03-07T06:00:00Z', weight: 2.05, loggedBy: 'Ana' },
+  ]);
 });

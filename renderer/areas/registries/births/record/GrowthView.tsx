@@ -4,6 +4,7 @@ import { useMemo, useState } from 'react';
 import { patientService } from '#areas/patients/services/patientService';
 import { askAboutGrowth } from '#core/clinical/growth';
 import { formatHeight, formatWeight } from '#core/display/measures';
+import { isOfflineError } from '#core/http/ApiError';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { type DateValue, dateOnly, formatDay, parseDay } from '#core/kit/dates';
 import { newestFirst } from '#core/kit/words';
@@ -21,6 +22,7 @@ import {
   type GrowthEntryRow,
   growthAgeBand,
   wholeDaysBetween,
+  withWeighings,
   zScoreTone,
 } from '../../services/childMeasurements';
 import { WeightGrowthChart } from './WeightGrowthChart';
@@ -43,13 +45,24 @@ export function growthRowsOf(entries: readonly Fields[], patientId: string): Gro
     }));
 }
 
+const MOST_WEIGHINGS = 500;
+
 export const useGrowth = (patientId: string) =>
   useLoaded({
     choice: [patientId],
     when: patientId !== '',
-    load: async signal =>
-      growthRowsOf((await patientService.getGrowthHistory(patientId, signal)) as Fields[], patientId),
-    changes: ['growth', 'births'],
+    load: async signal => {
+      const [logged, weighings] = await Promise.all([
+        patientService.getGrowthHistory(patientId, signal),
+        patientService.getWeightHistory(patientId, MOST_WEIGHINGS, signal).catch(error => {
+          // What was logged on this device is worth seeing by itself.
+          if (!isOfflineError(error)) throw error;
+          return [];
+        }),
+      ]);
+      return withWeighings(growthRowsOf(logged as Fields[], patientId), weighings);
+    },
+    changes: ['growth', 'births', 'nicu-vitals', 'patient-vitals'],
   });
 export type Growth = ReturnType<typeof useGrowth>;
 

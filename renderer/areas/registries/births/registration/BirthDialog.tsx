@@ -26,9 +26,9 @@ export function BirthDialog(props: BirthRegistrationDialogProps) {
 
 /** Men are nobody's mother. Who has died may be: the baby lives. */
 const findMothers = async (text: string, signal?: AbortSignal): Promise<FoundPatient[]> =>
-  (await searchPatients(text, signal)).filter(
-    patient => !/^m(ale)?$/i.test(asText((patient as Fields).gender)),
-  );
+  (await searchPatients(text, signal, 40))
+    .filter(patient => !/^m(ale)?$/i.test(asText((patient as Fields).gender)))
+    .slice(0, 10);
 
 function WhoGaveBirth({ onFound, onClose }: { onFound: (mother: Fields) => void; onClose: () => void }) {
   return (

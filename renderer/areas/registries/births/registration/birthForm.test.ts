@@ -134,12 +134,7 @@ test('an edit sends what was changed, what was emptied as nothing, and keeps sec
     childFirstName: 'Sione',
     fatherName: null,
   });
-  // It was late when it was registered: nobody is asked why once more.
-  expect(
-    checkBirth(
-      { ...before, deliveryMode: 'normal', placeOfBirth: 'Home', clinician: { userId: DOCTOR } },
-      'nurse',
-      before,
-    ),
-  ).toEqual({});
+  // Neither what the registration never said is asked for now, nor why it was late.
+  expect(checkBirth(before, 'nurse', before)).toEqual({});
+  expect(checkBirth({ ...before, sex: '' }, 'nurse', before)).toHaveProperty('sex');
 });

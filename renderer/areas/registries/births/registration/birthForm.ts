@@ -149,6 +149,8 @@ export const isLate = (form: BirthForm, before?: BirthForm): boolean =>
 const outside = (value: number | '', low: number, high: number) =>
   value !== '' && (!Number.isInteger(value) || value < low || value > high);
 
+const MAY_STAY_OPEN = new Set(['sex', 'birthDate', 'birthTime', 'deliveryMode', 'placeOfBirth', 'clinician']);
+
 /** What is wrong with a form, by field. */
 export function checkBirth(form: BirthForm, desk: BirthDesk, before?: BirthForm): Problems<BirthForm> {
   const rules = BIRTH_FORM_RULES[desk];
@@ -188,7 +190,10 @@ export function checkBirth(form: BirthForm, desk: BirthDesk, before?: BirthForm)
           'Birth is more than 24 hours ago — select the supervisor who approved the back-dated entry.';
     }
   }
-  return Object.fromEntries(Object.entries(problems).filter(([, text]) => text));
+  // What a registration never said need not be made up to correct the rest of it.
+  const wasOpen = (name: string) =>
+    MAY_STAY_OPEN.has(name) && before?.[name as keyof BirthForm] === form[name as keyof BirthForm];
+  return Object.fromEntries(Object.entries(problems).filter(([name, text]) => text && !wasOpen(name)));
 }
 
 export interface Delivery {
@@ -259,8 +264,10 @@ const nicuFacts = (form: BirthForm): Fields => ({
   admissionWeightGrams: measured(form.birthWeightGrams),
   apgarScore1: measured(form.apgar1),
   apgarScore5: measured(form.apgar5),
-  // Below that a unit's own record takes no weeks.
-  gestationalAgeWeeks: Number(form.gestationalAgeWeeks) >= 22 ? form.gestationalAgeWeeks : undefined,
+  // A unit's own record takes no others.
+  gestationalAgeWeeks: outside(form.gestationalAgeWeeks, 22, 44)
+    ? undefined
+    : measured(form.gestationalAgeWeeks),
   bedId: form.nicuBedId || undefined,
 });
 
