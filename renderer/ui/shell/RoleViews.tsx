@@ -96,9 +96,11 @@ export function RoleViews({
   );
 
   const openNotification = (item: BellNotification) => {
+    const postmortemId = facilityModules.postmortemOf(item);
     const patient = notifiedPatient(item);
     const name = notifiedView(item, table) as ViewName | undefined;
-    if (patient && table.patientDetails) navigate('patientDetails', patient);
+    if (postmortemId && table.postmortem) navigate('postmortem', { postmortemId });
+    else if (patient && table.patientDetails) navigate('patientDetails', patient);
     else if (name) navigate(name);
   };
 
@@ -107,11 +109,18 @@ export function RoleViews({
   useEffect(() => watchFacilityManagementFlags(redraw), []);
   useAppEvent('velto:features-changed', redraw);
   const shared = useBadgeCount('sharedDocuments', !frame?.isLab && Boolean(table.myAssignedDocuments));
-  const entries = [...navItems, ...(shared > 0 ? [SHARED_DOCUMENTS] : [])].filter(({ id }) =>
-    id === 'researchDashboard'
-      ? facilityModules.showsResearch(user, permissions)
-      : table[id as ViewName]?.offered?.() !== false,
-  );
+  const autopsies = useBadgeCount('postmortems', Boolean(table.postmortem));
+  const entries = [...navItems, ...(shared > 0 ? [SHARED_DOCUMENTS] : [])]
+    .filter(({ id }) =>
+      id === 'researchDashboard'
+        ? facilityModules.showsResearch(user, permissions)
+        : table[id as ViewName]?.offered?.() !== false,
+    )
+    .map(item =>
+      item.id === 'postmortem' && autopsies > 0
+        ? { ...item, badge: autopsies, badgeTitle: `${autopsies} waiting for you` }
+        : item,
+    );
   const hasEntry = (id: string | undefined) => entries.some(item => item.id === id);
   const toggles = table[view]?.toggle;
   const under = toggles ? view : entryOver(view, openedFrom, hasEntry);

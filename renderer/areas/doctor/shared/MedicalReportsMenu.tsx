@@ -6,6 +6,7 @@ import { emergencyService } from '#areas/emergency/services/emergencyService';
 import type { EmergencyVisit } from '#areas/emergency/services/emergencyVisit';
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
 import { isActiveStay, type Stay } from '#areas/inpatient/services/stay';
+import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { type Fields, idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
@@ -34,6 +35,7 @@ const REPORTS: [label: string, Form: ComponentType<MedicalDocumentProps>][] = [
   ['Surgeon operation log', known('SurgeonOpLogForm')],
   ['Medical bill', MedicalBillReportForm],
 ];
+const AFTER_DEATH: typeof REPORTS = [['Mortality report', known('MortalityReportForm')]];
 
 /** The present stay, else the last one, as papers read it. */
 function lastStay(stays: readonly Stay[]): Fields | null {
@@ -84,7 +86,7 @@ export function MedicalReportsMenu({ patient, encounter, admission }: MedicalRep
           </Button>
         </Menu.Target>
         <Menu.Dropdown>
-          {REPORTS.map(entry => (
+          {(isPatientDeceased(patient) ? [...AFTER_DEATH, ...REPORTS] : REPORTS).map(entry => (
             <Menu.Item key={entry[0]} onClick={() => setOpen(entry)}>
               {entry[0]}
             </Menu.Item>

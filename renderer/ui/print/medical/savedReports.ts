@@ -5,6 +5,7 @@ import { medicalReportsService } from '../services/medicalReportsService';
 import { fitnessToTravel, nextOfKinCertificate } from './certificates';
 import { casualtyReport, incidentReport, medicalBill } from './incidentReports';
 import { type DocumentField, type FormValue, isBillLine, type MedicalDocument } from './medicalDocument';
+import { mortalityReport } from './mortalityReport';
 import { finalReport, interimReport, surgeonOpLog, traumaReport } from './reports';
 
 const savedReport = recordReader('report', {
@@ -26,7 +27,7 @@ const KINDS: readonly [label: string, list: List, form?: MedicalDocument][] = [
   ['Interim reports', service.listInterim, interimReport],
   ['Final reports', service.listFinal, finalReport],
   ['Incident reports', service.listIncident, incidentReport],
-  ['Mortality reports', service.listMortality],
+  ['Mortality reports', service.listMortality, mortalityReport],
   ['Trauma reports', service.listTrauma, traumaReport],
   ['Medical bills', service.listMedicalBill, medicalBill],
   ['Fitness to travel', service.listFitnessToTravel, fitnessToTravel],

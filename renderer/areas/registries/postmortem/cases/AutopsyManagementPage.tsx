@@ -201,10 +201,14 @@ function CaseRegister({ onOpen, onAssign }: CaseRegisterProps) {
         onOpen={({ _id }) => onOpen(_id)}
         openLabel=""
         next={found =>
-          ASSIGNABLE.includes(found.status)
-            ? { label: found.assignedDoctorId ? 'Reassign' : 'Assign', onClick: () => onAssign(found) }
+          found.status === 'pending'
+            ? { label: 'Assign', onClick: () => onAssign(found) }
             : { label: 'View', onClick: () => onOpen(found._id) }
         }
+        actions={found => [
+          found.status !== 'pending' &&
+            ASSIGNABLE.includes(found.status) && { label: 'Reassign', onClick: () => onAssign(found) },
+        ]}
       >
         <ViewTabs
           label="Status"

@@ -1,0 +1,52 @@
+import { asText, firstOf } from '#core/kit/answers';
+import { dateOnly, parseMoment } from '#core/kit/dates';
+import { medicalReportsService } from '../services/medicalReportsService';
+import { fieldsOf, firstText, type MedicalDocument } from './medicalDocument';
+
+/** A local date and time as the field for moments takes it. */
+function localMoment(value: unknown): string {
+  const moment = parseMoment(asText(value));
+  const two = (number: number) => String(number).padStart(2, '0');
+  return moment ? `${dateOnly(moment)}T${two(moment.getHours())}:${two(moment.getMinutes())}` : '';
+}
+
+/** A clinician's account of a death: what somebody came with, what was done, and what they died of. */
+export const mortalityReport: MedicalDocument = {
+  title: 'Mortality Report',
+  filePrefix: 'Mortality_Report_',
+  start: ({ patient, admission }) => ({
+    dateOfDeath: localMoment(patient.deceasedDate),
+    placeOfDeath: asText(firstOf(admission?.ward, patient.placeOfDeath)),
+    admissionDate: dateOnly(asText(admission?.admissionDate)),
+    admittingDiagnosis: asText(admission?.admittingDiagnosis),
+  }),
+  sections: [
+    {
+      title: 'Death',
+      fields: fieldsOf(`
+        dateOfDeath moment Died
+        placeOfDeath text Place of death
+        admissionDate day Admitted
+        admittingDiagnosis text Admitting diagnosis`),
+    },
+    {
+      title: 'Cause of death',
+      fields: fieldsOf(`
+        causeOfDeath text Cause of death
+        underlyingCause text Underlying cause
+        contributingConditions long Contributing conditions
+        mannerOfDeath choice Manner of death: Natural, Accident, Suicide, Homicide, Undetermined
+        autopsyPerformed choice Autopsy performed: Yes, No`),
+    },
+    { title: 'Care', fields: fieldsOf('summaryOfCare long Summary of care') },
+  ],
+  save: {
+    // Nobody has to have been admitted to die here.
+    create: (patientId, { admissionId, ...report }) =>
+      medicalReportsService.createMortality(patientId, { ...report, ...(admissionId && { admissionId }) }),
+    title: (_, patientName) => `Mortality Report — ${patientName}`,
+    summary: ({ causeOfDeath, admittingDiagnosis }) =>
+      firstText(causeOfDeath) || firstText(admittingDiagnosis),
+    of: 'admission',
+  },
+};
