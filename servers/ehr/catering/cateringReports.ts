@@ -253,7 +253,7 @@ const mealsServed: Make = (call, { month }) => {
     .all()
     .filter(each => each.facilityId === call.facilityId && each.date.startsWith(month!));
   return {
-    sub: month,
+    sub: new Date(`${month}-15T12:00:00Z`).toLocaleDateString('en-GB', { month: 'long', year: 'numeric' }),
     parts: [
       {
         columns: [

@@ -1,5 +1,5 @@
 import { mealOfDay } from '#areas/catering/services/cateringRoutes';
-import { mealWord } from '#areas/catering/services/cateringWords';
+import { CATERING_MEALS, mealWord } from '#areas/catering/services/cateringWords';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { sampleId } from '#servers/kit/sample';
@@ -191,18 +191,20 @@ export default routes(ehr => {
   ]);
   // Breakfast of today has been eaten, unless it is still night.
   ehr.sample('meal-counts', sample => {
-    if (sample.time(0, 7, 40) > now()) return [];
-    const day = sample.day();
-    const at = { approvedAt: sample.time(0, 6, 35), approvedByName: 'Rose Bina' };
-    return [
-      {
-        _id: `${harbour._id}.${day}.breakfast`,
-        date: day,
-        meal: 'breakfast',
-        facilityId: harbour._id,
-        ...at,
-      },
-    ];
+    const dice = sample.dice('meal counts');
+    const eaten = Array.from({ length: 60 }, (_, at) => ({ ago: 20 - Math.floor(at / 3), meal: at % 3 }));
+    if (sample.time(0, 7, 40) <= now()) eaten.push({ ago: 0, meal: 0 });
+    return eaten.map(({ ago, meal }) => {
+      const [date, name] = [sample.day(-ago), CATERING_MEALS[meal]!];
+      const [normal, soft, special, fasting] = [dice.int(114, 128), dice.int(8, 13), 12, dice.int(5, 12)];
+      const meals = normal + soft + special;
+      return {
+        _id: `${harbour._id}.${mealOfDay(date, name)}`,
+        ...{ date, meal: name, facilityId: harbour._id, approvedByName: 'Rose Bina' },
+        approvedAt: sample.time(-ago, [6, 10, 16][meal]!, 35),
+        totals: { patients: meals + fasting, meals, normal, soft, special, fasting, specialByType: {} },
+      };
+    });
   });
   ehr.sample('meal-deliveries', sample => {
     if (sample.time(0, 7, 40) > now()) return [];

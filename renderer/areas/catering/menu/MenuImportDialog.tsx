@@ -1,6 +1,7 @@
 import { Alert, Button, FileButton, Group, Select } from '@mantine/core';
 import { IconDownload, IconFileUpload } from '@tabler/icons-react';
 import { useState } from 'react';
+import { counted } from '#core/display/counts';
 import { formatOpsDayMonth } from '#core/display/facilityTime';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
@@ -155,7 +156,9 @@ export function MenuImportDialog({ defaultTarget, onClose, onDone }: MenuImportD
         <span className="ml-quiet">
           {picked ? (
             <>
-              <b>{picked.file.name}</b> {preview && `${preview.dishes} dishes found, ${preview.meals} meals`}
+              <b>{picked.file.name}</b>{' '}
+              {preview &&
+                `${counted(preview.dishes, 'dish', 'dishes')} found, ${counted(preview.meals, 'meal')}`}
               {tried.loading && 'is being looked at…'}
             </>
           ) : (

@@ -1,4 +1,5 @@
 import { Alert, Checkbox } from '@mantine/core';
+import { counted } from '#core/display/counts';
 import { addDaysIso, formatOpsDayMonth } from '#core/display/facilityTime';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -69,8 +70,13 @@ export function PublishMenuDialog({ weekStart, reload, onClose }: PublishMenuDia
             )}
             {patientsWithAllergyMatches > 0 && (
               <Alert color="critical" mt="sm">
-                <b>Allergy check:</b> {patientsWithAllergyMatches} patients now on the wards have an allergy
-                that matches a dish this week. They will be flagged on the day.
+                <b>Allergy check:</b>{' '}
+                {counted(
+                  patientsWithAllergyMatches,
+                  'patient now on the wards has',
+                  'patients now on the wards have',
+                )}{' '}
+                an allergy that matches a dish this week. They will be flagged on the day.
               </Alert>
             )}
           </>

@@ -56,7 +56,11 @@ export function CateringRequestsDesk({ onNavigate }: ScreenProps) {
   const rows = requestsShown(all, filter, search);
   const panel = useSidePanel<CateringRequest>();
   const [isClosed, setClosed] = useState(false);
-  const openId = panel.open?._id ?? (isClosed ? undefined : firstToOpen(rows)?._id);
+  // What opens by itself stays, also once it is answered: the next one would get the second half of a double click.
+  const [firstId, setFirstId] = useState<string>();
+  const first = firstToOpen(rows);
+  if (!firstId && first) setFirstId(first._id);
+  const openId = panel.open?._id ?? (isClosed ? undefined : firstId);
   const open = all.find(({ _id }) => _id === openId);
   return (
     <>

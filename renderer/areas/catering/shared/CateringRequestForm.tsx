@@ -35,7 +35,13 @@ export function CateringRequestForm({ departments, others, reload, onClose }: Ca
   return (
     <FormDialog title="Request catering" size={640} draft={draft} submit="Send request" onClose={onClose}>
       <div className="ml-two">
-        <Autocomplete label="Department" data={names} withAsterisk {...draft.field('department')} />
+        <Autocomplete
+          label="Department"
+          data={names}
+          openOnFocus={false}
+          withAsterisk
+          {...draft.field('department')}
+        />
         <TextInput
           label="Occasion"
           placeholder="For example, staff farewell"
