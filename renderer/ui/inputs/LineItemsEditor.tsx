@@ -61,7 +61,7 @@ export function LineItemsEditor(props: LineItemsEditorProps) {
   const columns = ['minmax(160px, 1fr)', '90px', '110px', prices && '120px', inStore && '90px', '28px'];
   const total = totalOfLines(lines);
   return (
-    <fieldset className="ui-lines" data-problem={error ? true : undefined}>
+    <fieldset className="ui-items" data-problem={error ? true : undefined}>
       <legend>{label}</legend>
       {lines.length === 0 && empty && (
         <Text size="sm" c="gray.7">
