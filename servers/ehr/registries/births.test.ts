@@ -5,9 +5,9 @@ type World = Awaited<ReturnType<typeof openWorld>>;
 let world: World;
 let token: string;
 
-const post = async (address: string, body: object) => {
+const post = async (address: string, body: object, method = 'POST') => {
   const response = await fetch(`${world.settings.apiBaseUrl}${address}`, {
-    method: 'POST',
+    method,
     headers: {
       'content-type': 'application/json',
       authorization: `Bearer ${token}`,
@@ -48,6 +48,12 @@ test('both twins get a record of their own, the same one twice does not', async 
   ]);
   expect(await world.records('ehr', 'growth-patient-vitals')).toMatchObject([
     { weight: 2.31 },
+    { weight: 2.31 },
+  ]);
+  await post(`/registry/births/${first.data._id}`, { birthWeightGrams: 3210 }, 'PATCH');
+  // Doses go by the latest weighing: a slip that was mended must not stand there.
+  expect(await world.records('ehr', 'growth-patient-vitals')).toMatchObject([
+    { weight: 3.21 },
     { weight: 2.31 },
   ]);
 });

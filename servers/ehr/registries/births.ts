@@ -118,16 +118,13 @@ const MINUTES = 60_000;
 
 /** Refuses what is registered already: one mother has one first baby on a day. */
 function refuseTwice(call: Call, moment: string): void {
-  const { motherId, birthOrderInSet = 1, multipleDeliveryGroupId, duplicateOverrideReason } = call.body;
+  const { motherId, birthOrderInSet = 1, duplicateOverrideReason } = call.body;
   if (duplicateOverrideReason) return;
   const same = here(call).find(
     entry =>
       entry.motherId === motherId &&
       Math.abs(Date.parse(bornAt(entry)) - Date.parse(moment)) < 24 * 60 * MINUTES &&
-      (entry.birthOrderInSet ?? 1) === birthOrderInSet &&
-      (!multipleDeliveryGroupId ||
-        entry.multipleDeliveryGroupId === multipleDeliveryGroupId ||
-        !entry.multipleDeliveryGroupId),
+      (entry.birthOrderInSet ?? 1) === birthOrderInSet,
   );
   if (same)
     refuse(409, `This birth is already registered: ${same.registrationNumber}`, {
@@ -140,6 +137,18 @@ function momentOf(value: unknown): string {
   if (Number.isNaN(time)) refuse(400, 'The date and time of birth cannot be read');
   if (time > Date.now() + 10 * MINUTES) refuse(400, 'The date and time of birth cannot be in the future.');
   return new Date(time).toISOString();
+}
+
+/** The first weighing, also a corrected one: whoever doses by weight looks where all others stand. */
+function weighAtBirth(call: Call, entry: Entry, before: BirthEntry = entry): void {
+  const { childPatientId: patientId, dateOfBirth: recordedAt, birthWeightGrams } = entry;
+  if (!patientId) return;
+  const weighings = call.table('growth-patient-vitals');
+  const known = weighings.by('patientId', patientId).find(row => row.recordedAt === before.dateOfBirth);
+  const weight = birthWeightGrams ? Number(birthWeightGrams) / 1000 : undefined;
+  if (known && weight) weighings.update(known._id, { weight, recordedAt });
+  else if (known) weighings.remove(known._id);
+  else if (weight) weighings.add({ patientId, weight, recordedAt, facilityId: entry.facilityId });
 }
 
 const numberFor = (call: Call, prefix: string) =>
@@ -207,12 +216,7 @@ function register(call: Call) {
     ...{ childPatientId: child._id, facilityId: call.facilityId, createdAt: new Date().toISOString() },
     registeredBy: call.user._id,
   });
-  // The first weighing: whoever doses by weight looks where all others stand.
-  if (fields.birthWeightGrams)
-    call.table('growth-patient-vitals').add({
-      ...{ patientId: child._id, weight: Number(fields.birthWeightGrams) / 1000, recordedAt: moment },
-      facilityId: call.facilityId,
-    });
+  weighAtBirth(call, entry);
   // Of how many it is one, the record of each says, however late the others were registered.
   if (fields.multipleDeliveryGroupId) {
     const siblings = entriesOf(call).by('multipleDeliveryGroupId', fields.multipleDeliveryGroupId);
@@ -245,7 +249,9 @@ const change = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
   needRight(call, 'birth', 'update', 'Your role may not change registrations');
   const entry = need(call, recordType);
   const changes = Object.fromEntries(Object.entries(call.body).filter(([name]) => !FIXED.includes(name)));
+  const before = { ...entry };
   const changed = entriesOf(call).update(entry._id, changes);
+  if ('birthWeightGrams' in changes || 'dateOfBirth' in changes) weighAtBirth(call, changed, before);
   const child = patientsOf(call).get(entry.childPatientId ?? '');
   const isNamed = 'childFirstName' in changes || 'childLastName' in changes;
   if (child && (isNamed || changes.childGender || changes.dateOfBirth)) {

@@ -86,7 +86,7 @@ export function BabyForm(props: BabyFormProps) {
     save: async (form, known = begin) =>
       birth
         ? { bloodGroup: await changeBirth(birth, { before: known, after: form, delivery }) }
-        : { baby: await registerBaby(form, delivery) },
+        : { baby: await registerBaby(form, { ...delivery, joinsOthers: order > 1 && babies.length === 0 }) },
     meanwhile: birth && {
       onlyClashes: true,
       read: async () =>

@@ -78,8 +78,9 @@ function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
   if (told?.doses) return <BirthDoseOutcomePanel outcome={told.doses} onDone={() => goOn(told)} />;
   return (
     <BabyForm
-      key={order}
-      {...{ desk, birth, operation, begin, order, groupId, babies, onClose }}
+      key={babies.length}
+      {...{ desk, birth, operation, begin, order, babies, onClose }}
+      groupId={babies.at(-1)?.groupId ?? groupId}
       title={
         <PatientTitle
           title={birth ? 'Change this registration' : 'Register a birth to this mother'}

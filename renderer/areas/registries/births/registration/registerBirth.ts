@@ -20,6 +20,7 @@ import {
   changedFacts,
   type Delivery,
   isLate,
+  momentOf,
   stillbirthBody,
   stillbirthFacts,
 } from './birthForm';
@@ -29,6 +30,8 @@ export interface RegisteredBaby {
   form: BirthForm;
   /** Only this device has it. */
   waits: boolean;
+  /** What all babies of the delivery are registered under. */
+  groupId: string;
   doses?: BirthDoseOutcome;
 }
 
@@ -85,13 +88,28 @@ const temporaryChild = () => {
 const isWaiting = (answer: unknown): boolean =>
   isRecord(answer) && Boolean(answer._offlineQueued || answer._isLocal);
 
+const DAY_MS = 86_400_000;
+
+/** What a colleague has registered the first babies of a delivery under. */
+async function groupOfDelivery(motherId: string, moment: string): Promise<string | undefined> {
+  const others = await registryService.getMotherOutcomes(motherId).catch(() => []);
+  const isOfSame = (other: Birth) =>
+    other.groupId && Math.abs(Date.parse(other.bornAt) - Date.parse(moment)) < DAY_MS;
+  return others.find(isOfSame)?.groupId;
+}
+
 interface Registering extends Delivery {
+  /** The first ones were registered by somebody else. */
+  joinsOthers?: boolean;
   motherName: string;
 }
 
 /** Registers one baby, alive or not. */
-export async function registerBaby(form: BirthForm, delivery: Registering): Promise<RegisteredBaby> {
-  const { desk, motherName, userId } = delivery;
+export async function registerBaby(form: BirthForm, registering: Registering): Promise<RegisteredBaby> {
+  const { desk, motherName, userId, joinsOthers } = registering;
+  const others = joinsOthers && (await groupOfDelivery(registering.motherId, momentOf(form)));
+  const groupId = others || registering.groupId;
+  const delivery = { ...registering, groupId };
   const isStill = form.outcome === 'stillbirth';
   // What lists show of it until the server has answered.
   const shown = { motherName, attendingClinicianName: form.clinician?.name };
@@ -110,7 +128,7 @@ export async function registerBaby(form: BirthForm, delivery: Registering): Prom
       });
       const birth = writtenBirth(answer);
       log(birth);
-      return { birth, form, waits: isWaiting(answer) };
+      return { birth, form, groupId, waits: isWaiting(answer) };
     }
     // Without a connection the child has a name of this device, under which its record can be written to.
     const childId = isServerAvailable('ehr') ? '' : temporaryChild();
@@ -129,7 +147,7 @@ export async function registerBaby(form: BirthForm, delivery: Registering): Prom
     const child = waits ? childId : birth.childPatientId;
     if (form.bloodGroup) await keepBloodGroup(child, form.bloodGroup);
     const doses = Array.isArray(body.birthVaccinations) ? body.birthVaccinations.length : 0;
-    return { birth, form, waits, doses: buildBirthDoseOutcome(answer, doses) };
+    return { birth, form, groupId, waits, doses: buildBirthDoseOutcome(answer, doses) };
   } catch (error) {
     throw explained(error);
   }
