@@ -186,7 +186,7 @@ export interface ChildMeasurement {
 export function childMeasurements(sample: Sample): ChildMeasurement[] {
   const dice = sample.dice('child measurements');
   return patientsIn(sample, 'Paediatrics').flatMap(({ enrolment, patient }, index) => {
-    if (dice.chance(0.2)) return [];
+    if (dice.chance(0.2) || yearsOf(patient) < 0.3) return [];
     const weight = 4 + yearsOf(patient) * 2.4;
     return [0, 1].map(at => ({
       _id: sampleId('child measurement', `${index} ${at}`),
@@ -248,7 +248,7 @@ export interface EyeSurgery {
 export function eyeSurgery(sample: Sample): EyeSurgery[] {
   const dice = sample.dice('eye surgery');
   return patientsIn(sample, 'Eye Clinic').flatMap(({ enrolment, patient }, index) => {
-    if (yearsOf(patient) < 30 && index % 3) return [];
+    if (yearsOf(patient) < 30) return [];
     const status = dice.pick(['waiting', 'waiting', 'scheduled', 'done', 'done']);
     return {
       _id: sampleId('eye surgery', index),

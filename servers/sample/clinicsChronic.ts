@@ -95,6 +95,7 @@ export function chronicReviews(sample: Sample): ChronicReview[] {
         _id: sampleId('chronic review', `${enrolmentId} ${index}`),
         enrolmentId,
         reviewedAt: sample.time(-days, 10, dice.int(0, 59)),
+        reviewedByName: 'Daniel Temu',
         reviewedByEmail: 'doctor@velto.example',
         systolicBP: sys,
         diastolicBP: Math.round(sys * 0.61),

@@ -144,11 +144,11 @@ function chart(sample: Sample, dice: Dice, enrolment: StoredEnrolment, index: nu
   return rows;
 }
 
-/** A tenth of the patients have not been charted yet. */
+/** A tenth of the patients have not been charted yet, and no small child. */
 export function dentalEntries(sample: Sample): DentalEntry[] {
   const dice = sample.dice('dental entries');
   return patientsOf(sample).flatMap(({ enrolment, index, years }) =>
-    dice.chance(0.1) ? [] : chart(sample, dice, enrolment, index, years),
+    dice.chance(0.1) || years < 3 ? [] : chart(sample, dice, enrolment, index, years),
   );
 }
 

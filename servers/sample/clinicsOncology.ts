@@ -70,7 +70,15 @@ export const MORPHOLOGIES: Readonly<Record<string, string>> = {
   '8260/3': 'papillary carcinoma',
 };
 
-const REGIMENS = ['doxorubicin with cyclophosphamide', 'cisplatin weekly', 'paclitaxel', 'FOLFOX'];
+const TYPICAL: Readonly<Record<string, string>> = {
+  'C50.9': '8500/3',
+  'C53.9': '8070/3',
+  'C06.9': '8070/3',
+  'C22.0': '8170/3',
+  'C73.9': '8260/3',
+  'C61.9': '8140/3',
+};
+const REGIMENS = ['Doxorubicin with cyclophosphamide', 'Cisplatin weekly', 'Paclitaxel', 'FOLFOX'];
 const STAGES = ['I', 'IIA', 'IIB', 'IIIA', 'IIIB', 'IV'];
 const [MENS, WOMENS] = [['C61.9'], ['C50.9', 'C53.9']];
 const PAIRED = ['C50.9', 'C34.9'];
@@ -95,7 +103,7 @@ export function tumours(sample: Sample): Tumour[] {
       enrolmentId: enrolment._id,
       topography,
       laterality: PAIRED.includes(topography) ? dice.pick(['left', 'right']) : 'not_applicable',
-      morphology: dice.pick(Object.keys(MORPHOLOGIES)),
+      morphology: TYPICAL[topography] ?? dice.pick(['8140/3', '8070/3']),
       diagnosisDate: sample.day(-dice.int(10, 600)),
       diagnosisBasis: dice.pick(['histology', 'histology', 'cytology', 'imaging']),
       stage,

@@ -187,9 +187,6 @@ function gynaecology(call: Call) {
   };
 }
 
-const ageText = (years: number) =>
-  years < 2 ? `${Math.floor(years * 12)} months` : `${Math.floor(years)} years`;
-
 interface Dose {
   _id: string;
   patientId: string;
@@ -221,7 +218,7 @@ function paediatrics(call: Call) {
             ? 'mam'
             : undefined;
     return {
-      row: { ...clinicRow(call, enrolment), ageText: ageText(years) },
+      row: clinicRow(call, enrolment),
       years,
       last,
       muac: muac && { muac, muacCm: muacAt!.muacCm, muacAt: muacAt!.at },

@@ -24,6 +24,7 @@ import {
 import { needTab } from '#servers/shared/departmentAccess';
 import { midnightOf, openFollowUps, todayOf } from '#servers/shared/departmentPatients';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from '#servers/shared/enrolments';
+import { nameOf } from '#servers/shared/forms';
 import { medicinesOf, stateOfMedicine } from '#servers/shared/medicines';
 import { readingsOf } from '#servers/shared/readings';
 
@@ -392,6 +393,7 @@ function addReview(call: Call) {
     enrolmentId: enrolment._id,
     reviewedAt: new Date().toISOString(),
     reviewedBy: call.user._id,
+    reviewedByName: nameOf(call.user),
     reviewedByEmail: call.user.email,
   });
   fileReadings(call, enrolment, findings);

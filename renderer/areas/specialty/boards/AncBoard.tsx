@@ -33,7 +33,13 @@ const COLUMNS: Column<Pregnant>[] = [
       <CellLines>
         <b>{patientName(row)}</b>
         <small>
-          {[row.age && `${row.age} y`, row.gravidaPara, row.village, row.phone || 'no phone recorded']
+          {[
+            row.age && `${row.age} y`,
+            row.gravidaPara,
+            row.village,
+            // A number is read in one piece.
+            row.phone.replaceAll(' ', '\u00a0') || 'no phone recorded',
+          ]
             .filter(Boolean)
             .join(' · ')}
         </small>
@@ -59,7 +65,7 @@ const COLUMNS: Column<Pregnant>[] = [
     title: 'ANC',
     value: row => row.ancContacts,
     align: 'left',
-    width: 144,
+    width: 126,
     cell: row => (
       <CellLines>
         {row.ancContacts ?? 0}
@@ -71,7 +77,7 @@ const COLUMNS: Column<Pregnant>[] = [
     id: 'next',
     title: 'Next contact',
     value: row => row.nextContact?.date,
-    width: 170,
+    width: 156,
     cell: ({ nextContact, ancOverdue }) =>
       nextContact ? (
         <CellLines>

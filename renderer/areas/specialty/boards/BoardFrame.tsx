@@ -4,6 +4,13 @@ import { Loaded } from '#ui/data/Loaded';
 import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
 import './boards.css';
 
+/** The day of a row, above what else is known. */
+export const At = ({ isLate, children }: { isLate?: boolean; children: ReactNode }) => (
+  <span className="ab-at" data-late={isLate || undefined}>
+    {children}
+  </span>
+);
+
 interface BoardFrameProps {
   title: string;
   note: string;

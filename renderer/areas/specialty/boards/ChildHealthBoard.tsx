@@ -4,15 +4,14 @@ import { formatDay } from '#core/kit/dates';
 import type { RecordBy } from '#core/kit/records';
 import { Board, BoardRow, BoardSection, BoardTiles } from '#ui/board/Board';
 import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
-import { BoardFrame } from './BoardFrame';
+import { At, BoardFrame } from './BoardFrame';
 import { asPatient, childOf, countsOf } from './boardRecords';
 import { DOSE_STATUSES, MUAC_STATUSES } from './boardWords';
 
 type Child = RecordBy<typeof childOf>;
 
 const weights = ({ weightLoss }: Child) => weightLoss && `${weightLoss.fromKg} → ${weightLoss.toKg} kg`;
-const about = ({ ageText, phone }: Child) =>
-  [ageText, phone || 'No phone recorded'].filter(Boolean).join(' · ');
+const about = ({ phone }: Child) => phone || 'No phone recorded';
 
 /** Children who miss a vaccine, don't get enough to eat, or have lost weight. */
 export function ChildHealthBoard({ departmentId, officerId, onSelect }: SpecialtyRegisterProps) {
@@ -20,7 +19,7 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
   return (
     <BoardFrame
       title="Child health"
-      note="Children on this department's list. Malnutrition is judged by MUAC (6–59 months)."
+      note="Children on this department's list. Malnutrition is judged by MUAC (6–59 months). Open a child without an immunisation schedule to create it."
       choice={[departmentId, officerId]}
       load={signal => departmentWorkspaceService.pediatricsBoard(departmentId, { officerId }, signal)}
     >
@@ -57,7 +56,7 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
                       patient={asPatient(row)}
                       detail={about(row)}
                       color={MUAC_STATUSES.color(row.muac)}
-                      aside={formatDay(row.muacAt)}
+                      aside={<At>{formatDay(row.muacAt)}</At>}
                       chips={
                         <span>
                           <MUAC_STATUSES.Badge of={row.muac} />
@@ -81,7 +80,7 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
                     key={row.scheduleId}
                     patient={asPatient(row)}
                     detail={about(row)}
-                    aside={formatDay(row.dueDate)}
+                    aside={<At>{formatDay(row.dueDate)}</At>}
                     chips={
                       <span>
                         <b>{row.vaccineName}</b> {row.doseNumber} <DOSE_STATUSES.Badge of={row.status} />
@@ -116,7 +115,6 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
                       key={row.enrolmentId}
                       patient={asPatient(row)}
                       detail={about(row)}
-                      chips={<span>Open the child to create the schedule.</span>}
                       onOpen={open(row)}
                     />
                   )}

@@ -6,7 +6,7 @@ import type { RecordBy } from '#core/kit/records';
 import { Tag } from '#ui/badges/Tag';
 import { Board, BoardRow, BoardSection, BoardTiles } from '#ui/board/Board';
 import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
-import { BoardFrame } from './BoardFrame';
+import { At, BoardFrame } from './BoardFrame';
 import { asPatient, countsOf, eyePatientOf } from './boardRecords';
 import { IMPAIRMENTS, WAITLIST_STATUSES } from './boardWords';
 
@@ -58,7 +58,12 @@ export function EyeCareBoard({ departmentId, onSelect }: SpecialtyRegisterProps)
                     patient={asPatient(row)}
                     detail={row.phone || 'No phone recorded'}
                     color={row.priority === 'urgent' ? 'urgent' : undefined}
-                    aside={`waiting ${counted(row.waitingDays ?? 0, 'day')}${row.preOpVa ? ` · VA ${row.preOpVa}` : ''}`}
+                    aside={
+                      <At>
+                        waiting {counted(row.waitingDays ?? 0, 'day')}
+                        {row.preOpVa && ` · VA ${row.preOpVa}`}
+                      </At>
+                    }
                     chips={
                       <span>
                         <b>{row.procedureLabel}</b> · {row.eye}{' '}
@@ -79,7 +84,7 @@ export function EyeCareBoard({ departmentId, onSelect }: SpecialtyRegisterProps)
                       key={`iop-${row.enrolmentId}`}
                       patient={asPatient(row)}
                       detail={row.phone || 'No phone recorded'}
-                      aside={formatDay(row.examinedOn)}
+                      aside={<At>{formatDay(row.examinedOn)}</At>}
                       chips={<span>{`R ${row.iopRight ?? '—'} · L ${row.iopLeft ?? '—'} mmHg`}</span>}
                       onOpen={open(row)}
                     />
@@ -98,7 +103,7 @@ export function EyeCareBoard({ departmentId, onSelect }: SpecialtyRegisterProps)
                       key={`vi-${row.enrolmentId}`}
                       patient={asPatient(row)}
                       detail={row.phone || 'No phone recorded'}
-                      aside={formatDay(row.examinedOn)}
+                      aside={<At>{formatDay(row.examinedOn)}</At>}
                       chips={<IMPAIRMENTS.Badge of={row.impairment} />}
                       onOpen={open(row)}
                     />

@@ -6,7 +6,7 @@ import type { RecordBy } from '#core/kit/records';
 import { Tag } from '#ui/badges/Tag';
 import { Board, BoardRow, BoardSection, BoardTiles } from '#ui/board/Board';
 import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
-import { BoardFrame } from './BoardFrame';
+import { At, BoardFrame } from './BoardFrame';
 import { asPatient, countsOf, recallOf, shareText } from './boardRecords';
 import { CYTOLOGY_RESULTS, DUE_LEVELS, SCREEN_RESULTS, SCREENING_METHODS } from './boardWords';
 
@@ -60,7 +60,7 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
                       patient={asPatient(row)}
                       detail={row.phone || 'No phone recorded'}
                       color="critical"
-                      aside={<span className="ab-late">screened {formatDay(row.screenedOn)}</span>}
+                      aside={<At isLate>screened {formatDay(row.screenedOn)}</At>}
                       chips={
                         <span>
                           {[
@@ -91,10 +91,10 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
                       patient={asPatient(row)}
                       detail={row.phone || 'No phone recorded'}
                       aside={
-                        <span className={isLate ? 'ab-late' : undefined}>
+                        <At isLate={isLate}>
                           {formatDay(row.nextDueOn)}
                           {isLate && ' · overdue'}
-                        </span>
+                        </At>
                       }
                       chips={<span>{row.recallReason}</span>}
                       onOpen={open(row)}
@@ -113,7 +113,7 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
                     key={row._id}
                     patient={asPatient(row)}
                     detail={row.phone || 'No phone recorded'}
-                    aside={formatDay(row.nextDueOn)}
+                    aside={<At>{formatDay(row.nextDueOn)}</At>}
                     chips={
                       <span>
                         {row.label} {row.dueLevel && <DUE_LEVELS.Badge of={row.dueLevel} />}

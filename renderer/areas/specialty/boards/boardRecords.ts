@@ -69,7 +69,6 @@ const weightLoss = record('weightLoss', loss => ({
 
 export const childOf = recordReader('child', {
   ...PERSON,
-  ageText: text('ageText'),
   muac: code('muac'),
   muacCm: number('muacCm'),
   muacAt: text('muacAt'),

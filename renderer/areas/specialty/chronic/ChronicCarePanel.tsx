@@ -112,7 +112,7 @@ export function ChronicCarePanel({ departmentId, enrolment, canEdit, onChanged }
                 {last ? (
                   <>
                     Last review <b>{formatDay(last.reviewedAt)}</b>
-                    {last.reviewedByEmail && `, ${last.reviewedByEmail}`}
+                    {last.reviewedBy && `, ${last.reviewedBy}`}
                   </>
                 ) : (
                   'No review yet'

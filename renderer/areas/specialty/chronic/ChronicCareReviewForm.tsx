@@ -89,9 +89,10 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
     setIsTried(true);
     if (holdsFinding(value) && problems.length === 0) onSave();
   };
-  const targets = conditions
-    .filter(({ status }) => status === 'active')
-    .reduce<NcdTargets>((all, each) => ({ ...each.effectiveTargets, ...all }), {});
+  const targets: NcdTargets = Object.assign(
+    {},
+    ...conditions.filter(({ status }) => status === 'active').map(each => each.effectiveTargets),
+  );
   const has = (kind: string) =>
     conditions.some(
       each =>
@@ -331,9 +332,13 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
             <Rows label="Checks that are due" rows={due}>
               {each => (
                 <Row key={each.check} title={CHECK_LABELS.label(each.check)} detail={<em>{each.detail}</em>}>
-                  <Button size="compact-sm" variant="light" onClick={() => setStep(4)}>
-                    Step 5
-                  </Button>
+                  {catalogue.complicationChecks.includes(each.check) ? (
+                    <Button size="compact-sm" variant="light" onClick={() => setStep(4)}>
+                      Step 5
+                    </Button>
+                  ) : (
+                    <small>By laboratory test</small>
+                  )}
                 </Row>
               )}
             </Rows>
@@ -341,7 +346,7 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
         </div>
         {props.failed}
         {isTried && (problems.length > 0 || !holdsFinding(value)) && (
-          <Alert color={problems.length > 0 ? 'red' : 'yellow'} role="alert" m="md" mb={0}>
+          <Alert color={problems.length > 0 ? 'red' : 'yellow'} role="alert" m="md">
             {problems.length > 0
               ? problems.map(({ text }) => <div key={text}>{text}</div>)
               : 'Record at least one finding before saving.'}

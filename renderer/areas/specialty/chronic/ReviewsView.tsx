@@ -43,7 +43,7 @@ const columnsOf = (catalogue: NcdCatalogue): Column<PastReview>[] => {
       cell: row => (
         <CellLines>
           <b>{formatDay(row.reviewedAt)}</b>
-          <small>{row.reviewedByEmail}</small>
+          <small>{row.reviewedBy}</small>
         </CellLines>
       ),
     },

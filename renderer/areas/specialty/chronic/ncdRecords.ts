@@ -64,7 +64,7 @@ const measured = Object.fromEntries(REVIEW_NUMBERS.map(name => [name, number(nam
 const reviewOf = recordReader('review', {
   ...measured,
   reviewedAt: text('reviewedAt', 'createdAt'),
-  reviewedByEmail: text('reviewedByEmail'),
+  reviewedBy: text('reviewedByName', 'reviewedByEmail'),
   bmi: number('bmi'),
   smoking: code('smoking'),
   alcohol: code('alcohol'),

@@ -24,8 +24,15 @@ export const tumourForm = ({ sites, morphologies }: OncologyCatalogue) =>
           { code: 'topography', label: 'Primary site', ...list, required: true, options: sites },
           { code: 'laterality', label: 'Side', ...list, required: true, options: LATERALITIES.options },
           { code: 'morphology', label: 'Morphology', ...list, options: morphologies },
+        ],
+      },
+      {
+        key: 'diagnosis',
+        title: 'Diagnosis',
+        fields: [
           { code: 'diagnosisDate', label: 'Diagnosed on', type: 'date' },
           { code: 'diagnosisBasis', label: 'Basis of diagnosis', ...list, options: DIAGNOSIS_BASES.options },
+          { code: 'registryNumber', label: 'Registry number', type: 'text' },
         ],
       },
       {
@@ -38,7 +45,6 @@ export const tumourForm = ({ sites, morphologies }: OncologyCatalogue) =>
           { code: 'tnmM', label: 'M', type: 'text', placeholder: 'e.g. 0' },
           { code: 'intent', label: 'Intent of treatment', ...list, options: TREATMENT_INTENTS.options },
           { code: 'diseaseStatus', label: 'Disease status', ...list, options: DISEASE_STATUSES.options },
-          { code: 'registryNumber', label: 'Registry number', type: 'text' },
         ],
       },
       {

@@ -23,10 +23,13 @@ interface CascadeFunnelProps {
   label?: string;
 }
 
-/** How many of those before took a step: "92% of prev". */
+/** How many of those before took a step: "92% of prev"; of all where the step before is no part of it. */
 export function shareOfPrevious(steps: readonly Pick<CascadeStep, 'value'>[], at: number): string {
   if (at === 0) return '100%';
   const before = steps[at - 1]!.value;
+  const all = steps[0]!.value;
+  if (before > 0 && steps[at]!.value > before && all > 0)
+    return `${Math.round((100 * steps[at]!.value) / all)}% of all`;
   return `${before === 0 ? '—' : `${Math.round((100 * steps[at]!.value) / before)}%`} of prev`;
 }
 
