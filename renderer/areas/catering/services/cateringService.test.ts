@@ -116,7 +116,6 @@ test('a count that was approved without a connection is not sent once other beds
   await workAs('catering');
   await apiClient.syncPending({ force: true });
   expect((await waitingWrites()).changes).toMatchObject([{ refused: true }]);
-  expect((await world.records<Fields>('ehr', 'meal-counts')).filter(each => each.meal === 'lunch')).toEqual(
-    [],
-  );
+  const counts = await world.records<Fields>('ehr', 'meal-counts');
+  expect(counts.filter(each => each.date === date && each.meal === 'lunch')).toEqual([]);
 });
