@@ -1,16 +1,9 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { isOfflineError } from '#core/http/ApiError';
-import { asText, expectRecord, type Fields } from '#core/kit/answers';
 import type { Prompt } from '#ui/dialogs/usePrompt';
-import { buildPrintableDocumentHtml } from '#ui/print/printableDocuments';
 import type { DeceasedListRow } from '../../services/death';
 import { formatCertifierName, isUnregistered } from '../../services/deathRules';
-import { registryService } from '../../services/registryService';
-
-export interface PreparedCertificate {
-  html: string;
-  fileName: string;
-}
+import { type RecordDocument, recordDocument } from '../../shared/recordDocument';
 
 /** The number that a first certificate gets is final, so it is asked for by name. */
 async function isIssueMeant(prompt: Prompt, { name, isIssued }: DeceasedListRow): Promise<boolean> {
@@ -33,18 +26,16 @@ export async function generateDeathCertificate(
   death: DeceasedListRow,
   prompt: Prompt,
   staff: readonly object[] = [],
-): Promise<PreparedCertificate | undefined> {
+): Promise<RecordDocument | undefined> {
   if (!death._id || isUnregistered(death) || !(await isIssueMeant(prompt, death))) return undefined;
-  const answer = await registryService.generateDocument('death_certificate', death._id).catch(error => {
+  try {
+    return await recordDocument('death_certificate', death._id, 'Death Certificate', clinician =>
+      formatCertifierName(clinician, staff),
+    );
+  } catch (error) {
     throw isOfflineError(error) ? new Error(OFFLINE) : error;
-  });
-  const document = expectRecord<Fields>(answer);
-  const number = asText(document.documentNumber) || death._id.slice(0, 8);
-  emitDataChanged('deaths', 'update');
-  return {
-    html: buildPrintableDocumentHtml('death_certificate', document, {
-      clinicianName: death.certifiedBy ? formatCertifierName(death.certifiedBy, staff) : undefined,
-    }),
-    fileName: `Death_Certificate-${number}-${new Date().toISOString().slice(0, 10)}.pdf`,
-  };
+  } finally {
+    // Without an answer it may have been issued all the same.
+    emitDataChanged('deaths', 'update');
+  }
 }

@@ -1,0 +1,79 @@
+import { Button } from '@mantine/core';
+import { IconDownload } from '@tabler/icons-react';
+import { formatDateTime } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { FactList } from '#ui/page/FactList';
+import { certificateStateOf, formatCertifierName, getBodyCustodyState } from '../../services/deathRules';
+import { registryService } from '../../services/registryService';
+import { saveRecordDocumentPdf } from '../../shared/recordDocument';
+
+interface DeathOfPatientDialogProps {
+  patientId: string;
+  name: string;
+  onClose: () => void;
+}
+
+async function findDeath(patientId: string, name: string, signal?: AbortSignal) {
+  const { rows } = await registryService.listDeaths({ search: name, limit: 100 }, signal);
+  return { death: rows.find(death => death.patientId === patientId) };
+}
+
+/** What the register says of somebody whose record is open, and the certificate once it is issued. */
+export function DeathOfPatientDialog({ patientId, name, onClose }: DeathOfPatientDialogProps) {
+  const found = useLoaded({
+    choice: [patientId],
+    load: signal => findDeath(patientId, name, signal),
+    changes: ['deaths', 'postmortems'],
+  });
+  const death = found.data?.death;
+  const save = useAction(
+    (id: string) => saveRecordDocumentPdf('death_certificate', id, 'Death Certificate'),
+    { done: false, failed: 'Failed to generate Death Certificate.' },
+  );
+  return (
+    <Dialog
+      title="Death record"
+      sub={name}
+      onClose={onClose}
+      foot={
+        death?.isIssued && (
+          <Button
+            leftSection={<IconDownload size={16} />}
+            loading={save.busy}
+            onClick={() => save.run(death._id)}
+          >
+            Save certificate
+          </Button>
+        )
+      }
+    >
+      <ActionError of={save} />
+      <Loaded
+        from={found}
+        failed="The register of deaths could not be loaded."
+        isEmpty={data => !data.death}
+        empty="This death is not registered yet."
+      >
+        {() =>
+          death && (
+            <FactList
+              facts={[
+                ['Registration', death.registrationNumber],
+                ['Died', formatDateTime(death.diedAt, 'short')],
+                ['Cause of death', death.causeText || 'Not recorded', true],
+                ['Manner', death.manner],
+                ['Certified by', formatCertifierName(death.certifiedBy)],
+                ['Certificate', certificateStateOf(death, { isNurse: true }).label],
+                ['Body', getBodyCustodyState(death).status.replace('Assign Bay', 'In the morgue')],
+              ]}
+            />
+          )
+        }
+      </Loaded>
+    </Dialog>
+  );
+}
