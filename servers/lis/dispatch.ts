@@ -6,6 +6,7 @@ import {
   inTimeRange,
   laboratoryOf,
   nameOfUser,
+  needBench,
   ownRequest,
   ownRequests,
   type Request,
@@ -98,6 +99,7 @@ export default routes(lis => {
     ),
   );
   lis.patch('/laboratory/requests/:id/dispatch', call => {
+    needBench(call);
     const request = ownRequest(call);
     if (request.dispatchedAt) refuse(400, 'This result was already dispatched');
     if (request.status !== 'completed') refuse(409, 'The results are not complete yet');

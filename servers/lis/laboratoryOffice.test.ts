@@ -94,3 +94,15 @@ test('work is billed once, and nobody pays more than is owed', async () => {
   const tooMuch = { amount: totalAmount + 1, paymentMethod: 'cash' };
   expect(await call('POST', payments, tooMuch)).toMatchObject({ status: 422 });
 });
+
+test('whoever works at the reception takes samples in, and enters no results', async () => {
+  const manager = await as('laboratory');
+  const body = { email: 'desk@velto.example', firstName: 'Agnes', role: 'RECEPTIONIST' };
+  expect((await manager('POST', '/staff/invite', body)).status).toBeLessThan(300);
+  const desk = await as('desk');
+  const [result] = await world.records<Fields>('lis', 'results');
+  expect(await desk('GET', '/laboratory/incoming-requests')).toMatchObject({ status: 200 });
+  expect(await desk('PATCH', `/laboratory/results/${result!._id}/verify`, {})).toMatchObject({
+    ...{ status: 403, code: 'NO_RIGHT' },
+  });
+});

@@ -7,6 +7,7 @@ import { laboratoryResults } from '../sample/laboratoryWork';
 import {
   laboratoryOf,
   nameOfUser,
+  needBench,
   type OfferedTest,
   ownRequest,
   type Request,
@@ -104,6 +105,7 @@ function alertDoctor(call: Call, result: Result & Row, lines: readonly Fields[])
 const MEASURED = ['sample_collected', 'in_progress', 'completed'];
 
 function saveValues(call: Call<'id'>): Fields {
+  needBench(call);
   checkRequired(call.body, ['values']);
   const result = own(call);
   const request = requestsOf(call).need(result.requestId);
@@ -178,6 +180,7 @@ const refusal = (testName: unknown, equipmentId: unknown) =>
 
 /** The last one that is verified sends the request on to the dispatch queue. */
 function verify(call: Call<'id'>): Fields {
+  needBench(call);
   const result = own(call);
   if (!result.values) refuse(409, 'No value was entered yet');
   const control = blockingControl(call, result.equipmentId, result.testId);
@@ -299,6 +302,7 @@ export default routes(lis => {
   });
   lis.patch(LAB_ROUTES.resultValues, saveValues);
   lis.patch(LAB_ROUTES.completeResult, call => {
+    needBench(call);
     const { _id, status } = own(call);
     return resultsOf(call).update(_id, { status: status === 'verified' ? status : 'completed' });
   });

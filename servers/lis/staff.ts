@@ -4,7 +4,7 @@ import { type Call, checkRequired, routes } from '../kit/routes';
 import { createAccount } from '../kit/signIn';
 import type { Fields } from '../kit/table';
 
-const ROLES = ['LAB_ADMIN', 'LAB_SCIENTIST', 'PATHOLOGIST', 'LAB_TECHNICIAN', 'PHLEBOTOMIST'];
+const ROLES = ['LAB_ADMIN', 'LAB_SCIENTIST', 'PATHOLOGIST', 'LAB_TECHNICIAN', 'PHLEBOTOMIST', 'RECEPTIONIST'];
 const ADMIN = { roles: ['lab admin'] };
 
 const own = (call: Call) =>

@@ -1,3 +1,4 @@
+import { worksAtReceptionOnly } from '#areas/laboratory/services/labReception';
 import { refuse } from '../kit/answers';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
@@ -7,6 +8,12 @@ import { LABORATORY_ID } from '../sample/facilities';
 import type { TestField } from '../sample/laboratoryTests';
 import type { Patient } from '../sample/patients';
 import { presentEncounter } from './patientNow';
+
+/** Reception takes requests and samples in; results are found, checked and sent by others. */
+export function needBench({ user }: Pick<Call, 'user'>): void {
+  if (worksAtReceptionOnly(user))
+    refuse(403, 'Results are entered, verified and sent by scientists and technicians', { code: 'NO_RIGHT' });
+}
 
 export interface Request {
   status?: string;

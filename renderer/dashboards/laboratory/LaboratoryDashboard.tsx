@@ -1,9 +1,10 @@
 import { useMemo } from 'react';
+import { worksAtReceptionOnly } from '#areas/laboratory/services/labReception';
 import { useLabCounts } from '#areas/laboratory/shared/useLabCounts';
 import { RoleViews, type SignedInPerson } from '#ui/shell/RoleViews';
 import { type AreaViews, joinAround, joinViews } from '#ui/shell/viewTable';
 import { LabDashboardErrorBoundary } from './LabDashboardErrorBoundary';
-import { laboratoryNav } from './laboratoryNav';
+import { laboratoryNav, receptionOf } from './laboratoryNav';
 
 const added = import.meta.glob<AreaViews>('../../areas/*/laboratoryViews.tsx', { eager: true });
 const views = joinViews({}, added);
@@ -12,7 +13,11 @@ const frame = { isLab: true };
 
 function LabDashboard(signedIn: SignedInPerson) {
   const { pending, awaiting } = useLabCounts();
-  const navItems = useMemo(() => laboratoryNav(pending, awaiting), [pending, awaiting]);
+  const isReception = worksAtReceptionOnly(signedIn.user);
+  const navItems = useMemo(() => {
+    const all = laboratoryNav(pending, awaiting);
+    return isReception ? receptionOf(all) : all;
+  }, [pending, awaiting, isReception]);
   return (
     <RoleViews
       {...signedIn}

@@ -1,6 +1,12 @@
 import type { ShellNavItem } from '#ui/shell/navItems';
 import { homeEntry } from '../homeEntry';
 
+const RECEPTION = ['dashboard', 'incoming-requests', 'sample-collections', 'labPatients', 'labCalendar'];
+
+/** What is left of it for whoever only takes requests and samples in. */
+export const receptionOf = (entries: readonly ShellNavItem[]): ShellNavItem[] =>
+  entries.filter(({ id }) => RECEPTION.includes(id));
+
 /** The laboratory's sidebar, in the order in which a sample goes through it. */
 export const laboratoryNav = (pending: number, awaiting: number): ShellNavItem[] => [
   homeEntry,

@@ -10,6 +10,7 @@ test.each([
   [{ roles: [' Head-Nurse'] }, 'nurse'],
   [{ role: 'admin', roles: ['admin', { name: 'Doctor' }, 'nurse'] }, 'doctor'],
   [{ role: 'LAB SCIENTIST' }, 'laboratory'],
+  [{ role: 'Lab Receptionist' }, 'laboratory'],
   [{ roles: ['surveillance_service'] }, 'laboratory'],
   [{ role: 'Catering   Supervisor' }, 'catering'],
   [{ role: 'Senior Pharmacist' }, 'pharmacy'],

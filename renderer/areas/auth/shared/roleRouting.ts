@@ -23,7 +23,7 @@ const rolesOfPages: Partial<Record<SessionScope, string>> = {
   doctor: 'doctor',
   pharmacy: 'pharmacist senior_pharmacist pharmacy_technician pharmacy_assistant pharmacy',
   laboratory:
-    'lab_technician lab_tech lab_scientist pathologist phlebotomist lab_admin laboratory laboratorist surveillance_service',
+    'lab_technician lab_tech lab_scientist pathologist phlebotomist lab_receptionist laboratory_receptionist lab_admin laboratory laboratorist surveillance_service',
   nurse: 'nurse head_nurse registered_nurse',
   radiology: 'radiologist radiographer radiology_technician radiology',
   department: 'department_admin',

@@ -10,6 +10,7 @@ const ROLES: Readonly<Record<string, readonly [label: string, color: string]>> =
   pathologist: ['Pathologist', 'teal'],
   'lab technician': ['Technician', 'indigo'],
   phlebotomist: ['Phlebotomist', 'green'],
+  receptionist: ['Receptionist', 'gray'],
 };
 
 const raised = (word: string) => word && word[0]!.toUpperCase() + word.slice(1);
