@@ -172,6 +172,7 @@ function told(sample: Sample): Told[] {
   const day = (offset: number) => sample.day(offset);
   const inspected = (ago: number, findings: string, scope: string, more: object = {}) => ({
     ...{ inspectorId: technician, startedAt: at(ago + 0.3), doneAt: at(ago), outcome: 'work_order' },
+    recordedByName: 'Tom Aihi',
     ...{
       findings,
       scope,

@@ -7,7 +7,6 @@ import('./home/MaintenanceHomePage').catch(() => {});
 
 export const views: ViewTable = {
   dashboard: view(maintenanceScreens.home),
-  jobs: view(maintenanceScreens.jobs),
   requests: view(maintenanceScreens.requests),
   inspections: view(maintenanceScreens.inspections),
   procurement: view(maintenanceScreens.procurement),

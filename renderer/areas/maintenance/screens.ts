@@ -4,8 +4,6 @@ import { screen } from '#ui/shell/screen';
 /** The workshop's screens, and the approvals of administrators. */
 export const maintenanceScreens = {
   home: screen(() => import('./home/MaintenanceHomePage').then(module => module.MaintenanceHomePage)),
-  jobs: screen(() => import('./home/TechnicianJobsPage').then(module => module.TechnicianJobsPage)),
-  setup: screen(() => import('./setup/GoLiveSetupPage').then(module => module.GoLiveSetupPage)),
   requests: screen(() => import('./requests/WorkRequestsPage').then(module => module.WorkRequestsPage)),
   inspections: screen(() => import('./inspections/InspectionsPage').then(module => module.InspectionsPage)),
   procurement: screen(() => import('./procurement/ProcurementPage').then(module => module.ProcurementPage)),

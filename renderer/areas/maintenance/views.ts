@@ -2,7 +2,6 @@ import type { Fields } from '#core/kit/answers';
 
 declare module '#ui/shell/views' {
   interface Views {
-    jobs: Fields;
     inspections: Fields;
     procurement: Fields;
     workorders: { view?: string };

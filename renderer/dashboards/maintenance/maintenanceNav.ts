@@ -17,7 +17,8 @@ const entry = (
 
 export const MAINTENANCE_NAV_ITEMS: readonly MaintenanceNavItem[] = [
   entry('dashboard', 'Dashboard', 'dashboard-square-01', { for: 'supervisor' }),
-  entry('jobs', 'My Jobs', 'mt-requests', { for: 'technician' }),
+  // The same place: technicians begin with their own jobs.
+  entry('dashboard', 'My Jobs', 'dashboard-square-01', { for: 'technician' }),
   entry('requests', 'Work Requests', 'mt-requests'),
   entry('inspections', 'Inspections', 'mt-requests'),
   entry('procurement', 'Procurement', 'mt-requests'),

@@ -33,7 +33,6 @@ export const ENTRY_ICONS: Readonly<Record<string, typeof IconBed>> = {
   icuAdmissions: IconActivityHeartbeat,
   icuRounds: IconActivityHeartbeat,
   inspections: IconClipboardCheck,
-  jobs: IconTool,
   medications: IconPill,
   myAssignedDocuments: IconFolderShare,
   myShifts: IconClockHour4,

@@ -28,7 +28,7 @@ export function FacilityRequestCards({ departments, others = [], only }: Facilit
   if (!hasMaintenance && !hasCatering)
     return <Text c="gray.7">This facility does not run maintenance or catering requests in Velto.</Text>;
   return (
-    <div style={{ display: 'grid', gap: 16 }}>
+    <div style={{ display: 'grid', gap: 16, gridTemplateColumns: 'minmax(0, 1fr)' }}>
       {hasMaintenance && (
         <CardBoundary what="The maintenance requests">
           <Suspense fallback={<SkeletonRows />}>

@@ -17,7 +17,7 @@ import { useWorkshop } from '../shared/workshop';
 import { ASSET_CONDITIONS, isOutOfUse, MAINTENANCE_COLLECTIONS } from '../vocabulary';
 import { AssetDrawer } from './AssetDrawer';
 import { AssetFormDialog } from './AssetFormDialog';
-import { inOrder, isServicingDue, placesText } from './assetRules';
+import { importReport, inOrder, isServicingDue, placesText } from './assetRules';
 
 const columns: Column<MaintenanceAsset>[] = [
   { id: 'code', title: 'Asset', width: 100, value: row => row.code },
@@ -114,23 +114,7 @@ export function AssetsPage({ onNavigate }: ScreenProps) {
           submit={count => `Add ${count} assets`}
           template={{ name: 'assets.csv', content: `${HEAD}\n` }}
           read={file => file.text()}
-          check={async csv => {
-            const { count, problems, preview } = await maintenanceService.importAssets(csv, false);
-            const skipped = problems.length > 0 ? ` · ${problems.length} rows skipped` : '';
-            return {
-              ready: count,
-              summary: `${count} assets will be added${count > 20 ? ' (the first 20 shown)' : ''}${skipped}`,
-              rows: [
-                ...problems.map((text, at) => ({
-                  line: Number(/\d+/.exec(text)?.[0] ?? at + 2),
-                  ...{ text, wrong: true },
-                })),
-                ...preview.map(({ name, location, trade, serial }, at) => ({
-                  ...{ line: at + 2, name, text: [location, trade, serial].filter(Boolean).join(', ') },
-                })),
-              ],
-            };
-          }}
+          check={async csv => importReport(await maintenanceService.importAssets(csv, false))}
           apply={async csv => `${(await maintenanceService.importAssets(csv, true)).count} assets added.`}
           reload={loaded}
           onClose={() => setImporting(false)}

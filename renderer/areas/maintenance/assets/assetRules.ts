@@ -1,5 +1,6 @@
 import { addDaysIso } from '#core/display/facilityTime';
-import type { MaintenanceAsset } from '../services/maintenanceRecords';
+import type { ImportReport } from '#ui/files/ImportDialog';
+import type { AssetImport, MaintenanceAsset } from '../services/maintenanceRecords';
 
 const SOON_DAYS = 7;
 
@@ -24,4 +25,31 @@ export const inOrder = (
 export function placesText(assets: readonly MaintenanceAsset[]): string {
   const places = new Set(assets.map(({ location }) => location)).size;
   return `${assets.length} assets across ${places} location${places === 1 ? '' : 's'}.`;
+}
+
+const FIRST = 20;
+
+/** What a trial import says: what is skipped, then what would be added, each with its line in the file. */
+export function importReport({ count, problems, preview }: AssetImport): ImportReport {
+  const lineOf = (text: string) => Number(/\d+/.exec(text)?.[0] ?? 0);
+  const skipped = new Set(problems.map(lineOf));
+  // The first line names the columns.
+  const lines = Array.from({ length: preview.length + skipped.size }, (_, at) => at + 2).filter(
+    line => !skipped.has(line),
+  );
+  return {
+    ready: count,
+    summary: [
+      `${count} assets will be added${count > FIRST ? ' (the first 20 shown)' : ''}`,
+      problems.length > 0 && `${problems.length} row${problems.length === 1 ? '' : 's'} skipped`,
+    ]
+      .filter(Boolean)
+      .join(' · '),
+    rows: [
+      ...problems.map(text => ({ line: lineOf(text), text, wrong: true })),
+      ...preview.map(({ name, location, trade, serial }, at) => ({
+        ...{ line: lines[at] ?? 0, name, text: [location, trade, serial].filter(Boolean).join(', ') },
+      })),
+    ],
+  };
 }

@@ -56,7 +56,7 @@ const TABS: RegisterTab<JobRow>[] = [
   },
   { value: 'done', label: 'Done', empty: 'Nothing done this week yet.', holds: ({ isDone }) => isDone },
 ];
-const SPARE = ['kind', 'location'];
+const SPARE = ['kind', 'location', 'priority'];
 const textOf = ({ number, location, job }: JobRow) => [number, location, job].join(' ');
 
 /** A technician's own work, in the order in which to do it. */
@@ -87,9 +87,11 @@ export function TechnicianJobsPage({ onNavigate }: ScreenProps) {
   const openRow = (row: JobRow) =>
     stack.open({ kind: row.kind === 'inspection' ? 'inspection' : 'workorder', id: row._id });
   const start = useAction(
-    ({ _id, number }: MaintenanceInspection) =>
-      maintenanceService.startInspection(_id, `Inspection ${number} started`),
-    { reload: loaded },
+    async ({ _id, number }: MaintenanceInspection) => {
+      await maintenanceService.startInspection(_id, `Inspection ${number} started`);
+      return `${number} started.`;
+    },
+    { done: text => text, reload: loaded },
   );
   const begin = async (inspection: MaintenanceInspection) => {
     if (await start.run(inspection)) stack.open({ kind: 'inspection', id: inspection._id });

@@ -35,24 +35,24 @@ function stateOf(row: MaintenanceRequest) {
 }
 
 const columnsOf = (zone?: string): Column<MaintenanceRequest>[] => [
-  { id: 'number', title: 'Number', width: 110, value: row => row.number || 'Not sent' },
+  { id: 'number', title: 'Number', width: 100, value: row => row.number || 'Not sent' },
   {
-    ...{ id: 'receivedAt', title: 'Received', width: 110, value: row => row.receivedAt },
+    ...{ id: 'receivedAt', title: 'Received', width: 100, value: row => row.receivedAt },
     cell: row => formatMaintenanceWhen(row.receivedAt, zone),
   },
-  { id: 'location', title: 'Location', width: 170, value: row => row.departmentName || row.location },
+  { id: 'location', title: 'Location', width: 130, value: row => row.departmentName || row.location },
   { id: 'description', title: 'Request', value: row => row.description },
-  { id: 'by', title: 'Requested by', width: 140, value: row => row.requestedByName },
+  { id: 'by', title: 'Requested by', width: 110, value: row => row.requestedByName },
   {
-    ...{ id: 'source', title: 'Came by', width: 100, value: row => REQUEST_SOURCE_LABELS.label(row.source) },
+    ...{ id: 'source', title: 'Came by', width: 80, value: row => REQUEST_SOURCE_LABELS.label(row.source) },
     cell: row => row.source && <REQUEST_SOURCE_LABELS.Badge of={row.source} />,
   },
   {
-    ...{ id: 'priority', title: 'Priority', width: 110 },
+    ...{ id: 'priority', title: 'Priority', width: 90 },
     value: row => MAINTENANCE_PRIORITY_LABELS.label(row.priority),
     cell: row => <MAINTENANCE_PRIORITY_LABELS.Badge of={row.priority} />,
   },
-  { id: 'status', title: 'Status', width: 170, value: row => row.status, cell: stateOf },
+  { id: 'status', title: 'Status', width: 150, value: row => row.status, cell: stateOf },
 ];
 
 export const WORK_REQUEST_STATUS_TABS: RegisterTab<MaintenanceRequest>[] = [

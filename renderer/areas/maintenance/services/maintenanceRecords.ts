@@ -455,3 +455,4 @@ export const readImport = (record: Fields) => ({
     'preview',
   )(record),
 });
+export type AssetImport = ReturnType<typeof readImport>;
