@@ -1,5 +1,4 @@
 import type { Sample } from '../kit/sample';
-import { isSampleDead } from './diedHere';
 import type { Encounter } from './encounters';
 import { harbour } from './facilities';
 import type { Patient } from './patients';
@@ -98,8 +97,7 @@ export function beds(sample: Sample): Bed[] {
     const isIntensive = ['icu', 'hdu', 'nicu'].includes(ward.type);
     const unused = unusedState(bed);
     const isLeft = unused === 'cleaning' || unused === 'patient_departed';
-    const isLeaving = stay && !isSampleDead(stay) && dice.chance(0.06);
-    const status = stay ? (isLeaving ? 'pending_discharge' : 'occupied') : (unused ?? 'available');
+    const status = stay ? (dice.chance(0.06) ? 'pending_discharge' : 'occupied') : (unused ?? 'available');
     return {
       _id: bed._id,
       id: bed._id,

@@ -1,8 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
-import type { Encounter } from './encounters';
 import { harbour } from './facilities';
 import type { Patient } from './patients';
-import { bedPlaces, departmentNamed } from './places';
 import { ALLERGENS, FAMILY, FEMALE, MALE, PLACES } from './words';
 
 /** Of whom the hospital has a record: the days since they died, and the years that they lived. */
@@ -16,10 +14,12 @@ const DEAD =
     .split(' ')
     .map(each => each.split(':').map(Number) as [days: number, years: number]);
 
+const WARDS = ['Medical Ward', 'Surgical Ward', 'Emergency', 'Intensive Care Unit'];
+
 export const isSampleDead = (patient: object): boolean =>
   (patient as { diedHere?: boolean }).diedHere === true;
 
-/** People who died in the hospital lately; what they suffered from, their last stays tell. */
+/** People who died in the hospital lately. */
 export function diedHere(sample: Sample, first: number): Patient[] {
   const dice = sample.dice('died here');
   return DEAD.map(([days, years], index) => {
@@ -57,44 +57,12 @@ export function diedHere(sample: Sample, first: number): Patient[] {
       isDeceased: true,
       deceasedDate,
       diedHere: true,
+      diedIn: WARDS[index % WARDS.length],
       isUnknownPatient: isUnknown,
       facilityId: harbour._id,
       currentFacilityIds: [harbour._id],
       createdAt: sample.time(-days - 40, 9),
       updatedAt: deceasedDate,
-    };
-  });
-}
-
-const WARDS = ['MW', 'SW', 'SW', 'MW'];
-/** Whose bed nobody has given back. */
-const LEFT_IN_BED = 3;
-
-/** In which they died. Nobody has ended one of them, so the bed is still theirs. */
-export function lastStays(
-  everybody: readonly Patient[],
-  doctors: readonly { userId: string; name: string }[],
-): Encounter[] {
-  return everybody.filter(isSampleDead).map((patient, index) => {
-    const _id = sampleId('last stay', patient._id);
-    const endedAt = String(patient.deceasedDate);
-    const startedAt = new Date(Date.parse(endedAt) - (5 + index * 7) * 3_600_000).toISOString();
-    const doctor = doctors[index % doctors.length]!;
-    const isOpen = index === LEFT_IN_BED;
-    const place = bedPlaces.find(
-      ({ ward, index: at }) => ward.code === WARDS[index % WARDS.length] && at === 10,
-    );
-    const { ward = bedPlaces[0]!.ward, _id: bedId, bedNumber } = place ?? {};
-    const { _id: departmentId, name: department } = departmentNamed('Internal Medicine');
-    return {
-      ...{ _id, id: _id, patientId: patient._id, type: 'IPD' as const, encounterType: 'IPD', startedAt },
-      ...{ doctorId: doctor.userId, doctorName: doctor.name, departmentId, department },
-      ...{ wardId: ward._id, ward: ward.name, admissionDate: startedAt },
-      ...{ diagnosis: 'Pneumonia, unspecified', icdCode: 'J18.9', reasonForVisit: 'Short of breath' },
-      ...(isOpen
-        ? { status: 'active', bedId, bedNumber }
-        : { status: 'discharged', endedAt, dischargeOutcome: 'died' }),
-      ...{ facilityId: patient.facilityId, createdAt: startedAt, diedHere: true },
     };
   });
 }

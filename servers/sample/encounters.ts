@@ -1,6 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { givesBeds } from './beds';
-import { isSampleDead, lastStays } from './diedHere';
+import { isSampleDead } from './diedHere';
 import { harbour } from './facilities';
 import { isNewborn, type Patient, yearsOf } from './patients';
 import { bedPlaces, departmentNamed } from './places';
@@ -126,7 +126,11 @@ export function encounters(sample: Sample): Encounter[] {
     const priority = edStatus === 'arrived' ? undefined : `level_${1 + (index % 5)}`;
     const reasonForVisit = EMERGENCIES[(index + 5) % EMERGENCIES.length];
     const came = soFar(sample.time(0, dice.int(0, 8), dice.int(0, 59)));
-    add(patient, 'ED', came, { edStatus, priority, reasonForVisit });
+    const treatmentStartedAt =
+      edStatus === 'treatment_in_progress'
+        ? soFar(new Date(Date.parse(came) + 35 * 60_000).toISOString())
+        : undefined;
+    add(patient, 'ED', came, { edStatus, priority, reasonForVisit, treatmentStartedAt });
     const visit = rows.at(-1)!;
     if (edStatus !== 'arrived') rows[rows.length - 1] = { ...visit, ...giveBed(visit, patient) };
   }
@@ -173,5 +177,12 @@ export function encounters(sample: Sample): Encounter[] {
         : { diagnosis: 'Neonatal jaundice', icdCode: 'P59.9' }),
     });
   }
-  return [...rows, ...lastStays(known, doctors)];
+  // Some wait for a bed in a ward, one of them since yesterday.
+  for (const [index, patient] of others.slice(89, 99).entries()) {
+    const came = index === 0 ? sample.time(-2, 15, 40) : soFar(sample.time(0, index, 12));
+    const edStatus = index % 3 === 0 ? 'admitted' : 'triaged';
+    const reasonForVisit = EMERGENCIES[(index + 3) % EMERGENCIES.length];
+    add(patient, 'ED', came, { edStatus, reasonForVisit, priority: `level_${2 + (index % 4)}` });
+  }
+  return rows;
 }

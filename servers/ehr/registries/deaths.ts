@@ -46,7 +46,8 @@ function found(call: Call): Death[] {
 function lastPlace(call: Call, patientId: string): string | undefined {
   const stays = call.table<Encounter>('encounters').by('patientId', patientId);
   const last = stays.sort((a, b) => a.startedAt.localeCompare(b.startedAt)).at(-1);
-  return last?.ward ?? last?.department;
+  const { diedIn } = patientsOf(call).get(patientId) ?? {};
+  return last?.ward ?? last?.department ?? (diedIn as string | undefined);
 }
 
 /** A bay in which somebody lies takes nobody else. */

@@ -98,7 +98,7 @@ const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<Deceased
               {status}
             </Tag>
           </span>
-          <small>{[/\((.+)\)/.exec(label)?.[1], detail].filter(Boolean).join(' · ')}</small>
+          <small className="de-line">{detail.replace('Pending autopsy PM', 'PM')}</small>
         </CellLines>
       );
     },
