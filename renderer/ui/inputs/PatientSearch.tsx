@@ -1,3 +1,4 @@
+import { nameWithMark } from '#core/display/babies';
 import { apiClient } from '#core/http/apiClient';
 import { type Fields, idOf, isRecord, listOf } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
@@ -50,7 +51,7 @@ export async function searchPatients(
 }
 
 const nameAndNumber = (patient: FoundPatient) =>
-  [patientName(patient), patientNumber(patient)].filter(Boolean).join(' · ');
+  [nameWithMark(patientName(patient), patient), patientNumber(patient)].filter(Boolean).join(' · ');
 
 /** Chooses a patient; the number stays beside the name, since names repeat. */
 export function PatientSearch(props: PatientSearchProps) {

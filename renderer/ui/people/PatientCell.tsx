@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { nameWithMark } from '#core/display/babies';
 import { PersonCell } from './PersonCell';
 import { type PatientLike, patientAge, patientName, patientNumber } from './patientFacts';
 import { patientDeath } from './patientIdentity';
@@ -16,7 +17,7 @@ export function PatientCell({ patient, picture, mark }: PatientCellProps) {
   const detail = facts.filter(Boolean).join(' · ');
   return (
     <PersonCell
-      name={patientName(patient)}
+      name={nameWithMark(patientName(patient), patient)}
       detail={detail}
       isDetailWhole={death !== ''}
       picture={picture}

@@ -1,3 +1,4 @@
+import { nameWithMark } from '#core/display/babies';
 import { asText, firstOf } from '#core/kit/answers';
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
 import { type PatientLike, patientAge, patientNumber } from './patientFacts';
@@ -41,9 +42,9 @@ export const patientDeath = ({ isDeceased, deceasedDate }: IdentifiedPatient): s
       ? 'Deceased'
       : '';
 
-/** Birth with age, sex and number: always in this order. */
+/** Birth with age, sex and number: always in this order. Twins share all but the place and the minute. */
 export const identityFacts = (patient: IdentifiedPatient): string[] => [
-  patientBirth(patient),
+  nameWithMark(patientBirth(patient), patient),
   patientSex(patient),
   patientMrn(patient),
 ];

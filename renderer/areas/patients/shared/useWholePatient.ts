@@ -7,6 +7,7 @@ import { usePatientRecord } from '../services/usePatientRecord';
 const IDENTITY = [
   ...(['firstName', 'middleName', 'lastName', 'name', 'gender', 'dateOfBirth'] as const),
   ...(['mrn', 'veltoId', 'hospitalNumber', 'nhid', 'profilePhoto'] as const),
+  ...(['birthOrderInSet', 'numberOfBirths', 'bornAt'] as const),
 ];
 /** What the record alone decides, also that it is empty. */
 const FACTS = [

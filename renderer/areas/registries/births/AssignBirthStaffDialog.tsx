@@ -1,10 +1,11 @@
 import { SimpleGrid } from '@mantine/core';
 import { findClinicians } from '#areas/patients/shared/care-team/findClinicians';
+import { nameWithMark } from '#core/display/babies';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
-import { type Birth, nameWithMark } from '../services/birth';
+import type { Birth } from '../services/birth';
 import { assignBirthStaff } from './assignBirthStaff';
 
 const findDoctors = findClinicians('Doctor');

@@ -1,10 +1,8 @@
-import type { Fields } from '#core/kit/answers';
+import { nameWithMark } from '#core/display/babies';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PersonCell } from '#ui/people/PersonCell';
-import { type PatientLike, patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
-import { patientDeath } from '#ui/people/patientIdentity';
-import { type Birth, nameWithMark } from '../services/birth';
+import type { Birth } from '../services/birth';
 
 /** A registered baby in a list, with the mother below. */
 export function BabyCell({ birth }: { birth: Birth }) {
@@ -25,18 +23,6 @@ export function BabyCell({ birth }: { birth: Birth }) {
           <SyncPendingBadge item={birth} />
         )
       }
-    />
-  );
-}
-
-/** A child in a list; twins without names are told apart. */
-export function ChildCell({ child }: { child: PatientLike }) {
-  const death = patientDeath(child);
-  return (
-    <PersonCell
-      name={nameWithMark(patientName(child), child as Fields)}
-      detail={[patientNumber(child), patientAge(child), death].filter(Boolean).join(' · ')}
-      isDetailWhole={death !== ''}
     />
   );
 }

@@ -1,13 +1,12 @@
 import { getUserDisplayName, patientNumber } from '#core/display/names';
 import { isUuid } from '#core/http/readPaths';
 import { asNumber, asText, type Fields, firstOf, inside } from '#core/kit/answers';
-import { formatTime, parseMoment } from '#core/kit/dates';
+import { parseMoment } from '#core/kit/dates';
 import { code, flag, number, person, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 import {
   isStillbirthRecord,
   normalizeBirthOutcome,
   normalizeDeliveryMode,
-  placeInSet,
   readApgarScores,
 } from './birthRules';
 
@@ -53,28 +52,6 @@ export function childBloodGroup(record: Fields): string {
   const groups = places.map(place => asText(inside(place).bloodGroup));
   return groups.find(group => group && group !== 'Unknown') ?? '';
 }
-
-const orderOf = number('birthOrderInSet', 'birthOrder', 'childPatient.birthOrderInSet');
-const sizeOf = number('numberOfBirths', 'childPatient.numberOfBirths');
-const momentOf = text('bornAt', 'dateOfBirth', 'dateOfDelivery');
-const MIDNIGHT = /T00:00(:00(\.0+)?)?Z?$|^\d{4}-\d{2}-\d{2}$/;
-
-/**
- * "2nd twin, 04:26", from the record of a birth or of a child: all that tells babies of one delivery apart as long as they
- * have no names. It stands beside the name wherever a baby is chosen; for whoever came alone it is empty.
- */
-export function babyMark(record: Fields): string {
-  const order = orderOf(record);
-  const size = sizeOf(record);
-  if (!order || !(flag('isMultipleBirth')(record) || (size ?? 0) > 1)) return '';
-  const moment = momentOf(record);
-  const time = MIDNIGHT.test(moment) ? '' : formatTime(moment, '');
-  return [placeInSet(order, size), time].filter(Boolean).join(', ');
-}
-
-/** "Baby of Mere Vuli, 2nd twin, 04:26" */
-export const nameWithMark = (name: string, record: Fields): string =>
-  [name, babyMark(record)].filter(Boolean).join(', ');
 
 const grams = number('birthWeightGrams', 'stillbirthWeight');
 

@@ -117,12 +117,3 @@ export const checkAttendingClinician = (clinicianId: string): string | undefined
 
 /** "Baby 1" … of a delivery: one name for all, made before the first is sent, or a late answer would part them. */
 export const newDeliveryGroup = (): string => createUuid();
-
-const ORDINALS = ['1st', '2nd', '3rd', '4th', '5th', '6th'];
-const SETS: Record<number, string> = { 2: 'twin', 3: 'triplet', 4: 'quadruplet' };
-
-/** "2nd twin": what tells babies without names apart, who share mother, name and day. */
-export function placeInSet(order: number | undefined, size?: number): string {
-  if (!order) return '';
-  return `${ORDINALS[order - 1] ?? `${order}th`} ${SETS[size ?? 0] ?? 'of several'}`;
-}

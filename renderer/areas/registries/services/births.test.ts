@@ -1,7 +1,8 @@
 import { afterEach, describe, expect, test } from 'vitest';
+import { babyMark } from '#core/display/babies';
 import { device, openPage, type Page } from '#core/offline/testing/device';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
-import { babyMark, birthOf, childNameOf, distinctBirths } from './birth';
+import { birthOf, childNameOf, distinctBirths } from './birth';
 import { isWithin, periodWindow } from './birthPeriods';
 import { getApgarStatus, gramsOrNull, normalizeDeliveryMode, readApgarScores } from './birthRules';
 

@@ -1,12 +1,12 @@
 import { patientService } from '#areas/patients/services/patientService';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import type { Fields } from '#core/kit/answers';
+import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
 import { patientBirth, patientSex } from '#ui/people/patientIdentity';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
-import { ChildCell } from '../BabyCell';
 
 type Child = Awaited<ReturnType<typeof patientService.getPatientDirectory>>['rows'][number];
 
@@ -15,7 +15,7 @@ const columns: Column<Child>[] = [
     id: 'child',
     title: 'Child',
     value: patientName,
-    cell: child => <ChildCell child={child} />,
+    cell: child => <PatientCell patient={child} />,
   },
   { id: 'born', title: 'Born', value: patientBirth },
   { id: 'sex', title: 'Sex', value: patientSex },

@@ -25,13 +25,13 @@ import { saveCsv } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientCell } from '#ui/people/PatientCell';
 import { type PatientLike, patientName, patientNumber } from '#ui/people/patientFacts';
 import { patientSex } from '#ui/people/patientIdentity';
 import type { Navigate } from '#ui/shell/views';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { ChildCell } from '../BabyCell';
 import type { BirthDesk } from '../birthDesks';
 import type { BirthRights } from '../birthRights';
 import {
@@ -58,7 +58,7 @@ const columns: Column<NicuAdmission>[] = [
     id: 'baby',
     title: 'Baby',
     value: stay => patientName(babyOf(stay)),
-    cell: stay => <ChildCell child={babyOf(stay) as PatientLike} />,
+    cell: stay => <PatientCell patient={babyOf(stay) as PatientLike} />,
   },
   {
     id: 'cot',

@@ -1,10 +1,10 @@
 import { babyOf } from '#areas/inpatient/shared/newborn';
+import { nameWithMark } from '#core/display/babies';
 import { idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { patientName } from '#ui/people/patientFacts';
-import { nameWithMark } from '../../services/birth';
 import { feedLine, newbornState } from './newbornRules';
 import type { Newborns } from './useNewborns';
 

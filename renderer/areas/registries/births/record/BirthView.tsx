@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { activityLogService } from '#areas/facility/services/activityLogService';
+import { babyMark } from '#core/display/babies';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, inside } from '#core/kit/answers';
 import { type DateValue, formatDateTime } from '#core/kit/dates';
@@ -12,7 +13,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { Timeline } from '#ui/page/Timeline';
-import { type Birth, babyMark } from '../../services/birth';
+import type { Birth } from '../../services/birth';
 import { BirthRegistrationDialog } from '../../shared/BirthRegistrationDialog';
 import { DELIVERY_MODES, NEWBORN_COMPLICATIONS, SEXES, STILLBIRTH_TYPES } from '../../vocabulary';
 import type { BirthDesk } from '../birthDesks';

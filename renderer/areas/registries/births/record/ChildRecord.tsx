@@ -7,6 +7,7 @@ import { NicuCotMapDialog } from '#areas/inpatient/shared/newborn';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
+import { nameWithMark } from '#core/display/babies';
 import { formatWeight } from '#core/display/measures';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
@@ -17,7 +18,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientBar } from '#ui/people/PatientBar';
 import { PrintableDocumentDialog } from '#ui/print/PrintableDocumentDialog';
-import { type Birth, babyMark, nameWithMark } from '../../services/birth';
+import type { Birth } from '../../services/birth';
 import { latestHeightWeight } from '../../services/childMeasurements';
 import { loadSevereReactions, type SevereReaction } from '../../services/immunizationReactions';
 import { registryService } from '../../services/registryService';
@@ -101,7 +102,10 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
   const birth = registration.data ? registration.data.birth : child.birth;
   const patient = useWholePatient({
     ...{ _id: patientId, name: child.name },
-    ...(birth && { dateOfBirth: birth.bornAt, gender: birth.gender }),
+    ...(birth && {
+      ...{ dateOfBirth: birth.bornAt, gender: birth.gender, bornAt: birth.bornAt },
+      ...{ birthOrderInSet: birth.orderInSet, numberOfBirths: birth.setSize },
+    }),
   });
   const { allergies, onRetry } = usePatientAllergies(patient);
   const reactions = useLoaded({
@@ -129,7 +133,6 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
       ),
     { failed: 'Failed to generate Vaccination Card.' },
   );
-  const mark = birth && babyMark(birth.raw);
   const { weight } = latestHeightWeight({
     growth: growth.data,
     raw: { ...birth?.raw, latestVitals: stay?.latestVitals },
@@ -164,7 +167,6 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
           onBack={onBack}
           backLabel="Back to the list"
           place={[
-            mark,
             birth?.motherName && `mother ${birth.motherName}`,
             weight && `${formatWeight(weight.value)} (${weightFrom})`,
           ]
@@ -218,7 +220,7 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
         <VaccinePlanPanel
           key={patientId}
           patientId={patientId}
-          childName={[asText(patient.name), mark].filter(Boolean).join(', ')}
+          childName={nameWithMark(asText(patient.name), patient)}
           childMrn={asText(patient.mrn)}
           onChanged={() => void reactions.reload()}
           extraActions={

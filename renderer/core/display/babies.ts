@@ -1,0 +1,26 @@
+import { asNumber, asText, type Fields, firstOf, inside } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
+
+const ORDINALS = ['1st', '2nd', '3rd', '4th', '5th', '6th'];
+const SETS: Record<number, string> = { 2: 'twin', 3: 'triplet', 4: 'quadruplet' };
+const MIDNIGHT = /T00:00(:00(\.0+)?)?Z?$|^\d{4}-\d{2}-\d{2}$/;
+
+/**
+ * "2nd twin, 04:26", from the record of a patient or of a birth: all that tells babies of one delivery apart as long as they
+ * have no names. For whoever came alone it is empty.
+ */
+export function babyMark(record: object): string {
+  const own = record as Fields;
+  const child = inside(own.childPatient);
+  const order = asNumber(firstOf(own.birthOrderInSet, own.birthOrder, child.birthOrderInSet));
+  const size = asNumber(firstOf(own.numberOfBirths, child.numberOfBirths)) ?? 0;
+  if (!order || !(own.isMultipleBirth === true || size > 1)) return '';
+  const moment = asText(firstOf(own.bornAt, own.dateOfBirth, own.dateOfDelivery));
+  const time = MIDNIGHT.test(moment) ? '' : formatTime(moment, '');
+  const place = `${ORDINALS[order - 1] ?? `${order}th`} ${SETS[size] ?? 'of several'}`;
+  return [place, time].filter(Boolean).join(', ');
+}
+
+/** "Baby of Mere Vuli, 2nd twin, 04:26": wherever a baby is chosen. */
+export const nameWithMark = (name: string, record: object): string =>
+  [name, babyMark(record)].filter(Boolean).join(', ');
