@@ -187,7 +187,9 @@ export function clinicReturn(ehr: ServerBuilder, clinic: string, rules: ClinicRe
     if (!current) refuse(409, 'Nothing was submitted for this month', { code: 'NOT_SUBMITTED' });
     if (current.approvedAt)
       refuse(409, `Version ${current.version} is approved already`, { code: 'ALREADY_DECIDED' });
-    const { approverName, approverDesignation } = call.body;
+    const { approverName, approverDesignation, version = current.version } = call.body;
+    if (version !== current.version)
+      refuse(409, `Version ${current.version} was submitted in the meantime`, { code: 'NEWER_VERSION' });
     call.table<StoredReturn>('clinic-returns').update(current._id, {
       approvedAt: new Date().toISOString(),
       approvedBy: call.user._id,

@@ -1,5 +1,5 @@
 import { GLUCOSE_FACTOR, isGlucoseInMmol } from '#core/clinical/chronicCare';
-import { addDays, parseDay, today, toIsoDay } from '#core/kit/dates';
+import { parseDay, today, toIsoDay } from '#core/kit/dates';
 import { type NcdCondition, type PastReview, REVIEW_NUMBERS, type ReviewNumber } from './ncdRecords';
 
 const ANSWERS = ['smoking', 'alcohol', 'physicalActivity', 'asthmaControl', 'adherence'] as const;
@@ -189,5 +189,3 @@ export const daysLate = (due: string, now = today()): number => {
   );
   return Math.max(0, days);
 };
-
-export const inDays = (days: number): string => addDays(today(), days);

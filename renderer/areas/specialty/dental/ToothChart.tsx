@@ -49,7 +49,6 @@ export function ToothChart({ chart, dentition, chosen, onPick }: ToothChartProps
   };
   return (
     // biome-ignore lint/a11y/useSemanticElements: a table of buttons
-    // biome-ignore lint/a11y/useFocusableInteractive: its buttons take the focus
     <div className="dn-mouth" role="grid" aria-label="Tooth chart" ref={grid} onKeyDown={move}>
       {rows.map((row, at) => (
         // biome-ignore lint/a11y/useSemanticElements: a table of buttons

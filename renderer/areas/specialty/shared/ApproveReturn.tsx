@@ -41,6 +41,7 @@ export function ApproveReturn(props: ApproveReturnProps) {
       }
       return approve!(departmentId, {
         ...month,
+        version: seen.submitted?.version,
         approverName: name.trim(),
         approverDesignation: designation.trim(),
       });

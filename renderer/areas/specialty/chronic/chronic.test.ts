@@ -1,0 +1,141 @@
+import { expect, test } from 'vitest';
+import { readingRows, treatmentStep } from './controlRules';
+import { ncdCatalogueOf, ncdPatientOf, ncdTrendsOf } from './ncdRecords';
+import {
+  activeConditions,
+  buildChronicCareReview,
+  daysLate,
+  filledSteps,
+  holdsFinding,
+  newReview,
+  nextReviewDay,
+  problemsOf,
+} from './reviewRules';
+
+const blank = newReview([]);
+const said = (changes: object) => problemsOf({ ...blank, ...changes }).map(({ text }) => text);
+
+test('a pressure has two values, the lower one below the other', () => {
+  expect(said({ systolicBP: 120 })).toEqual(['Record both the systolic and the diastolic blood pressure.']);
+  expect(said({ systolicBP: 120, diastolicBP: 120 })).toEqual([
+    'Diastolic blood pressure must be lower than systolic.',
+  ]);
+  expect(said({ systolicBP: 120, diastolicBP: 80 })).toEqual([]);
+});
+
+test('a value is taken up to its bound', () => {
+  expect(said({ fastingGlucose: 1000 })).toEqual([]);
+  expect(said({ fastingGlucose: 1001 })).toEqual(['Fasting glucose must be between 10 and 1000.']);
+});
+
+test('a glucose that looks like mmol/L is asked back, and kept once it is meant', () => {
+  const [problem] = problemsOf({ ...blank, fastingGlucose: 15 });
+  expect(problem).toMatchObject({ field: 'fastingGlucose', instead: 270 });
+  expect(problemsOf({ ...blank, fastingGlucose: 15, lowGlucose: ['fastingGlucose'] })).toEqual([]);
+  expect(problemsOf({ ...blank, fastingGlucose: 270 })).toEqual([]);
+});
+
+const before = ncdPatientOf({
+  reviews: [
+    { _id: '2', reviewedAt: '2026-11-01T09:00:00Z', weightKg: 80 },
+    { _id: '1', reviewedAt: '2026-06-01T09:00:00Z', heightCm: 170, smoking: 'current' },
+  ],
+}).reviews;
+
+test('what an earlier review said is shown and not sent anew', () => {
+  const review = newReview(before);
+  expect(review).toMatchObject({
+    heightCm: 170,
+    smoking: 'current',
+    carried: { smoking: expect.any(String) },
+  });
+  expect(holdsFinding(review)).toBe(false);
+  expect(Object.keys(buildChronicCareReview(review))).toEqual(['nextReviewDate']);
+  const { smoking: _, ...carried } = review.carried;
+  expect(buildChronicCareReview({ ...review, carried })).toMatchObject({ smoking: 'current' });
+});
+
+test('only what was entered is sent', () => {
+  const sent = buildChronicCareReview({
+    ...blank,
+    weightKg: 70,
+    hba1c: null,
+    notes: '  ',
+    counselling: { diet: true, salt: false },
+    complications: { feet: null },
+  });
+  expect(sent).toEqual({ weightKg: 70, counselling: { diet: true }, nextReviewDate: nextReviewDay() });
+});
+
+test('a day for the next review fills no step', () => {
+  expect(filledSteps({ ...blank, nextReviewDate: '2027-03-31' })).toEqual([
+    false,
+    false,
+    false,
+    false,
+    false,
+  ]);
+  expect(nextReviewDay('2026-10-31')).toBe('2027-01-31');
+  expect(daysLate('2026-12-28', '2026-12-31')).toBe(3);
+  expect(daysLate('2027-01-02', '2026-12-31')).toBe(0);
+});
+
+const catalogue = ncdCatalogueOf({
+  conditions: [
+    { code: 'hypertension', label: 'Hypertension', measured: 'bp' },
+    { code: 'diabetes_type2', label: 'Type 2 diabetes', measured: 'glycaemia' },
+    { code: 'copd', label: 'COPD', measured: 'assessed' },
+  ],
+  conditionTargets: { hypertension: ['blood_pressure'] },
+  drugClasses: [
+    { code: 'ccb', label: 'Calcium channel blocker', target: 'blood_pressure' },
+    { code: 'ace', label: 'ACE inhibitor', target: 'blood_pressure' },
+  ],
+});
+const { conditions } = ncdPatientOf({
+  conditions: [
+    {
+      ...{ _id: 'h', condition: 'hypertension', status: 'active', controlStatus: 'uncontrolled' },
+      effectiveTargets: { systolic: 140, diastolic: 90 },
+    },
+    {
+      ...{ _id: 'd', condition: 'diabetes_type2', status: 'active' },
+      effectiveTargets: { hba1c: 7, fastingGlucose: 126 },
+    },
+    { _id: 'c', condition: 'copd', status: 'resolved' },
+  ],
+});
+
+test('only conditions of now are asked about', () => {
+  expect(activeConditions(conditions, catalogue.conditions)).toEqual({
+    ...{ isDiabetic: true, isRespiratory: false, isAsthmatic: false, assessed: [] },
+  });
+});
+
+test('each reading is held against the target, and one in an unclear unit decides nothing', () => {
+  const at = '2026-11-01T09:00:00Z';
+  const trends = ncdTrendsOf({
+    bp: [
+      { at, source: 'review', systolic: 152, diastolic: 80 },
+      { at, source: 'vitals', systolic: 139, diastolic: 89 },
+    ],
+    hba1c: [{ at, source: 'review', value: 7 }],
+    glucose: [
+      { at, source: 'review', value: 126, type: 'fasting' },
+      { at, source: 'review', value: 12, type: 'fasting' },
+      { at, source: 'review', value: 300, type: 'random' },
+    ],
+  });
+  const rows = readingRows(conditions, catalogue, trends, []);
+  expect(rows.map(({ label, points }) => [label, points.map(({ ok }) => ok)])).toEqual([
+    ['Hypertension', [false, true]],
+    ['Type 2 diabetes', [false, true, null, null]],
+  ]);
+});
+
+test('the step of a treatment is how many kinds of medicine are taken', () => {
+  const medicine = (drugClass: string, stoppedAt = '') => ({ drugClass, stoppedAt }) as never;
+  const step = (medicines: never[]) => treatmentStep(conditions[0]!, catalogue, medicines)?.step;
+  expect(step([])).toBe(0);
+  expect(step([medicine('ccb'), medicine('ccb'), medicine('ace', '2026-10-01')])).toBe(1);
+});

@@ -1,0 +1,127 @@
+import 'fake-indexeddb/auto';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { departmentWorkspaceService as clinic } from '#areas/departments/services/departmentWorkspaceService';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/apiClient';
+import type { Fields } from '#core/kit/answers';
+import { addDays, today } from '#core/kit/dates';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+let world: TestWorld;
+let facilityId = '';
+const clinics: Record<string, string> = {};
+
+beforeAll(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  const session = await world.signIn('department');
+  setAuthToken(session.token);
+  facilityId = session.facilityId;
+  for (const { name, _id, ...each } of await world.records<Fields>('ehr', 'departments'))
+    if (each.facilityId === facilityId) clinics[String(name)] = String(_id);
+});
+
+/** Somebody new, in a clinic. */
+async function enrolled(department: string, more: Fields = {}) {
+  const [patient] = await world.put('ehr', 'patients', [
+    {
+      ...{ firstName: 'Moses', lastName: 'Hiri', fullName: 'Moses Hiri', dateOfBirth: '1978-08-03' },
+      ...{ gender: 'male', facilityId, currentFacilityIds: [facilityId], isActive: true, isDeceased: false },
+      ...more,
+    },
+  ]);
+  const patientId = patient!._id as string;
+  const { _id } = await clinic.enrol(clinics[department]!, { patientId, sourceType: 'walk_in' });
+  return { patientId, at: [clinics[department]!, _id] as const };
+}
+const followUps = async (enrolmentId: string) =>
+  (await world.records<Fields>('ehr', 'enrolment-follow-ups'))
+    .filter(each => each.enrolmentId === enrolmentId)
+    .map(({ status, dueAt }) => [status, new Date(String(dueAt)).toLocaleDateString('sv-SE')]);
+
+test('a tooth is charted, its treatment priced and agreed to, and done with its visit', async () => {
+  const { at } = await enrolled('Dental');
+  await clinic.addDentalEntry(...at, {
+    ...{ kind: 'finding', code: 'caries', toothNumber: 36, surfaces: ['O', 'D'] },
+  });
+  const planned = await clinic.addDentalEntry(...at, {
+    ...{ kind: 'procedure', code: 'filling', toothNumber: 36, surfaces: ['O', 'D'] },
+  });
+  expect(await clinic.dentalChart(...at)).toMatchObject({ dmft: { adult: { d: 1, total: 1 } } });
+  await clinic.updateDentalEntry(...at, String(planned._id), { estimatedCost: 120, visitNumber: 1 });
+  await clinic.captureDentalConsent(...at, {});
+  expect(await clinic.dentalTreatmentPlan(...at)).toMatchObject({
+    outstandingTotal: 120,
+    consent: { estimateTotal: 120, itemCount: 1 },
+  });
+  await clinic.completeDentalVisit(...at, '1', {});
+  expect(await clinic.dentalTreatmentPlan(...at)).toMatchObject({ itemsOutstanding: 0, itemsCompleted: 1 });
+  expect(await clinic.dentalChart(...at)).toMatchObject({ dmft: { adult: { d: 0, f: 1 } } });
+});
+
+test('a pressure measured at a review is a vital sign, decides control and expects the patient again', async () => {
+  const { patientId, at } = await enrolled('Outpatients');
+  await clinic.addNcdCondition(...at, { condition: 'hypertension' });
+  await expect(clinic.addNcdCondition(...at, { condition: 'hypertension' })).rejects.toThrow();
+  const next = addDays(today(), 90);
+  await clinic.saveChronicCareReview(...at, { systolicBP: 152, diastolicBP: 94, nextReviewDate: next });
+  expect(await clinic.ncdPatient(...at)).toMatchObject({
+    conditions: [{ controlStatus: 'uncontrolled', controlBasis: { kind: 'bp', value: '152/94' } }],
+  });
+  expect(await followUps(at[1])).toEqual([['due', next]]);
+  const vitals = await world.records<Fields>('ehr', 'patient-vitals');
+  expect(vitals.filter(each => each.patientId === patientId)).toMatchObject([
+    { kind: 'blood-pressure', systolic: 152, diastolic: 94 },
+  ]);
+});
+
+test('a fasting glucose that may be in mmol/L puts nobody at target', async () => {
+  const { at } = await enrolled('Outpatients');
+  await clinic.addNcdCondition(...at, { condition: 'diabetes_type2' });
+  await clinic.saveChronicCareReview(...at, { fastingGlucose: 15 });
+  expect(await clinic.ncdPatient(...at)).toMatchObject({ conditions: [{ controlStatus: 'unknown' }] });
+  await clinic.saveChronicCareReview(...at, { fastingGlucose: 270 });
+  expect(await clinic.ncdPatient(...at)).toMatchObject({ conditions: [{ controlStatus: 'uncontrolled' }] });
+});
+
+test('a cycle of chemotherapy is delayed with its visit, and given once', async () => {
+  const { at } = await enrolled('Cancer Clinic');
+  const course = await clinic.saveTreatmentCourse(...at, undefined, {
+    ...{ modality: 'chemotherapy', regimen: 'Paclitaxel', plannedCycles: 4 },
+  });
+  const plan = String(course._id);
+  const cycle = await clinic.addCycle(...at, plan, { scheduledDate: today() });
+  const later = addDays(today(), 7);
+  const change = (body: object) => clinic.updateCycle(...at, plan, String(cycle._id), body);
+  await change({ status: 'delayed', scheduledDate: later });
+  expect(await followUps(at[1])).toEqual([
+    ['rescheduled', today()],
+    ['due', later],
+  ]);
+  await expect(change({ status: 'given' })).rejects.toThrow('dose');
+  const given = { status: 'given', doseModification: 'reduced', toxicities: [{ term: 'nausea', grade: 2 }] };
+  await change(given);
+  await expect(change(given)).rejects.toThrow('already');
+  expect((await followUps(at[1])).at(-1)).toEqual(['done', later]);
+});
+
+test('a return says what is missing, keeps each version, and is approved as it was read', async () => {
+  const dental = clinics.Dental!;
+  const [year, month] = addDays(`${today().slice(0, 7)}-01`, -1)
+    .split('-')
+    .map(Number) as [number, number];
+  const report = { year, month, reportingOfficerName: 'Ruth Morea', designation: 'Dentist' };
+  await expect(clinic.submitDentalMonthly(dental, report)).rejects.toThrow('gaps');
+  const submit = () => clinic.submitDentalMonthly(dental, { ...report, acknowledgeIssues: true });
+  const first = await submit();
+  const { version } = await submit();
+  expect(version).toBe(Number(first.version) + 1);
+  const approval = { year, month, approverName: 'Miriam Aihi', approverDesignation: 'Officer in charge' };
+  await expect(clinic.approveDentalMonthly(dental, { ...approval, version: first.version })).rejects.toThrow(
+    'in the meantime',
+  );
+  await clinic.approveDentalMonthly(dental, { ...approval, version });
+  await expect(clinic.approveDentalMonthly(dental, { ...approval, version })).rejects.toThrow('already');
+});
