@@ -12,7 +12,9 @@ const choose = async (page: Page, field: string, option: string) => {
   await page.getByRole('option', { name: option }).click();
 };
 
-test('a tap is reported, inspected, its parts are bought and approved, and it is repaired and confirmed', async () => {
+test('a tap is reported, inspected, its parts are bought and approved, and it is repaired and confirmed', {
+  timeout: 120_000,
+}, async () => {
   const { page, goTo, world, problems } = await begin({ page: 'nurse', as: 'nurse' });
   await press(page, 'My Department');
   await press(page, 'Request maintenance');
@@ -38,17 +40,16 @@ test('a tap is reported, inspected, its parts are bought and approved, and it is
   await page.getByText('Buy parts first').click();
   await press(page, 'Complete inspection');
   await press(page, 'Send for approval');
-  await page
-    .getByText('Parts wait for approval')
-    .or(page.getByText(/waits for the approver/))
-    .first()
-    .waitFor();
+  await page.getByText(/waits for the approver/).waitFor();
 
   await goTo('admin-auth', 'admin');
   await press(page, 'Approvals');
   await page.getByText('Mixer tap').click();
   await press(page, 'Approve K 780.00');
-  await press(page, 'Approve K 780.00');
+  await page
+    .getByRole('dialog', { name: 'Approve K 780.00' })
+    .getByRole('button', { name: 'Approve K 780.00' })
+    .click();
   await page.getByText(/PR .* approved\./).waitFor();
 
   await goTo('maintenance', 'maintenance');

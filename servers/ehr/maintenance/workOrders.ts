@@ -97,8 +97,8 @@ function issue(call: Call): Fields {
       refuse(409, `${request.number} is ${status} already`, { code: 'REQUEST_FINISHED' });
     const { order, inspection } = partsOf(call, request);
     if (order) refuse(409, `${request.number} has ${order.number} already`, { code: 'ALREADY_ISSUED' });
-    // Nobody has to look any more at what is being repaired.
-    if (inspection && !inspection.doneAt) inspectionsOf(call).remove(inspection._id);
+    // Nobody has to look any more at what is being repaired; what somebody has found without a line still counts.
+    if (inspection && !inspection.doneAt) inspectionsOf(call).update(inspection._id, { cancelledAt: now() });
   }
   const order = ordersOf(call).add({
     ...fieldsOf(call),

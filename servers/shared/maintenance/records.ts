@@ -163,7 +163,10 @@ const ofRound =
 
 /** What belongs to a request now, without what was called off. */
 export const partsOf = (call: Call, request: StoredRequest & Row) => ({
-  inspection: inspectionsOf(call).by('requestId', request._id).filter(ofRound(request)).at(-1),
+  inspection: inspectionsOf(call)
+    .by('requestId', request._id)
+    .filter(ofRound(request))
+    .findLast(({ cancelledAt, doneAt }) => doneAt || !cancelledAt),
   purchase: purchasesOf(call)
     .by('requestId', request._id)
     .filter(ofRound(request))
@@ -303,7 +306,7 @@ export const shownInspection = (call: Call, inspection: StoredInspection & Row):
   ...inspection,
   status: inspection.doneAt
     ? 'completed'
-    : requestsOf(call).get(inspection.requestId)?.cancelledAt
+    : inspection.cancelledAt || requestsOf(call).get(inspection.requestId)?.cancelledAt
       ? 'cancelled'
       : 'pending',
   inspectorName: personNamed(call, inspection.inspectorId),

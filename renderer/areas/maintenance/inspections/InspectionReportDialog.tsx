@@ -57,12 +57,14 @@ export function InspectionReportDialog({ id, onClose }: EntryProps) {
         </Loaded>
       </Dialog>
     );
-  const isOver = inspection.status !== 'pending' || inspection.savedHere === 'completed';
-  return isOver ? (
-    <Recorded inspection={inspection} onClose={onClose} />
-  ) : (
-    <ReportForm inspection={inspection} reload={loaded} onClose={onClose} />
-  );
+  return <Report inspection={inspection} reload={loaded} onClose={onClose} />;
+}
+
+function Report(props: ReportFormProps) {
+  const { status, savedHere } = props.inspection;
+  // Whoever is typing goes on: a colleague may record the same inspection meanwhile.
+  const [isForm] = useState(status === 'pending' && savedHere !== 'completed');
+  return isForm ? <ReportForm {...props} /> : <Recorded {...props} />;
 }
 
 const headOf = ({ number, request }: MaintenanceInspection) => ({
@@ -74,7 +76,7 @@ const headOf = ({ number, request }: MaintenanceInspection) => ({
   sub: [request?.location, request?.description].filter(Boolean).join(' · '),
 });
 
-function Recorded({ inspection, onClose }: { inspection: MaintenanceInspection; onClose: () => void }) {
+function Recorded({ inspection, onClose }: ReportFormProps) {
   const { tz } = useWorkshop();
   const [isPrinting, setPrinting] = useState(false);
   const { number, status, materials, attachments, estimatedHours } = inspection;
@@ -208,6 +210,11 @@ function ReportForm({ inspection, reload, onClose }: ReportFormProps) {
     >
       <div className="mt-form">
         <ActionError of={start} />
+        {inspection.status === 'completed' && (
+          <Alert color="warning">
+            {inspection.recordedByName} has recorded this inspection meanwhile. Copy what you still need.
+          </Alert>
+        )}
         {!inspection.startedAt && (
           <div>
             <Button variant="default" size="xs" loading={start.busy} onClick={() => start.run()}>

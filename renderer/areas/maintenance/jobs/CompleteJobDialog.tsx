@@ -200,6 +200,9 @@ export function CompleteJobDialog({ order, onClose }: CompleteJobDialogProps) {
           {request &&
             ` The requester is asked to confirm the fault is fixed; if nobody answers in ${settings.autoCloseDays} days the job closes on its own.`}
         </Alert>
+        <p className="mt-quiet">
+          Completing updates the work order and procurement registers and the asset's history.
+        </p>
       </div>
     </FormDialog>
   );

@@ -3,6 +3,7 @@ import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { usualParams } from '#ui/server-reports/reportParams';
 import { ServerReports } from '#ui/server-reports/ServerReports';
 import type { ScreenProps } from '#ui/shell/screen';
+import { TechnicianJobsPage } from '../home/TechnicianJobsPage';
 import type { MaintenanceSettings } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { useWorkshop } from '../shared/workshop';
@@ -31,8 +32,14 @@ interface MaintenanceReportsPageProps extends ScreenProps {
   report?: string;
 }
 
+/** Reports are the supervisor's; a technician who comes here is shown their own jobs. */
+export function MaintenanceReportsPage(props: MaintenanceReportsPageProps) {
+  const { isSupervisor } = useWorkshop();
+  return isSupervisor ? <Reports {...props} /> : <TechnicianJobsPage {...props} />;
+}
+
 /** Every report of the workshop, and those that are sent by themselves. */
-export function MaintenanceReportsPage({ report = 'monthly' }: MaintenanceReportsPageProps) {
+function Reports({ report = 'monthly' }: MaintenanceReportsPageProps) {
   const { tz, settings } = useWorkshop();
   const { day: today } = useFacilityClock(tz);
   const { month } = usualParams(today);

@@ -7,6 +7,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { StatusActions } from '#ui/dialogs/StatusActions';
+import type { StatusAction } from '#ui/dialogs/statusActions';
 import { FactList } from '#ui/page/FactList';
 import type { EntryProps, OpenEntry } from '../dialogs';
 import { jobSteps } from '../jobs/jobSteps';
@@ -26,6 +27,9 @@ import {
 import { requestSteps } from './requestSteps';
 import { lateText, presentParts, roadOf, type StageOfRoad } from './road';
 import '../maintenance.css';
+
+/** The usual next step; the others stand with the record itself. */
+const mainOf = <Rec,>(steps: readonly StatusAction<Rec>[]) => steps.filter(({ tone }) => tone === 'main');
 
 const KINDS = { inspection: 'inspection', procurement: 'procurement', work_order: 'workorder' } as const;
 
@@ -47,11 +51,6 @@ export function WorkRequestDetail({ id, onClose, onOpen, onNavigate }: EntryProp
     ? money(order.totalCost)
     : purchase && `${money(received)} of ${money(purchase.total)}`;
   const about = request && `${request.number} · ${request.location}`;
-  const next = request && {
-    inspection: request.stage === 'inspection' && inspection,
-    purchase: request.stage === 'procurement' && purchase,
-    order: request.stage === 'work_order' && order,
-  };
   return (
     <Dialog
       title={
@@ -101,25 +100,28 @@ export function WorkRequestDetail({ id, onClose, onOpen, onNavigate }: EntryProp
               reload={loaded}
               size="sm"
             />
-            {next?.inspection && (
-              <Button size="sm" onClick={() => onOpen({ kind: 'inspection', id: inspection!._id })}>
+            {request.stage === 'inspection' && inspection && (
+              <Button size="sm" onClick={() => onOpen({ kind: 'inspection', id: inspection._id })}>
                 Record inspection
               </Button>
             )}
-            {next?.purchase && (
+            {/* They stay where a colleague moves the request on: a dialog of theirs may be open. */}
+            {purchase && (
               <StatusActions
-                of={next.purchase}
-                actions={purchaseSteps(next.purchase, workshop).filter(({ tone }) => tone === 'main')}
-                about={`${next.purchase.number} · ${next.purchase.lines.map(({ name }) => name).join(', ')}`}
+                key={purchase._id}
+                of={purchase}
+                actions={request.stage === 'procurement' ? mainOf(purchaseSteps(purchase, workshop)) : []}
+                about={`${purchase.number} · ${purchase.lines.map(({ name }) => name).join(', ')}`}
                 reload={loaded}
                 size="sm"
               />
             )}
-            {next?.order && (
+            {order && (
               <StatusActions
-                of={next.order}
-                actions={jobSteps(next.order, workshop).filter(({ tone }) => tone === 'main')}
-                about={`${next.order.number} · ${next.order.location}`}
+                key={order._id}
+                of={order}
+                actions={request.stage === 'work_order' ? mainOf(jobSteps(order, workshop)) : []}
+                about={`${order.number} · ${order.location}`}
                 reload={loaded}
                 size="sm"
               />

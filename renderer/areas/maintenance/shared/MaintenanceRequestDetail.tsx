@@ -61,13 +61,15 @@ export function MaintenanceRequestDetail({ row, reload, onClose }: MaintenanceRe
     done: text => text,
   });
   const { fixed } = draft.values;
+  // Somebody else of the department may answer while this is typed.
+  const isOpen = isAsked || draft.unsaved;
   return (
     <SideDrawer
       title={[number, description.slice(0, 40).toLowerCase()].filter(Boolean).join(', ')}
       sub={isAsked ? `Fixed by maintenance on ${formatOpsDay(completedAt)}. Please confirm.` : progress}
       onClose={() => draft.leave(onClose)}
       foot={
-        isAsked && (
+        isOpen && (
           <Button loading={draft.busy} onClick={() => draft.submit()}>
             Confirm
           </Button>
@@ -121,7 +123,7 @@ export function MaintenanceRequestDetail({ row, reload, onClose }: MaintenanceRe
             />
           </PageCard>
         )}
-        {isAsked && (
+        {isOpen && (
           <form onSubmit={draft.submit} noValidate>
             <ActionError of={draft} />
             <Input.Wrapper label="Is it fixed?" labelElement="div">
