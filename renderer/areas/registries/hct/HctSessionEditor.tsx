@@ -1,4 +1,4 @@
-import { Alert, Button, Group, Text } from '@mantine/core';
+import { Button, Group, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { FormAnswers } from '#areas/forms/services/formDefinition';
@@ -89,7 +89,9 @@ export function HctSessionEditor(props: HctSessionEditorProps) {
         steps={HCT_STEPS.map(each => ({
           id: each.key,
           label: each.label,
-          done: hctForm(each.key, catalogue).fields.some(({ code }) => isAnswered(stored[code])),
+          done:
+            record !== undefined &&
+            hctForm(each.key, catalogue).fields.some(({ code }) => isAnswered(stored[code])),
           content: (
             <>
               {isClosed ? (
@@ -109,9 +111,9 @@ export function HctSessionEditor(props: HctSessionEditorProps) {
                   onValuesChange={setAnswers}
                   done={false}
                   submitLabel={step === 'finish' ? 'Save' : 'Save and go on'}
+                  footNote={step === 'd' && <Outcome answers={{ ...stored, ...answers }} />}
                 />
               )}
-              {step === 'd' && <Outcome answers={{ ...stored, ...answers }} />}
               {step === 'finish' && record && <Finish {...props} record={record} isClosed={isClosed} />}
             </>
           ),
@@ -139,21 +141,22 @@ function Outcome({ answers }: { answers: FormAnswers }) {
   const isInvalid = results.includes('invalid');
   if (isInvalid)
     return (
-      <Alert color="yellow" icon={<IconAlertTriangle size={18} />} mt="sm" role="status">
-        An invalid test says nothing: do it again with another kit, and write that result in.
-      </Alert>
+      <span role="status">
+        <IconAlertTriangle size={14} aria-hidden="true" /> An invalid test says nothing: do it again with
+        another kit, and write that result in.
+      </span>
     );
   if (!outcome)
     return (
-      <Text size="sm" c="dimmed" mt="sm" role="status">
+      <span role="status">
         {results.some(Boolean) ? 'Another test is needed.' : 'The result follows from the tests.'}
-      </Text>
+      </span>
     );
   return (
-    <Alert color={HCT_RESULT_LEVELS.color(outcome)} mt="sm" role="status">
-      The tests together: <b>{HCT_RESULT_LEVELS.label(outcome)}</b>
-      {outcome === 'indeterminate' && `, repeat in ${HCT_REPEAT_DAYS} days`}
-    </Alert>
+    <span role="status">
+      The tests together: <HCT_RESULT_LEVELS.Badge of={outcome} />
+      {outcome === 'indeterminate' && ` repeat in ${HCT_REPEAT_DAYS} days`}
+    </span>
   );
 }
 

@@ -56,7 +56,7 @@ export function hctForm(step: HctStep, lists: HctCatalogue): ClinicalFormDefinit
     a: [
       day('testDate', 'Date of the session'),
       ...choice('entryPoint', 'Entry point', 'entryPoints', { required: true }),
-      { code: 'sexRecorded', label: 'Sex', type: 'radio', look: 'buttons', options: SEXES },
+      { code: 'sexRecorded', label: 'Sex', type: 'select', options: SEXES },
       ...choice('maritalStatus', 'Marital status', 'maritalStatuses'),
       yesNo('testedBefore', 'Tested before?'),
       day('lastTestDate', 'Last test', when('testedBefore', true)),

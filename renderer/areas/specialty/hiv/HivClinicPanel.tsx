@@ -128,7 +128,7 @@ function Summary({ client }: { client: HivClient }) {
   const regimen = catalogue.regimens.find(({ code }) => code === record.regimenCode);
   const { viralLoad, appointment } = summary;
   return (
-    <>
+    <div className="hv-panel">
       <div className="hv">
         <PageCard title="Treatment" tools={record.status && <ART_STATUSES.Badge of={record.status} />}>
           <FactList
@@ -163,7 +163,7 @@ function Summary({ client }: { client: HivClient }) {
       />
       <TreatmentTimelineChart regimens={record.regimens} labs={labs} today={today} />
       <WeightTrendChart visits={visits} today={today} />
-    </>
+    </div>
   );
 }
 

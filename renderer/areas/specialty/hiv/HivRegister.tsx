@@ -162,10 +162,10 @@ function Cascade({ departmentId, officerId, canEdit, onSelect }: SpecialtyRegist
   const total = (found: HivBoard) => found.total ?? found.clients.length;
   const title = step?.missingLabel ?? 'all clients';
   return (
-    <div className="hc">
+    <>
       <Loaded from={board} failed="The clients could not be loaded.">
         {found => (
-          <>
+          <div className="hc">
             <HivCascadeCard
               cohort={found.cohort}
               ltfuDays={found.ltfuDays}
@@ -214,7 +214,7 @@ function Cascade({ departmentId, officerId, canEdit, onSelect }: SpecialtyRegist
                 empty="Nobody."
               />
             </PageCard>
-          </>
+          </div>
         )}
       </Loaded>
       {calling && (
@@ -225,6 +225,6 @@ function Cascade({ departmentId, officerId, canEdit, onSelect }: SpecialtyRegist
           onClose={() => setCalling(undefined)}
         />
       )}
-    </div>
+    </>
   );
 }

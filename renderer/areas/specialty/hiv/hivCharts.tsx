@@ -63,6 +63,7 @@ export function ViralLoadCd4Chart({ labs, regimens, artStartDate, today }: Viral
       label={`Viral load and CD4 over time. Latest viral load ${latestText}.${lastCount ? ` Latest CD4 ${lastCount.value} cells per microlitre.` : ''}`}
       width={580}
       height={250}
+      most={920}
       foot={
         <>
           <LegendDot color={RED}>viral load</LegendDot>
@@ -191,6 +192,7 @@ export function TreatmentTimelineChart({
       label={`Treatment timeline with ${periods.length} regimen period(s).`}
       width={580}
       height={86}
+      most={920}
       foot={
         <>
           <LegendDot color={GREEN}>suppressed VL</LegendDot>
@@ -254,6 +256,7 @@ export function WeightTrendChart({ visits, today }: { visits: readonly HivVisit[
       label={`Weight over time. Latest ${latest.weight} kilograms${bmi ? `, BMI ${bmi.toFixed(1)}` : ''}.`}
       width={560}
       height={180}
+      most={920}
       foot={
         <>
           {bmi && band && (

@@ -67,6 +67,7 @@ interface FigureProps {
 }
 
 function Figure({ row, column, changed }: FigureProps) {
+  if (column === '') return <td />;
   if (row.void?.includes(column)) return <td data-void aria-label="Not applicable" />;
   const change = changeOf(changed, row, column);
   const figure = figureIn(row, column)?.toLocaleString('en') ?? '—';

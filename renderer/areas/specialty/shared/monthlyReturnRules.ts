@@ -86,7 +86,7 @@ export const yearsOffered = (before: number, chosen: number, now = new Date()): 
 export const monthText = ({ year, month }: Month): string => `${MONTHS[month - 1]} ${year}`;
 
 export interface ReturnColumn {
-  /** Of the server's count sets: "M", "F", "total". */
+  /** Of the server's count sets: "M", "F", "total". An empty one keeps the others in line with the table above. */
   key: string;
   label: string;
 }

@@ -5,10 +5,12 @@ import {
   departmentWorkspaceService,
   getSupportFacility,
 } from '#areas/departments/services/departmentWorkspaceService';
+import { asText } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
+import { useToday } from '#ui/data/useToday';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
 import { stiCatalogueOf, stiPatientOf } from '../services/stiRecords';
@@ -52,8 +54,16 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
   const [isRegistering, setIsRegistering] = useState(false);
   const name = [enrolment.firstName, enrolment.lastName].filter(Boolean).join(' ') || 'Client';
   const localId = enrolment.mrn || enrolment.veltoId;
+  const today = useToday();
   const choose = async (visitId: string) => {
     if (await mayLeave()) setChosen(visitId);
+  };
+  const addReview = async (episodeId: string) => {
+    if (!(await mayLeave())) return;
+    const answer = await writes.run(() =>
+      departmentWorkspaceService.addStiReview(...of, episodeId, { visitDate: today }),
+    );
+    if (answer?.visitId) setChosen(asText(answer.visitId));
   };
   return (
     <div className="st">
@@ -87,9 +97,8 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
               onShow={visitId => void choose(visitId)}
             />
           );
-          const present = shown?.episode ?? open;
           return (
-            <>
+            <div className="st">
               <header className="st-head">
                 <span>
                   {record.nuic ? 'UIC (NUIC)' : 'Client ID'} <code>{record.nuic || localId || '—'}</code>
@@ -100,9 +109,14 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
                 {canEdit && !open && !isRegistering && (
                   <Button onClick={() => setIsRegistering(true)}>+ New episode (first visit)</Button>
                 )}
+                {canEdit && open && (
+                  <Button disabled={writes.busy} onClick={() => void addReview(open._id)}>
+                    + Review visit
+                  </Button>
+                )}
               </header>
               {record.nuicApplies && !record.nuic && (
-                <Alert color="yellow" icon={<IconAlertTriangle size={18} />}>
+                <Alert color="yellow" icon={<IconAlertTriangle size={18} />} p="xs">
                   No national UIC (NUIC) issued for this client yet. You can open an episode now — the record
                   is keyed on the Velto ID ({localId || '—'}) — but issue the UIC from the patient record
                   (Patients → details) so Form SURV 3 carries it.
@@ -118,12 +132,11 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
               {record.episodes.length === 0 && !isRegistering && (
                 <Text c="dimmed">No STI episodes recorded for this client.</Text>
               )}
-              {present && card(present)}
               {shown && (
                 <Visit key={shown.visit._id} client={client} {...shown} onVoided={() => setChosen('')} />
               )}
-              {record.episodes.filter(episode => episode !== present).map(card)}
-            </>
+              {record.episodes.map(card)}
+            </div>
           );
         }}
       </Loaded>

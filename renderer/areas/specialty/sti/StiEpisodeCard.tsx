@@ -90,12 +90,6 @@ export function StiEpisodeCard({ client, episode, shown, onShow }: StiEpisodeCar
   const today = useToday();
   const isOpen = episode.status === 'open';
   const { partnerCardIssued, contacts, index, visits } = episode;
-  const addReview = async () => {
-    const answer = await writes.run(() =>
-      departmentWorkspaceService.addStiReview(departmentId, enrolmentId, episode._id, { visitDate: today }),
-    );
-    if (answer?.visitId) onShow(String(answer.visitId));
-  };
   const seen = contacts.map(each => `${each.name} (${each.deptRegNo}, ${formatDay(each.createdAt)})`);
   return (
     <PageCard
@@ -120,14 +114,9 @@ export function StiEpisodeCard({ client, episode, shown, onShow }: StiEpisodeCar
         canEdit && (
           <Group gap="xs">
             {isOpen && (
-              <>
-                <Button size="xs" variant="light" disabled={writes.busy} onClick={() => void addReview()}>
-                  + Review visit
-                </Button>
-                <Button size="xs" variant="subtle" onClick={() => setAsked('close')}>
-                  Close episode
-                </Button>
-              </>
+              <Button size="xs" variant="subtle" onClick={() => setAsked('close')}>
+                Close episode
+              </Button>
             )}
             {!isOpen && !openEpisode(record) && (
               <Button size="xs" variant="subtle" onClick={() => setAsked('reopen')}>

@@ -55,7 +55,7 @@ export function stiReportTables(report: Fields, answer: Fields): ReturnTable[] {
     },
     {
       title: '2) Syndromes treated',
-      columns: SEXES,
+      columns: [...SEXES, { key: '', label: '' }],
       rows: listOf<Fields>(names.syndromes).map(({ key, label, sexes }) => ({
         label: asText(label),
         cell: `syndromes.${asText(key)}`,

@@ -71,10 +71,7 @@ export const registrationForm = (catalogue: StiCatalogue) =>
     [
       'Registration',
       [
-        {
-          ...{ code: 'sexRecorded', label: 'Sex', type: 'radio', look: 'buttons', required: true },
-          options: sexOptions(catalogue),
-        },
+        choice('sexRecorded', 'Sex', sexOptions(catalogue), { required: true }),
         choice('reasonForVisit', 'Reason for visit', catalogue.reasonsForVisit, { required: true }),
         choice('referredFrom', 'Referred from', catalogue.referredFrom, when('reasonForVisit', 'referred')),
         text('referredFromOther', 'Referred from (name)', {
