@@ -77,8 +77,12 @@ const MEASURED: Readonly<Record<string, string>> = {
 };
 
 /** A clinic's measurements are vital signs of the patient: wards see them, and a critical one alarms. */
-export function fileReadings(call: Call, { patientId, facilityId }: Enrolment, values: Fields): void {
-  const recordedAt = new Date().toISOString();
+export function fileReadings(
+  call: Call,
+  { patientId, facilityId }: Enrolment,
+  values: Fields,
+  recordedAt = new Date().toISOString(),
+): void {
   const { systolicBP: systolic, diastolicBP: diastolic } = values;
   const { firstName, lastName, _id: recordedBy } = call.user;
   const add = (kind: string, value: unknown, fields: Fields) =>

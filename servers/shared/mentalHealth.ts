@@ -96,6 +96,13 @@ export function unassessedSelfHarm(
     .filter(({ instrument, answers }) => instrument === 'phq9' && (answers[8] ?? 0) > 0)
     .sort(byDay)
     .at(-1);
-  const assessed = latestRisk(assessments)?.assessedOn ?? '';
-  return positive && assessed < positive.administeredOn ? { since: positive.administeredOn } : undefined;
+  const latest = latestRisk(assessments);
+  if (!positive) return undefined;
+  const { administeredOn } = positive;
+  // Of one day the hour counts: an assessment before the questions knew nothing of their answers.
+  const isAssessed =
+    latest !== undefined &&
+    (latest.assessedOn > administeredOn ||
+      (latest.assessedOn === administeredOn && latest.createdAt >= String(positive.createdAt ?? '')));
+  return isAssessed ? undefined : { since: administeredOn };
 }

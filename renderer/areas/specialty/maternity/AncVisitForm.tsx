@@ -1,0 +1,93 @@
+import { Alert, Textarea } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { askAboutGrowth } from '#core/clinical/growth';
+import { gestationOn, isRaisedPressure } from '#core/clinical/pregnancy';
+import { formatDay, today } from '#core/kit/dates';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { NumberField } from '#ui/inputs/NumberField';
+import { PageCard } from '#ui/page/PageCard';
+import { InlineForm } from '#ui/record/InlineForm';
+import type { PregnancyRecord } from './maternityRecords';
+import { checkVisit, type VisitForm, visitBody, weeksText } from './maternityRules';
+
+interface AncVisitFormProps {
+  departmentId: string;
+  enrolmentId: string;
+  pregnancy: PregnancyRecord;
+  onClose: () => void;
+  onSaved: () => void;
+}
+
+/** The antenatal visit of today, beside the earlier ones. */
+export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, onSaved }: AncVisitFormProps) {
+  const draft = useDraft<VisitForm, unknown>({
+    first: {
+      ...{ visitDate: today(), notes: '', nextVisitDate: '' },
+      ...{ systolic: '', diastolic: '', weightKg: '', fhr: '' },
+    },
+    check: checkVisit,
+    save: form =>
+      departmentWorkspaceService.recordAncVisit(departmentId, enrolmentId, pregnancy._id, visitBody(form)),
+    // The visit itself appears in the table.
+    done: false,
+    onDone: () => {
+      onSaved();
+      onClose();
+    },
+  });
+  const { values } = draft;
+  const gestation = gestationOn(pregnancy.estimatedDeliveryDate, values.visitDate);
+  const weighed = pregnancy.ancVisits.findLast(({ weightKg }) => weightKg !== undefined);
+  const last = weighed && { value: weighed.weightKg!, at: weighed.visitDate };
+  const slip =
+    values.weightKg === '' ? '' : askAboutGrowth('weight', values.weightKg, { ageDays: undefined }, last);
+  const isRaised = isRaisedPressure(values.systolic || undefined, values.diastolic || undefined);
+  const next = pregnancy.nextContact?.date;
+  return (
+    <PageCard title="Record ANC visit" tools={gestation && <small>{weeksText(gestation)}</small>}>
+      <InlineForm draft={draft} submit="Save visit" onClose={onClose}>
+        <div className="pg-form">
+          <DateInput label="Visit date" {...draft.field('visitDate')} />
+          <fieldset>
+            <legend>BP (mmHg)</legend>
+            <NumberField aria-label="Systolic" min={40} max={300} decimals={0} {...draft.field('systolic')} />
+            /
+            <NumberField
+              aria-label="Diastolic"
+              min={20}
+              max={200}
+              decimals={0}
+              {...draft.field('diastolic')}
+            />
+          </fieldset>
+          <NumberField
+            label="Weight (kg)"
+            min={25}
+            max={300}
+            decimals={1}
+            description={slip || (last && `${last.value} kg on ${formatDay(last.at)}`)}
+            inputWrapperOrder={['label', 'input', 'description', 'error']}
+            {...draft.field('weightKg')}
+          />
+          <NumberField label="Fetal heart (bpm)" min={50} max={250} decimals={0} {...draft.field('fhr')} />
+          {isRaised && (
+            <Alert color="red" role="alert" icon={<IconAlertTriangle size={18} />}>
+              BP 140/90 or above: check for pre-eclampsia (urine protein, symptoms) and consider referral.
+            </Alert>
+          )}
+          <Textarea
+            data-wide
+            aria-label="Notes"
+            placeholder="Notes (complaints, findings, tests)"
+            rows={2}
+            {...draft.field('notes')}
+          />
+          <DateInput label="Next visit" max="" {...draft.field('nextVisitDate')} />
+          <small>Blank = WHO schedule{next && ` (${formatDay(next)})`}</small>
+        </div>
+      </InlineForm>
+    </PageCard>
+  );
+}

@@ -1,0 +1,268 @@
+import { Alert, Button, Group, Text } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { useState } from 'react';
+import { getSupportFacility } from '#areas/departments/services/departmentCalls';
+import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { ClinicalFormPanel } from '#areas/forms/shared/ClinicalFormPanel';
+import { asText, inside } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { TimeChart } from '#ui/charts/TimeChart';
+import { Loaded } from '#ui/data/Loaded';
+import { mayLeave } from '#ui/dialogs/unsaved';
+import { PageCard } from '#ui/page/PageCard';
+import { RISK_ASSESSMENT_LEVELS, SYMPTOM_SEVERITIES } from '../boards/boardWords';
+import { warningsOf } from '../services/clinicAnswers';
+import type { SpecialtyPanelProps } from '../shared/clinicTypes';
+import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
+import {
+  type Course,
+  type Instrument,
+  psychCatalogueOf,
+  psychPatientOf,
+  type RiskAssessment,
+} from './psychRecords';
+import {
+  changeText,
+  INSTRUMENT_CODES,
+  INSTRUMENT_NAMES,
+  type InstrumentCode,
+  isReviewLate,
+} from './psychRules';
+import { Questionnaire } from './Questionnaire';
+import { RiskAssessmentForm } from './RiskAssessmentForm';
+import '../shared/clinic-panel.css';
+import './psychiatry.css';
+
+type Open = 'risk' | 'examination' | InstrumentCode;
+
+/** Who may harm themselves or others, and how depression and anxiety have gone since the first visit. */
+export function PsychiatryPatientPanel(props: SpecialtyPanelProps) {
+  const { departmentId, enrolment, canEdit, user, onChanged } = props;
+  const of = [departmentId, enrolment._id] as const;
+  const record = useSpecialtyLoad(async signal => {
+    const [catalogue, patient] = await Promise.all([
+      departmentWorkspaceService.psychCatalogue(departmentId, undefined, signal),
+      departmentWorkspaceService.psychPatient(...of, undefined, signal),
+    ]);
+    return { catalogue: psychCatalogueOf(catalogue), patient: psychPatientOf(patient) };
+  }, of);
+  const [open, setOpen] = useState<Open>();
+  /** What the server said to the last questionnaire: it stands until somebody has assessed the risk. */
+  const [alarm, setAlarm] = useState('');
+  const [warning, setWarning] = useState('');
+  const choose = async (next: Open | undefined) => {
+    if (await mayLeave()) setOpen(next);
+  };
+  const close = () => setOpen(undefined);
+  const saved = () => {
+    void record.reload();
+    onChanged();
+  };
+  return (
+    <div className="cl-stack">
+      {alarm && (
+        <Alert color="red" role="alert" icon={<IconAlertTriangle size={18} />}>
+          {alarm}
+        </Alert>
+      )}
+      {warning && (
+        <Alert color="yellow" role="status" withCloseButton onClose={() => setWarning('')}>
+          {warning}
+        </Alert>
+      )}
+      <Loaded from={record} failed="The mental health record could not be loaded.">
+        {({ catalogue, patient }) => {
+          const { needsRiskAssessment, risk } = patient;
+          const asked = catalogue.instruments.find(({ code }) => code === open);
+          return (
+            <div className="cl-stack">
+              {needsRiskAssessment && (
+                <Alert color="red" role="alert" icon={<IconAlertTriangle size={18} />}>
+                  <Group justify="space-between" gap="sm">
+                    <Text size="sm" flex={1}>
+                      PHQ-9 question 9 (thoughts of self-harm) was positive on{' '}
+                      {formatDay(needsRiskAssessment.since)} and no risk assessment has been recorded since.
+                      Assess suicide risk now.
+                    </Text>
+                    {canEdit && open !== 'risk' && (
+                      <Button color="red" size="xs" onClick={() => void choose('risk')}>
+                        Assess risk
+                      </Button>
+                    )}
+                  </Group>
+                </Alert>
+              )}
+              {asked && (
+                <Questionnaire
+                  key={asked.code}
+                  of={asked}
+                  labels={catalogue.answers}
+                  save={body => departmentWorkspaceService.addPsychMeasure(...of, body)}
+                  onSaved={answer => {
+                    const { alert, data } = inside(answer);
+                    setAlarm(before => asText(alert ?? inside(data).alert) || before);
+                    saved();
+                  }}
+                  onClose={close}
+                />
+              )}
+              <div className="ps">
+                <div className="cl-stack">
+                  <PageCard
+                    title="Risk"
+                    tools={
+                      canEdit &&
+                      open !== 'risk' &&
+                      !needsRiskAssessment && (
+                        <Button size="xs" variant="light" onClick={() => void choose('risk')}>
+                          + Risk assessment
+                        </Button>
+                      )
+                    }
+                  >
+                    <Risk of={risk} />
+                    {open === 'risk' && (
+                      <RiskAssessmentForm
+                        levels={catalogue.riskLevels}
+                        save={body => departmentWorkspaceService.addRiskAssessment(...of, body)}
+                        onSaved={answer => {
+                          setAlarm('');
+                          setWarning(warningsOf(answer).join(' · '));
+                          saved();
+                        }}
+                        onClose={close}
+                      />
+                    )}
+                  </PageCard>
+                  {!getSupportFacility() && (
+                    <PageCard title="Mental state examination">
+                      {open === 'examination' ? (
+                        <ClinicalFormPanel
+                          formCode="MENTAL_STATUS_EXAM"
+                          patientId={enrolment.patientId}
+                          currentUserId={user.id}
+                          readOnly={!canEdit}
+                        />
+                      ) : (
+                        <Button variant="default" onClick={() => void choose('examination')}>
+                          Open the mental state examination
+                        </Button>
+                      )}
+                    </PageCard>
+                  )}
+                </div>
+                <div className="cl-stack">
+                  {INSTRUMENT_CODES.map(code => (
+                    <Score
+                      key={code}
+                      name={INSTRUMENT_NAMES[code]}
+                      instrument={catalogue.instruments.find(each => each.code === code)}
+                      course={patient[code]}
+                      onAsk={canEdit && !asked ? () => void choose(code) : undefined}
+                    />
+                  ))}
+                </div>
+              </div>
+            </div>
+          );
+        }}
+      </Loaded>
+    </div>
+  );
+}
+
+function Risk({ of: risk }: { of?: RiskAssessment }) {
+  if (!risk) return <p className="ps-line">No risk assessment recorded.</p>;
+  const level = (code: string) => RISK_ASSESSMENT_LEVELS.label(code).toLowerCase();
+  const isLate = isReviewLate(risk.nextReviewOn);
+  return (
+    <p className="ps-line">
+      <Tag color={RISK_ASSESSMENT_LEVELS.color(risk.overall)}>
+        {RISK_ASSESSMENT_LEVELS.label(risk.overall)} risk
+      </Tag>{' '}
+      {[
+        formatDay(risk.assessedOn),
+        `self ${level(risk.riskToSelf)}`,
+        `others ${level(risk.riskToOthers)}`,
+        `self-neglect ${level(risk.selfNeglect)}`,
+        risk.suicidalIdeation && 'suicidal ideation',
+        risk.safetyPlan && 'safety plan in place',
+      ]
+        .filter(Boolean)
+        .join(' · ')}
+      {risk.nextReviewOn && (
+        <span className="ps-review" data-late={isLate || undefined}>
+          Review {formatDay(risk.nextReviewOn)}
+          {isLate && ', overdue'}
+        </span>
+      )}
+    </p>
+  );
+}
+
+interface ScoreProps {
+  name: string;
+  instrument?: Instrument;
+  course: Course;
+  onAsk?: () => void;
+}
+
+function Score({ name, instrument, course, onAsk }: ScoreProps) {
+  const { scores, baseline, latest, changePercent, remission, response } = course;
+  const last = scores.at(-1);
+  return (
+    <PageCard
+      title={instrument?.label || name}
+      tools={
+        onAsk &&
+        instrument && (
+          <Button size="xs" variant="light" onClick={onAsk}>
+            + {name}
+          </Button>
+        )
+      }
+    >
+      {last ? (
+        <p className="ps-line">
+          <b>{last.total}</b>
+          {instrument && ` / ${instrument.max}`} <SYMPTOM_SEVERITIES.Badge of={last.severity} />{' '}
+          {formatDay(last.administeredOn)}
+          {scores.length > 1 && (
+            <span className="ps-review">
+              Baseline {baseline} → {latest}
+              {changePercent !== undefined && ` (${changeText(changePercent)})`}{' '}
+              {remission ? (
+                <Tag color="good">Remission</Tag>
+              ) : (
+                response && <Tag color="good">Response (≥ 50 %)</Tag>
+              )}
+            </span>
+          )}
+        </p>
+      ) : (
+        <p className="ps-line">Not yet administered.</p>
+      )}
+      {instrument && scores.length > 1 && <PsychScoreChart of={instrument} course={course} />}
+    </PageCard>
+  );
+}
+
+/** Each total over time, with the lines at which a severity begins. */
+const PsychScoreChart = ({ of: { label, max, bands }, course }: { of: Instrument; course: Course }) => (
+  <TimeChart
+    title={`${label} over time`}
+    unit="points"
+    height={140}
+    range={[0, max]}
+    series={[
+      {
+        key: 'total',
+        label: 'Total',
+        points: course.scores.map(each => ({ at: each.administeredOn, value: each.total })),
+      },
+    ]}
+    gap={Number.POSITIVE_INFINITY}
+    lines={bands.slice(1).map(value => ({ value, color: 'gray.5' }))}
+  />
+);

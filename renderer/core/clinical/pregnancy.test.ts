@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { gestationOn, pregnantDays, termOf } from './pregnancy';
+
+test('weeks count from the last period, and are the same by the day that follows from it', () => {
+  expect(termOf('2026-01-01')).toBe('2026-10-08');
+  expect(gestationOn(termOf('2026-01-01'), '2026-01-01')).toEqual({ weeks: 0, days: 0 });
+  expect(gestationOn('2026-10-08', '2026-08-28')).toEqual({ weeks: 34, days: 1 });
+  // A clock that changes makes no day longer or shorter.
+  expect(pregnantDays('2026-04-20', '2026-03-20')).toBe(249);
+});
+
+test('nobody is pregnant before it can have begun, or without a day', () => {
+  expect(gestationOn('2027-12-31', '2026-12-31')).toBeUndefined();
+  expect(gestationOn('', '2026-12-31')).toBeUndefined();
+});

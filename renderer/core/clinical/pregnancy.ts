@@ -1,0 +1,30 @@
+import { addDays, dateOnly, parseDay } from '#core/kit/dates';
+
+const TERM_DAYS = 280;
+const DAY = 86_400_000;
+
+/** Weeks of the eight antenatal contacts of the WHO. */
+export const ANC_WEEKS: readonly number[] = [12, 20, 26, 30, 34, 36, 38, 40];
+
+/** From here on a pressure may be that of pre-eclampsia. */
+export const isRaisedPressure = (systolic: number | undefined, diastolic: number | undefined): boolean =>
+  (systolic ?? 0) >= 140 || (diastolic ?? 0) >= 90;
+
+/** The expected day of delivery that follows from the last period. */
+export const termOf = (lastPeriod: string): string => addDays(dateOnly(lastPeriod), TERM_DAYS);
+
+/** Days of a pregnancy on a day, by its expected delivery; below zero before it can have begun. */
+export function pregnantDays(expectedDelivery: string, day: string): number | undefined {
+  const [term, on] = [parseDay(dateOnly(expectedDelivery)), parseDay(dateOnly(day))];
+  return term && on && TERM_DAYS - Math.round((term.getTime() - on.getTime()) / DAY);
+}
+
+export interface Gestation {
+  weeks: number;
+  days: number;
+}
+
+export function gestationOn(expectedDelivery: string, day: string): Gestation | undefined {
+  const days = pregnantDays(expectedDelivery, day);
+  return days === undefined || days < 0 ? undefined : { weeks: Math.floor(days / 7), days: days % 7 };
+}

@@ -1,0 +1,158 @@
+import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
+import { refuse } from '#servers/kit/answers';
+import { startOfDay } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Patient } from '#servers/sample/patients';
+import { clinicPatient, expectAgain, fileReadings, noteClinic } from '#servers/shared/clinics';
+import { todayOf } from '#servers/shared/departmentPatients';
+import {
+  type AncVisit,
+  gestationOn,
+  nextContactOf,
+  type Pregnancy,
+  riskFlagsOf,
+  termOf,
+} from '#servers/shared/maternity';
+
+const pregnanciesOf = (call: Call, patientId: string) =>
+  (call.table<Pregnancy>('pregnancies').by('patientId', patientId) as (Pregnancy & Row)[]).sort((a, b) =>
+    b.estimatedDeliveryDate.localeCompare(a.estimatedDeliveryDate),
+  );
+
+/** The visit that was planned goes before the schedule. */
+function nextOf(pregnancy: Pregnancy) {
+  const last = pregnancy.ancVisits.at(-1);
+  if (!last?.nextVisitDate) return nextContactOf(pregnancy);
+  return { week: gestationOn(pregnancy, last.nextVisitDate).weeks, date: last.nextVisitDate };
+}
+
+function shown(call: Call, pregnancy: Pregnancy & Row, mother: Patient): Fields {
+  const { gravida, para, babies, status } = pregnancy;
+  const today = todayOf(call);
+  const isOpen = status === 'active';
+  return {
+    ...pregnancy,
+    id: pregnancy._id,
+    gravidaPara: `G${gravida ?? '?'} P${para ?? '?'}`,
+    ancContacts: pregnancy.ancVisits.length,
+    ancVisits: pregnancy.ancVisits.map(visit => ({
+      ...visit,
+      gestationalAgeWeeks: gestationOn(pregnancy, visit.visitDate).weeks,
+    })),
+    babies: typeof babies === 'number' ? undefined : babies,
+    ...(isOpen && {
+      gestation: gestationOn(pregnancy, today),
+      nextContact: nextOf(pregnancy),
+      riskFlags: riskFlagsOf(pregnancy, mother, today),
+    }),
+  };
+}
+
+function mother(call: Call) {
+  const { patient } = clinicPatient(call);
+  const all = pregnanciesOf(call, patient._id);
+  const current = all.find(({ status }) => status === 'active');
+  return {
+    current: current ? shown(call, current, patient) : null,
+    previous: all.filter(each => each !== current).map(each => shown(call, each, patient)),
+    stillbirths: all
+      .filter(({ stillbirths }) => (stillbirths ?? 0) > 0)
+      .map(each => ({
+        dateOfDelivery: each.delivery?.deliveredAt.slice(0, 10),
+        gestationalAgeWeeks: each.delivery && gestationOn(each, each.delivery.deliveredAt.slice(0, 10)).weeks,
+      })),
+  };
+}
+
+function register(call: Call) {
+  const { enrolment, patient } = clinicPatient(call, 'edit');
+  if (patient.gender === 'male') refuse(422, `${patient.fullName} is recorded as male`);
+  const { lastMenstrualPeriod, estimatedDeliveryDate, gravida, para } = call.body;
+  if (!lastMenstrualPeriod && !estimatedDeliveryDate)
+    refuse(400, 'Enter the last period or the expected delivery');
+  if (pregnanciesOf(call, patient._id).some(({ status }) => status === 'active'))
+    refuse(409, 'A pregnancy is registered already', { code: 'DUPLICATE' });
+  noteClinic(call, enrolment, 'create', 'Pregnancy');
+  const made = call.table<Pregnancy>('pregnancies').add({
+    ...{ enrolmentId: enrolment._id, patientId: patient._id, facilityId: enrolment.facilityId },
+    ...{ status: 'active', ancVisits: [] },
+    ...(lastMenstrualPeriod !== undefined && { lastMenstrualPeriod: String(lastMenstrualPeriod) }),
+    estimatedDeliveryDate: String(estimatedDeliveryDate ?? termOf(String(lastMenstrualPeriod))),
+    ...(gravida !== undefined && { gravida: Number(gravida) }),
+    ...(para !== undefined && { para: Number(para) }),
+  });
+  return shown(call, made, patient);
+}
+
+function openPregnancy(call: Call) {
+  const { enrolment, patient } = clinicPatient(call, 'edit');
+  const pregnancy = call.table<Pregnancy>('pregnancies').need((call.params as Fields).pregnancy);
+  if (pregnancy.patientId !== patient._id) refuse(404, 'This belongs to another patient');
+  if (pregnancy.status !== 'active')
+    refuse(409, 'This pregnancy is closed already', { code: 'ALREADY_DECIDED' });
+  return { enrolment, patient, pregnancy };
+}
+
+const MEASURED = [
+  'bloodPressureSystolic',
+  'bloodPressureDiastolic',
+  'weightKg',
+  'fetalHeartRateBpm',
+] as const;
+const NOON = 12 * 3_600_000;
+
+function recordVisit(call: Call) {
+  const { enrolment, patient, pregnancy } = openPregnancy(call);
+  const today = todayOf(call);
+  const { visitDate = today, notes, nextVisitDate } = call.body as Record<string, string | undefined>;
+  if (visitDate > today) refuse(422, 'This day has not come yet');
+  const values = Object.fromEntries(
+    MEASURED.flatMap(name => (call.body[name] === undefined ? [] : [[name, Number(call.body[name])]])),
+  );
+  const visit: AncVisit = {
+    ...{ id: crypto.randomUUID(), visitDate, ...values },
+    ...(notes && { notes }),
+    ...(nextVisitDate && { nextVisitDate }),
+  };
+  const ancVisits = [...pregnancy.ancVisits, visit].sort((a, b) => a.visitDate.localeCompare(b.visitDate));
+  noteClinic(call, enrolment, 'create', 'ANC visit');
+  // Whoever looks after her elsewhere has to see a raised pressure.
+  fileReadings(
+    call,
+    enrolment,
+    {
+      systolicBP: visit.bloodPressureSystolic,
+      diastolicBP: visit.bloodPressureDiastolic,
+      weightKg: visit.weightKg,
+    },
+    visitDate === today
+      ? undefined
+      : new Date(Date.parse(startOfDay(visitDate, call.query.tz)) + NOON).toISOString(),
+  );
+  if (nextVisitDate) expectAgain(call, enrolment, nextVisitDate, 'Antenatal visit');
+  return shown(call, call.table<Pregnancy>('pregnancies').update(pregnancy._id, { ancVisits }), patient);
+}
+
+function close(call: Call) {
+  const { enrolment, patient, pregnancy } = openPregnancy(call);
+  const { status, notes } = call.body as Record<string, string>;
+  if (!['terminated', 'delivered'].includes(status!)) refuse(400, 'Say how the pregnancy ended');
+  if ((notes ?? '').trim().length < 3) refuse(400, 'Say what happened');
+  noteClinic(call, enrolment, 'update', 'Pregnancy');
+  return shown(
+    call,
+    call
+      .table<Pregnancy>('pregnancies')
+      .update(pregnancy._id, { status, closingNotes: notes, closedAt: new Date().toISOString() }),
+    patient,
+  );
+}
+
+/** One mother's pregnancies; the board of all stands with the other boards. */
+export default routes(ehr => {
+  ehr.get(at.obstetricsMother, mother);
+  ehr.post(at.pregnancies, register);
+  ehr.post(at.ancVisits, recordVisit);
+  ehr.post(at.pregnancyEnd, close);
+});
