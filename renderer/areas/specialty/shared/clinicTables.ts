@@ -12,6 +12,13 @@ export const SPECIALTY_PANELS: Readonly<Record<string, ComponentType<SpecialtyPa
   oncology: screen(() => import('../oncology/OncologyPanel').then(m => m.OncologyPanel)),
   ent: screen(() => import('../ent/EntPatientPanel').then(m => m.EntPatientPanel)),
   surgery: screen(() => import('../surgery/SurgicalPathwayPanel').then(m => m.SurgicalPathwayPanel)),
+  obstetrics: screen(() => import('../maternity/ObstetricsPatientPanel').then(m => m.ObstetricsPatientPanel)),
+  psychiatry: screen(() =>
+    import('../psychiatry/PsychiatryPatientPanel').then(m => m.PsychiatryPatientPanel),
+  ),
+  emergency: screen(() => import('../emergency/EmergencyVisitsPanel').then(m => m.EmergencyVisitsPanel)),
+  icu: screen(() => import('../emergency/CriticalCareUnit').then(m => m.IntensiveCarePanel)),
+  neonatal: screen(() => import('../emergency/CriticalCareUnit').then(m => m.NewbornUnitPanel)),
   sti: screen(() => import('../sti/StiClinicPanel').then(m => m.StiClinicPanel)),
   hiv_care: screen(() => import('../hiv/HivClinicPanel').then(m => m.HivClinicPanel)),
 };
@@ -30,6 +37,9 @@ export const SPECIALTY_REGISTERS: Readonly<
   psychiatry: screen(() => import('../boards/MentalHealthBoard').then(m => m.MentalHealthBoard)),
   ent: screen(() => import('../ent/EntRegister').then(m => m.EntRegister)),
   surgery: screen(() => import('../surgery/SurgeryRegister').then(m => m.SurgeryRegister)),
+  emergency: screen(() => import('../emergency/EmergencyLiveBoard').then(m => m.EmergencyLiveBoard)),
+  icu: screen(() => import('../emergency/CriticalCareUnit').then(m => m.IntensiveCareRegister)),
+  neonatal: screen(() => import('../emergency/CriticalCareUnit').then(m => m.NewbornUnitRegister)),
   sti: screen(() => import('../sti/StiRegister').then(m => m.StiRegister)),
   hiv_care: screen(() => import('../hiv/HivRegister').then(m => m.HivRegister)),
 };
