@@ -46,7 +46,7 @@ function found(call: Call): Death[] {
 function lastPlace(call: Call, patientId: string): string | undefined {
   const stays = call.table<Encounter>('encounters').by('patientId', patientId);
   const last = stays.sort((a, b) => a.startedAt.localeCompare(b.startedAt)).at(-1);
-  const { diedIn } = patientsOf(call).get(patientId) ?? {};
+  const diedIn = patientsOf(call).get(patientId)?.diedIn;
   return last?.ward ?? last?.department ?? (diedIn as string | undefined);
 }
 

@@ -120,11 +120,11 @@ function Registration({ rights, deceased, onRegistered, onClose }: RegistrationP
     check: form => checkDeath(form, { isNurse, dateOfBirth: patient.dateOfBirth }),
     save: async form => {
       if (!(await isDeathMeant(form))) throw new Error('Nothing has been registered yet.');
-      return registerDeath(patient, form);
+      return registerDeath(patient, form, where.data?.stay?.ward);
     },
-    done: 'Death registered',
+    done: ({ message }) => message,
     failed: 'The death could not be registered.',
-    onDone: onRegistered,
+    onDone: ({ death }) => onRegistered(death),
   });
   const { values, change, field } = draft;
 
@@ -147,7 +147,11 @@ function Registration({ rights, deceased, onRegistered, onClose }: RegistrationP
             {...field('timeOfDeath')}
           />
           <Checkbox label="The time is not known" mt={30} {...draft.tick('isTimeUnknown')} />
-          <TextInput label="Place of death" placeholder="Facility" {...field('bodyLocation')} />
+          <TextInput
+            label="Place of death"
+            placeholder={where.data?.stay?.ward || 'Facility'}
+            {...field('bodyLocation')}
+          />
           <Select
             label="Manner of death"
             withAsterisk={!isNurse}

@@ -93,13 +93,13 @@ export const momentOfDeath = ({ dateOfDeath, timeOfDeath, isTimeUnknown }: Death
 
 const isNamed = ({ name, phone }: NextOfKin) => Boolean(name.trim() || phone.trim());
 
-/** The record of the death as the server gets it. */
-export function deathRecordOf(form: DeathForm, deceasedId: string): Fields {
+/** The record of the death as the server gets it; `ward` is where the patient lay, where nobody has named a place. */
+export function deathRecordOf(form: DeathForm, deceasedId: string, ward = ''): Fields {
   const nextOfKin = form.nextOfKin.filter(isNamed);
   return {
     deceasedId,
     dateOfDeath: momentOfDeath(form),
-    placeOfDeath: form.bodyLocation.trim() || 'Facility',
+    placeOfDeath: form.bodyLocation.trim() || ward || 'Facility',
     causeOfDeath: writeCauses({
       chain: [form.causeOfDeath, ...form.causeSequence],
       contributing: form.contributingConditions,

@@ -26,7 +26,8 @@ const wishOf = (form: DeathForm): AutopsyWish => ({
 
 const LATER = 'Use Order Autopsy on the record';
 
-async function orderAutopsy(death: DeceasedListRow, wish: AutopsyWish): Promise<void> {
+/** Answers what can be said of it; a failure is told by itself, since the death is registered all the same. */
+async function orderAutopsy(death: DeceasedListRow, wish: AutopsyWish): Promise<string> {
   const kept = autopsyWish(death.patientId);
   if (!death._id || death._isLocal) {
     kept.write(wish);
@@ -34,12 +35,12 @@ async function orderAutopsy(death: DeceasedListRow, wish: AutopsyWish): Promise<
       `Death registered offline — the autopsy could not be ordered. ${LATER} once you are online.`,
       7000,
     );
-    return;
+    return '';
   }
   try {
     const { caseNumber } = await postmortemService.create({ deathRecordId: death._id, ...wish });
-    Toast.success(`Death registered · Autopsy ${caseNumber} ordered.`, 5000);
     emitDataChanged('deaths', 'update');
+    return ` · Autopsy ${caseNumber} ordered.`;
   } catch (error) {
     kept.write(wish);
     const reason = apiErrorMessage(error, '');
@@ -47,6 +48,7 @@ async function orderAutopsy(death: DeceasedListRow, wish: AutopsyWish): Promise<
       `Death registered, but the autopsy could not be ordered${reason && `: ${reason}`}. ${LATER}.`,
       8000,
     );
+    return '';
   }
 }
 
@@ -59,23 +61,32 @@ async function writtenDeath(answer: unknown, body: Fields, patient: Fields): Pro
   return rows.find(({ patientId }) => patientId === death.patientId) ?? death;
 }
 
+export interface RegisteredDeath {
+  death: DeceasedListRow;
+  message: string;
+}
+
 /** Registers a death and does what follows from it. What could not be done stays open in its record. */
-export async function registerDeath(patient: Fields, form: DeathForm): Promise<DeceasedListRow> {
+export async function registerDeath(
+  patient: Fields,
+  form: DeathForm,
+  ward?: string,
+): Promise<RegisteredDeath> {
   const patientId = idOf(patient);
-  const body = deathRecordOf(form, patientId);
+  const body = deathRecordOf(form, patientId, ward);
   const answer = await registryService.createDeath(body, {
     ...{ deceased: patient, patient, bodyStatus: 'In Morgue' },
   });
   const death = await writtenDeath(answer, body, patient);
   const changes = patientChangesOf(form);
   if (Object.keys(changes).length > 0) await patientService.update(patientId, changes).catch(() => {});
-  if (form.requestAutopsy) await orderAutopsy(death, wishOf(form));
+  const ordered = form.requestAutopsy ? await orderAutopsy(death, wishOf(form)) : '';
   await completeDeceasedCleanup(patientId, {
     causeOfDeath: form.causeOfDeath,
     dateOfDeath: asText(body.dateOfDeath),
-    placeOfDeath: form.bodyLocation || 'Facility',
+    placeOfDeath: asText(body.placeOfDeath),
     certifiedBy: doctorIdOf(form.pronouncingDoctor),
     notes: form.clinicalNotes,
   });
-  return death;
+  return { death, message: `Death registered${ordered}` };
 }
