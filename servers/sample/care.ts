@@ -70,7 +70,8 @@ export function readings(sample: Sample): Reading[] {
       add('respiratory-rate', 'breaths/min', breaths, { rate: breaths });
       const level = Math.round(83 + dice.next() * 63);
       if (level > 108) add('glucose', 'mg/dL', level, { level, testType: 'random' });
-      if (round !== rounds[0]) continue;
+      // Infants have a growth log, from their weight at birth on.
+      if (round !== rounds[0] || years < 1) continue;
       const weight = Math.round(years < 16 ? 4 + years * 3.2 : dice.int(48, 92));
       const height = Math.round(years < 16 ? 52 + 25 * Math.min(1, years) + years * 5.5 : dice.int(150, 184));
       add('weight', 'kg', weight, { weight });

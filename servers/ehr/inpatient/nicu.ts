@@ -8,7 +8,7 @@ import { type NicuStay, nicuReadings, nicuStays } from '#servers/sample/nicu';
 import type { Patient } from '#servers/sample/patients';
 import { countBeds, leaveUnit, stateOf, takeBed } from '#servers/shared/beds';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
-import { carersNow } from '#servers/shared/patientNow';
+import { isOwnBaby } from '#servers/shared/ownBabies';
 import { takenAt } from '#servers/shared/readings';
 import { endStay, presentStay } from '#servers/shared/stays';
 import { presentNicuStay } from '#servers/shared/units';
@@ -135,13 +135,10 @@ export default routes(ehr => {
   ehr.get('/nicu/capacity', capacity);
   ehr.get('/nicu/admissions', call => {
     const { filter = 'active', scope } = call.query;
-    const isOwn = (stay: NicuStay) =>
-      [stay.primaryNurseId, stay.attendingNeonatologistId].includes(call.user._id) ||
-      carersNow(call, stay.patientId).includes(call.user._id);
     const rows = staysOf(call)
       .all()
       .filter(stay => stay.facilityId === call.facilityId && (filter === 'all' || stay.status === filter))
-      .filter(stay => scope !== 'mine' || isOwn(stay));
+      .filter(stay => scope !== 'mine' || isOwnBaby(call, stay.patientId));
     return paged(rows, call.query, { show: stay => shown(call, stay), limit: 50 });
   });
   ehr.get('/nicu/admissions/:id', call => shown(call, need(call)));

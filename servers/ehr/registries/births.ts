@@ -7,7 +7,7 @@ import { type BirthEntry, births, birthWeighings } from '#servers/sample/births'
 import type { Patient } from '#servers/sample/patients';
 import { needFreeBed, takeBed } from '#servers/shared/beds';
 import { recordBirthDoses } from '#servers/shared/birthDoses';
-import { carersNow } from '#servers/shared/patientNow';
+import { isOwnBaby } from '#servers/shared/ownBabies';
 import { needRight } from '#servers/shared/rights';
 import { staffNamed } from '#servers/shared/staffPerson';
 import { admit } from '#servers/shared/stays';
@@ -57,10 +57,10 @@ function shown(call: Call, entry: Entry): Fields {
   };
 }
 
-/** "Mine" are those whom somebody was given, and whoever lies in their beds. */
 const isOwn = (call: Call, entry: Entry) =>
-  [entry.assignedNurseId, entry.attendingClinicianId].includes(call.user._id) ||
-  Boolean(entry.childPatientId && carersNow(call, entry.childPatientId).includes(call.user._id));
+  entry.childPatientId
+    ? isOwnBaby(call, entry.childPatientId)
+    : [entry.assignedNurseId, entry.attendingClinicianId].includes(call.user._id);
 
 const MONDAY_FIRST = 6;
 /** The first and the last day of a period around today, where the client is. */

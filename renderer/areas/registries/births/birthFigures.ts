@@ -79,10 +79,16 @@ export function useBirthFigures({ desk, view, newborns, due, own, onView }: Figu
       onClick: key === 'vaccinations' ? () => onView('vaccinations') : undefined,
     }));
   }
+  const raised = (value: number | null | undefined, color: string) => ({
+    value,
+    color: value ? color : undefined,
+  });
   const needing = {
     label: 'Vitals due',
-    value: ofUnit(() => stays.filter(stay => needsVitals(stay)).length),
-    color: 'warning',
+    ...raised(
+      ofUnit(() => stays.filter(stay => needsVitals(stay)).length),
+      'warning',
+    ),
   };
   if (view === 'newborns') {
     const ofLevel = (level: string) =>
@@ -94,8 +100,8 @@ export function useBirthFigures({ desk, view, newborns, due, own, onView }: Figu
         ...{ label: 'Stable', value: ofLevel('stable') },
         detail: ofBirth > 0 && `${ofBirth} judged at birth only`,
       },
-      { label: 'Warning', value: ofLevel('warning'), color: 'warning' },
-      { label: 'Critical', value: ofLevel('critical'), color: 'critical' },
+      { label: 'Warning', ...raised(ofLevel('warning'), 'warning') },
+      { label: 'Critical', ...raised(ofLevel('critical'), 'critical') },
       ...(desk === 'nurse' ? [needing] : []),
       { label: 'Discharged', value: discharged },
     ];

@@ -64,7 +64,9 @@ const columns: Column<Birth>[] = [
     align: 'left',
     cell: birth => (
       <CellLines>
-        {formatWeight(birth.weightGrams === undefined ? undefined : birth.weightGrams / 1000)}
+        <span className="bn-line bn-short">
+          {formatWeight(birth.weightGrams === undefined ? undefined : birth.weightGrams / 1000)}
+        </span>
         <small>{SEXES.label(birth.gender)}</small>
       </CellLines>
     ),
@@ -89,7 +91,7 @@ const columns: Column<Birth>[] = [
     value: apgarText,
     cell: birth => (
       <CellLines>
-        {apgarText(birth) || '—'}
+        <span className="bn-line bn-short">{apgarText(birth) || '—'}</span>
         {needsReassessment(birth) && (
           <small className="bn-again" title="Apgar below 7 at 5 minutes: repeat at 10 minutes">
             Reassess
@@ -141,7 +143,7 @@ export function BirthRegister({ desk, scope, onOpen, actions }: BirthRegisterPro
     changes: ['births', 'stillbirths', 'registry', 'nicu-admissions', 'deaths'],
   });
   const counts = register.loaded.data?.conditionCounts;
-  const { condition, period } = register.filters;
+  const { condition } = register.filters;
   const tab = (value: string, label: string) => ({ value, label, count: counts?.[value] });
   return (
     <Register
@@ -178,14 +180,6 @@ export function BirthRegister({ desk, scope, onOpen, actions }: BirthRegisterPro
             : []),
         ]}
       />
-      <Select
-        aria-label="Period"
-        w={130}
-        data={BIRTH_LIST_PERIODS.options}
-        value={period || 'ALL'}
-        allowDeselect={false}
-        onChange={value => register.set({ period: value === 'ALL' ? '' : (value ?? '') })}
-      />
       <MoreFilters filters={register.filters} set={register.set} />
     </Register>
   );
@@ -197,8 +191,8 @@ interface MoreFiltersProps {
 }
 
 function MoreFilters({ filters, set }: MoreFiltersProps) {
-  const { gender, deliveryMode, from, to, maxApgar } = filters;
-  const count = [gender, deliveryMode, from, to, maxApgar].filter(value => value !== '').length;
+  const { period, gender, deliveryMode, from, to, maxApgar } = filters;
+  const count = [period, gender, deliveryMode, from, to, maxApgar].filter(value => value !== '').length;
   return (
     <Popover position="bottom-end" withArrow trapFocus>
       <Popover.Target>
@@ -209,6 +203,14 @@ function MoreFilters({ filters, set }: MoreFiltersProps) {
       <Popover.Dropdown>
         <SimpleGrid cols={2} spacing="sm" w={420}>
           <Select
+            label="Period"
+            data={BIRTH_LIST_PERIODS.options}
+            value={period || 'ALL'}
+            allowDeselect={false}
+            onChange={value => set({ period: value === 'ALL' ? '' : (value ?? '') })}
+            comboboxProps={{ withinPortal: false }}
+          />
+          <Select
             label="Sex"
             clearable
             data={SEXES.options}
@@ -216,6 +218,8 @@ function MoreFilters({ filters, set }: MoreFiltersProps) {
             onChange={value => set({ gender: value ?? '' })}
             comboboxProps={{ withinPortal: false }}
           />
+          <DateInput label="Born from" value={from} onChange={event => set({ from: event.target.value })} />
+          <DateInput label="Born until" value={to} onChange={event => set({ to: event.target.value })} />
           <Select
             label="Delivery"
             clearable
@@ -224,8 +228,6 @@ function MoreFilters({ filters, set }: MoreFiltersProps) {
             onChange={value => set({ deliveryMode: value ?? '' })}
             comboboxProps={{ withinPortal: false }}
           />
-          <DateInput label="Born from" value={from} onChange={event => set({ from: event.target.value })} />
-          <DateInput label="Born until" value={to} onChange={event => set({ to: event.target.value })} />
           <NumberField
             label="Apgar at most"
             min={0}
@@ -236,9 +238,9 @@ function MoreFilters({ filters, set }: MoreFiltersProps) {
           />
           <Button
             variant="default"
-            mt={22}
+            style={{ gridColumn: '1 / -1' }}
             disabled={count === 0}
-            onClick={() => set({ gender: '', deliveryMode: '', from: '', to: '', maxApgar: '' })}
+            onClick={() => set({ period: '', gender: '', deliveryMode: '', from: '', to: '', maxApgar: '' })}
           >
             Clear
           </Button>
