@@ -40,6 +40,9 @@ export const ENT_PROCEDURES: readonly ListedProcedure[] = [
   OTHER,
 ];
 
+/** No child waits for these. */
+const ADULTS = ['cholecystectomy', 'thyroidectomy', 'mastectomy', 'varicose', 'haemorrhoids'];
+
 const WHY: Readonly<Record<string, string>> = {
   hernia: 'Painful hernia, reducible',
   cholecystectomy: 'Gallstones with colic',
@@ -89,7 +92,10 @@ function listOf(sample: Sample, name: string, procedures: readonly ListedProcedu
     const course = courseOf(index);
     const patient = patients.get(enrolment.patientId)!;
     const offered = procedures.filter(
-      each => each.code !== 'other' && (each.code !== 'mastectomy' || patient.gender === 'female'),
+      each =>
+        each.code !== 'other' &&
+        (each.code !== 'mastectomy' || patient.gender === 'female') &&
+        (yearsOf(patient) >= 16 || !ADULTS.includes(each.code)),
     );
     const { code: chosen, label, hasSides } = dice.pick(offered);
     const urgency = dice.pick(['urgent', 'soon', 'soon', 'routine', 'routine', 'routine']);

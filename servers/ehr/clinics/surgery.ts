@@ -5,6 +5,7 @@ import { SURGERY_PROCEDURES, SURGERY_TARGETS, surgicalWaitlist } from '#servers/
 import { clinicReturn } from '#servers/shared/clinicReturns';
 import { clinicPatient } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
+import { todayOf } from '#servers/shared/departmentPatients';
 import {
   addEntry,
   changeEntry,
@@ -14,6 +15,7 @@ import {
 } from '#servers/shared/surgicalWaitlist';
 import { type BookingRow, bookingsOf, shownBooking } from '#servers/shared/theatre';
 
+const DAY = 86_400_000;
 const URGENCIES = ['emergency', 'urgent', 'soon', 'routine'];
 
 /** How many of each urgency, and all. */
@@ -59,8 +61,11 @@ export default routes(ehr => {
       const { listed, done, removed, waiting } = countWaitlist(call, department._id, month);
       const followed = (isAsked: (followUp: Fields) => boolean) =>
         byUrgency(done.filter(({ followUp }) => isAsked((followUp ?? {}) as Fields)));
-      const isLate = ({ urgency, waitingDays }: Fields) =>
-        Number(waitingDays) > (SURGERY_TARGETS[String(urgency)] ?? Number.POSITIVE_INFINITY);
+      // As it was at the end of the month, or is today.
+      const until = [month.to.slice(0, 10), todayOf(call)].sort()[0]!;
+      const isLate = ({ urgency, addedOn }: Fields) =>
+        (Date.parse(until) - Date.parse(String(addedOn).slice(0, 10))) / DAY >
+        (SURGERY_TARGETS[String(urgency)] ?? Number.POSITIVE_INFINITY);
       return {
         report: {
           waitlist: {

@@ -84,10 +84,15 @@ const COLUMNS: Column<Row>[] = [
   },
 ];
 
-const FOLLOWED: Column<Row>[] = [
-  { id: 'readiness', title: 'Readiness', width: 190, cell: row => <SurgeryReadinessCell entry={row} /> },
-  { id: 'outcome', title: 'Outcome', width: 140, cell: row => <SurgeryOutcomeCell entry={row} /> },
-  { id: 'wound', title: 'Wound check', width: 120, cell: row => <WoundCheckCell entry={row} /> },
+const READINESS: Column<Row> = {
+  id: 'readiness',
+  title: 'Readiness',
+  width: 260,
+  cell: row => <SurgeryReadinessCell entry={row} />,
+};
+const AFTERWARDS: Column<Row>[] = [
+  { id: 'outcome', title: 'Outcome', width: 170, cell: row => <SurgeryOutcomeCell entry={row} /> },
+  { id: 'wound', title: 'Wound check', width: 140, cell: row => <WoundCheckCell entry={row} /> },
 ];
 
 type Filter = 'open' | 'overdue' | 'planned' | 'done';
@@ -126,6 +131,9 @@ export function WaitlistRegister(props: WaitlistRegisterProps) {
     live: live.get(row.theatreBookingId),
     isLate: isPastTarget(row, board.data!.targets),
   }));
+  // Before the operation it matters whether all is ready, afterwards how it went.
+  const more = filter === 'done' ? AFTERWARDS : [READINESS];
+  const columns = followsUp ? [...COLUMNS, ...more] : COLUMNS;
   const count = (of: Filter) => rows?.filter(IN[of]).length;
   return (
     <PageCard
@@ -161,7 +169,7 @@ export function WaitlistRegister(props: WaitlistRegisterProps) {
               .filter(row =>
                 holdsTyped([patientName(row), row.mrn, row.deptRegNo, procedureText(row)].join(' '), search),
               )}
-            columns={followsUp ? [...COLUMNS, ...FOLLOWED] : COLUMNS}
+            columns={columns}
             critical={row => row.isLate && ['emergency', 'urgent'].includes(row.urgency)}
             pageSize={25}
             filtered={search !== ''}
