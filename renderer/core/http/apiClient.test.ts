@@ -350,5 +350,8 @@ describe('downloads', () => {
     const refused = { message: 'No, paper', status: 409, code: 'EMPTY' };
     await expect(apiClient.getBlob('/documents/1')).rejects.toMatchObject(refused);
     await expect(apiClient.postBlob('/documents', { a: 1 })).rejects.toMatchObject({ message: 'No, paper' });
+    await world.heal();
+    await world.fail({ mode: 'down' });
+    await expect(apiClient.getBlob('/documents/1')).rejects.toMatchObject({ isOffline: true });
   });
 });

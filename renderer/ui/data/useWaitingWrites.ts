@@ -1,3 +1,4 @@
+import { useDataChanged } from '#core/events/useDataChanged';
 import type { WaitingChange } from '#core/http/waitingChanges';
 import { waitingWrites } from '#core/http/waitingWrites';
 import { useLoaded } from './useLoaded';
@@ -9,14 +10,15 @@ const NONE: readonly WaitingChange[] = [];
  * It is read from the queue, so that it ends with the write itself.
  */
 export function useWaitingWrites(collections: readonly string[]): readonly WaitingChange[] {
-  const { data = NONE } = useLoaded({
+  const { data = NONE, reload } = useLoaded({
     choice: collections,
     load: async () =>
       (await waitingWrites()).changes.filter(
         ({ collection, refused }) => collections.includes(collection) && !refused,
       ),
-    changes: collections,
     every: 0,
   });
+  // Only this device is asked. Until it has answered, what was just done is offered once more.
+  useDataChanged([...collections], reload, { debounceMs: 0, throttleMs: 0 });
   return data;
 }

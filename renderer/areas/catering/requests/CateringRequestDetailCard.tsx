@@ -1,9 +1,16 @@
 import { Alert, Button, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import { formatOpsDateLong, formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
+import {
+  facilityNow,
+  formatOpsDateLong,
+  formatOpsDateShort,
+  formatOpsDay,
+  formatOpsTime,
+} from '#core/display/facilityTime';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useUnsaved } from '#ui/dialogs/unsaved';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { NumberField } from '#ui/inputs/NumberField';
 import { FactList } from '#ui/page/FactList';
 import { SidePanel } from '#ui/page/SidePanel';
@@ -35,6 +42,7 @@ export function CateringRequestDetailCard({
   const first = { cost: r.estimatedCost ?? ('' as number | ''), reply: r.reply, receivedBy: '' };
   const [typed, setTyped] = useState(first);
   const [wrong, setWrong] = useState('');
+  const prompt = usePrompt();
   const guard = useUnsaved(JSON.stringify(typed) !== JSON.stringify(first));
   const act = { reload, onDone: () => guard.saved() };
   const accept = useAction(
@@ -75,6 +83,19 @@ export function CateringRequestDetailCard({
     setWrong('');
     void decline.run();
   };
+  /** Nothing takes a delivery back, and this button stands where "Accept" stood. */
+  const askDeliver = async () => {
+    const isAhead = r.date > facilityNow(tz).day;
+    const isSure =
+      !isAhead ||
+      (await prompt.confirm({
+        title: `${r.occasion} is on ${formatOpsDateShort(r.date)}. Is it delivered already?`,
+        message: 'It leaves the list of what is still to come.',
+        confirmLabel: 'Mark delivered',
+        danger: true,
+      }));
+    if (isSure) await deliver.run();
+  };
   return (
     <SidePanel
       title={r.occasion}
@@ -100,7 +121,7 @@ export function CateringRequestDetailCard({
         ) : r.status === 'accepted' ? (
           <>
             {message}
-            <Button loading={deliver.busy} onClick={() => deliver.run()}>
+            <Button loading={deliver.busy} onClick={askDeliver}>
               Mark delivered
             </Button>
           </>

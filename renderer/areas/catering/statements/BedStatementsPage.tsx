@@ -257,7 +257,7 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
                   openLabel="View"
                   openKey={shown?.wardId}
                 />
-                {view === 'all' && totals && (
+                {view === 'all' && totals && rows.length > 0 && (
                   <p className="ml-total">
                     <b>{unsigned.length === 0 ? 'Total' : 'Total, signed wards'}</b> {totals.patients}{' '}
                     patients · {totals.normal} normal · {totals.soft} soft · {totals.special} special ·{' '}

@@ -53,7 +53,7 @@ export function ApproveCountModal({ board, date, meal, reload, onPrint, onClose 
         asked.data,
       ),
     {
-      done: 'Count approved and sent to the kitchen.',
+      done: 'Count approved.',
       reload,
       onDone: onClose,
       onFailed: () => {

@@ -37,7 +37,7 @@ export function SignBedStatementDialog(props: SignBedStatementDialogProps) {
         { wardId: ward.id, date, lines: signedLines(lines) },
         `Bed statement for ${ward.name || 'the ward'}, ${date}`,
       ),
-    { done: 'Bed statement signed and sent to catering.', reload, onDone: onClose },
+    { done: 'Bed statement signed.', reload, onDone: onClose },
   );
   return (
     <Dialog
