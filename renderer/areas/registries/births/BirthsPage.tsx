@@ -4,7 +4,6 @@ import { useMemo, useState } from 'react';
 import { findActiveNicuAdmissionForBirth } from '#areas/inpatient/services/nicuRules';
 import { NicuDischargeDialog } from '#areas/inpatient/shared/newborn';
 import { asText, type Fields, idOf } from '#core/kit/answers';
-import { retryRefusedWrites } from '#core/offline/refusedWrites';
 import { ActionErrors } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
@@ -16,6 +15,7 @@ import { patientName } from '#ui/people/patientFacts';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { Birth } from '../services/birth';
+import { sendBirthAgain } from '../services/refusedBirths';
 import { BirthRegistrationDialog } from '../shared/BirthRegistrationDialog';
 import { useDueList } from '../vaccines/useDueList';
 import { VaccinationsWorklist } from '../vaccines/VaccinationsWorklist';
@@ -90,8 +90,11 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
     failed: 'Failed to delete birth record.',
     reload: everybody,
   });
-  const resending = useAction((birth: Birth) => retryRefusedWrites([String(birth.raw._write)]), {
-    done: 'It is sent again. What the server says against it stands under "Not saved".',
+  const resending = useAction(sendBirthAgain, {
+    done: isWithoutCot =>
+      isWithoutCot
+        ? 'The cot is taken: it is sent again without one. Choose another in the newborn unit.'
+        : 'It is sent again. What the server says against it stands under "Not saved".',
   });
   const remove = async (birth: Birth) => {
     const isMeant = await prompt.confirm({

@@ -76,6 +76,29 @@ describe('births while the server is away', () => {
     });
   });
 
+  test('one whose cot somebody has taken meanwhile is registered without it', async () => {
+    const { registryService, facilityId } = await begin();
+    const cot = { _id: 'cot', bedNumber: 'NU-04', facilityId };
+    await world.put('ehr', 'beds', [{ ...cot, status: 'available' }]);
+    await world.fail({ mode: 'down' });
+    await registryService.createBirth(
+      { ...baby, nicuAdmission: { admissionReason: 'jaundice', bedId: 'cot' } },
+      shown,
+    );
+    await world.heal();
+    await world.put('ehr', 'beds', [{ ...cot, status: 'occupied' }]);
+    await page.processSyncQueue({ force: true });
+    const [refused] = (await registryService.listAllBirths({ page: 1, limit: 20 })).rows;
+    expect(refused!.raw).toMatchObject({ _syncFailed: true });
+    expect(await world.records('ehr', 'births')).toEqual([]);
+
+    const { sendBirthAgain } = await import('./refusedBirths');
+    expect(await sendBirthAgain(refused!)).toBe(true);
+    await page.processSyncQueue({ force: true });
+    expect(await world.records('ehr', 'births')).toHaveLength(1);
+    expect(await world.records('ehr', 'nicu-admissions')).toMatchObject([{ admissionReason: 'jaundice' }]);
+  });
+
   test('a register without conditions, and one without a common list, are read all the same', async () => {
     const { registryService, facilityId } = await begin();
     await world.put('ehr', 'births', [

@@ -1,0 +1,16 @@
+import { asText, inside } from '#core/kit/answers';
+import { correctRefusedWrite, getRefusedWrites, retryRefusedWrites } from '#core/offline/refusedWrites';
+import type { Birth } from './birth';
+
+/**
+ * Sends a registration that was refused once more. A cot that somebody has taken meanwhile must not keep the baby out of the
+ * register: it then comes into the newborn unit without one, and this answers true.
+ */
+export async function sendBirthAgain({ raw }: Pick<Birth, 'raw'>): Promise<boolean> {
+  const id = asText(raw._write);
+  const write = getRefusedWrites().find(each => each.id === id);
+  const { bedId, ...nicuAdmission } = inside(inside(write?.data).nicuAdmission);
+  const isCotTaken = write !== undefined && Boolean(bedId) && /\bbed\b/i.test(write.message);
+  await retryRefusedWrites([isCotTaken ? await correctRefusedWrite(write, { nicuAdmission }) : id]);
+  return isCotTaken;
+}
