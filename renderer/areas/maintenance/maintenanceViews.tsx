@@ -10,9 +10,7 @@ export const views: ViewTable = {
   requests: view(maintenanceScreens.requests),
   inspections: view(maintenanceScreens.inspections),
   procurement: view(maintenanceScreens.procurement),
-  workorders: view(maintenanceScreens.workOrders, {
-    props: context => ({ view: asText(given(context, 'workorders')?.view) || undefined }),
-  }),
+  workorders: view(maintenanceScreens.workOrders),
   assets: view(maintenanceScreens.assets),
   servicing: view(maintenanceScreens.servicing, {
     props: context => ({ assetId: asText(given(context, 'servicing')?.assetId) || undefined }),

@@ -4,7 +4,7 @@ declare module '#ui/shell/views' {
   interface Views {
     inspections: Fields;
     procurement: Fields;
-    workorders: { view?: string };
+    workorders: Fields;
     assets: Fields;
     servicing: { assetId?: string };
     parts: Fields;

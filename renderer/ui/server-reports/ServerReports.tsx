@@ -117,7 +117,9 @@ export function ServerReports(props: ServerReportsProps) {
     report.params.map(name => [name, entered[name] ?? known[name]?.first(report.key) ?? '']),
   );
   const waits = waitsFor?.(report, params) ?? '';
-  const title = [report.label, params.month ?? params.date ?? params.weekStart].filter(Boolean).join(' ');
+  const { month, date, weekStart, from, to } = params;
+  const range = from && to ? `${from} to ${to}` : to;
+  const title = [report.label, month ?? date ?? weekStart ?? range].filter(Boolean).join(' ');
 
   const paper = useLoaded({
     choice: [report.key, params],

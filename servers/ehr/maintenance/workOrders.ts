@@ -140,9 +140,13 @@ function plan(call: At): Fields {
 /** What went into the job, with its price; what came from the store is taken off it. */
 function partsUsed(call: Call, order: Order): { name: string; qty: number; from: string; cost: number }[] {
   const lines = Array.isArray(call.body.partsUsed) ? (call.body.partsUsed as Fields[]) : [];
+  // All of them are looked at before the first is taken off.
+  for (const { partId, qty } of lines) {
+    if (!(Number(qty) > 0)) refuse(400, 'A part has no quantity');
+    if (partId) need(call, partsTable(call), partId);
+  }
   return lines.map(({ partId, name, qty, cost, from }) => {
     const quantity = Number(qty);
-    if (!(quantity > 0)) refuse(400, 'A part has no quantity');
     if (!partId)
       return { name: String(name), qty: quantity, from: String(from ?? 'Other'), cost: Number(cost ?? 0) };
     const part = need(call, partsTable(call), partId);

@@ -1,9 +1,10 @@
 import { useMemo } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
+import { LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { PageHeader } from '#ui/page/PageHeader';
 import { WithSidePanel } from '#ui/page/SidePanel';
@@ -59,31 +60,46 @@ const TABS: RegisterTab<JobRow>[] = [
 const SPARE = ['kind', 'location', 'priority'];
 const textOf = ({ number, location, job }: JobRow) => [number, location, job].join(' ');
 
+/** Of two lists that make one: the one that is awaited, then one that is old, then one that is there. */
+const listToShow = (lists: readonly LoadedState<unknown>[]): LoadedState<unknown> =>
+  lists.find(({ data, error }) => data === undefined && !error) ??
+  lists.find(({ data, error, fromCache }) => data !== undefined && (error || fromCache)) ??
+  lists.find(({ data }) => data !== undefined) ??
+  lists[0]!;
+
 /** A technician's own work, in the order in which to do it. */
 export function TechnicianJobsPage({ onNavigate }: ScreenProps) {
   const { tz, me, isSupervisor } = useWorkshop();
   const { day: today } = useFacilityClock(tz);
   const stack = useMaintenanceDialogStack(onNavigate);
-  const loaded = useLoaded({
-    load: async signal => {
-      const [orders, inspections] = await Promise.all([
-        maintenanceService.listWorkOrders({ mine: 'true', limit: MOST_OWN }, signal),
-        maintenanceService.listInspections({ mine: 'true' }, signal),
-      ]);
-      return { orders: orders.rows, inspections: inspections.rows };
-    },
+  const orders = useLoaded({
+    load: signal => maintenanceService.listWorkOrders({ mine: 'true', limit: MOST_OWN }, signal),
     changes: MAINTENANCE_COLLECTIONS,
   });
-  const { data } = loaded;
-  const rows = useMemo(() => data && jobRows(data, today, tz), [data, today, tz]);
+  const inspections = useLoaded({
+    load: signal => maintenanceService.listInspections({ mine: 'true' }, signal),
+    changes: MAINTENANCE_COLLECTIONS,
+  });
+  const lists: LoadedState<unknown>[] = [orders, inspections];
+  const loaded = {
+    ...listToShow(lists),
+    reload: async () => {
+      await Promise.all(lists.map(list => list.reload()));
+    },
+  };
+  const isWhole = orders.data !== undefined && inspections.data !== undefined;
+  const rows = useMemo(
+    () => jobRows({ orders: orders.data?.rows ?? [], inspections: inspections.data?.rows ?? [] }, today, tz),
+    [orders.data, inspections.data, today, tz],
+  );
   const steps = useStatusActions<MaintenanceWorkOrder>({
     about: ({ number, location }) => `${number} · ${location}`,
     reload: loaded,
   });
   const columns = useMemo(() => columnsOf(tz), [tz]);
-  const missing = loaded.error ? null : undefined;
-  const todo = rows?.filter(({ isDone }) => !isDone);
-  const done = rows?.filter(({ isDone }) => isDone);
+  const missing = lists.some(({ error }) => error) ? null : undefined;
+  const todo = isWhole ? rows.filter(({ isDone }) => !isDone) : undefined;
+  const done = isWhole ? rows.filter(({ isDone }) => isDone) : undefined;
   const openRow = (row: JobRow) =>
     stack.open({ kind: row.kind === 'inspection' ? 'inspection' : 'workorder', id: row._id });
   const start = useAction(
@@ -113,6 +129,14 @@ export function TechnicianJobsPage({ onNavigate }: ScreenProps) {
       />
       <ActionError of={steps} />
       <ActionError of={start} />
+      {!isWhole && (orders.data || inspections.data) && Boolean(orders.error || inspections.error) && (
+        <LoadFailed
+          what={`Your ${orders.data ? 'inspections' : 'work orders'} could not be loaded.`}
+          error={orders.error || inspections.error}
+          onRetry={loaded.reload}
+          busy={orders.refreshing || inspections.refreshing}
+        />
+      )}
       <RegisterCard
         name="maintenance my jobs"
         title="Today and coming up"

@@ -1,3 +1,4 @@
+import { wallTimeOf } from '#core/display/facilityTime';
 import { plannedText } from '../jobs/jobRules';
 import type { MaintenanceInspection, MaintenanceWorkOrder } from '../services/maintenanceRecords';
 import { formatMaintenanceWhen } from '../shared/times';
@@ -24,7 +25,7 @@ export interface JobRow {
 
 const ofOrder = (order: MaintenanceWorkOrder, today: string): JobRow => ({
   ...{ _id: order._id, number: order.number, location: order.location, job: order.title, order },
-  ...{ kind: order.kind === 'servicing' ? 'servicing' : 'workorder', priority: order.priority },
+  ...{ kind: order.kind === 'servicing' ? 'servicing' : 'workorder', priority: order.priority || 'routine' },
   planned: order.plannedDate && `${order.plannedDate}T${order.plannedStart || '23:59'}`,
   plannedText: plannedText(order, today),
   ...{ isStarted: order.startedAt !== '', isDone: order.status === 'completed' },
@@ -33,10 +34,12 @@ const ofOrder = (order: MaintenanceWorkOrder, today: string): JobRow => ({
 
 const ofInspection = (inspection: MaintenanceInspection, zone?: string): JobRow => {
   const { request, plannedAt } = inspection;
+  const wall = wallTimeOf(plannedAt, zone);
   return {
     ...{ _id: inspection._id, number: inspection.number, kind: 'inspection', inspection },
     ...{ location: request?.departmentName || request?.location || '', job: request?.description ?? '' },
-    ...{ priority: request?.priority || 'routine', planned: plannedAt, doneAt: inspection.doneAt, hours: 0 },
+    ...{ priority: request?.priority || 'routine', doneAt: inspection.doneAt, hours: 0 },
+    planned: wall ? `${wall.day}T${wall.time}` : '',
     plannedText: formatMaintenanceWhen(plannedAt, zone) || 'When you can',
     ...{ isStarted: inspection.startedAt !== '', isDone: inspection.status === 'completed' },
     isSavedHere: inspection.savedHere === 'completed',

@@ -28,6 +28,7 @@ import { fileNameOf, formatMaintenanceWhen, fromDateTimeLocal, toDateTimeLocal }
 import { useWorkshop } from '../shared/workshop';
 import {
   INSPECTION_OUTCOMES,
+  isFinished,
   MAINTENANCE_COLLECTIONS,
   MAINTENANCE_PRIORITY_LABELS,
   MAINTENANCE_STATUS_LABELS,
@@ -63,7 +64,7 @@ export function InspectionReportDialog({ id, onClose }: EntryProps) {
 function Report(props: ReportFormProps) {
   const { status, savedHere } = props.inspection;
   // Whoever is typing goes on: a colleague may record the same inspection meanwhile.
-  const [isForm] = useState(status === 'pending' && savedHere !== 'completed');
+  const [isForm] = useState(!isFinished(status) && savedHere !== 'completed');
   return isForm ? <ReportForm {...props} /> : <Recorded {...props} />;
 }
 

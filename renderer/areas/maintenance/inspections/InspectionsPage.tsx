@@ -14,6 +14,7 @@ import { RegisterCard, type RegisterTab } from '../shared/RegisterCard';
 import { formatMaintenanceWhen } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
 import {
+  isFinished,
   MAINTENANCE_COLLECTIONS,
   MAINTENANCE_PRIORITY_LABELS,
   MAINTENANCE_STATUS_LABELS,
@@ -47,7 +48,7 @@ const columnsOf = (zone?: string): Column<MaintenanceInspection>[] => [
     cell: row =>
       row.savedHere === 'completed' ? (
         <Tag color="warning">Waiting to send</Tag>
-      ) : row.request?.pastInspect && row.status === 'pending' ? (
+      ) : row.request?.pastInspect && !isFinished(row.status) ? (
         <Tag color="urgent">Late</Tag>
       ) : (
         <MAINTENANCE_STATUS_LABELS.Badge of={row.status} />
@@ -57,7 +58,7 @@ const columnsOf = (zone?: string): Column<MaintenanceInspection>[] => [
 
 const TABS: RegisterTab<MaintenanceInspection>[] = [
   { value: 'all', label: 'All' },
-  { value: 'open', label: 'To do', holds: ({ status }) => status === 'pending' },
+  { value: 'open', label: 'To do', holds: ({ status }) => !isFinished(status) },
   { value: 'completed', label: 'Completed', holds: ({ status }) => status === 'completed' },
 ];
 const WHOSE = [

@@ -86,15 +86,11 @@ const NAMED = 6;
 const SPARE = ['assigned', 'priority'];
 const textOf = (row: MaintenanceWorkOrder) => [row.number, row.location, row.title, peopleOn(row)].join(' ');
 
-interface WorkOrdersPageProps extends ScreenProps {
-  view?: string;
-}
-
 /** The jobs as a list, and as a week by person. */
-export function WorkOrdersPage({ onNavigate, view: firstView }: WorkOrdersPageProps) {
+export function WorkOrdersPage({ onNavigate }: ScreenProps) {
   const { tz, workers, isSupervisor } = useWorkshop();
   const { day: today } = useFacilityClock(tz);
-  const [kept, setView] = useKept('maintenance jobs view', firstView || 'list');
+  const [view, setView] = useKept('maintenance jobs view', 'list');
   const [week, setWeek] = useState('0');
   const stack = useMaintenanceDialogStack(onNavigate);
   const loaded = useLoaded({
@@ -103,7 +99,7 @@ export function WorkOrdersPage({ onNavigate, view: firstView }: WorkOrdersPagePr
   });
   const rows = loaded.data?.rows;
   const columns = useMemo(() => columnsOf(today), [today]);
-  const isPlan = kept === 'plan';
+  const isPlan = view === 'plan';
   const monday = addDaysIso(weekStartIso(today), 7 * Number(week));
   const unplanned = rows?.filter(
     ({ plannedDate, status }) => !plannedDate && ['pending', 'open'].includes(status),

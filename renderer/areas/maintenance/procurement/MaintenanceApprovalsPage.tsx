@@ -1,7 +1,7 @@
 import { Alert } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { statusOf } from '#core/http/ApiError';
-import { Loaded } from '#ui/data/Loaded';
+import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -91,6 +91,14 @@ export function MaintenanceApprovalsPage(props: ScreenProps) {
           You can see what is waiting, but the approvers chosen in Maintenance setup decide.
         </Alert>
       )}
+      {Boolean(start.error) && !start.data && !problem && (
+        <LoadFailed
+          what="Who may approve could not be loaded, so no purchase can be opened."
+          error={start.error}
+          onRetry={start.reload}
+          busy={start.refreshing}
+        />
+      )}
       {!problem && (
         <PageCard title="Waiting for you" count={approvals.data?.length} flush>
           <Loaded from={approvals} failed="The purchases could not be loaded.">
@@ -100,7 +108,7 @@ export function MaintenanceApprovalsPage(props: ScreenProps) {
                 rows={rows}
                 columns={columns}
                 empty="Nothing waiting for approval."
-                onOpen={row => setOpenId(row._id)}
+                onOpen={start.data ? ({ _id }: ProcurementRequest) => setOpenId(_id) : undefined}
                 openLabel="Look"
               />
             )}

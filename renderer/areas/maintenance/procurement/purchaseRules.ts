@@ -10,9 +10,6 @@ export function quotesNeeded(total: number, { quotes: { above, count } }: Rules)
   return above !== undefined && total > above ? count || 1 : 0;
 }
 
-export const quotesMissing = (total: number, attached: number, rules: Rules): number =>
-  Math.max(0, quotesNeeded(total, rules) - attached);
-
 /** What becomes of a purchase of this size, in sentences. */
 export function approvalNote(
   { total, attached }: { total: number; attached: number },

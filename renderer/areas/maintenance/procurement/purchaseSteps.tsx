@@ -4,7 +4,7 @@ import type { ProcurementRequest } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import type { Workshop } from '../shared/workshop';
 import { ProcurementRequestForm } from './ProcurementRequestForm';
-import { isOverLimit, quotesMissing } from './purchaseRules';
+import { isOverLimit, quotesNeeded } from './purchaseRules';
 import { ReceiveGoodsDialog } from './ReceiveGoodsDialog';
 
 const step = statusActionOf<ProcurementRequest>();
@@ -49,6 +49,7 @@ export function purchaseSteps(
 ): StatusAction<ProcurementRequest>[] {
   const { status, total } = purchase;
   const isOver = isOverLimit(total, settings);
+  const needed = quotesNeeded(total, settings);
   const approve = step({
     label: `Approve ${money(total)}`,
     tone: 'main',
@@ -67,10 +68,10 @@ export function purchaseSteps(
     label: isOver ? 'Send for approval' : `Approve ${money(total)}`,
     tone: 'main',
     warn: false,
-    ...(quotesMissing(total, purchase.quotes.length, settings) > 0 && {
+    ...(purchase.quotes.length < needed && {
       show: () => (
         <Alert color="warning">
-          Purchases over {money(settings.quotes.above)} need {settings.quotes.count ?? 1} quotes;{' '}
+          Purchases over {money(settings.quotes.above)} need {needed} quote{needed > 1 ? 's' : ''};{' '}
           {purchase.quotes.length} attached.
         </Alert>
       ),

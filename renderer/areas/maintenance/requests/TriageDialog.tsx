@@ -8,7 +8,7 @@ import type { MaintenanceRequest } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { fromDateTimeLocal, toDateTimeLocal } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
-import { MAINTENANCE_PRIORITY_LABELS } from '../vocabulary';
+import { isFinished, MAINTENANCE_PRIORITY_LABELS } from '../vocabulary';
 
 interface TriageDialogProps {
   request: MaintenanceRequest;
@@ -18,7 +18,7 @@ interface TriageDialogProps {
 /** How urgent it is, for which trade, and who looks at it first. */
 export function TriageDialog({ request, onClose }: TriageDialogProps) {
   const { workers, settings, tz } = useWorkshop();
-  const open = request.inspections.findLast(({ status }) => status === 'pending');
+  const open = request.inspections.findLast(({ status }) => !isFinished(status));
   const isNew = request.stage === 'request';
   // Once somebody has looked, only priority and trade are still to be decided.
   const asksWho = isNew || open !== undefined;

@@ -35,6 +35,9 @@ export const MOST_OWN = 200;
 type Ids = readonly string[];
 type Query = Readonly<Record<string, unknown>>;
 
+/** What the register was last asked for: the copy on this device is kept by it. */
+let lastRegister: Query = { limit: MOST };
+
 const addressOf = (route: MaintenanceRoute, ids: Ids = []) => fillPath(MAINTENANCE_ROUTES[route][1], ...ids);
 
 /** As the server cut it; without a line, this device's copy. What waits here is laid over it by rules of its own. */
@@ -145,6 +148,7 @@ export const maintenanceService = {
   },
 
   listRequests: async (query: { from?: string; limit: number }, signal?: AbortSignal) => {
+    lastRegister = query;
     const register = readRegister(workRequest.list, await read('listRequests', [], query, signal));
     return { ...register, rows: [...(await unsentRequests()), ...register.rows] };
   },
@@ -157,7 +161,7 @@ export const maintenanceService = {
   getRequest: async (id: string, signal?: AbortSignal): Promise<MaintenanceRequest> => {
     const asked = read('getRequest', [id], {}, signal).then(workRequest.one);
     const request = await orFromList(id, asked, async () =>
-      workRequest.list(await read('listRequests', [], { limit: MOST })),
+      workRequest.list(await read('listRequests', [], lastRegister)),
     );
     const { inspections, orders } = request;
     const whole = {

@@ -60,6 +60,7 @@ export function PlacesTradesSettings({ onBar }: { onBar: OnBar }) {
         <TagsInput
           label="Plant rooms, grounds, staff housing and anything else maintenance looks after."
           placeholder="Add a place"
+          splitChars={[]}
           disabled={form.locked}
           value={form.edited.locations}
           onChange={locations => form.change({ locations })}
@@ -69,6 +70,7 @@ export function PlacesTradesSettings({ onBar }: { onBar: OnBar }) {
         <TagsInput
           label="Used to sort requests and jobs, and in the monthly report."
           placeholder="Add a trade"
+          splitChars={[]}
           disabled={form.locked}
           value={form.edited.trades}
           onChange={trades => form.change({ trades })}
