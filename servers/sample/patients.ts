@@ -113,7 +113,8 @@ export function patients(sample: Sample): Patient[] {
       return at < 0;
     });
     const [, from, to] = band ?? AGES[2]!;
-    const days = dice.int(from * 365, to * 365 + 364);
+    // Nobody was here before they were born: stays began up to ten days ago.
+    const days = Math.max(12, dice.int(from * 365, to * 365 + 364));
     const gender = dice.chance(0.54) ? 'female' : 'male';
     const firstName = dice.pick(gender === 'female' ? FEMALE : MALE);
     const lastName = dice.pick(FAMILY);
