@@ -44,11 +44,12 @@ export function MenuCyclePanel({ tabs, onOpen }: MenuCyclePanelProps) {
             <table className="ml-cycle">
               <thead>
                 <tr>
-                  {['Cycle week', 'Used for', 'Meals', 'Status', ''].map(title => (
+                  {['Cycle week', 'Used for', 'Meals', 'Status'].map(title => (
                     <th key={title} scope="col">
                       {title}
                     </th>
                   ))}
+                  <td />
                 </tr>
               </thead>
               <tbody>

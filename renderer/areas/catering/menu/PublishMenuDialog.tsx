@@ -48,7 +48,7 @@ export function PublishMenuDialog({ weekStart, reload, onClose }: PublishMenuDia
             {changes.length > 0 && (
               <section className="ml-history">
                 <h3>What changes from the cycle</h3>
-                <ul className="ml-different">
+                <ul>
                   {changes.map(({ dayIndex, meal, from, to }) => (
                     <li key={`${dayIndex} ${meal} ${to}`}>
                       <div>

@@ -75,7 +75,7 @@ export function SignBedStatementDialog(props: SignBedStatementDialogProps) {
         {beds.length === 0 && (
           <p className="ml-quiet">Every patient is on a normal diet with no allergies.</p>
         )}
-        <ul className="ml-different">
+        <ul>
           {beds.map(line => (
             <li key={line.patientId}>
               <div>
