@@ -97,6 +97,7 @@ export function ChosenTooth(props: ChosenToothProps) {
     });
     if (reason) await takeBack.run(entry, reason);
   };
+  const found = chart.teeth.get(tooth)?.surfaces ?? {};
   const own = chart.entries.filter(entry => entry.toothNumber === tooth && !entry.voidedAt);
   const needsSurface = ['caries', 'filling', 'sealant', 'fracture'].includes(what) && surfaces.length === 0;
   const isReady = what !== '' && !needsSurface && (what !== 'other' || note.trim().length > 1);
@@ -110,12 +111,7 @@ export function ChosenTooth(props: ChosenToothProps) {
     : PROCEDURES.options;
   return (
     <section className="dn-chosen" aria-label={`Tooth ${tooth}`}>
-      <Surfaces
-        tooth={tooth}
-        chosen={surfaces}
-        found={chart.teeth.get(tooth)?.surfaces}
-        onChange={canEdit ? setSurfaces : undefined}
-      />
+      <Surfaces tooth={tooth} chosen={surfaces} found={found} onChange={canEdit ? setSurfaces : undefined} />
       <div className="dn-what">
         <h4>
           {tooth} · {toothName(tooth)}
@@ -161,7 +157,12 @@ export function ChosenTooth(props: ChosenToothProps) {
               label={isFinding ? 'Finding' : 'Procedure'}
               options={choices}
               value={what}
-              onChange={setWhat}
+              onChange={chosen => {
+                setWhat(chosen);
+                // A filling closes the hole that was found, unless somebody has drawn another one.
+                if (kind === 'procedure' && chosen === 'filling' && surfaces.length === 0)
+                  setSurfaces(surfacesOf(tooth).filter(each => found[each] === 'caries'));
+              }}
             />
             {what === 'other' && (
               <TextInput
@@ -224,12 +225,12 @@ const LETTERS = [
 interface SurfacesProps {
   tooth: number;
   chosen: readonly string[];
-  found?: Readonly<Record<string, string>>;
+  found: Readonly<Record<string, string>>;
   onChange?: (chosen: string[]) => void;
 }
 
 /** The tooth, large enough to press its surfaces. */
-function Surfaces({ tooth, chosen, found = {}, onChange }: SurfacesProps) {
+function Surfaces({ tooth, chosen, found, onChange }: SurfacesProps) {
   const surfaces = surfacesOf(tooth);
   return (
     <svg className="dn-surfaces" viewBox="-1 -1 42 42" width={96} height={96}>

@@ -267,29 +267,38 @@ function PlanItem({ item, canEdit, save, reload, onChanged }: PlanItemProps) {
   const label = titleOf(item);
   const [cost, setCost] = useState<number | ''>();
   const [visit, setVisit] = useState<number | ''>();
-  const send = useAction(save, {
+  // One for each: the visit is often typed while the cost is on its way.
+  const priced = useAction(save, {
     reload,
     done: false,
     onDone: () => {
       setCost(undefined);
+      onChanged();
+    },
+  });
+  const moved = useAction(save, {
+    reload,
+    done: false,
+    onDone: () => {
       setVisit(undefined);
       onChanged();
     },
   });
   const leaveCost = () => {
     if (cost === undefined || cost === (estimatedCost ?? '')) return setCost(undefined);
-    void send.run({ estimatedCost: cost || 0 });
+    void priced.run({ estimatedCost: cost || 0 });
   };
   const leaveVisit = () => {
     if (!visit || visit === visitNumber || visit > 99) return setVisit(undefined);
-    void send.run({ visitNumber: visit });
+    void moved.run({ visitNumber: visit });
   };
   return (
     <li>
       <div>
         <b>{label}</b> {status === 'in_progress' && <Tag color="info">in progress</Tag>}
         <small>{placeOf(item)}</small>
-        <ActionError of={send} />
+        <ActionError of={priced} />
+        <ActionError of={moved} />
       </div>
       {canEdit ? (
         <>
