@@ -71,7 +71,7 @@ export function WorkOrderDrawer({ id, onClose, onOpen }: EntryProps) {
         }
       >
         <Loaded from={loaded} failed="This work order could not be loaded.">
-          {shown => <JobFacts order={shown} onOpen={onOpen} />}
+          {shown => <JobFacts order={shown} isCopy={loaded.fromCache} onOpen={onOpen} />}
         </Loaded>
       </SidePanel>
       {isPrinting && order && (
@@ -93,7 +93,13 @@ const UPDATED = {
   paper: 'Paper copy',
 } as const;
 
-function JobFacts({ order, onOpen }: { order: MaintenanceWorkOrder; onOpen: OpenEntry }) {
+interface JobFactsProps {
+  order: MaintenanceWorkOrder;
+  isCopy: boolean;
+  onOpen: OpenEntry;
+}
+
+function JobFacts({ order, isCopy, onOpen }: JobFactsProps) {
   const { tz, currency, money } = useWorkshop();
   const { request, inspection, procurement, asset, status, recordsUpdated, partsUsed } = order;
   const updated = (Object.keys(UPDATED) as (keyof typeof UPDATED)[])
@@ -240,7 +246,7 @@ function JobFacts({ order, onOpen }: { order: MaintenanceWorkOrder; onOpen: Open
       )}
       <section>
         <h3>History</h3>
-        <ActivityList items={order.history} zone={tz} />
+        <ActivityList items={order.history} zone={tz} isCopy={isCopy} />
       </section>
     </div>
   );

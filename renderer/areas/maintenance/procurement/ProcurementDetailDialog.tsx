@@ -121,7 +121,7 @@ export function ProcurementDetailDialog({ id, onClose, onOpen }: ProcurementDeta
                 ]}
               />
               <h3>Latest</h3>
-              <ActivityList items={shown.history} zone={tz} />
+              <ActivityList items={shown.history} zone={tz} isCopy={loaded.fromCache} />
             </aside>
           </div>
         )}

@@ -162,7 +162,7 @@ export function WorkRequestDetail({ id, onClose, onOpen, onNavigate }: EntryProp
                 ]}
               />
               <h3>Latest</h3>
-              <ActivityList items={shown.history.slice(0, 8)} zone={tz} />
+              <ActivityList items={shown.history.slice(0, 8)} zone={tz} isCopy={loaded.fromCache} />
             </aside>
           </div>
         )}
@@ -188,6 +188,7 @@ function contentOf(request: MaintenanceRequest, { key, state }: StageOfRoad, zon
     return (
       <>
         {firstSentence(request.description, 70) !== request.description && request.description}
+        {state === 'now' && request.withWho && <p className="mt-quiet">Now with {request.withWho}</p>}
         {request.problem && (
           <Alert color="warning" my={6}>
             <b>Still a problem after the work:</b> {request.problem}

@@ -35,6 +35,13 @@ test('what is still broken after the work begins anew, without the former inspec
   expect(roadOf(request(again), 'UTC', 3)[1]).toMatchObject({ number: undefined, when: 'after triage' });
 });
 
+test('a stage that has no record yet is with somebody too', () => {
+  const planning = { stage: 'work_order', withWho: 'Maintenance Supervisor', since: '2026-03-02T08:00:00Z' };
+  expect(roadOf(request({ ...planning, inspections: [inspection] }), 'UTC', 3)[3]).toMatchObject({
+    ...{ state: 'now', who: 'Maintenance Supervisor', when: 'since 2 Mar, 08:00' },
+  });
+});
+
 test('how late it is, in words', () => {
   const late = request({ pastTarget: true, dueAt: '2026-03-02T08:00:00Z' });
   expect(lateText(late, Date.parse('2026-03-02T10:10:00Z'))).toBe('2 hours past its target');

@@ -103,6 +103,8 @@ export function roadOf(
     const { isSkipped, ...more } = known[key];
     if (status === 'cancelled' && at > 0 && isSkipped !== false && !more.id)
       return { key, ...more, state: 'skipped', when: 'cancelled' };
+    // Nothing has a number yet, as before a work order: somebody has it all the same.
+    if (at === place && isSkipped) return { key, ...more, state: 'now', who: withWho, when: sinceNow };
     const state = at < place ? (isSkipped ? 'skipped' : 'done') : at === place ? 'now' : 'next';
     return { key, ...more, state, ...(state === 'skipped' && { when: 'not needed' }) };
   });
