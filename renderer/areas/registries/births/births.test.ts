@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { toIsoDay } from '#core/kit/dates';
 import { device, openPage } from '#core/offline/testing/device';
 import { openWorld } from '#servers/kit/testWorld';
 import { birthOf } from '../services/birth';
@@ -100,6 +101,47 @@ test('a registration takes the child’s record along at the front desk alone, a
   await deleteRegistration('frontdesk', birth, []);
   expect(await world.records('ehr', 'births')).toHaveLength(0);
   expect(await isThere()).toBe(false);
+  page.close();
+  await device.clear();
+  await world.close();
+});
+
+test('the second twin joins the first of a colleague, also where its number was taken at first', async () => {
+  const world = await openWorld();
+  const doctor = await world.signIn('doctor');
+  const page = await openPage(world.settings);
+  page.signIn(doctor);
+  const { facilityId } = doctor;
+  const motherId = '5b1f1a52-0000-4000-a000-000000000001';
+  const born = new Date(Date.now() - 3 * 3_600_000);
+  await world.put('ehr', 'patients', [
+    { _id: motherId, fullName: 'Mere Vuli', lastName: 'Vuli', facilityId },
+  ]);
+  await world.put('ehr', 'births', [
+    {
+      ...{ _id: 'b1', motherId, facilityId, recordType: 'birth', registrationNumber: 'BR-1' },
+      ...{ isMultipleBirth: true, birthOrderInSet: 1, multipleDeliveryGroupId: 'theirs' },
+      ...{ dateOfBirth: born.toISOString(), createdAt: born.toISOString() },
+    },
+  ]);
+  const { createBirthFormDefaults } = await import('./registration/birthForm');
+  const { registerBaby } = await import('./registration/registerBirth');
+  const form = {
+    ...createBirthFormDefaults(),
+    ...{ babies: 2, outcome: 'live_birth', sex: 'male', deliveryMode: 'normal' },
+    ...{ birthDate: toIsoDay(born), birthTime: born.toTimeString().slice(0, 5) },
+  };
+  const clash = { message: 'duplicate key: registrationNumber' };
+  await world.fail({ mode: 'status', status: 409, path: '/registry/births', body: clash, times: 1 });
+  const registered = await registerBaby(form, {
+    ...{ desk: 'doctor', motherId, motherName: 'Mere Vuli', userId: doctor.user.id },
+    ...{ order: 2, groupId: 'ours', joinsOthers: true },
+  });
+  expect(registered).toMatchObject({ groupId: 'theirs', waits: false });
+  expect(await world.records('ehr', 'births')).toMatchObject([
+    { birthOrderInSet: 1 },
+    { birthOrderInSet: 2, multipleDeliveryGroupId: 'theirs' },
+  ]);
   page.close();
   await device.clear();
   await world.close();
