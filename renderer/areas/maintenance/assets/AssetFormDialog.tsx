@@ -5,6 +5,7 @@ import { NumberField } from '#ui/inputs/NumberField';
 import type { MaintenanceAsset } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { type Attached, attachedBody, stillUploading } from '../shared/attached';
+import { namesWith } from '../shared/choices';
 import { FileUploader } from '../shared/FileUploader';
 import { placeNames } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
@@ -88,7 +89,7 @@ export function AssetFormDialog({ asset, reload, onClose }: AssetFormDialogProps
             label="Trade"
             placeholder="Not set"
             clearable
-            data={settings.trades}
+            data={namesWith(settings.trades, asset?.trade)}
             {...draft.field('trade')}
           />
           <TextInput label="Make" {...draft.field('make')} />

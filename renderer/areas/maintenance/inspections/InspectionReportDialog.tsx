@@ -22,6 +22,7 @@ import { editedLines } from '../procurement/editedLines';
 import type { MaintenanceInspection } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { type Attached, attachedBody, stillUploading } from '../shared/attached';
+import { toOptions, withKept } from '../shared/choices';
 import { FileList } from '../shared/FileList';
 import { FileUploader } from '../shared/FileUploader';
 import { fileNameOf, formatMaintenanceWhen, fromDateTimeLocal, toDateTimeLocal } from '../shared/times';
@@ -228,7 +229,9 @@ function ReportForm({ inspection, reload, onClose }: ReportFormProps) {
             label="Inspected by"
             placeholder="Choose"
             clearable
-            data={workers.map(worker => ({ value: worker._id, label: worker.name }))}
+            data={toOptions(
+              withKept(workers, [{ _id: inspection.inspectorId, name: inspection.inspectorName }]),
+            )}
             {...draft.field('inspectorId')}
           />
           <DateTimeInput label="When" description={otherClockNote(tz)} {...draft.field('at')} />

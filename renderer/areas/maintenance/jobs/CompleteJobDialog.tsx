@@ -10,6 +10,7 @@ import { NumberField } from '#ui/inputs/NumberField';
 import type { MaintenanceWorkOrder, StorePart } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { type Attached, attachedBody, stillUploading } from '../shared/attached';
+import { toOptions, withKept } from '../shared/choices';
 import { FileUploader } from '../shared/FileUploader';
 import { fromDateTimeLocal, toDateTimeLocal } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
@@ -105,7 +106,7 @@ export function CompleteJobDialog({ order, onClose }: CompleteJobDialogProps) {
             placeholder="Me"
             disabled={isFixed}
             clearable
-            data={workers.map(({ _id, name }) => ({ value: _id, label: name }))}
+            data={toOptions(withKept(workers, assigned))}
             {...draft.field('doneById')}
           />
           <DateTimeInput label="Finished" description={otherClockNote(tz)} {...draft.field('finishedAt')} />

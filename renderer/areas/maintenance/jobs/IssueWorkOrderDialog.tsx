@@ -12,6 +12,7 @@ import { TimeInput } from '#ui/inputs/TimeInput';
 import type { MaintenanceWorkOrder, WorkOrderTemplate } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { type Attached, attachedBody, stillUploading } from '../shared/attached';
+import { namesWith, withKept } from '../shared/choices';
 import { FileUploader } from '../shared/FileUploader';
 import { byWhom } from '../shared/times';
 import { WorkerPicker } from '../shared/WorkerPicker';
@@ -190,7 +191,7 @@ function WorkOrderForm(props: IssueWorkOrderDialogProps & { template?: WorkOrder
             label="Trade"
             placeholder="Not set"
             clearable
-            data={settings.trades}
+            data={namesWith(settings.trades, existing?.trade ?? request?.trade)}
             {...draft.field('trade')}
           />
           {isFree && (
@@ -210,7 +211,7 @@ function WorkOrderForm(props: IssueWorkOrderDialogProps & { template?: WorkOrder
         </div>
         <WorkerPicker
           label="Assigned to"
-          workers={workers}
+          workers={withKept(workers, existing?.assigned)}
           value={assignedIds}
           onChange={ids => draft.change({ assignedIds: ids })}
         />

@@ -7,6 +7,7 @@ import { cleanLineItems, emptyLine, totalOfLines } from '#ui/inputs/lineItems';
 import type { ProcurementRequest } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { type Attached, attachedBody, attachedOf, stillUploading } from '../shared/attached';
+import { toOptions, withKept } from '../shared/choices';
 import { FileUploader } from '../shared/FileUploader';
 import { useWorkshop } from '../shared/workshop';
 import { PROCUREMENT_KINDS } from '../vocabulary';
@@ -87,7 +88,9 @@ export function ProcurementRequestForm(props: ProcurementRequestFormProps) {
             searchable
             data={[
               { value: BY_NAME, label: 'Type a name instead' },
-              ...suppliers.map(({ _id, name }) => ({ value: _id, label: name })),
+              ...toOptions(
+                withKept(suppliers, existing && [{ _id: existing.supplierId, name: existing.supplierName }]),
+              ),
             ]}
             {...draft.field('supplierId')}
           />

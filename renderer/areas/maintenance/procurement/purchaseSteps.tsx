@@ -2,6 +2,7 @@ import { Alert } from '@mantine/core';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import type { ProcurementRequest } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
+import { toOptions, withKept } from '../shared/choices';
 import type { Workshop } from '../shared/workshop';
 import { ProcurementRequestForm } from './ProcurementRequestForm';
 import { isOverLimit, quotesNeeded } from './purchaseRules';
@@ -89,7 +90,7 @@ export function purchaseSteps(
         supplier: {
           ...{ kind: 'choice', label: 'Ordered from', first: supplierId || (supplierName ? OTHER : '') },
           options: [
-            ...suppliers.map(({ _id, name }) => ({ value: _id, label: name })),
+            ...toOptions(withKept(suppliers, [{ _id: supplierId, name: supplierName }])),
             { value: OTHER, label: 'Somebody else' },
           ],
         },

@@ -6,6 +6,7 @@ import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import type { MaintenanceRequest } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
+import { namesWith, toOptions, withKept } from '../shared/choices';
 import { fromDateTimeLocal, toDateTimeLocal } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
 import { isFinished, MAINTENANCE_PRIORITY_LABELS } from '../vocabulary';
@@ -60,7 +61,7 @@ export function TriageDialog({ request, onClose }: TriageDialogProps) {
           label="Trade"
           placeholder="Not set"
           clearable
-          data={settings.trades}
+          data={namesWith(settings.trades, request.trade)}
           {...draft.field('trade')}
         />
         {asksWho && workers.length === 0 && (
@@ -72,7 +73,9 @@ export function TriageDialog({ request, onClose }: TriageDialogProps) {
               label="Who inspects"
               withAsterisk
               placeholder="Choose"
-              data={workers.map(({ _id, name }) => ({ value: _id, label: name }))}
+              data={toOptions(
+                withKept(workers, open && [{ _id: open.inspectorId, name: open.inspectorName }]),
+              )}
               {...draft.field('inspectorId')}
             />
             <DateTimeInput

@@ -9,6 +9,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import type { ServicingPlan } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
+import { withKept } from '../shared/choices';
 import { WorkerPicker } from '../shared/WorkerPicker';
 import { useWorkshop } from '../shared/workshop';
 import { SERVICING_FREQUENCY_LABELS } from '../vocabulary';
@@ -124,7 +125,7 @@ export function ServicingPlanDialog({ plan, assetId = '', reload, onClose }: Ser
         </div>
         <WorkerPicker
           label="Done by"
-          workers={workers}
+          workers={withKept(workers, plan?.assigned)}
           value={draft.values.assignedIds}
           onChange={assignedIds => draft.change({ assignedIds })}
         />

@@ -3,7 +3,7 @@ import type { Worker } from '../services/maintenanceRecords';
 
 interface WorkerPickerProps {
   label: string;
-  workers: readonly Worker[];
+  workers: readonly Pick<Worker, '_id' | 'name'>[];
   value: readonly string[];
   onChange: (ids: string[]) => void;
 }

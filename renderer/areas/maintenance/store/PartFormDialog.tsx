@@ -4,6 +4,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
 import type { StorePart } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
+import { namesWith, toOptions, withKept } from '../shared/choices';
 import { useWorkshop } from '../shared/workshop';
 import '../maintenance.css';
 
@@ -61,7 +62,7 @@ export function PartFormDialog({ part, reload, onClose }: PartFormDialogProps) {
             label="Trade"
             placeholder="Not set"
             clearable
-            data={settings.trades}
+            data={namesWith(settings.trades, part?.trade)}
             {...draft.field('trade')}
           />
           <TextInput label="Unit" {...draft.field('unit')} />
@@ -78,7 +79,9 @@ export function PartFormDialog({ part, reload, onClose }: PartFormDialogProps) {
             placeholder="None"
             clearable
             searchable
-            data={suppliers.map(({ _id, name }) => ({ value: _id, label: name }))}
+            data={toOptions(
+              withKept(suppliers, part && [{ _id: part.supplierId, name: 'No longer in the list' }]),
+            )}
             {...draft.field('supplierId')}
           />
           {!part && <NumberField label="In store now" min={0} {...draft.field('opening')} />}
