@@ -5,6 +5,7 @@ import { formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
+import { keptTyping } from '#ui/dialogs/keptTyping';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { SpecialtyPanelProps } from '../shared/clinicTypes';
@@ -38,6 +39,7 @@ export function ChronicCarePanel({ departmentId, enrolment, canEdit, onChanged }
   const [view, setView] = useState<View>('summary');
   const [review, setReview] = useState<ReviewDraft>();
   const [check, setCheck] = useState<string>();
+  const place = `chronic review ${enrolment._id}`;
   const reload = [register, trends];
   const save = useAction(
     (draft: ReviewDraft) =>
@@ -64,6 +66,7 @@ export function ChronicCarePanel({ departmentId, enrolment, canEdit, onChanged }
         if (review)
           return (
             <ChronicCareReviewForm
+              place={place}
               catalogue={catalogue}
               conditions={patient.conditions}
               reviews={patient.reviews}
@@ -88,7 +91,7 @@ export function ChronicCarePanel({ departmentId, enrolment, canEdit, onChanged }
         const startReview = async () => {
           if (!(await mayLeave())) return;
           setView('reviews');
-          setReview(newReview(patient.reviews));
+          setReview({ ...newReview(patient.reviews), ...keptTyping<ReviewDraft>(place) });
         };
         return (
           <Stack gap="md" align="stretch">

@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { GLUCOSE_FACTOR } from '#core/clinical/chronicCare';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { NumberField } from '#ui/inputs/NumberField';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
@@ -49,6 +50,8 @@ const STEPS = [
 ];
 
 interface ChronicCareReviewFormProps {
+  /** Under which it outlives the end of a session. */
+  place: string;
   catalogue: NcdCatalogue;
   conditions: NcdPatient['conditions'];
   reviews: readonly PastReview[];
@@ -77,6 +80,7 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
   const [isTried, setIsTried] = useState(false);
   const filled = filledSteps(value);
   const guard = useUnsaved(holdsFinding(value));
+  useKeptTyping(props.place, holdsFinding(value) ? value : undefined);
   const problems = problemsOf(value);
   const now = activeConditions(conditions, catalogue.conditions);
   const change = (changes: Partial<ReviewDraft>) => onChange({ ...value, ...changes });

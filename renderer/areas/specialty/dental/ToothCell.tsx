@@ -1,5 +1,5 @@
 import { UnstyledButton } from '@mantine/core';
-import { memo, type Ref } from 'react';
+import { memo } from 'react';
 import type { DentalChart, ToothState } from './dentalRecords';
 import { dmftText } from './dentalRecords';
 import { DENTITIONS, type DentitionKey, SURFACE_NAMES, surfacesOf, WHOLE_MARKS } from './teeth';
@@ -32,12 +32,11 @@ interface ToothCellProps {
   /** Where the Tab key enters the chart. */
   entrance: boolean;
   onPick: (number: number) => void;
-  ref?: Ref<HTMLButtonElement>;
 }
 
 /** One tooth of the chart: its number, its surfaces, and what was done or is planned. */
 export const ToothCell = memo(function ToothCell(props: ToothCellProps) {
-  const { number, tooth, selected, entrance, onPick, ref } = props;
+  const { number, tooth, selected, entrance, onPick } = props;
   const whole = tooth?.whole;
   const isMissing = whole === 'missing';
   const planned = tooth?.pending.length ?? 0;
@@ -46,7 +45,6 @@ export const ToothCell = memo(function ToothCell(props: ToothCellProps) {
     // biome-ignore lint/a11y/useFocusableInteractive: its button takes the focus
     <div role="gridcell">
       <UnstyledButton
-        ref={ref}
         className="dn-cell"
         data-tooth={number}
         data-planned={planned > 0 || undefined}
