@@ -1,7 +1,8 @@
 import { createContext, useContext } from 'react';
 import type { LoadedState } from '#ui/data/useLoaded';
-import type { Navigate } from '#ui/shell/views';
 import { type CateringBootstrap, readSettings } from '../services/cateringRecords';
+
+export { messageTo } from '#ui/messaging/messageTo';
 
 /** What the server said of the kitchen at the start; stands around every view of its dashboard. */
 export const CateringStart = createContext<LoadedState<CateringBootstrap> | undefined>(undefined);
@@ -30,14 +31,4 @@ export function useKitchen(): OpsPageContext {
     userName: boot?.user.name || 'you',
     reloadBoot: async () => start?.reload(),
   };
-}
-
-/** Opens a conversation with somebody, with a text that says what it is about. */
-export function messageTo(
-  onNavigate: Navigate,
-  { userId, displayName, about }: { userId: string; displayName: string; about?: string },
-): void {
-  if (!userId) return;
-  const draft = about ? `About: ${about}. ` : '';
-  onNavigate('messages', { openDirectWith: { userId, displayName, draft } });
 }

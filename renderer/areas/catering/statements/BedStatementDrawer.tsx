@@ -22,11 +22,13 @@ interface BedStatementDrawerProps {
   onClose: () => void;
 }
 
+const NoMeal = () => <span className="ml-none">NO MEAL</span>;
+
 /** What a patient gets by now, where the ward has changed it since. */
-function nowText({ line, createdAt }: Amendment, tz?: string): string {
-  if (!line) return `Left ${formatOpsTime(createdAt, tz)}`;
-  if (line.fasting) return 'Now NO MEAL';
-  return `Now ${line.diet === 'special' ? line.specialDiet || 'special' : line.diet}`;
+function Changed({ by: { line, createdAt }, tz }: { by: Amendment; tz?: string }) {
+  if (!line) return <Tag color="neutral">Left {formatOpsTime(createdAt, tz)}</Tag>;
+  if (line.fasting) return <NoMeal />;
+  return <Tag color="info">Now {line.diet === 'special' ? line.specialDiet || 'special' : line.diet}</Tag>;
 }
 
 function Beds({
@@ -55,12 +57,17 @@ function Beds({
                 <b>{line.bedLabel}</b> {line.patientName}
               </div>
               <span>
-                {line.fasting ? (
-                  <span className="ml-none">NO MEAL</span>
+                {change ? (
+                  // What was signed is past: a black "no meal" must never stand beside a tray.
+                  <>
+                    Before: {line.fasting ? 'fasting' : dietLabel(line.diet, line.specialDiet).toLowerCase()}{' '}
+                    <Changed by={change} tz={tz} />
+                  </>
+                ) : line.fasting ? (
+                  <NoMeal />
                 ) : (
                   <Tag color={DIET_COLORS[line.diet]}>{dietLabel(line.diet, line.specialDiet)}</Tag>
-                )}{' '}
-                {change && <Tag color={change.line ? 'info' : 'neutral'}>{nowText(change, tz)}</Tag>}
+                )}
               </span>
             </li>
           );

@@ -39,7 +39,25 @@ const VIEWS = [
 const DIETS = ['normal', 'soft', 'special'];
 
 const columnsFor = (zone: string | undefined): Column<StatementRow>[] => [
-  { id: 'ward', title: 'Ward', value: row => row.wardName, cell: row => <b>{row.wardName}</b> },
+  {
+    id: 'ward',
+    title: 'Ward',
+    value: row => row.wardName,
+    cell: row => (
+      <CellLines>
+        <b>{row.wardName}</b>
+        {row.amendments > 0 && (
+          <span>
+            {row.pendingAmendments > 0 ? (
+              <Tag color="urgent">{row.pendingAmendments} to check</Tag>
+            ) : (
+              <Tag color="info">Amended</Tag>
+            )}
+          </span>
+        )}
+      </CellLines>
+    ),
+  },
   { id: 'patients', title: 'Patients', value: row => row.totals.patients },
   { id: 'normal', title: 'Normal', value: row => row.totals.normal },
   { id: 'soft', title: 'Soft', value: row => row.totals.soft },
@@ -66,17 +84,6 @@ const columnsFor = (zone: string | undefined): Column<StatementRow>[] => [
           </span>
           {row.usingDate && <small>{formatOpsDateShort(row.usingDate)} count</small>}
         </CellLines>
-      ),
-  },
-  {
-    id: 'changes',
-    title: 'Changes',
-    value: row => row.pendingAmendments,
-    cell: row =>
-      row.pendingAmendments > 0 ? (
-        <Tag color="urgent">{row.pendingAmendments} to check</Tag>
-      ) : (
-        row.amendments > 0 && <Tag color="info">Amended</Tag>
       ),
   },
 ];
@@ -254,7 +261,7 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
                   columns={shown ? columns.filter(({ id }) => !DIETS.includes(id)) : columns}
                   empty="No wards to show."
                   onOpen={panel.show}
-                  openLabel="View"
+                  openLabel=""
                   openKey={shown?.wardId}
                 />
                 {view === 'all' && totals && rows.length > 0 && (
