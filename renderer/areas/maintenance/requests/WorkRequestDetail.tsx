@@ -8,6 +8,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import type { StatusAction } from '#ui/dialogs/statusActions';
+import { messageTo } from '#ui/messaging/messageTo';
 import { FactList } from '#ui/page/FactList';
 import type { EntryProps, OpenEntry } from '../dialogs';
 import { jobSteps } from '../jobs/jobSteps';
@@ -18,7 +19,7 @@ import { maintenanceService } from '../services/maintenanceService';
 import { FileList } from '../shared/FileList';
 import { ActivityList } from '../shared/History';
 import { firstSentence } from '../shared/times';
-import { messageTo, useWorkshop } from '../shared/workshop';
+import { useWorkshop } from '../shared/workshop';
 import {
   MAINTENANCE_COLLECTIONS,
   MAINTENANCE_PRIORITY_LABELS,

@@ -1,6 +1,5 @@
 import { createContext, useContext } from 'react';
 import type { LoadedState } from '#ui/data/useLoaded';
-import type { Navigate } from '#ui/shell/views';
 import { type MaintenanceBootstrap, readBootstrap, readSettings } from '../services/maintenanceRecords';
 import { formatMaintenanceMoney } from '../services/maintenanceWords';
 
@@ -29,12 +28,3 @@ export function useWorkshop() {
   };
 }
 export type Workshop = ReturnType<typeof useWorkshop>;
-
-/** Opens a conversation with somebody, with a text that says what it is about. */
-export function messageTo(
-  onNavigate: Navigate,
-  { userId, displayName, about }: { userId: string; displayName: string; about: string },
-): void {
-  const draft = about ? `About: ${about}. ` : '';
-  onNavigate('messages', { openDirectWith: { userId, displayName, draft } });
-}
