@@ -62,7 +62,16 @@ test('a doctor takes the next patient, and everything that she decides is on the
   await world.put(
     'ehr',
     'orders',
-    [...before].map(_id => ({ _id, status: 'completed' })),
+    [...before].map(_id => ({ _id, status: 'cancelled' })),
+  );
+  // What was ordered within a day is asked about before it is ordered again.
+  const tested = (await world.records<Fields>('lis', 'requests')).filter(
+    ({ patientId }) => patientId === patient._id,
+  );
+  await world.put(
+    'lis',
+    'requests',
+    tested.map(({ _id }) => ({ _id, status: 'cancelled' })),
   );
   await button(next, /^View/).click();
 
