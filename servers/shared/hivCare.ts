@@ -235,8 +235,10 @@ export function careOf(call: Call, enrolment: Enrolment) {
         : artStartDate
           ? 'on_art'
           : 'pre_art';
-  const next = nextLoad(loads, artStartDate, today);
-  const [last] = loads;
+  // What was measured before treatment says nothing of how it works.
+  const treated = loads.filter(({ sampleDate }) => artStartDate && sampleDate > artStartDate);
+  const next = nextLoad(treated, artStartDate, today);
+  const [last] = treated;
   const isSuppressed =
     last !== undefined && ((last.valueNum ?? 0) < SUPPRESSED_BELOW || last.belowLimit === true);
   const months = artStartDate ? (Date.parse(today) - Date.parse(artStartDate)) / DAY / MONTH : 0;

@@ -240,7 +240,7 @@ function WriteResult({ client, onClose }: { client: HivClient; onClose: () => vo
           This is saved as <b>{formatViralLoad(load.value)}</b>: {VIRAL_LOAD_BANDS[band].toLowerCase()}.
         </Alert>
       )}
-      {load?.problem && value.trim() && (
+      {load?.problem && value.trim() && !draft.field('value').error && (
         <Alert color="yellow" icon={<IconAlertTriangle size={18} />} role="status" mb="md">
           {load.problem}
         </Alert>

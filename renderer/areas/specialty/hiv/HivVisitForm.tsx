@@ -307,13 +307,13 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
           )}
           <YesNoChoice
             label="Cotrimoxazole given"
-            value={form.ctxDispensed || (visit ? false : null)}
+            value={form.ctxDispensed}
             onChange={value => change({ ctxDispensed: value === true })}
             error={allergyTo('co-trimoxazole')}
           />
           <YesNoChoice
             label="TPT given"
-            value={form.tptDispensed || (visit ? false : null)}
+            value={form.tptDispensed}
             // A yes that was given before the screen turned positive can be taken back.
             disabled={isPositive && !form.tptDispensed}
             onChange={value => change({ tptDispensed: value === true && !isPositive })}

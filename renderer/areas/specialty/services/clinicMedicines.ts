@@ -23,11 +23,12 @@ export type ClinicDrug = RecordBy<typeof clinicDrugOf>;
 
 export const drugsIn = (list: unknown): ClinicDrug[] => listOf<Fields>(list).map(clinicDrugOf);
 
-/** "Ceftriaxone 500 mg Im, stat"; "Doxycycline 100 mg Oral, Twice daily × 14 days — with food" */
+/** "Ceftriaxone 500 mg IM, stat"; "Doxycycline 100 mg Oral, Twice daily × 14 days — with food" */
 export function drugLine(drug: ClinicDrug): string {
   const { medicationName, dosage, dosageUnit, route, frequency, duration, durationUnit, instructions } = drug;
   const unit = dosageUnit === '[IU]' ? 'units' : dosageUnit;
-  const dose = [medicationName, dosage?.toLocaleString(), unit, humanizeKey(route)].filter(Boolean).join(' ');
+  const way = route.length === 2 ? route.toUpperCase() : humanizeKey(route);
+  const dose = [medicationName, dosage?.toLocaleString(), unit, way].filter(Boolean).join(' ');
   const isOnce = frequency === 'stat';
   const often = isOnce ? 'stat' : humanizeKey(frequency);
   const days = duration && !isOnce ? ` × ${duration} ${durationUnit}`.trimEnd() : '';

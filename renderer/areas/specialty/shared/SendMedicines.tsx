@@ -55,6 +55,12 @@ export function withTold(state: AllergyState, told = ''): AllergyState {
   return { ...(state.kind === 'named' ? state : {}), kind: 'named', allergies: [...known, ...more] };
 }
 
+/** A check against allergies that nobody knows is none. */
+const CHECKED: Partial<Record<AllergyState['kind'], string>> = {
+  notAsked: 'Interactions checked. Ask about allergies first: nobody has written any down.',
+  failed: 'Interactions checked. The allergies could not be loaded: ask about them first.',
+};
+
 const isDanger = ({ severity }: PrescribingWarning) => severity === 'critical';
 
 /**
@@ -155,7 +161,8 @@ export function SendMedicines(props: SendMedicinesProps) {
           'Checking allergies and interactions…'
         ) : checks.data ? (
           <>
-            <IconShieldCheck size={14} aria-hidden="true" /> Allergies and interactions checked
+            <IconShieldCheck size={14} aria-hidden="true" />{' '}
+            {CHECKED[allergies.kind] ?? 'Allergies and interactions checked'}
           </>
         ) : (
           <>

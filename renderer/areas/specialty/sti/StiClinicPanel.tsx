@@ -6,7 +6,7 @@ import {
   getSupportFacility,
 } from '#areas/departments/services/departmentWorkspaceService';
 import { asText } from '#core/kit/answers';
-import { formatDay } from '#core/kit/dates';
+import { formatDateTime, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -157,6 +157,16 @@ function Visit(props: StiVisitProps) {
         title={`${isFirst ? 'First visit' : 'Review visit'} · ${formatDay(visit.visitDate)}`}
         tools={<small className="gc-hint">Episode {episode.episodeNo}</small>}
       >
+        {visit.voided && (
+          <Alert color="red" mb="md">
+            Voided: {visit.voidReason}
+          </Alert>
+        )}
+        {visit.signedAt && (
+          <Alert color="green" mb="md">
+            Signed {formatDateTime(visit.signedAt)}.
+          </Alert>
+        )}
         {isFirst ? <StiFirstVisitForm {...props} /> : <StiReviewVisitForm {...props} />}
       </PageCard>
       {hasCharts && (

@@ -3,7 +3,6 @@ import { useMemo, useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { CreateReferralButton } from '#areas/referrals/shared/CreateReferralButton';
 import type { Fields } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
 import type { StiVisit } from '../services/stiRecords';
 import {
   ClinicChoice,
@@ -89,16 +88,6 @@ export function StiReviewVisitForm(props: StiVisitProps) {
   const asksDiagnosis = rules.asksDiagnosis || visit.diagnoses.length > 0;
   return (
     <StiVisitContext value={props}>
-      {visit.voided && (
-        <Alert color="red" mb="md">
-          Voided: {visit.voidReason}
-        </Alert>
-      )}
-      {visit.signedAt && (
-        <Alert color="green" mb="md">
-          Signed {formatDateTime(visit.signedAt)}.
-        </Alert>
-      )}
       <ClinicGrid>
         <ClinicDateInput label="Date of review" {...field('visitDate')} />
         <ClinicChoice label="Current HPI" options={PRESENTATIONS} {...field('reviewPresentation')} />

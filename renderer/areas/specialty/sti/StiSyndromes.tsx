@@ -209,7 +209,9 @@ function Send({ drugs, syndrome, reload, onClose }: SendProps) {
       send={async more => {
         if (!syndrome) {
           for (const drug of drugs) await clinicMedicines.orderOne(record.patientId, drug, more);
-          return {};
+          return {
+            warnings: [`Sent to pharmacy: ${drugs.map(({ medicationName }) => medicationName).join(', ')}`],
+          };
         }
         const answer = await departmentWorkspaceService.prescribeSti(
           departmentId,
@@ -243,12 +245,13 @@ function SentLine({ saved, regimen }: { saved: StiDiagnosis; regimen: StiRegimen
   });
   const missing = isPartial && orders.data ? missingDrugs(regimen.drugs, orders.data, saved) : [];
   const doses = regimen && regimen.doses > 1 ? ` · doses 2–${regimen.doses} booked as clinic follow-ups` : '';
+  const sent = isPartial && orders.data ? regimen.drugs.length - missing.length : prescriptionIds.length;
   const names = missing.map(({ medicationName }) => medicationName).join(', ');
   return (
     <div className="st-drugs">
       <p className="st-sent">
         <IconCheck size={14} aria-hidden="true" /> Sent to pharmacy {formatDateTime(prescribedAt)} ·{' '}
-        {counted(prescriptionIds.length, 'order')}
+        {counted(sent, 'order')}
         {doses}
       </p>
       {isPartial && !orders.data && (

@@ -177,9 +177,9 @@ export function HivTestingAlgorithmChart({ result }: { result: string }) {
       most={640}
       foot="Non-reactive → negative · three reactive → positive · disagreement → indeterminate, repeat in 14 days."
     >
-      {[124, 352].map(x => (
+      {[124, 332].map(x => (
         <g key={x}>
-          <line x1={x} x2={x + 104} y1={24} y2={24} stroke={GREY} strokeWidth={1.5} />
+          <line x1={x} x2={x === 124 ? 228 : 456} y1={24} y2={24} stroke={GREY} strokeWidth={1.5} />
           <text x={x + 52} y={18} textAnchor="middle">
             reactive
           </text>
