@@ -1,4 +1,6 @@
+import { patientService } from '#areas/patients/services/patientService';
 import { localCache } from '#core/cache/localCache';
+import { patientNumber } from '#core/display/names';
 import { apiClient } from '#core/http/apiClient';
 import { waitingWrites } from '#core/http/waitingWrites';
 import { type AllPages, readAllPages } from '#core/kit/allPages';
@@ -46,6 +48,21 @@ async function withWaiting(records: readonly Fields[]): Promise<Fields[]> {
   return [...fresh.map(({ fields }) => fields).reverse(), ...shown];
 }
 
+/** Some records of deaths name their patient by an identifier alone; the patient's own record has the number. */
+async function withNumbers(
+  deaths: readonly DeceasedListRow[],
+  signal?: AbortSignal,
+): Promise<DeceasedListRow[]> {
+  const unnumbered = deaths.filter(({ number, patientId }) => !number && patientId);
+  const ids = [...new Set(unnumbered.map(({ patientId }) => patientId))].slice(0, MOST_NUMBERS);
+  const found = await Promise.allSettled(ids.map(id => patientService.getById(id, signal)));
+  const numbers = new Map(
+    found.flatMap((each, at) => (each.status === 'fulfilled' ? [[ids[at], patientNumber(each.value)]] : [])),
+  );
+  return deaths.map(death => ({ ...death, number: death.number || numbers.get(death.patientId) || '' }));
+}
+
+const MOST_NUMBERS = 50;
 const MOST_PAGES = 20;
 
 /** The whole register, also without a connection. */
@@ -62,7 +79,7 @@ async function fetchAllDeathRecords(signal?: AbortSignal): Promise<AllPages<Dece
   // Searches and forms without a connection look there.
   if (isLive && all.complete) localCache.saveCollection(collection, all.rows as never[]);
   const rows = await withWaiting(all.rows);
-  return { ...all, rows: rows.map(toDeceasedListRow) };
+  return { ...all, rows: await withNumbers(rows.map(toDeceasedListRow), signal) };
 }
 
 /** The register of deaths. */

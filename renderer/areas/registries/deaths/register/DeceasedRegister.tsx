@@ -46,12 +46,13 @@ const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<Deceased
   {
     id: 'deceased',
     title: 'Deceased',
+    width: 178,
     value: death => death.name,
     cell: death => (
       <PersonCell
         name={death.name}
         picture={death.picture || undefined}
-        detail={[death.number || 'No number', death.isNeonatal && 'newborn'].filter(Boolean).join(' · ')}
+        detail={death.number || 'No number'}
         mark={
           <>
             <KinMark death={death} />
@@ -69,7 +70,9 @@ const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<Deceased
     cell: death => (
       <CellLines>
         <span className="de-line">{formatDateTime(death.diedAt, 'short')}</span>
-        <small>{death.age || 'Age not known'}</small>
+        <small>
+          {[death.age || 'Age not known', death.isNeonatal && 'newborn'].filter(Boolean).join(' · ')}
+        </small>
       </CellLines>
     ),
   },
@@ -79,7 +82,10 @@ const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<Deceased
     value: death => death.causeText,
     cell: death => (
       <CellLines>
-        <CutText>{death.causeText || 'Not recorded'}</CutText>
+        <CutText>
+          {/* No mere text: of this column short causes may be cut, too, or the actions have no room. */}
+          <span>{death.causeText || 'Not recorded'}</span>
+        </CutText>
         <small>{death.manner || 'Manner not recorded'}</small>
       </CellLines>
     ),
@@ -87,7 +93,7 @@ const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<Deceased
   {
     id: 'certificate',
     title: 'Certificate',
-    width: 142,
+    width: 118,
     value: death => certificateStateOf(death, { isNurse }).label,
     cell: death => {
       const { status, label, detail, generateBlockedReason } = certificateStateOf(death, { isNurse, staff });
