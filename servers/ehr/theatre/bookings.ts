@@ -513,7 +513,7 @@ export default routes(ehr => {
     call => {
       const booking = bookingHere(call, call.params.id);
       // Whoever has asked may take it back.
-      if (!isOpenRequest(booking) || booking.requestedBy !== call.user._id) mayChange(call);
+      if (booking.requestedBy !== call.user._id) mayChange(call);
       if (!isOpenRequest(booking) && !nextStates(BOOKING_STATE_MACHINE, booking.status).includes('cancelled'))
         refuse(409, `This operation is ${booking.status.replace('_', ' ')}.`, { code: 'STATE_CHANGED' });
       freeHeldBed(call, booking);
