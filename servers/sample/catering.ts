@@ -101,20 +101,20 @@ const staysIn = (sample: Sample): Encounter[] =>
 
 const SPECIAL = ['Diabetic', 'Diabetic', 'Low salt', 'Renal'];
 
-/** What inpatients eat. Some of them fast, one of whom has come back from theatre long ago. */
+/** What inpatients eat. Some of them fast, one of whom has come back from theatre. */
 export function patientDiets(sample: Sample): object[] {
   const dice = sample.dice('diets');
   const now = Date.now();
-  const operated = new Set(
-    sample
-      .rows<SampleBooking>('ehr/theatre-bookings')
-      .filter(each => each.status === 'completed' && String(each.actualEndTime) > sample.time(-30))
-      .map(each => each.patientId),
-  );
-  let isOneForgotten = false;
-  return staysIn(sample).flatMap((stay, index) => {
-    const isForgotten = !isOneForgotten && operated.has(stay.patientId) && stay.ward === 'Surgical Ward';
-    isOneForgotten ||= isForgotten;
+  const stays = staysIn(sample);
+  const here = new Set(stays.map(({ patientId }) => patientId));
+  const operation = sample
+    .rows<SampleBooking>('ehr/theatre-bookings')
+    .filter(each => each.status === 'completed' && each.actualEndTime && here.has(each.patientId))
+    .sort((a, b) => String(a.actualEndTime).localeCompare(String(b.actualEndTime)))
+    .at(-1);
+  const forgottenFrom = Date.parse(operation?.scheduledStart ?? '') - 8 * HOUR;
+  return stays.flatMap((stay, index) => {
+    const isForgotten = stay.patientId === operation?.patientId;
     // Nobody has asked yet what they eat.
     if (!isForgotten && dice.chance(0.06)) return [];
     const diet = dice.chance(0.12) ? 'soft' : dice.chance(0.1) ? 'special' : 'normal';
@@ -132,7 +132,7 @@ export function patientDiets(sample: Sample): object[] {
       ...{ recommendedBy: diet === 'normal' ? null : stay.doctorName, dietConfirmed: true },
       fasting: isFasting,
       ...(isFasting && {
-        fastingFrom: new Date(now - (isForgotten ? 14 : dice.int(2, 7)) * HOUR).toISOString(),
+        fastingFrom: new Date(isForgotten ? forgottenFrom : now - dice.int(2, 7) * HOUR).toISOString(),
         ...{ fastingUntil: null, fastingUntilMode: mode },
         fastingReason: mode === 'after_theatre' ? 'Before theatre' : 'Before a test',
       }),
@@ -155,7 +155,7 @@ export function bedStatements(sample: Sample): object[] {
   return [0, -1].flatMap(day =>
     served.flatMap((ward, at) => {
       const isMissing = day === 0 && ward.code === 'OW';
-      const isPaper = day === 0 && ward.code === 'ISO';
+      const isPaper = day === 0 && ward.code === 'MEN';
       const nurse = nurses[at % Math.max(1, nurses.length)];
       if (isMissing || !nurse) return [];
       const date = sample.day(day);
@@ -167,12 +167,12 @@ export function bedStatements(sample: Sample): object[] {
           ? {
               ...{ status: 'paper', source: 'paper', lines: [] },
               paper: {
-                patients: 9,
-                meals: 8,
-                normal: 6,
-                soft: 1,
+                patients: 12,
+                meals: 12,
+                normal: 11,
+                soft: 0,
                 special: 1,
-                fasting: 1,
+                fasting: 0,
                 specialByType: { Renal: 1 },
               },
             }

@@ -80,7 +80,7 @@ export function dishesOn(call: Call, date: string): (StoredDish & Row)[] {
 /** The operation that a fast is for: the next one, or the last that is over. */
 function theatreOf(call: Call, patientId: string): { id: string; at: string; endedAt?: string } | undefined {
   const bookings = call.table<SampleBooking>('ehr:theatre-bookings').by('patientId', patientId);
-  const [from, to] = [Date.now() - 36 * 3_600_000, Date.now() + 48 * 3_600_000];
+  const [from, to] = [Date.now() - 72 * 3_600_000, Date.now() + 48 * 3_600_000];
   const near = bookings
     .filter(({ status }) => ['scheduled', 'confirmed', 'in_progress', 'completed'].includes(status))
     .filter(each => Date.parse(each.scheduledStart) > from && Date.parse(each.scheduledStart) < to)
