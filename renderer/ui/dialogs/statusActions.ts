@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { asText } from '#core/kit/answers';
+import type { ActionOptions } from '../data/useAction';
 import type { Answers, Question, Questions } from './questions';
 
 interface ActionLook<Rec> {
@@ -37,7 +38,8 @@ export interface AskingAction<Rec, Ask extends Questions = Questions> extends Ac
 
 /** A step with a dialog of its own. */
 interface OwnDialogAction<Rec> extends ActionLook<Rec> {
-  dialog(record: Rec, onClose: () => void): ReactNode;
+  /** `reload` is for its form, so that it closes on the new state. */
+  dialog(record: Rec, onClose: () => void, reload: ActionOptions<unknown>['reload']): ReactNode;
 }
 
 export type StatusAction<Rec> = AskingAction<Rec> | OwnDialogAction<Rec>;

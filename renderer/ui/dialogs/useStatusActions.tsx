@@ -35,7 +35,7 @@ export function useStatusActions<Rec>({ about, actions: stepsOf, reload, onDone 
   const dialog =
     open &&
     ('dialog' in open.action ? (
-      open.action.dialog(open.record, close)
+      open.action.dialog(open.record, close, reload)
     ) : (
       <StatusDialog
         action={open.action}

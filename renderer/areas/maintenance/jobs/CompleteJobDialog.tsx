@@ -1,6 +1,7 @@
 import { Alert, Button, Checkbox, CloseButton, Group, Select, Textarea, TextInput } from '@mantine/core';
 import { otherClockNote } from '#core/display/facilityTime';
 import { createUuid } from '#core/offline/uuid';
+import type { ActionOptions } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useKeptDraft } from '#ui/dialogs/keptTyping';
@@ -20,6 +21,7 @@ import '../maintenance.css';
 
 interface CompleteJobDialogProps {
   order: MaintenanceWorkOrder;
+  reload?: ActionOptions<unknown>['reload'];
   onClose: () => void;
 }
 
@@ -31,7 +33,7 @@ const RECORDS = [
 ] as const;
 
 /** What was done, by whom, with which parts. */
-export function CompleteJobDialog({ order, onClose }: CompleteJobDialogProps) {
+export function CompleteJobDialog({ order, reload, onClose }: CompleteJobDialogProps) {
   const { workers, me, currency, settings, isSupervisor, money, tz } = useWorkshop();
   const parts = useLoaded({ load: maintenanceService.parts });
   const store = parts.data ?? [];
@@ -72,6 +74,7 @@ export function CompleteJobDialog({ order, onClose }: CompleteJobDialogProps) {
         `Job ${number} completed`,
       ),
     done: `${number} completed.${request ? ' The requester is asked to confirm.' : ''}`,
+    reload,
     onDone: onClose,
   });
   useKeptDraft(`job ${order._id}`, draft, ['workDone']);

@@ -1,5 +1,6 @@
 import { Alert, Input, Select, Textarea, TextInput } from '@mantine/core';
 import { Loaded } from '#ui/data/Loaded';
+import type { ActionOptions } from '#ui/data/useAction';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -25,6 +26,7 @@ interface IssueWorkOrderDialogProps {
   requestId?: string;
   /** Plans this one anew. */
   existing?: MaintenanceWorkOrder;
+  reload?: ActionOptions<unknown>['reload'];
   onClose: () => void;
   onIssued?: (order: MaintenanceWorkOrder) => void;
 }
@@ -71,7 +73,7 @@ const orderForm = (
 type OrderForm = ReturnType<typeof orderForm>;
 
 function WorkOrderForm(props: IssueWorkOrderDialogProps & { template?: WorkOrderTemplate }) {
-  const { requestId, existing, template, onClose, onIssued } = props;
+  const { requestId, existing, template, reload, onClose, onIssued } = props;
   const { workers, settings, tz, currency } = useWorkshop();
   const { day: today } = useFacilityClock(tz);
   const isFree = !existing && !requestId;
@@ -127,6 +129,7 @@ function WorkOrderForm(props: IssueWorkOrderDialogProps & { template?: WorkOrder
           });
     },
     done: existing ? `${existing.number} planned.` : false,
+    reload,
     onDone: order => {
       if (onIssued) onIssued(order);
       else onClose();

@@ -32,7 +32,7 @@ const cancel = step({
 
 const plan: StatusAction<MaintenanceWorkOrder> = {
   label: 'Plan',
-  dialog: (order, onClose) => <IssueWorkOrderDialog existing={order} onClose={onClose} />,
+  dialog: (existing, onClose, reload) => <IssueWorkOrderDialog {...{ existing, onClose, reload }} />,
 };
 
 /** How a job is begun: whoever does it reads first how to do it safely. */
@@ -48,7 +48,7 @@ const start = (safety: string) =>
 
 const complete = (tone?: 'main'): StatusAction<MaintenanceWorkOrder> => ({
   ...{ label: 'Complete job', tone },
-  dialog: (order, onClose) => <CompleteJobDialog order={order} onClose={onClose} />,
+  dialog: (order, onClose, reload) => <CompleteJobDialog {...{ order, onClose, reload }} />,
 });
 
 /** What this person can do with a job now, the usual step last. */

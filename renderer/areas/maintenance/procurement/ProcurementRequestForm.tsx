@@ -1,4 +1,5 @@
 import { Alert, Select, Textarea, TextInput } from '@mantine/core';
+import type { ActionOptions } from '#ui/data/useAction';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -20,6 +21,7 @@ interface ProcurementRequestFormProps {
   existing?: ProcurementRequest;
   inspectionId?: string;
   requestId?: string;
+  reload?: ActionOptions<unknown>['reload'];
   onClose: () => void;
   onSaved?: (purchase: ProcurementRequest) => void;
 }
@@ -28,7 +30,7 @@ const BY_NAME = 'by-name';
 
 /** What has to be bought, from whom and why. */
 export function ProcurementRequestForm(props: ProcurementRequestFormProps) {
-  const { existing, inspectionId, requestId, onClose, onSaved } = props;
+  const { existing, inspectionId, requestId, reload, onClose, onSaved } = props;
   const { settings, suppliers, currency, money } = useWorkshop();
   const wasAgreed = existing && ['awaiting_approval', 'approved'].includes(existing.status);
   const draft = useDraft({
@@ -57,6 +59,7 @@ export function ProcurementRequestForm(props: ProcurementRequestFormProps) {
         : maintenanceService.createProcurement({ ...body, inspectionId, requestId });
     },
     done: existing ? `${existing.number} saved.` : false,
+    reload,
     onDone: purchase => {
       if (onSaved) onSaved(purchase);
       else onClose();

@@ -1,4 +1,5 @@
 import { Button, TextInput } from '@mantine/core';
+import type { ActionOptions } from '#ui/data/useAction';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -6,14 +7,14 @@ import type { ProcurementRequest } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import '../maintenance.css';
 
-/** What has come now, line by line; it is added to what came before. */
-export function ReceiveGoodsDialog({
-  purchase,
-  onClose,
-}: {
+interface ReceiveGoodsDialogProps {
   purchase: ProcurementRequest;
+  reload?: ActionOptions<unknown>['reload'];
   onClose: () => void;
-}) {
+}
+
+/** What has come now, line by line; it is added to what came before. */
+export function ReceiveGoodsDialog({ purchase, reload, onClose }: ReceiveGoodsDialogProps) {
   const missing = purchase.lines.filter(({ qty, received }) => received < qty);
   const draft = useDraft({
     first: { came: {} as Record<string, number | ''>, note: '' },
@@ -29,6 +30,7 @@ export function ReceiveGoodsDialog({
         note,
       ),
     done: `Goods of ${purchase.number} recorded`,
+    reload,
     onDone: onClose,
   });
   const { came } = draft.values;

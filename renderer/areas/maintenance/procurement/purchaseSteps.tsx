@@ -35,12 +35,12 @@ const sendBack = step({
 const receive: StatusAction<ProcurementRequest> = {
   label: 'Record goods received',
   tone: 'main',
-  dialog: (purchase, onClose) => <ReceiveGoodsDialog purchase={purchase} onClose={onClose} />,
+  dialog: (purchase, onClose, reload) => <ReceiveGoodsDialog {...{ purchase, onClose, reload }} />,
 };
 
 const change: StatusAction<ProcurementRequest> = {
   label: 'Change',
-  dialog: (purchase, onClose) => <ProcurementRequestForm existing={purchase} onClose={onClose} />,
+  dialog: (existing, onClose, reload) => <ProcurementRequestForm {...{ existing, onClose, reload }} />,
 };
 
 /** The next steps of a purchase for this person, the usual one last. */

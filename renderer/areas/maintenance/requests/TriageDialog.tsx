@@ -1,5 +1,6 @@
 import { Alert, Input, Select } from '@mantine/core';
 import { otherClockNote } from '#core/display/facilityTime';
+import type { ActionOptions } from '#ui/data/useAction';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
@@ -13,11 +14,12 @@ import { isFinished, MAINTENANCE_PRIORITY_LABELS } from '../vocabulary';
 
 interface TriageDialogProps {
   request: MaintenanceRequest;
+  reload?: ActionOptions<unknown>['reload'];
   onClose: () => void;
 }
 
 /** How urgent it is, for which trade, and who looks at it first. */
-export function TriageDialog({ request, onClose }: TriageDialogProps) {
+export function TriageDialog({ request, reload, onClose }: TriageDialogProps) {
   const { workers, settings, tz } = useWorkshop();
   const open = request.inspections.findLast(({ status }) => !isFinished(status));
   const isNew = request.stage === 'request';
@@ -34,7 +36,8 @@ export function TriageDialog({ request, onClose }: TriageDialogProps) {
         ...{ priority, trade: trade || null },
         ...(asksWho && { inspectorId, plannedAt: fromDateTimeLocal(plannedAt) }),
       }),
-    done: isNew ? `${request.number} is on its way.` : `${request.number} changed.`,
+    done: isNew ? `${request.number} is with its inspector.` : `${request.number} changed.`,
+    reload,
     onDone: onClose,
   });
   const { priority } = draft.values;

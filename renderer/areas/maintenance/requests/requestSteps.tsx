@@ -8,7 +8,7 @@ const step = statusActionOf<MaintenanceRequest>();
 
 const triage = (label: string, tone?: 'main'): StatusAction<MaintenanceRequest> => ({
   ...{ label, tone },
-  dialog: (request, onClose) => <TriageDialog request={request} onClose={onClose} />,
+  dialog: (request, onClose, reload) => <TriageDialog {...{ request, onClose, reload }} />,
 });
 
 const cancel = step({
