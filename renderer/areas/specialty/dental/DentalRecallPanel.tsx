@@ -116,6 +116,7 @@ function Recall({ departmentId, enrolment, canEdit, onChanged }: DentalRecallPan
               onChange={event => setDay(event.target.value)}
             />
             <Button
+              flex="none"
               size="xs"
               variant="default"
               disabled={!day || plan.busy}
