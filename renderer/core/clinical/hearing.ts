@@ -1,5 +1,5 @@
 /** Hertz at which hearing is measured. */
-export const AUDIOGRAM_FREQUENCIES = [250, 500, 1000, 2000, 4000, 8000] as const;
+export const AUDIOGRAM_FREQUENCIES: readonly number[] = [250, 500, 1000, 2000, 4000, 8000];
 
 /** Those whose mean is the pure-tone average. */
 export const PTA_FREQUENCIES_HZ: readonly number[] = [500, 1000, 2000, 4000];

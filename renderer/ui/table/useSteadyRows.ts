@@ -5,37 +5,39 @@ export function steadyRows<Row>(
   held: readonly Row[],
   rows: readonly Row[],
   keyOf: (row: Row) => string,
-): { shown: Row[]; gone: ReadonlySet<string> } {
+): { shown: Row[]; added: Row[]; gone: ReadonlySet<string> } {
   const newest = new Map(rows.map(row => [keyOf(row), row]));
   const known = new Set(held.map(keyOf));
+  const added = rows.filter(row => !known.has(keyOf(row)));
   return {
-    shown: [...held.map(row => newest.get(keyOf(row)) ?? row), ...rows.filter(row => !known.has(keyOf(row)))],
+    shown: [...held.map(row => newest.get(keyOf(row)) ?? row), ...added],
+    added,
     gone: new Set([...known].filter(key => !newest.has(key))),
   };
 }
 
 /**
- * For a list that orders itself anew while people work in it: the rows keep their place as long as the pointer or the focus is
- * on them, or the press meant for one patient reaches the next. Whoever is `gone` meanwhile must not be acted on.
+ * For a list that orders itself anew while people work in it: the rows keep their place as long as the pointer or the
+ * keyboard is on them, or the press meant for one patient reaches the next. Say meanwhile who was `added`, and let nobody
+ * act on who is `gone`.
  */
-export function useSteadyRows<Row>(rows: readonly Row[], keyOf: (row: Row) => string, isBusy = false) {
+export function useSteadyRows<Row>(rows: readonly Row[], keyOf: (row: Row) => string) {
   const [held, setHeld] = useState<readonly Row[]>();
-  const { shown, gone } = steadyRows(held ?? rows, rows, keyOf);
-  const hold = () => setHeld(before => before ?? shown);
-  const letGo = () => {
-    if (!isBusy) setHeld(undefined);
-  };
+  const found = steadyRows(held ?? rows, rows, keyOf);
+  const hold = () => setHeld(before => before ?? rows);
+  const letGo = () => setHeld(undefined);
   return {
-    shown,
-    gone,
+    ...found,
     /** For the element around the list. */
     around: {
       onPointerEnter: hold,
       onPointerLeave: letGo,
-      onFocus: hold,
+      onFocus: (event: FocusEvent) => {
+        if (event.target.matches(':focus-visible')) hold();
+      },
       onBlur: (event: FocusEvent) => {
-        if (!event.currentTarget.contains(event.relatedTarget) && !event.currentTarget.matches(':hover'))
-          letGo();
+        const { currentTarget, relatedTarget } = event;
+        if (!currentTarget.contains(relatedTarget) && !currentTarget.matches(':hover')) letGo();
       },
     },
   };

@@ -26,6 +26,10 @@ const CLINICAL = ['doctor', 'nurse', 'registered nurse', 'head nurse'];
 export const mayTriage = (user: { role?: unknown; roles?: unknown } | null | undefined): boolean =>
   normalizeUserRoles(user).some(role => CLINICAL.includes(role));
 
+/** Who registers emergencies and lets people go; administrators may anyway. */
+export const mayReceive = (user: { role?: unknown; roles?: unknown } | null | undefined): boolean =>
+  normalizeUserRoles(user).some(role => [...CLINICAL, 'receptionist', 'admin', 'super admin'].includes(role));
+
 const ED_OUTCOME_LABELS: Record<string, string> = {
   discharged: 'Discharged — recovered/stable',
   died: 'Died in ED',

@@ -124,8 +124,13 @@ const MAY_DISCHARGE = ['doctor', 'admin', 'super admin'];
 type Opened =
   { what: 'entry'; stays: IcuAdmission[] } | { what: 'chart' | 'discharge' | 'doctor'; stay: IcuAdmission };
 
+interface IcuAdmissionsPageProps extends ScreenProps {
+  /** Stands in another screen, from which no way leads to other views. */
+  isPart?: boolean;
+}
+
 /** Who lies in intensive and high-dependency care, with what was measured last. */
-export function IcuAdmissionsPage({ user, onNavigate, onLogout }: ScreenProps) {
+export function IcuAdmissionsPage({ user, onNavigate, onLogout, isPart = false }: IcuAdmissionsPageProps) {
   const icu = useIcuAdmissions(user);
   const [opened, open] = useState<Opened>();
   const [chosen, choose] = useState<ReadonlySet<string>>(new Set());
@@ -158,12 +163,16 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout }: ScreenProps) {
           </>
         }
       >
-        <Button variant="default" onClick={() => onNavigate('newbornUnit')}>
-          Newborn unit
-        </Button>
-        <Button variant="default" onClick={() => onNavigate('icuRounds')}>
-          Rounds
-        </Button>
+        {!isPart && (
+          <>
+            <Button variant="default" onClick={() => onNavigate('newbornUnit')}>
+              Newborn unit
+            </Button>
+            <Button variant="default" onClick={() => onNavigate('icuRounds')}>
+              Rounds
+            </Button>
+          </>
+        )}
       </PageHeader>
       {!alerts.isLive && alerts.status !== 'connecting' && (
         <Alert color="warning" mb="md" role="alert" className="icu-late">
@@ -224,7 +233,10 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout }: ScreenProps) {
               })}
               actions={stay => [
                 { label: 'View Vitals', onClick: () => open({ what: 'chart', stay }) },
-                { label: 'Patient record', onClick: () => onNavigate('patientDetails', icuPerson(stay)) },
+                !isPart && {
+                  label: 'Patient record',
+                  onClick: () => onNavigate('patientDetails', icuPerson(stay)),
+                },
                 mayDischarge && {
                   label: 'Change attending doctor',
                   onClick: () => open({ what: 'doctor', stay }),

@@ -160,7 +160,7 @@ export function CriticalCareUnitRegister({
         !getSupportFacility() &&
         (isOpen ? (
           <Suspense fallback={<SkeletonRows />}>
-            <IcuAdmissionsScreen user={user} onNavigate={() => {}} onLogout={() => {}} />
+            <IcuAdmissionsScreen isPart user={user} onNavigate={() => {}} onLogout={() => {}} />
           </Suspense>
         ) : (
           <Button mt="md" variant="default" onClick={() => setIsOpen(true)}>

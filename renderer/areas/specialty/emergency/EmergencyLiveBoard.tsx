@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { mayReceive, mayTriage } from '#areas/emergency/services/emergencyRules';
 import { TRIAGE_LEVELS } from '#areas/emergency/services/triageLevels';
 import {
   EmergencyRegistrationModal,
@@ -55,8 +56,11 @@ type Opened = { what: 'register' } | { what: 'triage' | 'leave'; visit: BoardVis
 
 const idOf = ({ _id }: BoardVisit) => _id;
 
-function Live({ departmentId, officerId, onSelect, canEdit, canRegister }: SpecialtyRegisterProps) {
-  const [search, setSearch] = useState('');
+function Live({ departmentId, officerId, onSelect, user, ...rights }: SpecialtyRegisterProps) {
+  // The department lets them in; what they may do to a patient follows from their work.
+  const canReceive = mayReceive(user);
+  const canRegister = rights.canRegister && canReceive;
+  const canEdit = rights.canEdit && canReceive;
   const [opened, setOpened] = useState<Opened>();
   const board = useLoaded({
     choice: [departmentId, officerId],
@@ -88,32 +92,12 @@ function Live({ departmentId, officerId, onSelect, canEdit, canRegister }: Speci
           <>
             <Figures of={found} now={now} isOfficers={Boolean(officerId)} />
             <PageCard flush>
-              <Toolbar
-                right={
-                  <SearchBox
-                    value={search}
-                    onChange={setSearch}
-                    placeholder="Search by name, complaint or visit number…"
-                    width={320}
-                  />
-                }
-              >
-                <div className="eb-levels">
-                  {found.byLevel.map(({ priority, label, total }) => (
-                    <span key={priority}>
-                      <Level priority={priority} label={label} /> <b>{total}</b>
-                    </span>
-                  ))}
-                </div>
-              </Toolbar>
               <Visits
-                rows={findVisits(found.visits, search)}
+                of={found}
                 now={now}
-                isSearched={search.trim() !== ''}
-                isBusy={opened !== undefined}
-                onClear={() => setSearch('')}
                 onSelect={onSelect}
                 onOpen={canEdit ? setOpened : undefined}
+                canTriage={mayTriage(user)}
               />
             </PageCard>
           </>
@@ -221,17 +205,17 @@ const Tiles = ({ tiles }: { tiles: readonly StatTile[] }) => (
 );
 
 interface VisitsProps {
-  rows: readonly BoardVisit[];
+  of: EmergencyBoardAnswer;
   now: number;
-  isSearched: boolean;
-  isBusy: boolean;
-  onClear: () => void;
   onSelect: SpecialtyRegisterProps['onSelect'];
   onOpen?: (opened: Opened) => void;
+  canTriage: boolean;
 }
 
-function Visits({ rows, now, isSearched, isBusy, onClear, onSelect, onOpen }: VisitsProps) {
-  const { shown, gone, around } = useSteadyRows(rows, idOf, isBusy);
+function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage }: VisitsProps) {
+  const [search, setSearch] = useState('');
+  const { shown, added, gone, around } = useSteadyRows(visits, idOf);
+  const isSearched = search.trim() !== '';
   const columns: Column<BoardVisit>[] = [
     {
       id: 'level',
@@ -312,14 +296,16 @@ function Visits({ rows, now, isSearched, isBusy, onClear, onSelect, onOpen }: Vi
             cell: (row: BoardVisit) =>
               !gone.has(row._id) && (
                 <span className="eb-steps">
-                  <Button
-                    size="compact-sm"
-                    variant={row.triageTime ? 'light' : 'filled'}
-                    aria-label={`${row.triageTime ? 'Re-triage' : 'Triage'} ${patientName(row)}`}
-                    onClick={() => onOpen({ what: 'triage', visit: row })}
-                  >
-                    {row.triageTime ? 'Re-triage' : 'Triage'}
-                  </Button>
+                  {canTriage && (
+                    <Button
+                      size="compact-sm"
+                      variant={row.triageTime ? 'light' : 'filled'}
+                      aria-label={`${row.triageTime ? 'Re-triage' : 'Triage'} ${patientName(row)}`}
+                      onClick={() => onOpen({ what: 'triage', visit: row })}
+                    >
+                      {row.triageTime ? 'Re-triage' : 'Triage'}
+                    </Button>
+                  )}
                   <Button
                     size="compact-sm"
                     variant="default"
@@ -335,21 +321,42 @@ function Visits({ rows, now, isSearched, isBusy, onClear, onSelect, onOpen }: Vi
       : []),
   ];
   return (
-    <div {...around}>
-      <DataTable<BoardVisit>
-        label="Emergency department"
-        people
-        rows={shown}
-        columns={columns}
-        rowKey={idOf}
-        critical={row => isBoarding(row, now)}
-        done={row => gone.has(row._id)}
-        filtered={isSearched}
-        onClearFilters={onClear}
-        empty={isSearched ? 'No patients match your search.' : 'No one in the emergency department.'}
-        onOpen={row => row.enrolmentId && onSelect({ id: row.enrolmentId })}
-        openLabel=""
-      />
-    </div>
+    <>
+      <Toolbar
+        right={
+          <SearchBox
+            value={search}
+            onChange={setSearch}
+            placeholder="Search by name, complaint or visit number…"
+            width={320}
+          />
+        }
+      >
+        <div className="eb-levels">
+          {byLevel.map(({ priority, label, total }) => (
+            <span key={priority}>
+              <Level priority={priority} label={label} /> <b>{total}</b>
+            </span>
+          ))}
+          {added.length > 0 && <Tag color="critical">New below: {added.map(patientName).join(', ')}</Tag>}
+        </div>
+      </Toolbar>
+      <div {...around}>
+        <DataTable<BoardVisit>
+          label="Emergency department"
+          people
+          rows={findVisits(shown, search)}
+          columns={columns}
+          rowKey={idOf}
+          critical={row => isBoarding(row, now)}
+          done={row => gone.has(row._id)}
+          filtered={isSearched}
+          onClearFilters={() => setSearch('')}
+          empty={isSearched ? 'No patients match your search.' : 'No one in the emergency department.'}
+          onOpen={row => row.enrolmentId && onSelect({ id: row.enrolmentId })}
+          openLabel=""
+        />
+      </div>
+    </>
   );
 }

@@ -30,7 +30,7 @@ export const AUDIOGRAM_BANDS = HEARING_GRADES.map(({ code, from }, at) => ({
 
 /** Each frequency has a column of its own, under which its fields stand. */
 export const frequencyX = (hertz: number): number =>
-  SHEET.left + COLUMN * (AUDIOGRAM_FREQUENCIES.findIndex(each => each === hertz) + 0.5);
+  SHEET.left + COLUMN * (AUDIOGRAM_FREQUENCIES.indexOf(hertz) + 0.5);
 export const levelY = (decibels: number): number =>
   SHEET.top +
   ((decibels - LEAST_THRESHOLD) / (MOST_THRESHOLD - LEAST_THRESHOLD)) * (SHEET.bottom - SHEET.top);

@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { operatingTheatresService } from '#areas/theatre/services/operatingTheatresService';
 import { OperationName } from '#areas/theatre/shared/Operation';
+import { isFeatureVisible } from '#core/access/features';
 import { formatDay, today } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
@@ -264,7 +265,7 @@ function Steps({ of: entry, live, ownDates, busy, onOpen, onAsk }: StepsProps) {
           {entry.status === 'scheduled' ? 'Reschedule' : 'Schedule'}
         </Button>
       )}
-      {maySeekSlot(entry.theatreBookingId, status) && (
+      {isFeatureVisible('operating_theatres') && maySeekSlot(entry.theatreBookingId, status) && (
         <>
           <Button {...button} variant="light" onClick={() => onOpen('slot')}>
             Request theatre

@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest';
+import { entPatientOf } from './entRecords';
+import { examBody, headNeckRedFlags, newExam, standingFindings, withoutSystem } from './examRules';
+import {
+  complianceAt,
+  describeAudiogram,
+  drawnThresholds,
+  NO_THRESHOLDS,
+  pointsOf,
+  thresholdsBody,
+  tympanogramCourse,
+} from './hearingRules';
+import { EMPTY_TYMPANOGRAM, tympanogramBody } from './tympanogramRules';
+
+const neck = { nodes: ['III', 'II'], thyroid: 'nodule', mass: true };
+const { latest, exams, latestExam, listing } = entPatientOf({
+  latest: {
+    thresholds: { right: { air: { 500: 0 } } },
+    summary: { ears: { right: { pta: 18, grade: 'normal' }, left: {} }, asymmetric: true },
+  },
+  latestExam: { id: 'e2', examinedOn: '2026-12-01', findings: { ear: { right: { tm: 'intact' } } } },
+  exams: [
+    { id: 'e2', examinedOn: '2026-12-01', findings: { ear: { right: { tm: 'intact' } } } },
+    {
+      id: 'e1',
+      examinedOn: '2026-08-04',
+      findings: { neck, throat: { larynx: 'lesion' } },
+      diagnosis: 'Mass',
+    },
+  ],
+});
+
+test('an audiogram reads as somebody would say it', () => {
+  expect(describeAudiogram(latest)).toBe(
+    'Pure-tone audiogram. Right ear PTA 18 decibels, Normal hearing. Left ear incomplete. Asymmetric hearing, referral indicated.',
+  );
+  expect(describeAudiogram(undefined)).toBe('Audiogram');
+});
+
+test('0 dB is a threshold; an empty field and 400 are none', () => {
+  expect(pointsOf(latest!.thresholds.right.air)).toMatchObject([{ hertz: 500, decibels: 0 }]);
+  const typed = {
+    ...NO_THRESHOLDS,
+    left: { air: { 500: '400', 1000: '' }, bone: { 2000: '0', 4000: '-10' } },
+  };
+  expect(thresholdsBody(typed)).toEqual({ left: { bone: { 2000: 0, 4000: -10 } } });
+  expect(drawnThresholds(typed).right.air).toEqual({});
+});
+
+const ear = { flat: false, type: 'A', interpretation: '', peakCompliance: 0.9 };
+
+test('a flat ear is a straight line, whatever peak was typed; the others are a bell', () => {
+  expect(tympanogramCourse({ ...ear, type: 'B', peakPressure: -20 }).map(({ ml }) => ml)).toEqual([0.2, 0.2]);
+  expect(tympanogramCourse({ ...ear, type: '' })).toEqual([]);
+  expect(complianceAt(ear, 0)).toBeCloseTo(0.9);
+  expect(complianceAt(ear, 78)).toBeCloseTo(0.577, 3);
+  expect(tympanogramBody({ right: { ...EMPTY_TYMPANOGRAM, flat: true }, left: EMPTY_TYMPANOGRAM })).toEqual({
+    right: { flat: true },
+  });
+});
+
+test('what was found last time is old until somebody has looked', () => {
+  const form = newExam(exams[1]);
+  expect(form.old).toEqual(['throat', 'neck', 'text']);
+  const looked = { ...form, ...withoutSystem(form, 'neck') };
+  expect(looked.old).toEqual(['throat', 'text']);
+  expect(examBody(looked)).toMatchObject({ neck: { nodes: [], mass: false }, diagnosis: 'Mass' });
+});
+
+test('a red flag does not go away because somebody only looked into the ears since', () => {
+  expect(headNeckRedFlags(latestExam!.findings)).toEqual([]);
+  const standing = standingFindings(exams);
+  expect(headNeckRedFlags(standing)).toEqual([
+    ...['Neck mass', 'Cervical nodes II, III', 'Thyroid nodule', 'Laryngeal lesion'],
+  ]);
+  expect(standing.since).toBe('2026-08-04');
+});
+
+test('a clinic whose server names no procedures lets them be typed', () => {
+  expect(listing.procedures.map(({ code }) => code)).toEqual(['other']);
+});
