@@ -78,6 +78,7 @@ const referral = recordReader('referral', {
   patientName: text('patientName'),
   fromDepartmentName: text('fromDepartmentName'),
   fromFacilityName: text('fromFacilityName'),
+  toDepartmentId: text('toDepartmentId', 'referredToDepartmentId'),
   toDepartmentName: text('toDepartmentName'),
   /** The colleague whom it is for, if any. */
   clinicianName: text('referredToClinicianName'),
