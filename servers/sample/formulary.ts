@@ -320,3 +320,21 @@ const fromAnotherMaker = products
   });
 
 export const sampleDrugs: readonly SampleDrug[] = [...products, ...fromAnotherMaker];
+
+/** Vaccines and what goes with them; doctors order none of them, so that they stand in no list of theirs. */
+export const sampleVaccines: readonly SampleDrug[] = `
+BCG vaccine|vaccines|tuberculosis|injection 20 doses
+hepatitis B vaccine|vaccines|hepatitis B|injection 0.5 mL
+oral polio vaccine|vaccines|polio|oral drops 20 doses
+pentavalent vaccine|vaccines|diphtheria, tetanus, pertussis, hepatitis B, Hib|injection 10 doses
+pneumococcal vaccine|vaccines|pneumonia, meningitis|injection 0.5 mL
+rotavirus vaccine|vaccines|diarrhoea|oral solution 1.5 mL
+inactivated polio vaccine|vaccines|polio|injection 10 doses
+measles-rubella vaccine|vaccines|measles, rubella|injection 10 doses
+typhoid conjugate vaccine|vaccines|typhoid|injection 5 doses
+DTP vaccine|vaccines|diphtheria, tetanus, pertussis|injection 10 doses
+hepatitis B immunoglobulin|immunoglobulins|newborns of mothers with hepatitis B|injection 100 units`
+  .trim()
+  .split('\n')
+  .flatMap(productsOf)
+  .map((vaccine, at) => ({ ...vaccine, quantityOnHand: 24 + at * 7 }));

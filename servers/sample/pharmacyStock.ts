@@ -1,6 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { pharmacy, waterfront } from './facilities';
-import { type SampleDrug, sampleDrugs } from './formulary';
+import { type SampleDrug, sampleDrugs, sampleVaccines } from './formulary';
 
 /** One batch of a medicine on the shelf. */
 export interface StockBatch {
@@ -74,6 +74,7 @@ const CLASSES: readonly [means: RegExp, classification: string][] = [
   [/blocker|inhibitor|hypertens|dilator/, 'Antihypertensive'],
   [/diuretic/, 'Diuretic'],
   [/insulin|diabet|biguan|sulfonyl/, 'Antidiabetic'],
+  [/vaccine|immunoglobulin/, 'Vaccine'],
 ];
 
 const CONTROLLED =
@@ -97,13 +98,14 @@ export const supplierId = (at: number): string => sampleId('supplier', at);
 const codeOf = (at: number) => `HP-${String(1001 + at)}`;
 const barcodeOf = (at: number) => `930${String(4_100_000_017 + at * 7919).slice(0, 10)}`;
 
+const shelved = [...sampleDrugs, ...sampleVaccines];
+
 /** By the identifier under which doctors order it. */
-export const drugCodeOf = new Map(sampleDrugs.map((drug, at) => [drug.pharmacyMedicineId, codeOf(at)]));
+export const drugCodeOf = new Map(shelved.map((drug, at) => [drug.pharmacyMedicineId, codeOf(at)]));
 
 const drugNamed = (name: string, strength: string, form: string): SampleDrug =>
-  sampleDrugs.find(
-    drug => drug.genericName === name && drug.strength === strength && drug.dosageForm === form,
-  ) ?? sampleDrugs[0]!;
+  shelved.find(drug => drug.genericName === name && drug.strength === strength && drug.dosageForm === form) ??
+  sampleDrugs[0]!;
 
 export const sampleCode = (name: string, strength: string, form = 'tablet'): string =>
   drugCodeOf.get(drugNamed(name, strength, form).pharmacyMedicineId)!;
@@ -119,7 +121,7 @@ function share(total: number, parts: number): number[] {
  */
 export function pharmacyStock(sample: Sample): StockBatch[] {
   const dice = sample.dice('pharmacy stock');
-  return sampleDrugs.flatMap((drug, at) => {
+  return shelved.flatMap((drug, at) => {
     const [, category = 'other', unit = 'unit'] = FORMS.find(([means]) => means.test(drug.dosageForm))!;
     const supplier = dice.int(0, SUPPLIERS.length - 1);
     const price = drug.unitPrice ?? 2.5;

@@ -1,13 +1,11 @@
 import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { LABORATORY_ID } from './facilities';
-import { type Patient, yearsOf } from './patients';
 import { departmentNamed } from './places';
 import { hoursAfter, untilNow } from './soFar';
 import { studyIdsOf } from './studies';
 
 const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
 
 const recentStays = (sample: Sample, days: number) =>
   sample.rows<Encounter>('ehr/encounters').filter(each => each.startedAt > sample.time(-days));
@@ -143,52 +141,6 @@ export function imagingRequests(sample: Sample): object[] {
         }),
       });
     });
-}
-
-/** Age in weeks, vaccine, dose and how many there are. */
-const SCHEDULE: [weeks: number, name: string, code: string, dose: number, of: number][] = [
-  [0, 'BCG', 'BCG', 1, 1],
-  [6, 'Pentavalent', 'PENTA', 1, 3],
-  [10, 'Pentavalent', 'PENTA', 2, 3],
-  [14, 'Pentavalent', 'PENTA', 3, 3],
-  [39, 'Measles-rubella', 'MR', 1, 2],
-  [78, 'Measles-rubella', 'MR', 2, 2],
-];
-
-export function immunizations(sample: Sample): object[] {
-  const dice = sample.dice('immunizations');
-  const now = Date.parse(sample.time(0));
-  return sample
-    .rows<Patient>('ehr/patients')
-    .filter(patient => yearsOf(patient) < 8)
-    .flatMap(patient =>
-      SCHEDULE.flatMap(([weeks, vaccineName, vaccineCode, doseNumber, seriesTotal], at) => {
-        const given = Date.parse(patient.dateOfBirth) + (weeks * 7 + dice.int(0, 12)) * DAY;
-        if (given > now) return [];
-        const next = SCHEDULE[at + 1];
-        const due = Date.parse(patient.dateOfBirth) + (next?.[0] ?? 0) * 7 * DAY;
-        const administeredDate = new Date(given).toISOString();
-        return row('immunization', `${patient._id} ${at}`, {
-          patientId: patient._id,
-          vaccineName,
-          vaccineCode,
-          doseNumber,
-          seriesTotal,
-          status: 'completed',
-          fhirStatus: 'completed',
-          administeredDate,
-          nextDueDate: next && due > given ? new Date(due).toISOString() : undefined,
-          administeredBy: { name: 'Rose Kila', role: 'nurse' },
-          manufacturer: 'Serum Institute',
-          lotNumber: `L${dice.int(1000, 9999)}`,
-          route: 'intramuscular',
-          site: 'left thigh',
-          hasAdverseReaction: dice.chance(0.03),
-          facilityId: patient.facilityId,
-          createdAt: administeredDate,
-        });
-      }),
-    );
 }
 
 const TREATMENTS = [

@@ -59,7 +59,7 @@ export function isRecalledBatch(
 }
 
 /** What may be given of a medicine, the first to expire first. A batch is good through its last day. */
-function usableBatches(call: Call, drugCode: string): (StockBatch & Row)[] {
+export function usableBatches(call: Call, drugCode: string): (StockBatch & Row)[] {
   const [pharmacy, day] = [pharmacyOf(call), today(call)];
   return stockOfPharmacy(call)
     .by('drugCode', drugCode)

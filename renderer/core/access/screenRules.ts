@@ -41,6 +41,10 @@ const appointments = tasks('appointment', {
 const births = [
   ...tasks('birth', { create: 'Register births', update: 'Change birth records' }),
   { key: 'immunize', label: 'Give vaccines', resource: 'immunization', action: 'create' },
+  {
+    ...{ key: 'removeVaccine', label: 'Remove vaccines that were recorded by mistake' },
+    ...{ resource: 'immunization', action: 'update' },
+  },
 ];
 const deaths = tasks('death', { create: 'Register deaths', update: 'Change death records' });
 const procedures = tasks('procedure', { create: 'Book procedures', update: 'Change procedures' });

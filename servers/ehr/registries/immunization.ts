@@ -1,19 +1,69 @@
-import { paged } from '#servers/kit/query';
-import { checkRequired, routes } from '#servers/kit/routes';
-import { immunizations } from '#servers/sample/requests';
+import { IMMUNIZATION_ROUTES as at } from '#areas/registries/services/immunizationRoutes';
+import { refuse } from '#servers/kit/answers';
+import { paged, select } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Row } from '#servers/kit/table';
+import { immunizations } from '#servers/sample/vaccines';
+import { needRight } from '#servers/shared/rights';
+import { linkToPlan, noteReaction, recordsOf, voidDose } from '#servers/shared/vaccines';
+
+const newestFirst = (rows: Row[]) =>
+  rows.sort((a, b) => String(b.administeredDate).localeCompare(String(a.administeredDate)));
+
+/** A dose that was given outside the plan, such as by the doctor's chart, is not due any more. */
+function record(call: Call) {
+  checkRequired(call.body, ['patientId', 'vaccineName', 'administeredDate']);
+  const { _id: patientId } = call.table('patients').need(call.body.patientId);
+  const administeredBy = { name: `${call.user.firstName} ${call.user.lastName}`, role: call.user.roles[0] };
+  const status = { status: 'completed', fhirStatus: 'completed', administeredBy };
+  const added = recordsOf(call).add({ ...status, ...call.body, patientId, facilityId: call.facilityId });
+  if (added.status === 'completed') linkToPlan(call, added);
+  noteReaction(call, added);
+  return added;
+}
+
+const SEVERITIES = ['none', 'mild', 'moderate', 'severe'];
+
+function react(call: Call<'id'>) {
+  needRight(call, 'immunization', 'create', 'Your role may not record reactions');
+  const { reactionSeverity, adverseReactions } = call.body;
+  if (!SEVERITIES.includes(String(reactionSeverity))) refuse(400, 'How severe was the reaction?');
+  const known = recordsOf(call).need(call.params.id);
+  if (known.voidedAt) refuse(409, 'This entry was removed: the dose was never given');
+  const changed = recordsOf(call).update(known._id, {
+    ...{ reactionSeverity, hasAdverseReaction: reactionSeverity !== 'none' },
+    ...(adverseReactions !== undefined && { adverseReactions: adverseReactions ?? undefined }),
+    reportedByName: `${call.user.firstName} ${call.user.lastName}`,
+  });
+  noteReaction(call, changed);
+  return changed;
+}
+
+/** Whoever removes an entry opens a dose again: it is nothing for everybody who gives vaccines. */
+const SENIOR = { roles: ['doctor', 'head nurse'] };
 
 export default routes(ehr => {
   ehr.sample('immunization', immunizations);
-  ehr.get('/immunization/patient/:patientId', call => {
-    const rows = call.table('immunization').by('patientId', call.params.patientId);
-    rows.sort((a, b) => String(b.administeredDate).localeCompare(String(a.administeredDate)));
-    return paged(rows, call.query);
-  });
-  ehr.post('/immunization', call => {
-    checkRequired(call.body, ['patientId', 'vaccineName', 'administeredDate']);
-    const { _id: patientId } = call.table('patients').need(call.body.patientId);
-    const administeredBy = { name: `${call.user.firstName} ${call.user.lastName}`, role: call.user.roles[0] };
-    const record = { status: 'completed', fhirStatus: 'completed', administeredBy, ...call.body };
-    return call.table('immunization').add({ ...record, patientId, facilityId: call.facilityId });
-  });
+  const list = (call: Call) =>
+    paged(
+      newestFirst(select(recordsOf(call), call.query, {}, row => row.facilityId === call.facilityId)),
+      call.query,
+    );
+  ehr.get(at.records, list);
+  ehr.get(at.search, list);
+  ehr.get(at.ofPatient, call =>
+    paged(newestFirst(recordsOf(call).by('patientId', call.params.id)), call.query),
+  );
+  ehr.get(at.record, call => recordsOf(call).need(call.params.id));
+  ehr.post(at.records, record);
+  ehr.patch(at.reaction, react);
+  ehr.post(
+    at.void,
+    call => {
+      needRight(call, 'immunization', 'update', 'Your role may not remove vaccinations');
+      checkRequired(call.body, ['reason']);
+      return voidDose(call, recordsOf(call).need(call.params.id), String(call.body.reason));
+    },
+    SENIOR,
+  );
 });

@@ -9,11 +9,12 @@ import { VisitCard } from './VisitCard';
 /** Doses are given on a calendar day, though the day may be sent as midnight UTC. */
 const dayText = (value: unknown) => formatDay(dateOnly(asText(value)) || asText(value), 'numeric', '--');
 
-/** "Measles-rubella — Dose 1 of 2" */
+/** "Measles-rubella — Dose 1 of 2", "Hepatitis B — birth dose" */
 export function vaccineTitle(record: Immunization): string {
   const name = firstOf(record.vaccineName, record.vaccineCode) ?? 'Vaccine';
   const dose = asText(firstOf(record.doseNumber));
   const series = asText(firstOf(record.seriesTotal));
+  if (dose && !/^\d+$/.test(dose)) return `${name} — ${dose}`;
   return name + (dose && ` — Dose ${dose}${series && ` of ${series}`}`);
 }
 

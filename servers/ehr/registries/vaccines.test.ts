@@ -1,0 +1,117 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { loadSevereReactions } from '#areas/registries/services/immunizationReactions';
+import { immunizationService as service } from '#areas/registries/services/immunizationService';
+import { registryService } from '#areas/registries/services/registryService';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/apiClient';
+import { type Fields, idOf } from '#core/kit/answers';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+let world: TestWorld;
+const signIn = async (username: string) => setAuthToken((await world.signIn(username)).token);
+const records = (table: string) => world.records<Fields>('ehr', table);
+const now = () => new Date().toISOString();
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+  onTestFinished(() => world.close());
+  applySettings(world.settings);
+  await signIn('doctor');
+});
+
+/** Somebody who needs this vaccine now. */
+async function needing(vaccine: string) {
+  const { list } = await service.getDueList();
+  for (const group of list) {
+    const dose = group.doses.find(each => each.vaccineName === vaccine);
+    if (dose) return { childId: idOf(group.patient), dose, group };
+  }
+  throw new Error(`Nobody needs ${vaccine}`);
+}
+const give = async (item: Fields & { scheduleId: string }) => {
+  const answer = (await service.administerBatch([{ administeredDate: now(), ...item }])) as {
+    data: { results: Fields[] };
+  };
+  return answer.data.results[0]!;
+};
+const inList = async (doseId: string) =>
+  (await service.getDueList()).list.some(({ doses }) => doses.some(dose => dose._id === doseId));
+
+test('a dose comes from the open vial first, and goes back into it when it was not given', async () => {
+  const { dose } = await needing('Pentavalent');
+  const [vial] = (await records('open-vials')).filter(each => each.dosesLeft === 3);
+  expect(await give({ scheduleId: dose._id })).toMatchObject({
+    ok: true,
+    result: { lotNumber: vial!.batchNumber, stock: { dosesLeftInVial: 2, unitTaken: false } },
+  });
+  expect(await inList(dose._id)).toBe(false);
+  // A colleague who has not heard of it gives no second one.
+  expect(await give({ scheduleId: dose._id })).toMatchObject({ ok: false, error: /recorded already/ });
+
+  const [record] = (await records('immunization')).filter(each => each.recordedBy);
+  expect(await service.voidRecord(idOf(record), 'Wrong baby')).toMatchObject({ returned: 'dose' });
+  expect((await records('open-vials')).find(each => each._id === vial!._id)).toMatchObject({ dosesLeft: 3 });
+  expect(await inList(dose._id)).toBe(true);
+});
+
+test('the first dose of a new vial takes one unit off the shelf; what comes from elsewhere takes none', async () => {
+  const { dose } = await needing('Pneumococcal');
+  const left = async () =>
+    (await service.getVaccineStock('pneumococcal')).reduce((sum, item) => sum + item.usableQuantity!, 0);
+  const before = await left();
+  await give({ scheduleId: dose._id, skipStock: true, lotNumber: 'X1' });
+  expect(await left()).toBe(before);
+  const { dose: other } = await needing('Pneumococcal');
+  await give({ scheduleId: other._id });
+  expect(await left()).toBe(before - 1);
+});
+
+test('what the doctor records in the chart closes the dose of the plan', async () => {
+  const { childId, dose } = await needing('Pentavalent');
+  await registryService.recordImmunization({
+    ...{ patientId: childId, vaccineName: 'Pentavalent vaccine', vaccineCode: 'PENTA' },
+    ...{ doseNumber: dose.doseNumber.slice(0, 1), administeredDate: now() },
+  });
+  expect(await inList(dose._id)).toBe(false);
+});
+
+test('a severe reaction is an allergy until it is taken back, and the plan knows it wherever it was given', async () => {
+  const { childId, dose } = await needing('Oral polio');
+  const given = (await give({ scheduleId: dose._id })) as { result: { immunizationRecordId: string } };
+  const recordId = given.result.immunizationRecordId;
+  const allergies = async () =>
+    (await records('patients')).find(each => each._id === childId)!.allergies as string[];
+  await registryService.recordImmunizationReaction(recordId, { reactionSeverity: 'severe' });
+  expect(await allergies()).toContain('Oral polio vaccine');
+  expect(await loadSevereReactions(childId)).toMatchObject([{ vaccineName: 'Oral polio' }]);
+  await registryService.recordImmunizationReaction(recordId, { reactionSeverity: 'none' });
+  expect(await allergies()).not.toContain('Oral polio vaccine');
+});
+
+test('nobody calls the mother of a child who has died', async () => {
+  const { childId, dose } = await needing('Pentavalent');
+  const child = (await records('patients')).find(each => each._id === childId)!;
+  await world.put('ehr', 'patients', [{ ...child, isDeceased: true, deceasedDate: now() }]);
+  expect(await inList(dose._id)).toBe(false);
+});
+
+test('later doses of a late one keep four weeks', async () => {
+  const { list } = await service.getDueList();
+  const late = list
+    .flatMap(({ doses, patient }) => doses.map(dose => ({ dose, childId: idOf(patient) })))
+    .find(({ dose }) => dose.vaccineName === 'Pentavalent' && /1st|2nd/.test(dose.doseNumber))!;
+  await give({ scheduleId: late.dose._id, administeredDate: now() });
+  const plan = await registryService.getPatientVaccineSchedule(late.childId);
+  const next = plan.find(
+    dose => dose.vaccineName === 'Pentavalent' && !dose.immunizationRecordId && !dose.isCustom,
+  )!;
+  expect(Date.parse(next.dueDate) - Date.now()).toBeGreaterThan(26 * 86_400_000);
+});
+
+test('plans for existing babies: once, and only what is missing', async () => {
+  await signIn('admin');
+  const first = await service.generatePlansForExistingBabies();
+  expect(first.dosesCreated).toBeGreaterThan(0);
+  expect(first.recordsLinked).toBeGreaterThan(0);
+  expect(await service.generatePlansForExistingBabies()).toMatchObject({ dosesCreated: 0, recordsLinked: 0 });
+});
