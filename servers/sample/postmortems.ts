@@ -135,12 +135,25 @@ export function postmortems(sample: Sample): PostmortemEntry[] {
         ...fields,
       };
     };
+    const reportNumbers =
+      status === 'finalized'
+        ? // The report of the newest one was issued anew.
+          (index === AUTOPSY_STATES.indexOf(status) ? [0, 1] : [1]).map(
+            issue => `AR-${when(4).slice(0, 4)}-${String(99 - 2 * index + issue).padStart(3, '0')}`,
+          )
+        : [];
     const history = [
       entry(0, 'created', 'pending', { details: { certificateHoldPlaced: true } }),
       ...(reached >= 1 ? [entry(1, 'assigned', 'assigned')] : []),
       ...(reached >= 2 ? [entry(2, 'started', 'in_progress')] : []),
       ...(reached >= 3 ? [entry(3, 'submitted', 'completed')] : []),
       ...(reached >= 4 ? [entry(4, 'reviewed', 'reviewed')] : []),
+      ...reportNumbers.map((documentNumber, issue) =>
+        entry(4.3 + issue / 4, 'report_generated', 'reviewed', {
+          id: sampleId('postmortem step', `${_id} ${documentNumber}`),
+          details: { documentNumber, replaced: reportNumbers[issue - 1] },
+        }),
+      ),
       ...(reached >= 5
         ? [entry(5, 'finalized', 'finalized', { details: { certificateHoldReleased: true } })]
         : []),
@@ -172,10 +185,30 @@ export function postmortems(sample: Sample): PostmortemEntry[] {
           reviewedAt: when(4),
           adminNotes: 'Findings agree with the course of the illness.',
         }),
+        ...(status === 'finalized' && {
+          finalizedAt: when(5),
+          reportDocumentId: reportId(reportNumbers.at(-1)!),
+        }),
         ...(status === 'cancelled' && { cancelledAt: when(2), cancelledReason: 'Family objection upheld' }),
         ...{ createdAt: when(0), updatedAt: when(reached) },
       },
     ];
+  });
+}
+
+const reportId = (documentNumber: string) => sampleId('autopsy report', documentNumber);
+
+/** The reports of the cases; each shows its case as that is now. */
+export function autopsyReports(sample: Sample): object[] {
+  return sample.rows<PostmortemEntry>('ehr/postmortems').flatMap(({ _id, facilityId, history }) => {
+    const issued = history.filter(({ action }) => action === 'report_generated');
+    return issued.map(({ changedAt, details }, at) => {
+      const { documentNumber } = details as { documentNumber: string };
+      return {
+        ...{ _id: reportId(documentNumber), postmortemId: _id, facilityId, documentNumber },
+        ...{ generatedAt: changedAt, voidedAt: issued[at + 1]?.changedAt },
+      };
+    });
   });
 }
 

@@ -5,7 +5,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
-import { type HistoryEntry, postmortemFiles, postmortems } from '#servers/sample/postmortems';
+import { autopsyReports, type HistoryEntry, postmortemFiles, postmortems } from '#servers/sample/postmortems';
 import { isDoctor } from '#servers/sample/staff';
 import {
   deathsOf,
@@ -302,39 +302,45 @@ function voidReport(call: Call, found: Postmortem): string | undefined {
   return report && String(report.documentNumber);
 }
 
-/** The case as it is now, under a number of its own. */
-function issue(call: Call<'id'>): Fields {
-  needAdmin(call);
-  const found = need(call);
-  mustBe(found, 'reviewed', 'finalized');
-  const replaced = voidReport(call, found);
-  const documentNumber = `AR-${new Date().getUTCFullYear()}-${String(call.table('autopsy-reports').size + 101)}`;
+/** The case as a report shows it. */
+function reportContent(call: Call, found: Postmortem): Fields {
   const { deathRecord, patient, ...own } = shown(call, found) as {
     deathRecord: Fields;
     patient: Fields;
   } & Fields;
   const review = found.history.findLast(({ action }) => action === 'reviewed');
   const pick = (names: readonly string[]) => Object.fromEntries(names.map(name => [name, own[name]]));
-  const report = call.table('autopsy-reports').add({
-    ...{ documentNumber, generatedAt: now(), postmortemId: found._id, facilityId: call.facilityId },
-    content: {
-      facility: call.table('facilities').get(call.facilityId)?.name,
-      ...pick(['caseNumber', 'requestedAt', 'reason', ...SECTIONS, ...CONCLUSION]),
-      ...pick(['doctorSignature', 'doctorSignedAt', 'completedAt']),
-      examiningDoctor: own.assignedDoctorName,
-      deceased: patient,
-      death: {
-        ...{ dateOfDeath: deathRecord.dateOfDeath, placeOfDeath: deathRecord.placeOfDeath },
-        registrationNumber: deathsOf(call).get(found.deathRecordId)?.registrationNumber,
-        clinicalCauseOfDeath: (own.findings as Fields)?.originalCauseOfDeath ?? deathRecord.causeOfDeath,
-      },
-      review: {
-        reviewedBy: review?.changedByName,
-        reviewedAt: found.reviewedAt,
-        adminNotes: found.adminNotes,
-      },
-      finalizedAt: found.finalizedAt,
+  return {
+    facility: call.table('facilities').get(call.facilityId)?.name,
+    ...pick(['caseNumber', 'requestedAt', 'reason', ...SECTIONS, ...CONCLUSION]),
+    ...pick(['doctorSignature', 'doctorSignedAt', 'completedAt']),
+    examiningDoctor: own.assignedDoctorName,
+    deceased: patient,
+    death: {
+      ...{ dateOfDeath: deathRecord.dateOfDeath, placeOfDeath: deathRecord.placeOfDeath },
+      registrationNumber: deathsOf(call).get(found.deathRecordId)?.registrationNumber,
+      clinicalCauseOfDeath: (own.findings as Fields)?.originalCauseOfDeath ?? deathRecord.causeOfDeath,
     },
+    review: {
+      reviewedBy: review?.changedByName,
+      reviewedAt: found.reviewedAt,
+      adminNotes: found.adminNotes,
+    },
+    finalizedAt: found.finalizedAt,
+  };
+}
+
+/** The case as it is now, under a number of its own. */
+function issue(call: Call<'id'>): Fields {
+  needAdmin(call);
+  const found = need(call);
+  mustBe(found, 'reviewed', 'finalized');
+  const replaced = voidReport(call, found);
+  const reports = call.table('autopsy-reports');
+  const documentNumber = `AR-${new Date().getUTCFullYear()}-${String(reports.size + 101)}`;
+  const report = reports.add({
+    ...{ documentNumber, generatedAt: now(), postmortemId: found._id, facilityId: call.facilityId },
+    content: reportContent(call, found),
   });
   take(call, found, {
     action: 'report_generated',
@@ -362,6 +368,7 @@ async function addPhoto(call: Call<'id'>) {
 export default routes(ehr => {
   ehr.sample('postmortems', postmortems);
   ehr.sample('postmortem-files', postmortemFiles);
+  ehr.sample('autopsy-reports', autopsyReports);
   ehr.get('/registry/postmortems', call => {
     const { status, search } = call.query;
     const words = typedWords(search);
@@ -504,8 +511,9 @@ export default routes(ehr => {
     return shown(call, next);
   });
   ehr.post('/registry/postmortems/:id/report', issue);
-  ehr.get(
-    '/registry/postmortems/:id/report',
-    call => reportOf(call, need(call)) ?? refuse(404, 'No report has been issued'),
-  );
+  ehr.get('/registry/postmortems/:id/report', call => {
+    const found = need(call);
+    const report = reportOf(call, found) ?? refuse(404, 'No report has been issued');
+    return { content: reportContent(call, found), ...report };
+  });
 });

@@ -64,7 +64,7 @@ export function AutopsyReportModal(props: AutopsyReportModalProps) {
   const sheet = useRef<HTMLDivElement>(null);
   const loaded = useLoaded({
     choice: [postmortemId],
-    when: mode === 'view' || issued !== undefined,
+    when: mode === 'view',
     load: signal => postmortemService.getReport(postmortemId, signal),
   });
   // The number that was issued last is the one that counts, whatever the load still answers.
