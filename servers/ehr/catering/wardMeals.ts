@@ -88,7 +88,7 @@ function setDiet(call: Call<'patient'>): Fields {
   if (!stay || !ward) refuse(422, 'This patient lies in no ward any more', { code: 'PATIENT_MOVED' });
   // What others have changed meanwhile is not this nurse's doing.
   followWard(call, ward);
-  const { confirmed, savedAt, ...fields } = call.body;
+  const { confirmed, ...fields } = call.body;
   const saved = {
     ...fields,
     ...{ patientId, encounterId: stay._id, facilityId: call.facilityId, dietConfirmed: true },

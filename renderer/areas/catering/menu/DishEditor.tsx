@@ -54,7 +54,10 @@ export function DishEditor({ initial, target, live, reload, onClose }: DishEdito
         specialDiet: form.diet === 'special' && specialDiet ? specialDiet : null,
         costPerServe: costPerServe === '' ? null : costPerServe,
       };
-      return _id ? cateringService.updateMenuItem(_id, body) : cateringService.addMenuItem(body);
+      const { dish: known = '', allergens: listed = [] } = initial;
+      return _id
+        ? cateringService.updateMenuItem({ _id, dish: known, allergens: listed }, body, target)
+        : cateringService.addMenuItem(body);
     },
     done: live ? 'Dish saved. It is live on the wards and nurses are told.' : 'Dish saved.',
     reload,

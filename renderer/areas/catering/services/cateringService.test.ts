@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { localCache } from '#core/cache/localCache';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
+import { facilityNow, weekStartIso } from '#core/display/facilityTime';
 import { apiClient } from '#core/http/apiClient';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import { waitingWrites } from '#core/http/waitingWrites';
@@ -48,6 +49,11 @@ const NORMAL: DietBody = {
   ...{ fastingReason: null, theatreBookingId: null },
 };
 
+const fastNow = (): DietBody => ({
+  ...{ ...NORMAL, fasting: true, fastingFrom: new Date().toISOString() },
+  ...{ fastingUntilMode: 'open', fastingReason: 'Before a test' },
+});
+
 const wardNow = async () => {
   const unsent = await unsentDiets();
   return settledMeals(await cateringService.wardMeals(wardId), unsent, zone);
@@ -58,7 +64,7 @@ test('a fast that began without a connection takes the tray at once, and goes to
   const before = await wardNow();
   const line = before.lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;
   await world.fail({ mode: 'down' });
-  const fast = { ...NORMAL, fasting: true, fastingUntilMode: 'open', fastingReason: 'Before a test' };
+  const fast = fastNow();
   await cateringService.setDiet(line.patientId, fast, 'Diet and fasting');
   const offline = await wardNow();
   const trays = countWardMeals(before.lines, 'lunch').meals;
@@ -110,12 +116,39 @@ test('a count that was approved without a connection is not sent once other beds
 
   await workAs('nurse');
   const line = (await wardNow()).lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;
-  const fast = { ...NORMAL, fasting: true, fastingUntilMode: 'open' };
-  await cateringService.setDiet(line.patientId, fast, 'Diet and fasting');
+  await cateringService.setDiet(line.patientId, fastNow(), 'Diet and fasting');
 
   await workAs('catering');
   await apiClient.syncPending({ force: true });
   expect((await waitingWrites()).changes).toMatchObject([{ refused: true }]);
   const counts = await world.records<Fields>('ehr', 'meal-counts');
   expect(counts.filter(each => each.date === date && each.meal === 'lunch')).toEqual([]);
+});
+
+test('whoever only confirmed a diet without a connection ends no fast that a colleague has begun since', async () => {
+  await workAs('nurse');
+  const line = (await wardNow()).lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;
+  await world.fail({ mode: 'down' });
+  await cateringService.setDiet(line.patientId, NORMAL, 'Diet and fasting', line);
+  await world.heal();
+  await workAs('headnurse');
+  await cateringService.setDiet(line.patientId, fastNow(), 'Diet and fasting', line);
+
+  await workAs('nurse');
+  await apiClient.syncPending({ force: true });
+  expect((await waitingWrites()).changes).toMatchObject([{ refused: true }]);
+  expect(await cateringService.dietOf(line.patientId)).toMatchObject({ fasting: true });
+});
+
+test('a dish that was opened before a colleague added an allergen does not take it off again', async () => {
+  await workAs('catering');
+  const weekStart = weekStartIso(facilityNow(zone).day);
+  const dish = (await cateringService.getMenu({ weekStart })).items.find(each => each.dish === 'Tuna salad')!;
+  const { days, ...body } = { ...dish, days: [dish.dayIndex] };
+  const save = (allergens: string[]) =>
+    cateringService.updateMenuItem(dish, { ...body, days, allergens }, { weekStart });
+  await save([...dish.allergens, 'Peanut']);
+  await expect(save([...dish.allergens])).rejects.toThrow('number of allergens');
+  const now = (await cateringService.getMenu({ weekStart })).items.find(({ _id }) => _id === dish._id);
+  expect(now?.allergens).toContain('Peanut');
 });

@@ -1,11 +1,14 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { upload } from '#core/files/uploads';
 import { apiClient, type PostOptions } from '#core/http/apiClient';
+import { serverNow } from '#core/http/serverTime';
 import { expectList, expectRecord, type Fields, isRecord, writtenRecord } from '#core/kit/answers';
 import { fillPath, queryOf } from '#core/kit/paths';
 import {
   type CountPreview,
   cateringRequest,
+  type MenuItem,
+  type PatientDiet,
   patientDiet,
   readBoard,
   readBootstrap,
@@ -79,7 +82,7 @@ const queued = (
 const given = (fields: Fields): Fields =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== '' && value !== undefined));
 
-const now = () => new Date().toISOString();
+const now = () => serverNow().toISOString();
 const DEVICE = 'Velto Desktop';
 
 export interface MealOfWard {
@@ -106,6 +109,8 @@ export interface DietBody {
   fastingReason: string | null;
   theatreBookingId: string | null;
 }
+
+type DietSeen = Pick<PatientDiet, 'diet' | 'dietConfirmed' | 'fasting' | 'fastingReason'>;
 
 export interface StockMovementBody {
   itemId: string;
@@ -187,13 +192,23 @@ export const cateringService = {
   /** What a patient eats and whether they fast: the one answer for kitchen, ward and theatre. */
   dietOf: async (patientId: string, signal?: AbortSignal) =>
     patientDiet.oneOrNone(await read('dietOf', [patientId], {}, signal)),
-  setDiet: async (patientId: string, diet: DietBody, inWords: string) =>
+  /** `seen` is what the nurse read: a fast that a colleague began meanwhile is not ended by whoever only confirms a diet. */
+  setDiet: async (patientId: string, diet: DietBody, inWords: string, seen?: DietSeen) =>
     writtenRecord(
       await write('setDiet', [patientId], diet, {
         ...{ itemId: patientId, operation: 'update', collection: 'catering-ward' },
-        // What lists leave out of a step, and when a fast begins that begins now.
-        localOnlyFields: { inWords, dietNote: diet.note, savedAt: now() },
+        // What lists leave out of a step.
+        localOnlyFields: { inWords, dietNote: diet.note },
         changes: ['catering', 'catering-kitchen'],
+        ...(seen && {
+          decidedOn: {
+            read: addressOf('dietOf', [patientId]),
+            facts: {
+              fasting: [seen.fasting && (seen.fastingReason || true), 'fastingReason', 'fasting'],
+              ...(seen.dietConfirmed && { diet: [seen.diet, 'diet'] }),
+            },
+          },
+        }),
       }),
     ),
   signStatement: (
@@ -218,7 +233,18 @@ export const cateringService = {
     readMenu(expectRecord(await read('getMenu', [], target, signal))),
   getCycle: async (signal?: AbortSignal) => readCycle(expectRecord(await read('getCycle', [], {}, signal))),
   addMenuItem: (item: Fields) => online('addMenuItem', [], item),
-  updateMenuItem: (id: string, item: Fields) => online('updateMenuItem', [id], item),
+  /** The whole dish is sent: an allergen that a colleague has added since it was opened must not go with it. */
+  updateMenuItem: (known: Pick<MenuItem, '_id' | 'dish' | 'allergens'>, item: Fields, target: MenuTarget) =>
+    write('updateMenuItem', [known._id], item, {
+      ...{ collection: 'catering', noOffline: true },
+      decidedOn: {
+        read: addressOf('getMenu', []) + queryOf(target),
+        facts: {
+          dish: [known.dish, `items.${known._id}.dish`],
+          'number of allergens': [known.allergens.length, `items.${known._id}.allergens.length`],
+        },
+      },
+    }),
   deleteMenuItem: (id: string) => online('deleteMenuItem', [id]),
   copyLastWeek: (weekStart: string) => online('copyLastWeek', [weekStart]),
   fillFromCycle: (weekStart: string) => online('fillFromCycle', [weekStart]),

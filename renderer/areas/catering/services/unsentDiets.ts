@@ -21,8 +21,7 @@ function changedLine(line: WardBedLine, { fields }: WaitingChange): WardBedLine 
     note: asText(fields.dietNote),
     dietConfirmed: true,
     fasting,
-    // A fast without a beginning began when it was saved.
-    fastingFrom: fasting ? asText(fields.fastingFrom) || asText(fields.savedAt) : '',
+    fastingFrom: fasting ? asText(fields.fastingFrom) : '',
     fastingUntil: fasting ? asText(fields.fastingUntil) : '',
     fastingUntilMode: fasting ? asText(fields.fastingUntilMode) : '',
     fastingReason: fasting ? asText(fields.fastingReason) : '',

@@ -50,6 +50,7 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
         patientId,
         dietBody(form, line),
         `Diet and fasting for ${patientName}${bedLabel && `, bed ${bedLabel}`}`,
+        line,
       ),
     done: saved =>
       listOf(saved.amendments).some(({ afterCutoff }) => afterCutoff)

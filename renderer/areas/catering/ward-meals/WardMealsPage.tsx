@@ -374,7 +374,9 @@ interface AttentionProps {
 function Attention({ items, onOpen }: AttentionProps) {
   const [isWhole, setWhole] = useState(false);
   if (items.length === 0) return null;
-  const shown = isWhole ? items : items.slice(0, SHOWN);
+  // Whoever may be harmed never stands behind a button.
+  const grave = items.filter(({ tone }) => tone === 'critical').length;
+  const shown = isWhole ? items : items.slice(0, Math.max(SHOWN, grave));
   return (
     <PageCard title="Needs attention" count={items.length}>
       {shown.map(({ key, tone, lead, text, line, action }) => (

@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import type { WardBedLine } from '../services/cateringRecords';
@@ -80,7 +81,8 @@ export function dietBody(form: DietForm, line: WardBedLine): DietBody {
     },
     recommendedBy: diet === 'normal' ? null : recommendedBy.trim(),
     fasting,
-    fastingFrom: fasting ? isoOf(from) : null,
+    // Without a beginning it begins now, which the server may hear of in the evening.
+    fastingFrom: fasting ? (isoOf(from) ?? serverNow().toISOString()) : null,
     fastingUntilMode: fasting ? until : null,
     fastingUntil: fasting && until === 'time' ? isoOf(untilTime) : null,
     fastingReason: fasting ? reason : null,

@@ -41,7 +41,7 @@ test.each([
 });
 
 test('a fast that waits on this computer takes the trays that are still to come', () => {
-  const fields = { diet: 'normal', fasting: true, savedAt: at('10:30'), fastingFrom: null, dietNote: 'Scan' };
+  const fields = { diet: 'normal', fasting: true, fastingFrom: at('10:30'), dietNote: 'Scan' };
   const change = { id: 'p0', collection: 'catering-ward', fields } as unknown as WaitingChange;
   const line = only({ checks: MEALS.map(({ meal }) => ({ meal, fasting: false })) }, [change]);
   expect(MEALS.map(({ meal }) => mealOfLine(line, meal).serve)).toEqual(['tray', 'none', 'none']);
