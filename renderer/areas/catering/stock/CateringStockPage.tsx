@@ -1,10 +1,12 @@
 import { Alert, Button } from '@mantine/core';
 import { useState } from 'react';
+import { asText } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useWaitingWrites } from '#ui/data/useWaitingWrites';
 import { PdfPreviewModal } from '#ui/documents/viewer/PdfPreviewModal';
 import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
@@ -13,7 +15,7 @@ import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import type { CateringStockItem } from '../services/cateringRecords';
+import { type CateringStockItem, stockMovement } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { useKitchen } from '../shared/kitchen';
 import { AddStockItemDialog } from './AddStockItemDialog';
@@ -21,10 +23,10 @@ import { CateringStockCard } from './CateringStockCard';
 import { RaiseRequisitionDialog } from './RaiseRequisitionDialog';
 import { RecordStockDialog } from './RecordStockDialog';
 import { StockHeader, type StockPageProps } from './StockViews';
-import { itemsShown, lastMovement, lowInWords, STOCK_FILTERS } from './stockRules';
+import { itemsShown, lastMovement, lowInWords, STOCK_FILTERS, type StockRow, withUnsent } from './stockRules';
 import '../meals.css';
 
-const COLUMNS: Column<CateringStockItem>[] = [
+const COLUMNS: Column<StockRow>[] = [
   { id: 'name', title: 'Item', value: item => item.name, cell: item => <b>{item.name}</b> },
   { id: 'unit', title: 'Unit', value: item => item.unit },
   { id: 'balance', title: 'In stock', value: item => item.balance },
@@ -65,7 +67,11 @@ export function CateringStockPage({ onView }: StockPageProps) {
   const [search, setSearch] = useState('');
   const [open, setOpen] = useState<Open>();
   const close = () => setOpen(undefined);
-  const items = stock.data?.items ?? [];
+  const unsent = useWaitingWrites(['catering-stock']).map(({ fields }) => ({
+    ...stockMovement(fields),
+    itemId: asText(fields.itemId),
+  }));
+  const items = withUnsent(stock.data?.items ?? [], unsent);
   const pending = stock.data?.pendingAdjustments ?? [];
   const panel = useSidePanel<CateringStockItem>();
   const shown = items.find(({ _id }) => _id === panel.open?._id);

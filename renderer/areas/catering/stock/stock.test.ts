@@ -7,6 +7,7 @@ import {
   checkMovement,
   lowInWords,
   movementBody,
+  withUnsent,
 } from './stockRules';
 
 const draft = {
@@ -47,4 +48,12 @@ test('the card shows amounts without their sign, and what waits for a decision',
 test('one low item is one', () => {
   const items = [stockItem({ name: 'Flour', low: true }), stockItem({ name: 'Rice' })];
   expect(lowInWords(items)).toEqual({ lead: '1 item is at or below the reorder level:', names: 'flour.' });
+});
+
+test('what was booked without a connection counts at once, but for adjustments that nobody has agreed to', () => {
+  const item = stockItem({ _id: 'i1', balance: 10, reorderLevel: 4 });
+  const moved = (type: string, quantity: number) => ({ type, quantity, date: '2026-03-04', itemId: 'i1' });
+  const [row] = withUnsent([item], [moved('issued', 5), moved('issued', 2), moved('adjusted', -1)]);
+  expect(row).toMatchObject({ balance: 3, low: true, waits: true });
+  expect(withUnsent([item], [{ ...moved('issued', 5), itemId: 'i2' }])).toEqual([item]);
 });

@@ -27,8 +27,34 @@ export function lowInWords(items: readonly CateringStockItem[]): { lead: string;
   return { lead, names: `${low.map(({ name }) => name.toLowerCase()).join(', ')}.` };
 }
 
-export const lastMovement = ({ lastMovement: last }: CateringStockItem): string =>
-  last ? `${STOCK_MOVEMENT_TYPE_LABELS[last.type] ?? last.type} ${formatOpsDateShort(last.date)}` : '';
+const movedInWords = ({ type, date }: { type: string; date: string }): string =>
+  `${STOCK_MOVEMENT_TYPE_LABELS[type] ?? type} ${formatOpsDateShort(date)}`;
+
+export const lastMovement = ({ lastMovement: last, waits }: StockRow): string =>
+  last ? `${movedInWords(last)}${waits ? ', waiting to send' : ''}` : '';
+
+/** An item of the stores; `waits` where its newest movement is known here only. */
+export type StockRow = CateringStockItem & { waits?: boolean };
+
+/**
+ * The stores with what has been booked on this computer and not been sent: whoever issues twice without a connection sees
+ * what is left. An adjustment counts once a supervisor has agreed, whom it has not reached yet.
+ */
+export const withUnsent = (
+  items: readonly CateringStockItem[],
+  unsent: readonly (Pick<CateringStockMovement, 'type' | 'quantity' | 'date'> & { itemId: string })[],
+): StockRow[] =>
+  items.map(item => {
+    const own = unsent.filter(({ itemId }) => itemId === item._id);
+    const last = own.at(-1);
+    if (!last) return item;
+    const moved = own.map(({ type, quantity }) =>
+      type === 'issued' ? -quantity : type === 'received' ? quantity : 0,
+    );
+    const balance = moved.reduce((sum, each) => sum + each, item.balance);
+    const isLow = item.reorderLevel !== undefined && balance <= item.reorderLevel;
+    return { ...item, balance, low: item.low || isLow, lastMovement: last, waits: true };
+  });
 
 /** In or out of the stores; an adjustment tells by its sign. */
 export function cardAmounts({ type, quantity }: CateringStockMovement): { in?: number; out?: number } {
