@@ -11,6 +11,8 @@ import type { StaffMember } from './staff';
 const everybody = () => true;
 const adult = (each: Patient) => yearsOf(each) >= 16;
 const child = (each: Patient) => yearsOf(each) < 15;
+/** Few of those who come to other clinics live with HIV. */
+const livingWithHiv = (each: Patient) => adult(each) && Number(each.mrn.slice(-1)) < 3;
 const woman = (each: Patient) => each.gender === 'female' && yearsOf(each) >= 16 && yearsOf(each) < 60;
 
 /** How many patients each department has, and who they may be. */
@@ -28,7 +30,7 @@ const PATIENTS: Readonly<Record<string, [count: number, isMeant: (patient: Patie
   ENT: [40, everybody],
   PSY: [40, adult],
   STI: [40, adult],
-  ART: [50, adult],
+  ART: [50, livingWithHiv],
   NEO: [8, each => yearsOf(each) < 0.2],
   GYN: [30, woman],
   LEP: [4, adult],
@@ -232,6 +234,7 @@ export function members(sample: Sample): object[] {
     member('Outpatients', personNamed('doctor'), { preset: 'doctor' }),
     member('Outpatients', personNamed('nurse'), { preset: 'nurse', expiresAt: sample.time(40, 16) }),
     member('Sexual Health Clinic', personNamed('doctor'), { preset: 'doctor' }),
+    member('Emergency', personNamed('doctor'), { preset: 'doctor' }),
     member('ART Clinic', personNamed('doctor'), { preset: 'doctor' }),
     member('Dental', personNamed('department'), admin),
     member('Eye Clinic', personNamed('department'), admin),
@@ -239,6 +242,7 @@ export function members(sample: Sample): object[] {
     ...[
       ...['Cancer Clinic', 'Mental Health', 'Obstetrics & Gynaecology', 'Paediatrics', "Women's Clinic"],
       ...['Ear, Nose & Throat', 'ART Clinic', 'Sexual Health Clinic', 'Emergency'],
+      ...['Intensive Care', 'Newborn Unit'],
     ].map(clinic => member(clinic, personNamed('department'), admin)),
     member('Internal Medicine', personNamed('headnurse'), admin),
     member('Internal Medicine', personNamed('radiographer'), { preset: 'viewer', status: 'suspended' }),

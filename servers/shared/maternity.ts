@@ -1,9 +1,11 @@
+import { ANC_WEEKS, type Gestation, gestationOn as gestationBy, termOf } from '#core/clinical/pregnancy';
+import { addDays } from '#core/kit/dates';
 import type { Patient } from '../sample/patients';
+
+export { ANC_WEEKS, termOf };
 
 const DAY = 86_400_000;
 const TERM_DAYS = 280;
-/** Weeks of the eight contacts of the WHO. */
-export const ANC_WEEKS = [12, 20, 26, 30, 34, 36, 38, 40];
 
 export interface AncVisit {
   id: string;
@@ -39,20 +41,11 @@ export interface Pregnancy {
   [more: string]: unknown;
 }
 
-const dayNumber = (day: string) => Math.floor(Date.parse(`${day.slice(0, 10)}T00:00:00Z`) / DAY);
-const dayOf = (number: number) => new Date(number * DAY).toISOString().slice(0, 10);
-
-/** The term that follows from the last period, and the other way round. */
-export const termOf = (lastPeriod: string): string => dayOf(dayNumber(lastPeriod) + TERM_DAYS);
-
-/** Days of a pregnancy on a day, by the date on which it is due. */
-const daysOn = ({ estimatedDeliveryDate }: Pick<Pregnancy, 'estimatedDeliveryDate'>, day: string) =>
-  TERM_DAYS - (dayNumber(estimatedDeliveryDate) - dayNumber(day));
-
-export function gestationOn(pregnancy: Pick<Pregnancy, 'estimatedDeliveryDate'>, day: string) {
-  const days = Math.max(0, daysOn(pregnancy, day));
-  return { weeks: Math.floor(days / 7), days: days % 7 };
-}
+/** How far a pregnancy is on a day, by the date on which it is due. */
+export const gestationOn = (
+  { estimatedDeliveryDate }: Pick<Pregnancy, 'estimatedDeliveryDate'>,
+  day: string,
+): Gestation => gestationBy(estimatedDeliveryDate.slice(0, 10), day.slice(0, 10)) ?? { weeks: 0, days: 0 };
 
 /** The first contact of the schedule after the last one that she came to; it stays the next until she comes. */
 export function nextContactOf(pregnancy: Pregnancy): { week: number; date: string } | undefined {
@@ -61,7 +54,7 @@ export function nextContactOf(pregnancy: Pregnancy): { week: number; date: strin
     .sort((a, b) => b - a)[0];
   const week = ANC_WEEKS.find(each => last === undefined || each > last);
   if (week === undefined) return undefined;
-  return { week, date: dayOf(dayNumber(pregnancy.estimatedDeliveryDate) - TERM_DAYS + week * 7) };
+  return { week, date: addDays(pregnancy.estimatedDeliveryDate.slice(0, 10), week * 7 - TERM_DAYS) };
 }
 
 export const POST_TERM_WEEKS = 42;

@@ -16,6 +16,7 @@ import {
   psychMeasures,
   riskAssessments,
 } from '#servers/sample/clinicsBoards';
+import { earlierPregnancies } from '#servers/sample/earlierPregnancies';
 import type { Patient } from '#servers/sample/patients';
 import { yearsOf } from '#servers/sample/patients';
 import { clinicPatient, clinicPatients, clinicRow } from '#servers/shared/clinics';
@@ -193,7 +194,8 @@ interface Dose {
   vaccineName: string;
   doseNumber: string | number;
   dueDate: string;
-  status: string;
+  windowEndsAt?: string;
+  immunizationRecordId?: string;
 }
 
 function paediatrics(call: Call) {
@@ -226,8 +228,8 @@ function paediatrics(call: Call) {
       doses: call.table<Dose>('vaccine-schedules').by('patientId', enrolment.patientId),
     };
   });
-  const isOpen = ({ status }: Dose) =>
-    ['due', 'scheduled', 'overdue', 'deferred', 'pending'].includes(status);
+  const isOpen = ({ immunizationRecordId, windowEndsAt = today }: Dose) =>
+    !immunizationRecordId && windowEndsAt.slice(0, 10) >= today;
   const due = children.flatMap(({ row, doses }) =>
     doses
       .filter(dose => isOpen(dose) && dose.dueDate.slice(0, 10) <= daysLater(today, 14))
@@ -404,7 +406,7 @@ function maternalHiv(call: Call) {
 
 /** Whom the clinics have to look for, worked out anew each time. */
 export default routes(ehr => {
-  ehr.sample('pregnancies', pregnancies);
+  ehr.sample('pregnancies', sample => [...pregnancies(sample), ...earlierPregnancies(sample)]);
   ehr.sample('psych-measures', psychMeasures);
   ehr.sample('psych-risk-assessments', riskAssessments);
   ehr.sample('cervical-screens', cervicalScreens);

@@ -1,4 +1,4 @@
-import { Button, Text } from '@mantine/core';
+import { Box, Button, Text } from '@mantine/core';
 import { Suspense, useState } from 'react';
 import { getSupportFacility } from '#areas/departments/services/departmentCalls';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
@@ -6,12 +6,12 @@ import { inpatientScreens } from '#areas/inpatient/screens';
 import { bedManagementLiveUpdates } from '#areas/inpatient/services/bedNews';
 import { reasonText } from '#areas/inpatient/shared/newborn';
 import { formatDay } from '#core/kit/dates';
-import { BoardTiles } from '#ui/board/Board';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
+import { StatTiles } from '#ui/page/StatTiles';
 import { patientName } from '#ui/people/patientFacts';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
@@ -122,7 +122,7 @@ export function CriticalCareUnitRegister({
           const figure = (label: string, name: string, color?: string) => ({
             label,
             value: count(name) ?? 0,
-            color,
+            color: count(name) ? color : undefined,
           });
           const born = [
             figure('Preterm (< 37 w)', 'preterm'),
@@ -130,7 +130,8 @@ export function CriticalCareUnitRegister({
           ];
           return (
             <>
-              <BoardTiles
+              <StatTiles
+                flat
                 tiles={[
                   figure(words.occupied, 'occupied'),
                   ...(unit === 'neonatal' ? born : []),
@@ -159,9 +160,11 @@ export function CriticalCareUnitRegister({
       {unit === 'icu' &&
         !getSupportFacility() &&
         (isOpen ? (
-          <Suspense fallback={<SkeletonRows />}>
-            <IcuAdmissionsScreen isPart user={user} onNavigate={() => {}} onLogout={() => {}} />
-          </Suspense>
+          <Box mt="lg">
+            <Suspense fallback={<SkeletonRows />}>
+              <IcuAdmissionsScreen isPart user={user} onNavigate={() => {}} onLogout={() => {}} />
+            </Suspense>
+          </Box>
         ) : (
           <Button mt="md" variant="default" onClick={() => setIsOpen(true)}>
             Open the ICU admissions screen
