@@ -24,7 +24,7 @@ function StepWithFacts({ booking, action, onClose, onDone }: StepProps) {
   const { known, checklist, counts } = useCase(booking._id, booking);
   if (!known || checklist.loading || counts.loading) return null;
   const facts = { booking: known, checklist: checklist.data, counts: counts.data };
-  if ('dialog' in action) return action.dialog(facts, onClose);
+  if ('dialog' in action) return action.dialog(facts, onClose, undefined);
   return (
     <StatusDialog
       action={action}

@@ -14,14 +14,14 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { FactList } from '#ui/page/FactList';
 import { InlineForm } from '#ui/record/InlineForm';
 import { RecordSection } from '#ui/record/RecordSection';
-import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
+import { OBSERVATIONS, operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { RecoveryRecord } from '../services/theatreRecords';
 import { useBookingPatient } from '../shared/useBookingPatient';
 import { CONSCIOUSNESS_LEVELS, NAUSEA_LEVELS, RECOVERY_DESTINATIONS } from '../vocabulary';
 import {
   checkRecoveryPressure,
-  lastScores,
+  lastObserved,
   NO_OBSERVATION,
   observationBody,
   observationProblem,
@@ -148,21 +148,39 @@ function ObservationForm({
   );
 }
 
-const leave = (patientName: string) =>
+interface LeavingProps {
+  recovery: RecoveryRecord;
+  booking: TheatreBooking;
+}
+
+/** Asked while colleagues go on observing: what they write down meanwhile stands here at once. */
+function Leaving({ recovery, booking }: LeavingProps) {
+  const { data } = useOnePart(
+    booking._id,
+    operatingTheatresService.getRecoveryByBooking,
+    PARTS.recovery,
+    OBSERVATIONS,
+  );
+  return (
+    <>
+      {`${booking.patientNameSnapshot || 'The patient'} leaves recovery, and nothing more is recorded here. `}
+      {lastObserved((data ?? recovery).observations)}
+    </>
+  );
+}
+
+const leave = (booking: TheatreBooking) =>
   statusActionOf<RecoveryRecord>()({
     label: 'Discharge from Recovery',
     tone: 'warning',
     keep: 'Stay in recovery',
-    warn: ({ observations }) => {
-      const last = lastScores(observations);
-      return `${patientName || 'The patient'} leaves recovery, and nothing more is recorded here. ${
-        last
-          ? `Last score: ${scoresText(last)} at ${formatClock(last.recordedAt)}.`
-          : 'No score was recorded.'
-      }`;
-    },
+    warn: recovery => <Leaving recovery={recovery} booking={booking} />,
     send: recovery =>
-      operatingTheatresService.dischargeRecovery(recovery._id, { dischargedAt: serverNow().toISOString() }),
+      operatingTheatresService.dischargeRecovery(
+        recovery._id,
+        { dischargedAt: serverNow().toISOString() },
+        { bookingId: booking._id, observations: recovery.observations.length },
+      ),
     done: 'Patient discharged from recovery',
     failed: 'Failed to discharge',
   });
@@ -238,7 +256,7 @@ function InRecovery({
           </Button>
           <StatusActions
             of={recovery}
-            actions={[leave(booking.patientNameSnapshot)]}
+            actions={[leave(booking)]}
             about={booking.patientNameSnapshot}
             reload={from}
           />
@@ -260,7 +278,7 @@ export function RecoverySection({ bookingId, booking, canManage }: RecoverySecti
     bookingId,
     operatingTheatresService.getRecoveryByBooking,
     PARTS.recovery,
-    'theatreObservations',
+    OBSERVATIONS,
   );
   return (
     <RecordSection

@@ -1,4 +1,4 @@
-import { ActionIcon, Button, Group, Text, TextInput } from '@mantine/core';
+import { ActionIcon, Alert, Button, Group, Text, TextInput } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
 import { useState } from 'react';
 import { inWords } from '#core/kit/words';
@@ -112,16 +112,18 @@ function ChargeForm({ charge, bookingId, onClose }: ChargeFormProps) {
   );
 }
 
-const finalize = statusActionOf<TheatreCharge>()({
-  label: 'Finalize Charge',
-  tone: 'main',
-  keep: 'Keep as a draft',
-  warn: charge =>
-    `${amountText(charge, charge.totalAmount)} goes on the account of the patient’s visit. The charge can’t be changed here any more.`,
-  send: charge => operatingTheatresService.finalizeCharge(charge._id),
-  done: 'Charge finalized',
-  failed: 'Failed to finalize charge',
-});
+const finalize = (bookingId: string) =>
+  statusActionOf<TheatreCharge>()({
+    label: 'Finalize Charge',
+    tone: 'main',
+    keep: 'Keep as a draft',
+    warn: charge =>
+      `${amountText(charge, charge.totalAmount)} goes on the account of the patient’s visit. The charge can’t be changed here any more.`,
+    send: charge =>
+      operatingTheatresService.finalizeCharge(charge._id, { bookingId, total: charge.totalAmount }),
+    done: 'Charge finalized',
+    failed: 'Failed to finalize charge',
+  });
 
 /** What the operation costs: made from theatre time and tariff, completed by hand, then put on the patient's account. */
 export function TheatreChargeSection({ bookingId, canManage }: { bookingId: string; canManage: boolean }) {
@@ -132,9 +134,15 @@ export function TheatreChargeSection({ bookingId, canManage }: { bookingId: stri
     failed: 'Failed to generate charge',
     reload: charge,
   });
+  const isLocked = charge.data ? charge.data.status !== 'draft' : false;
   return (
-    <PageCard title={editing ? 'Edit Charge Items' : 'Theatre Charge'}>
+    <PageCard title={editing && !isLocked ? 'Edit Charge Items' : 'Theatre Charge'}>
       <ActionError of={generate} />
+      {editing && isLocked && (
+        <Alert color="yellow" mb="sm" withCloseButton onClose={() => setEditing(false)}>
+          A colleague has finalized this charge meanwhile. What you were changing was not saved.
+        </Alert>
+      )}
       <Loaded from={charge} failed="The theatre charge could not be loaded.">
         {known => {
           if (!known)
@@ -203,7 +211,12 @@ export function TheatreChargeSection({ bookingId, canManage }: { bookingId: stri
                   <Button size="xs" variant="default" onClick={() => setEditing(true)}>
                     Edit Charge
                   </Button>
-                  <StatusActions of={known} actions={[finalize]} about="Theatre charge" reload={charge} />
+                  <StatusActions
+                    of={known}
+                    actions={[finalize(bookingId)]}
+                    about="Theatre charge"
+                    reload={charge}
+                  />
                 </Group>
               )}
             </div>

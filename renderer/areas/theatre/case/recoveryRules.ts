@@ -1,5 +1,6 @@
 import { checkMeasure, type MeasureTexts } from '#core/clinical/measureRules';
 import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
+import { formatClock } from '#core/display/dates';
 import { serverNow } from '#core/http/serverTime';
 import type { RecoveryObservation } from '../services/theatreRecords';
 
@@ -56,6 +57,8 @@ export function observationBody(
   return { ...Object.fromEntries(given), vitalSigns, recordedAt };
 }
 
+const NOT_MEASURED = '---';
+
 /** "BP 118/70, HR 72, SpO2 98%, 36.8C" */
 export function vitalsText(observation: RecoveryObservation): string {
   const { systolicBP, diastolicBP, heartRate, spO2, temperature } = observation;
@@ -65,14 +68,26 @@ export function vitalsText(observation: RecoveryObservation): string {
     spO2 !== undefined && `SpO2 ${spO2}%`,
     temperature !== undefined && `${temperature}C`,
   ];
-  return parts.filter(Boolean).join(', ') || '---';
+  return parts.filter(Boolean).join(', ') || NOT_MEASURED;
 }
 
 const score = (value: number | undefined) => `${value ?? '---'}/10`;
 
-/** "Pain 2/10, Aldrete 9/10 at …": what somebody should know before the patient leaves. */
-export const lastScores = (observations: readonly RecoveryObservation[]): RecoveryObservation | undefined =>
-  observations.findLast(each => each.aldreteScore !== undefined || each.painScore !== undefined);
-
 export const scoresText = ({ painScore, aldreteScore }: RecoveryObservation): string =>
   `Aldrete ${score(aldreteScore)}, pain ${score(painScore)}`;
+
+/** What somebody should know before the patient leaves: the last scores, and what was measured last. */
+export function lastObserved(observations: readonly RecoveryObservation[]): string {
+  const scored = observations.findLast(
+    each => each.aldreteScore !== undefined || each.painScore !== undefined,
+  );
+  const measured = observations.findLast(each => vitalsText(each) !== NOT_MEASURED);
+  return [
+    scored
+      ? `Last score: ${scoresText(scored)} at ${formatClock(scored.recordedAt)}.`
+      : 'No score was recorded.',
+    measured && `Last vital signs: ${vitalsText(measured)} at ${formatClock(measured.recordedAt)}.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}

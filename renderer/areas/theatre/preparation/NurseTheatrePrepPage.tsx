@@ -14,6 +14,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientLine } from '#ui/people/PatientBar';
@@ -164,7 +165,10 @@ function CaseCard({ booking, isOwn, ticks, isOpen, onOpen, onCheck, children }: 
         </p>
       )}
       {booking.nursePreOpReady && (
-        <p className="tp-ready">{['Pre-op ready', booking.nursePreOpByName].filter(Boolean).join(' — ')}</p>
+        <p className="tp-ready">
+          {['Pre-op ready', booking.nursePreOpByName].filter(Boolean).join(' — ')}{' '}
+          <SyncPendingBadge item={booking} />
+        </p>
       )}
       {children}
     </Paper>

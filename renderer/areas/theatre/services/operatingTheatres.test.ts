@@ -111,6 +111,11 @@ test('an operation goes from booking to charge, and the server holds each step o
     ...{ painScore: 2, aldreteScore: 9, vitalSigns: { systolicBP: '118', diastolicBP: '70', heartRate: '' } },
     recordedAt: new Date().toISOString(),
   });
+  // Somebody who saw no observation yet decides anew.
+  const leaves = (observations: number) =>
+    theatres.dischargeRecovery(recovery!._id, {}, { bookingId: _id, observations });
+  await expect(leaves(0)).rejects.toThrow(/observations 1 \(before: none\)/);
+  await leaves(1);
   const readings = await world.records('ehr', 'patient-vitals');
   expect(readings.find(each => each.patientId === patientId && each.value === '118/70')).toBeDefined();
 
@@ -124,7 +129,10 @@ test('an operation goes from booking to charge, and the server holds each step o
   await theatres.updateCharge(charge!._id, { costItems: [mesh, { ...mesh, quantity: 1, total: 7 }] });
   const { totalAmount } = (await theatres.getChargeByBooking(_id))!;
   expect(totalAmount).toBe(1180 + 80 + 50);
-  await theatres.finalizeCharge(charge!._id);
+  await expect(theatres.finalizeCharge(charge!._id, { bookingId: _id, total: 1180 })).rejects.toThrow(
+    /total/,
+  );
+  await theatres.finalizeCharge(charge!._id, { bookingId: _id, total: totalAmount });
   const posted = (await world.records('ehr', 'charge-items')).filter(each =>
     String(each.sourceId).startsWith(charge!._id),
   );

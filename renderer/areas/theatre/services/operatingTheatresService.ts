@@ -81,7 +81,7 @@ export const PARTS = {
   recovery: 'theatreRecovery',
   charge: 'theatreCharges',
 } as const;
-const OBSERVATIONS = 'theatreObservations';
+export const OBSERVATIONS = 'theatreObservations';
 const SESSIONS = 'theatreSessions';
 const CARDS = 'preferenceCards';
 
@@ -422,8 +422,17 @@ export const operatingTheatresService = {
       observations: [...found.observations, ...waiting.map(({ fields }) => recoveryObservationOf(fields))],
     };
   },
-  dischargeRecovery: (recoveryId: string, body: object = {}) =>
+  /** `known` is what the screen showed: whoever got worse since stays until somebody has seen it. */
+  dischargeRecovery: (
+    recoveryId: string,
+    body: object = {},
+    known?: { bookingId: string; observations: number },
+  ) =>
     alter(at.leaveRecovery, recoveryId, body, PARTS.recovery, {
+      decidedOn: known && {
+        read: fillPath(at.recovery, known.bookingId),
+        facts: { observations: [known.observations, 'observations.length'] },
+      },
       localOnlyFields: { status: 'discharged', dischargedAt: serverNow().toISOString() },
     }),
   addRecoveryObservation: (recoveryId: string, body: object) =>
@@ -475,8 +484,15 @@ export const operatingTheatresService = {
     onePart(chargeOf, at.charges, id, PARTS.charge, signal),
   updateCharge: (chargeId: string, body: object, lists?: WriteOptions['lists']) =>
     alter(at.charge, chargeId, body, PARTS.charge, { lists }),
-  finalizeCharge: (chargeId: string) =>
-    alter(at.finalizeCharge, chargeId, {}, PARTS.charge, { localOnlyFields: { status: 'finalized' } }),
+  /** `known` is what the screen showed: a colleague may add to the charge meanwhile. */
+  finalizeCharge: (chargeId: string, known?: { bookingId: string; total?: number }) =>
+    alter(at.finalizeCharge, chargeId, {}, PARTS.charge, {
+      decidedOn: known && {
+        read: fillPath(at.charges, known.bookingId),
+        facts: { total: [known.total, 'totalAmount'] },
+      },
+      localOnlyFields: { status: 'finalized' },
+    }),
 
   // Photos and report
   getPhotos: async (id: string, signal?: AbortSignal): Promise<OperationPhoto[]> => {

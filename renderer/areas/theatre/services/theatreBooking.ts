@@ -47,6 +47,12 @@ export const theatreBookingOf = recordReader(
     bookingNumber: text('bookingNumber'),
     facilityId: reference('facilityId', 'facility'),
     patientId: reference('patientId', 'patient'),
+    /** What the booking itself tells of the patient, for as long as their record can't be read. */
+    patientFacts: (booking): Fields => {
+      // Allergies are asked for, never remembered.
+      const { allergies, ...identity } = inside(booking.patient);
+      return identity;
+    },
     patientNameSnapshot: person('patientNameSnapshot', 'patientName', 'patient'),
     procedureNameSnapshot: text('procedureNameSnapshot', 'procedureName', 'procedure.name', 'procedure'),
     theatreId: reference('theatreId', 'theatre'),

@@ -7,10 +7,12 @@ import type { TheatreBooking } from '../services/theatreBooking';
 export function useBookingPatient({
   patientId,
   patientNameSnapshot,
-}: Pick<TheatreBooking, 'patientId' | 'patientNameSnapshot'>) {
+  patientFacts,
+}: Pick<TheatreBooking, 'patientId' | 'patientNameSnapshot'> &
+  Partial<Pick<TheatreBooking, 'patientFacts'>>) {
   const row = useMemo(
-    () => ({ _id: patientId, id: patientId, name: patientNameSnapshot }),
-    [patientId, patientNameSnapshot],
+    () => ({ ...patientFacts, _id: patientId, id: patientId, name: patientNameSnapshot }),
+    [patientId, patientNameSnapshot, patientFacts],
   );
   const patient = useWholePatient(row);
   return { patient, ...usePatientAllergies(patient) };
