@@ -14,7 +14,9 @@ const now = () => new Date().toISOString();
 
 beforeEach(async () => {
   world = await openWorld({ sample: true });
-  onTestFinished(() => world.close());
+  onTestFinished(async () => {
+    await world.close();
+  });
   applySettings(world.settings);
   await signIn('doctor');
 });

@@ -35,7 +35,13 @@ export interface Immunization extends Fields {
 }
 
 const collection = 'immunization';
-const withoutVoided = (list: unknown[]) => list.filter(record => !isVoidedRecord(record));
+/** Several doses that wait in one write, and a dose that was only planned: they stand in the plan. */
+const isOfPlan = (record: unknown) =>
+  isRecord(record) &&
+  Boolean(record._isLocal) &&
+  (Array.isArray(record.items) || (Boolean(record.dueDate) && !record.administeredDate));
+const withoutVoided = (list: unknown[]) =>
+  list.filter(record => !isVoidedRecord(record) && !isOfPlan(record));
 
 /** The vaccinations and the vaccine plan of one child. */
 export const immunizationCalls = {

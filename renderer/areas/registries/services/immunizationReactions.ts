@@ -13,9 +13,15 @@ export interface SevereReaction {
   names: readonly string[];
 }
 
-/** "Hep-B" and "hepb" are one vaccine. */
-const plainName = (name: string) => name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');
+/** "Hep-B", "hepb" and "Hep B vaccine" are one vaccine. */
+const plainName = (name: string) =>
+  name
+    .toLowerCase()
+    .replace(/\bvaccine\b/g, '')
+    .replace(/[^\p{L}\p{N}]/gu, '');
 const namesOf = (...names: string[]) => names.map(plainName).filter(Boolean);
+const vaccineNames = ({ vaccineName, seriesName = '' }: { vaccineName: string; seriesName?: string }) =>
+  namesOf(vaccineName, seriesName);
 
 type Planned = Pick<
   PlannedDose,
@@ -65,14 +71,31 @@ export const reactionAgainst = (
     namesOf(dose.vaccineName, dose.seriesName).some(name => names.includes(name)),
   );
 
+export interface DoseHistory {
+  plan: PlannedDose[];
+  recorded: ImmunizationRecord[];
+  reactions: SevereReaction[];
+}
+
 /** Asks for both; where one can't be read the reactions are not known, which is not "none". */
-export async function loadSevereReactions(
-  patientId: string,
-  signal?: AbortSignal,
-): Promise<SevereReaction[]> {
+export async function loadDoseHistory(patientId: string, signal?: AbortSignal): Promise<DoseHistory> {
   const [plan, recorded] = await Promise.all([
     immunizationCalls.getPatientVaccineSchedule(patientId, signal),
     immunizationCalls.getRecordedDoses(patientId, signal),
   ]);
-  return severeReactionsOf(plan, recorded);
+  return { plan, recorded, reactions: severeReactionsOf(plan, recorded) };
 }
+
+export const loadSevereReactions = async (
+  patientId: string,
+  signal?: AbortSignal,
+): Promise<SevereReaction[]> => (await loadDoseHistory(patientId, signal)).reactions;
+
+/** Whether two doses are of one vaccine, under whichever name plans and records know it. */
+export const isSameVaccine = (
+  a: { vaccineName: string; seriesName?: string },
+  b: { vaccineName: string; seriesName?: string },
+): boolean => {
+  const names = vaccineNames(b);
+  return vaccineNames(a).some(name => names.includes(name));
+};

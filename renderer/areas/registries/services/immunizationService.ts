@@ -164,9 +164,19 @@ export const immunizationService = {
   /** `view`: "upcoming" or "given"; without one, who needs a vaccine now. */
   getDueList: async (query: Fields = {}, signal?: AbortSignal): Promise<ListAnswer<DueListGroup>> =>
     readListAnswer(await apiClient.get(ROUTES.due, query, { ...online, signal }), dueGroupOf.list),
-  /** Several doses, each recorded by itself. What waits on this device answers without `results`. */
-  administerBatch: (items: readonly AdministerBatchItem[], localOnlyFields?: Fields): Promise<unknown> =>
-    apiClient.post(ROUTES.administerBatch, { items }, { collection: 'immunization', localOnlyFields }),
+  /**
+   * Several doses, each recorded by itself. What waits on this device answers without `results`. `needsServer`: a vial that
+   * the server chooses must be the one that is in the hand now, not one of the hour at which a queue is sent.
+   */
+  administerBatch: (
+    items: readonly AdministerBatchItem[],
+    { needsServer = false, patientName = '' } = {},
+  ): Promise<unknown> =>
+    apiClient.post(
+      ROUTES.administerBatch,
+      { items },
+      { collection: 'immunization', noOffline: needsServer, localOnlyFields: { patientName } },
+    ),
   /** Entered in error: the dose is open again, and its vial gets it back. */
   voidRecord: async (recordId: string, reason: string): Promise<Partial<Fields>> =>
     writtenRecord(await telling(apiClient.post(fillPath(ROUTES.void, recordId), { reason }, online))),

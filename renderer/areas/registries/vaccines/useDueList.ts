@@ -35,3 +35,22 @@ export function useDueList({ enabled = true, onlyPatientIds }: DueListOptions = 
   return { loaded, groups, summary, onlyPatientIds, isVisible, reload: loaded.reload };
 }
 export type DueList = ReturnType<typeof useDueList>;
+
+/** The other two lists; each keeps its last answer while somebody looks at another one. */
+export function useVaccinationView(
+  view: 'upcoming' | 'given',
+  isSeen: boolean,
+  onlyPatientIds?: ReadonlySet<string>,
+) {
+  const isVisible = useImmunizationVisible();
+  const loaded = useLoaded({
+    when: isSeen && isVisible,
+    load: signal => immunizationService.getDueList({ view }, signal),
+    changes: ['immunization', 'births', 'deaths'],
+  });
+  const groups = useMemo(() => {
+    const all = loaded.data?.list ?? [];
+    return onlyPatientIds ? all.filter(({ patient }) => onlyPatientIds.has(idOf(patient))) : all;
+  }, [loaded.data, onlyPatientIds]);
+  return { loaded, groups };
+}

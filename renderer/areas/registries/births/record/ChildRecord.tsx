@@ -223,6 +223,7 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
           childName={nameWithMark(asText(patient.name), patient)}
           childMrn={asText(patient.mrn)}
           onChanged={() => void reactions.reload()}
+          hidesReactions
           extraActions={
             <Button variant="default" size="compact-sm" loading={card.busy} onClick={() => card.run()}>
               Vaccination card

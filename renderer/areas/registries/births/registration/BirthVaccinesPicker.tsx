@@ -4,31 +4,15 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { BIRTH_DOSE_DAYS, type BirthDoseChoice, type BirthVaccines } from '../../services/birthVaccinations';
 import { formatAgeInDays } from '../../services/doseStatus';
-import {
-  type FacilityScheduleDose,
-  immunizationService,
-  type VaccineStockItem,
-} from '../../services/immunizationService';
+import { type FacilityScheduleDose, immunizationService } from '../../services/immunizationService';
 import { useVaccinationPermissions } from '../../services/vaccinationRights';
 import { DoseSourcePicker } from '../../vaccines/DoseSourcePicker';
+import { usualSource } from '../../vaccines/doseSources';
 
 interface BirthVaccinesPickerProps {
   value: BirthVaccines;
   onChange: (value: BirthVaccines) => void;
   error?: string;
-}
-
-const plain = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, '');
-
-/** Where a dose most likely came from; another product is never taken for it, only offered. */
-function usualSource(dose: FacilityScheduleDose, stock: readonly VaccineStockItem[] | undefined): string {
-  const linked = stock?.find(item => item.drugCode && item.drugCode === dose.stockDrugCode);
-  if (linked?.batches.length) return 'auto';
-  if (linked || dose.stockDrugCode) return 'manual';
-  const same = stock?.find(
-    item => item.batches.length > 0 && plain(item.drugName) === plain(dose.vaccineName),
-  );
-  return same?.batches[0]?._id ?? 'manual';
 }
 
 const details = (dose: FacilityScheduleDose): string =>
@@ -56,7 +40,7 @@ export function BirthVaccinesPicker({ value, onChange, error }: BirthVaccinesPic
   const set = (dose: FacilityScheduleDose, changes: Partial<BirthDoseChoice>) => {
     const known = value[dose._id] ?? {
       label: `${dose.vaccineName} ${dose.doseNumber}`.trim(),
-      ...{ given: false, source: usualSource(dose, stock.data), lotNumber: '' },
+      ...{ given: false, source: usualSource(dose, stock.data ?? [], dose.stockDrugCode), lotNumber: '' },
     };
     onChange({ ...value, [dose._id]: { ...known, ...changes } });
   };

@@ -1,0 +1,50 @@
+import type { WaitingChange } from '#core/http/waitingChanges';
+import { asText, isRecord } from '#core/kit/answers';
+import { dateOnly } from '#core/kit/dates';
+import { type PlannedDose, plannedDoseOf } from './plannedDose';
+
+export interface PlanWithWaiting {
+  plan: PlannedDose[];
+  /** Doses of which something waits on this device. */
+  waiting: ReadonlySet<string>;
+}
+
+/** Doses that were given here and wait to be sent, by their identifier in the plan. */
+export function waitingGiven(changes: readonly WaitingChange[]): ReadonlyMap<string, Partial<PlannedDose>> {
+  const items = changes.flatMap(({ fields }) =>
+    Array.isArray(fields.items) ? fields.items.filter(isRecord) : [],
+  );
+  return new Map(
+    items.map(item => [
+      asText(item.scheduleId),
+      { administeredAt: asText(item.administeredDate), lotNumber: asText(item.lotNumber) },
+    ]),
+  );
+}
+
+/** Lays what waits on this device over a plan: a dose that was given here is not due a second time. */
+export function withWaitingDoses(
+  plan: readonly PlannedDose[],
+  changes: readonly WaitingChange[],
+  patientId: string,
+): PlanWithWaiting {
+  const given = waitingGiven(changes);
+  const deferred = new Map(
+    changes
+      .filter(({ fields }) => fields.deferredUntil)
+      .map(({ id, fields }) => [id, dateOnly(asText(fields.deferredUntil))]),
+  );
+  const added = changes
+    .filter(({ kind, owners, fields }) => kind === 'new' && owners.includes(patientId) && fields.dueDate)
+    .map(({ fields }) => plannedDoseOf({ ...fields, isCustom: true, status: 'scheduled' }));
+  const known = plan.map((dose): PlannedDose => {
+    const own = given.get(dose._id);
+    if (own && !dose.immunizationRecordId) return { ...dose, ...own, status: 'complete' };
+    const until = deferred.get(dose._id);
+    return until ? { ...dose, status: 'deferred', isDefaulter: false, dueDate: until } : dose;
+  });
+  return {
+    plan: [...known, ...added],
+    waiting: new Set([...given.keys(), ...deferred.keys(), ...added.map(({ _id }) => _id)]),
+  };
+}

@@ -1,0 +1,355 @@
+import { Alert, Button, Checkbox, TextInput } from '@mantine/core';
+import { IconAlertOctagon, IconAlertTriangle } from '@tabler/icons-react';
+import { useState } from 'react';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { useWholePatient } from '#areas/patients/shared/useWholePatient';
+import { nameWithMark } from '#core/display/babies';
+import { getUserDisplayName } from '#core/display/names';
+import { isOfflineError } from '#core/http/ApiError';
+import { serverNow } from '#core/http/serverTime';
+import { type Fields, idOf, inside, isRecord } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { DateTimeInput } from '#ui/inputs/DateTimeInput';
+import { localMoment } from '#ui/inputs/timeInputRules';
+import { PatientTitle } from '#ui/people/PatientBar';
+import { patientName } from '#ui/people/patientFacts';
+import { formatShortDate, getDoseStatus, givenByText } from '../services/doseStatus';
+import { loadDoseHistory } from '../services/immunizationReactions';
+import {
+  type AdministerBatchOutcome,
+  immunizationService,
+  unwrapEnvelope,
+  type VaccineStockItem,
+} from '../services/immunizationService';
+import type { PlannedDose } from '../services/plannedDose';
+import { DoseSourcePicker } from './DoseSourcePicker';
+import { type DoseSource, doses as doseCount, shownBatch, usualSource } from './doseSources';
+import { GiveOutcome } from './GiveOutcome';
+import {
+  AHEAD_MS,
+  batchItems,
+  cautionFor,
+  doseName,
+  firstTicks,
+  type GivenDose,
+  lately,
+  problemsInWords,
+  problemsOf,
+} from './giveRules';
+import { STATUS_COLORS } from './statusColors';
+import './vaccines.css';
+
+interface GiveDosesDialogProps {
+  /** The child's record, or what a list knows of it. */
+  child: Fields;
+  doses: readonly PlannedDose[];
+  onClose: () => void;
+  /** After something was sent. */
+  onDone: () => void;
+}
+
+interface Supply {
+  stock: VaccineStockItem[];
+  /** The pharmacy's item of each dose of the schedule. */
+  links: ReadonlyMap<string, string>;
+  isMissing: boolean;
+}
+
+/** A vaccine can be recorded without the pharmacy: then the lot is typed. */
+async function loadSupply(signal: AbortSignal): Promise<Supply> {
+  const [stock, schedule] = await Promise.allSettled([
+    immunizationService.getVaccineStock('', signal),
+    immunizationService.getFacilitySchedule(signal),
+  ]);
+  const links = schedule.status === 'fulfilled' ? schedule.value.list : [];
+  return {
+    stock: stock.status === 'fulfilled' ? stock.value : [],
+    links: new Map(links.map(dose => [dose._id, dose.stockDrugCode])),
+    isMissing: stock.status === 'rejected' || schedule.status === 'rejected',
+  };
+}
+
+export interface Sent {
+  /** Nothing when the doses wait on this device. */
+  results?: AdministerBatchOutcome[];
+  /** The lot that stood on the screen for each dose. */
+  shownLots: ReadonlyMap<string, string>;
+}
+
+/** Records what is in the syringe: which vaccines, from which vials. What this child did not tolerate stays in sight. */
+export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDosesDialogProps) {
+  // What others do meanwhile must not move the rows under the pointer.
+  const [doses] = useState(asked);
+  const patient = useWholePatient(child);
+  const patientId = idOf(child);
+  const { allergies } = usePatientAllergies(patient);
+  const supply = useLoaded({ load: loadSupply, every: 0 });
+  const history = useLoaded({
+    choice: [patientId],
+    load: signal => loadDoseHistory(patientId, signal),
+    every: 0,
+  });
+  const [ticked, setTicked] = useState<ReadonlySet<string>>();
+  const [choices, setChoices] = useState<Readonly<Record<string, DoseSource>>>({});
+  const [doctors, setDoctors] = useState<Readonly<Record<string, string>>>({});
+  const [givenAt, setGivenAt] = useState(() => localMoment(serverNow()));
+  const [note, setNote] = useState('');
+  const [isOffline, setOffline] = useState(false);
+  const [sent, setSent] = useState<Sent>();
+
+  const now = serverNow();
+  const { stock = [], links, isMissing } = supply.data ?? {};
+  const isReady = supply.data !== undefined && !history.loading;
+  const chosen = ticked ?? firstTicks(doses, history.data, now);
+  const codeOf = (dose: PlannedDose) => links?.get(dose.scheduleTemplateId) || undefined;
+  const choiceOf = (dose: PlannedDose): DoseSource => {
+    const own = choices[dose._id];
+    if (own && !(isOffline && own.source === 'auto')) return own;
+    return { source: usualSource(dose, stock, codeOf(dose), isOffline), lotNumber: '' };
+  };
+  const given = doses
+    .filter(({ _id }) => chosen.has(_id))
+    .map((dose): GivenDose => {
+      const { reaction } = cautionFor(dose, doses, history.data, now);
+      return { dose, choice: choiceOf(dose), reaction, agreedBy: doctors[dose._id] };
+    });
+  const problems = problemsInWords(problemsOf(given, givenAt));
+  const isFuture = new Date(givenAt).getTime() > now.getTime() + AHEAD_MS;
+
+  const recording = useAction(
+    async (): Promise<Sent> => {
+      const shownLots = new Map(
+        given.map(({ dose, choice }) => [
+          dose._id,
+          shownBatch(choice.source, stock, codeOf(dose))?.batchNumber ?? '',
+        ]),
+      );
+      const answer = unwrapEnvelope(
+        await immunizationService.administerBatch(batchItems(given, givenAt, note), {
+          needsServer: given.some(({ choice }) => choice.source === 'auto'),
+          patientName: patientName(patient),
+        }),
+      );
+      const body = inside(answer);
+      const inner = Array.isArray(body.results) ? body : inside(body.data);
+      const waits = body._isLocal || body._postPending || !Array.isArray(inner.results);
+      return {
+        shownLots,
+        results: waits ? undefined : (inner.results as unknown[]).filter(isRecord).map(row => row as never),
+      };
+    },
+    {
+      done: false,
+      failed: 'Could not record these doses.',
+      onDone: setSent,
+      onFailed: error => {
+        if (isOfflineError(error)) setOffline(true);
+      },
+    },
+  );
+
+  if (sent)
+    return (
+      <GiveOutcome
+        {...sent}
+        doses={doses}
+        childName={nameWithMark(patientName(patient), patient)}
+        onDone={() => {
+          onDone();
+          onClose();
+        }}
+      />
+    );
+
+  const tick = (id: string) => {
+    const next = new Set(chosen);
+    if (!next.delete(id)) next.add(id);
+    setTicked(next);
+  };
+  const recent = lately(history.data?.recorded ?? [], now);
+  const [only] = doses.length === 1 ? doses : [];
+  const mayRecord = isReady && given.length > 0 && problems.length === 0 && !isFuture && givenAt !== '';
+  return (
+    <Dialog
+      title={
+        <PatientTitle
+          title={only ? `Give ${doseName(only)}` : 'Give vaccines'}
+          patient={patient}
+          allergies={allergies}
+        />
+      }
+      size={920}
+      unsaved={ticked !== undefined || note !== '' || Object.keys(choices).length > 0}
+      busy={recording.busy}
+      onClose={onClose}
+      onSubmit={() => mayRecord && void recording.run()}
+      foot={leave => (
+        <>
+          <p className="gv-sum">
+            <b>{doseCount(given.length)} selected</b>
+            {given.length > 0 && ` · given by you, ${getUserDisplayName(getCurrentUser() ?? {})}`}
+            {problems.length > 0 && <span role="alert"> · {problems.join(' · ')}</span>}
+          </p>
+          <Button variant="default" onClick={leave} disabled={recording.busy}>
+            Cancel
+          </Button>
+          <Button type="submit" disabled={!mayRecord} loading={recording.busy}>
+            Record {given.length > 0 ? doseCount(given.length) : 'doses'}
+          </Button>
+        </>
+      )}
+    >
+      <ActionError of={recording} />
+      {isOffline && (
+        <Alert color="warning" mb="sm" icon={<IconAlertTriangle size={18} />}>
+          No connection: choose the lot of each vial that is in your hand. The doses are then saved on this
+          computer and sent later.
+        </Alert>
+      )}
+      {history.data?.reactions.map(({ vaccineName, text, doseNumber, givenAt: at, lotNumber }) => (
+        <Alert
+          key={`${vaccineName} ${at}`}
+          color="critical"
+          mb="sm"
+          py={8}
+          icon={<IconAlertOctagon size={20} />}
+        >
+          <b>Severe reaction to {vaccineName}.</b>{' '}
+          {[text, `${doseNumber}, ${formatDay(at, 'short', '')}`, lotNumber && `lot ${lotNumber}`]
+            .filter(Boolean)
+            .join(' · ')}
+        </Alert>
+      ))}
+      {Boolean(history.error) && !history.data && (
+        <Alert color="critical" mb="sm" py={8} role="alert" icon={<IconAlertOctagon size={20} />}>
+          <b>Reactions not known:</b> what this child was given before could not be loaded. Ask the family
+          before you give anything.{' '}
+          <Button size="compact-xs" variant="default" onClick={() => history.reload()}>
+            Try again
+          </Button>
+        </Alert>
+      )}
+      {recent.length > 0 && (
+        <p className="gv-lately">
+          <b>Given in the last 4 weeks:</b>{' '}
+          {recent
+            .map(each =>
+              [
+                `${doseName(each)}, ${formatShortDate(each.administeredDate, now)}`,
+                givenByText(each.administeredByName),
+              ]
+                .filter(Boolean)
+                .join(' '),
+            )
+            .join(' · ')}
+        </p>
+      )}
+      {isMissing && (
+        <Alert color="warning" mb="sm" py={8} icon={<IconAlertTriangle size={18} />}>
+          The pharmacy’s stock could not be loaded: type the lot of each vial.{' '}
+          <Button
+            size="compact-xs"
+            variant="default"
+            onClick={() => supply.reload()}
+            loading={supply.refreshing}
+          >
+            Try again
+          </Button>
+        </Alert>
+      )}
+      {isReady ? (
+        <div className="gv-doses">
+          {doses.map(dose => {
+            const caution = cautionFor(dose, doses, history.data, now);
+            const status = getDoseStatus(dose, now);
+            const isChosen = chosen.has(dose._id);
+            return (
+              <section
+                key={dose._id}
+                aria-label={doseName(dose)}
+                data-danger={caution.reaction ? true : undefined}
+              >
+                <Checkbox
+                  checked={isChosen}
+                  onChange={() => tick(dose._id)}
+                  label={
+                    <>
+                      <b>{dose.vaccineName}</b> {dose.doseNumber}
+                      <small>{[...new Set([dose.route, dose.site])].filter(Boolean).join(' · ')}</small>
+                      {dose.prescriptionReason && (
+                        <small>
+                          Prescribed{dose.prescribedByName && ` by ${dose.prescribedByName}`}:{' '}
+                          {dose.prescriptionReason}
+                        </small>
+                      )}
+                    </>
+                  }
+                />
+                <Tag color={caution.reaction ? 'critical' : STATUS_COLORS[status.key]}>
+                  {caution.reaction ? 'Check before giving' : status.label}
+                </Tag>
+                <div>
+                  {isChosen && caution.reaction && (
+                    <TextInput
+                      label="Which doctor has agreed?"
+                      withAsterisk
+                      mb="xs"
+                      maxLength={120}
+                      value={doctors[dose._id] ?? ''}
+                      onChange={event => setDoctors({ ...doctors, [dose._id]: event.currentTarget.value })}
+                    />
+                  )}
+                  {isChosen && caution.tooSoon && <p className="gv-held">{caution.tooSoon}.</p>}
+                  {isChosen ? (
+                    <DoseSourcePicker
+                      {...{ dose, stock, isOffline }}
+                      choice={choiceOf(dose)}
+                      onChange={choice => setChoices({ ...choices, [dose._id]: choice })}
+                      linkedCode={codeOf(dose)}
+                    />
+                  ) : (
+                    (caution.reaction || caution.tooSoon) && (
+                      <p className="gv-held">
+                        {caution.reaction
+                          ? 'Not ticked because of the reaction. Ticking it asks which doctor has agreed.'
+                          : `Not ticked: ${caution.tooSoon}.`}
+                      </p>
+                    )
+                  )}
+                </div>
+              </section>
+            );
+          })}
+        </div>
+      ) : (
+        <>
+          <p>Checking pharmacy stock…</p>
+          <SkeletonRows />
+        </>
+      )}
+      <div className="gv-common">
+        <DateTimeInput
+          label="Given at"
+          withAsterisk
+          value={givenAt}
+          onChange={event => setGivenAt(event.target.value)}
+          error={isFuture && 'Can’t be in the future.'}
+        />
+        <TextInput
+          label="Note (optional)"
+          placeholder="e.g. Given in the postnatal ward"
+          maxLength={2000}
+          value={note}
+          onChange={event => setNote(event.currentTarget.value)}
+        />
+      </div>
+    </Dialog>
+  );
+}

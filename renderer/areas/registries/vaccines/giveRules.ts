@@ -1,0 +1,151 @@
+import { parseMoment } from '#core/kit/dates';
+import { dayToSend, formatShortDate, isDoseDueNow } from '../services/doseStatus';
+import { type DoseHistory, isSameVaccine, reactionAgainst } from '../services/immunizationReactions';
+import type { AdministerBatchItem, DoseStockEffect } from '../services/immunizationService';
+import type { ImmunizationRecord, PlannedDose } from '../services/plannedDose';
+import { type DoseSource, doses } from './doseSources';
+
+const DAY = 86_400_000;
+/** Between two doses of one vaccine. */
+const GAP_DAYS = 28;
+/** Clocks of two computers differ a little. */
+export const AHEAD_MS = 300_000;
+
+export const doseName = ({ vaccineName, doseNumber }: Pick<PlannedDose, 'vaccineName' | 'doseNumber'>) =>
+  `${vaccineName} ${/^\d+$/.test(doseNumber) ? `dose ${doseNumber}` : doseNumber}`.trim();
+
+/** What was given in the last four weeks, wherever somebody recorded it; the newest first. */
+export function lately(recorded: readonly ImmunizationRecord[], now: Date): ImmunizationRecord[] {
+  const timeOf = (record: ImmunizationRecord) => parseMoment(record.administeredDate)?.getTime() ?? 0;
+  return recorded
+    .filter(record => !record.isVoided && timeOf(record) > now.getTime() - GAP_DAYS * DAY)
+    .sort((a, b) => timeOf(b) - timeOf(a));
+}
+
+export interface Caution {
+  /** A severe reaction: a doctor has to agree first. */
+  reaction?: string;
+  /** Too soon after another dose of the same vaccine. */
+  tooSoon?: string;
+}
+
+/** What speaks against a dose: it is never ticked beforehand then. */
+export function cautionFor(
+  dose: PlannedDose,
+  all: readonly PlannedDose[],
+  history: DoseHistory | undefined,
+  now: Date,
+): Caution {
+  const reaction = reactionAgainst(dose, history?.reactions ?? []);
+  const last = lately(history?.recorded ?? [], now).find(record => isSameVaccine(record, dose));
+  const earlier = all.find(
+    other =>
+      other._id !== dose._id &&
+      isSameVaccine(other, dose) &&
+      (other.originalDueDate || other.dueDate) < (dose.originalDueDate || dose.dueDate),
+  );
+  return {
+    ...(reaction && { reaction: reaction.text || `Severe reaction to ${reaction.vaccineName}` }),
+    ...(last
+      ? { tooSoon: `${doseName(last)} was given ${formatShortDate(last.administeredDate, now)}` }
+      : earlier && { tooSoon: `4 weeks after the ${earlier.doseNumber || 'dose before it'}` }),
+  };
+}
+
+/** Ticked when the dialog opens: what is due, or the one dose that was asked for, and nothing that calls for care. */
+export function firstTicks(
+  all: readonly PlannedDose[],
+  history: DoseHistory | undefined,
+  now: Date,
+): ReadonlySet<string> {
+  // Nobody knows whether there was a reaction: then each dose is somebody's own decision.
+  if (!history) return new Set();
+  const wanted = all.length === 1 ? all : all.filter(isDoseDueNow);
+  const fine = wanted.filter(dose => Object.keys(cautionFor(dose, all, history, now)).length === 0);
+  return new Set(fine.map(({ _id }) => _id));
+}
+
+export interface GivenDose {
+  dose: PlannedDose;
+  choice: DoseSource;
+  /** Which doctor has agreed in spite of a reaction. */
+  agreedBy?: string;
+  reaction?: string;
+}
+
+export interface GiveProblems {
+  /** Vaccines whose lot is missing. */
+  lots: string[];
+  expired: string[];
+  /** Several doses of one vaccine at once. */
+  twice: string[];
+  doctors: string[];
+}
+
+export function problemsOf(given: readonly GivenDose[], givenAt: string): GiveProblems {
+  const names = (test: (each: GivenDose) => boolean) =>
+    given.filter(test).map(({ dose }) => dose.vaccineName);
+  return {
+    lots: names(({ choice }) => !choice.source || (choice.source === 'manual' && !choice.lotNumber.trim())),
+    expired: names(
+      ({ choice }) =>
+        choice.source === 'manual' &&
+        Boolean(choice.expirationDate) &&
+        choice.expirationDate! < givenAt.slice(0, 10),
+    ),
+    twice: [
+      ...new Set(
+        names(({ dose }) => given.some(other => other.dose !== dose && isSameVaccine(other.dose, dose))),
+      ),
+    ],
+    doctors: names(({ reaction, agreedBy }) => Boolean(reaction) && !agreedBy?.trim()),
+  };
+}
+
+/** What stands in the way, for the foot of the form. */
+export const problemsInWords = ({ lots, expired, twice, doctors }: GiveProblems): string[] =>
+  [
+    lots.length > 0 && `enter the lot for ${lots.join(', ')}`,
+    expired.length > 0 && `the lot for ${expired.join(', ')} has expired`,
+    twice.length > 0 && `only one dose of ${twice.join(', ')} at a time`,
+    doctors.length > 0 && `which doctor has agreed to ${doctors.join(', ')}?`,
+  ].filter(text => text !== false);
+
+/** The doses as they are sent; what a doctor has agreed to stands in the note. */
+export const batchItems = (
+  given: readonly GivenDose[],
+  givenAt: string,
+  note: string,
+): AdministerBatchItem[] =>
+  given.map(({ dose, choice, agreedBy, reaction }) => {
+    const agreed =
+      reaction &&
+      agreedBy &&
+      `Dr ${agreedBy.trim().replace(/^dr\.?\s+/i, '')} agreed in spite of: ${reaction}`;
+    const notes = [note.trim(), agreed].filter(Boolean).join('. ');
+    const { source, lotNumber, expirationDate } = choice;
+    return {
+      scheduleId: dose._id,
+      administeredDate: new Date(givenAt).toISOString(),
+      ...(source === 'manual' && {
+        ...{ lotNumber: lotNumber.trim(), skipStock: true as const },
+        ...(expirationDate && { expirationDate: dayToSend(expirationDate) }),
+      }),
+      ...(source !== 'manual' && source !== 'auto' && { stockBatchId: source }),
+      ...(notes && { notes }),
+    };
+  });
+
+/** "from the open Pentavalent vial, 4 doses left in it" */
+export function stockText({ drugName = '', dosesPerUnit = 1, dosesLeftInVial, unitTaken }: DoseStockEffect) {
+  if (dosesPerUnit <= 1) return `1 dose taken from ${drugName} stock`;
+  const left = dosesLeftInVial ?? 0;
+  const rest = left > 0 ? `${doses(left)} left in it` : 'vial used up';
+  return unitTaken ? `new ${drugName} vial opened, ${rest}` : `from the open ${drugName} vial, ${rest}`;
+}
+
+/** The lot that was recorded is not the one that the person saw, and perhaps has in the hand. */
+export const lotDiffers = (shown: string | undefined, recorded: string | undefined): string =>
+  shown && recorded && shown.trim().toLowerCase() !== recorded.trim().toLowerCase()
+    ? `Recorded from lot ${recorded}, but lot ${shown} was shown here. Look at the vial: if it is ${shown}, remove this entry and record it with its lot.`
+    : '';

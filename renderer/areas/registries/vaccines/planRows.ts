@@ -1,0 +1,111 @@
+import { asNumber, asText, inside } from '#core/kit/answers';
+import {
+  type DoseStatusKey,
+  formatShortDate,
+  getDoseStatus,
+  givenByText,
+  groupByAgeLabel,
+  isDoseDueNow,
+  PLAN_STATUS_FILTERS,
+} from '../services/doseStatus';
+import { type ImmunizationRecord, type PlannedDose, plannedDoseOf } from '../services/plannedDose';
+
+export type PlanFilter = keyof typeof PLAN_STATUS_FILTERS;
+
+export const ADDED = 'Added for this child';
+
+const isGiven = (dose: PlannedDose) => dose.status === 'complete' || dose.immunizationRecordId !== '';
+const isOfSchedule = (dose: PlannedDose) =>
+  dose.ageInDays !== undefined && !dose.isCustom && !dose.prescriptionReason;
+
+/** How far a plan is. A dose that can't be given any more is no part of the whole. */
+export function planFigures(plan: readonly PlannedDose[]) {
+  const count = (test: (dose: PlannedDose) => boolean) => plan.filter(test).length;
+  const total = count(dose => !dose.windowClosed || isGiven(dose));
+  const given = count(isGiven);
+  return {
+    ...{ total, given, percent: total === 0 ? 0 : Math.round((given * 100) / total) },
+    overdue: count(PLAN_STATUS_FILTERS.overdue),
+    due: count(PLAN_STATUS_FILTERS.due),
+    missed: count(PLAN_STATUS_FILTERS.missed),
+    dueNow: plan.filter(isDoseDueNow),
+  };
+}
+
+export interface PlanGroup {
+  label: string;
+  doses: PlannedDose[];
+}
+
+/** By the age at which doses are due; what was added for this child comes last. */
+export function planGroups(
+  plan: readonly PlannedDose[],
+  { filter, hidesGiven }: { filter?: PlanFilter; hidesGiven?: boolean } = {},
+): PlanGroup[] {
+  const groups = [
+    ...groupByAgeLabel(plan.filter(isOfSchedule)).map(({ label, items }) => ({ label, doses: items })),
+    { label: ADDED, doses: plan.filter(dose => !isOfSchedule(dose)) },
+  ];
+  return groups
+    .map(({ label, doses }) => ({
+      label,
+      doses: doses
+        .filter(dose => !(hidesGiven && isGiven(dose)) && (!filter || PLAN_STATUS_FILTERS[filter](dose)))
+        .sort((a, b) => (a.sortOrder ?? 0) - (b.sortOrder ?? 0) || a.dueDate.localeCompare(b.dueDate)),
+    }))
+    .filter(({ doses }) => doses.length > 0);
+}
+
+/** Doses that were given and belong to none of the plan, the newest first, in the shape of the plan's own. */
+export function dosesBeside(
+  plan: readonly PlannedDose[],
+  recorded: readonly ImmunizationRecord[],
+): PlannedDose[] {
+  const known = new Set(plan.map(dose => dose.immunizationRecordId));
+  return recorded
+    .filter(record => !record.isVoided && !known.has(record._id))
+    .sort((a, b) => b.administeredDate.localeCompare(a.administeredDate))
+    .map(record =>
+      plannedDoseOf({
+        ...{ id: `record-${record._id}`, status: 'complete', immunizationRecordId: record._id },
+        ...{ vaccineName: record.vaccineName, doseNumber: record.doseNumber, lotNumber: record.lotNumber },
+        ...{ administeredAt: record.administeredDate, administeredByName: record.administeredByName },
+        administeredByRole: record.administeredByRole,
+        ...{ reactionSeverity: record.reactionSeverity, adverseReactions: record.adverseReactions },
+      }),
+    );
+}
+
+const LATE: readonly DoseStatusKey[] = ['overdue', 'defaulter', 'missed'];
+
+/** What stands beside a dose: by whom and from which lot, or when it was planned and where it goes. */
+export function doseDetail(dose: PlannedDose, isBeside = false, now = new Date()): string {
+  const status = getDoseStatus(dose, now);
+  if (status.key === 'given')
+    return [
+      givenByText(dose.administeredByName || (dose.administeredByRole && 'unknown'), dose.administeredByRole),
+      dose.lotNumber && `lot ${dose.lotNumber}`,
+      isBeside ? 'not on the plan' : dose.givenInto,
+    ]
+      .filter(Boolean)
+      .join(' · ');
+  const due = formatShortDate(dose.dueDate, now);
+  const planned = formatShortDate(dose.originalDueDate, now);
+  return [
+    LATE.includes(status.key) && `due ${due}`,
+    dose.originalDueDate && planned !== due && `planned ${planned}`,
+    status.detail,
+    ...new Set([dose.route, dose.site]),
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+/** Only several deferrals say something that the status doesn't. */
+export function deferralText({ deferralHistory, deferredReason, deferredByName }: PlannedDose): string {
+  if (deferralHistory.length < 2) return '';
+  const last = inside(deferralHistory.at(-1));
+  const count = asNumber(deferralHistory.length);
+  const by = deferredByName || asText(last.byName);
+  return `Deferred ${count} times · last: ${deferredReason || asText(last.reason)}${by && ` (${by})`}`;
+}

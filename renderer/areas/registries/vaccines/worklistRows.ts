@@ -1,0 +1,111 @@
+import { asText } from '#core/kit/answers';
+import { holdsTyped } from '#core/kit/searchText';
+import { type DoseStatusKey, getDoseStatus, givenByText } from '../services/doseStatus';
+import type { DueListGroup } from '../services/immunizationService';
+import type { PlannedDose } from '../services/plannedDose';
+import { doseName } from './giveRules';
+
+export type WorklistView = 'due' | 'upcoming' | 'given';
+export type WorklistFilter = 'all' | 'due' | 'overdue' | 'defaulter';
+
+interface ListOfView {
+  id: WorklistView;
+  label: string;
+  /** What its doses are called. */
+  doses: string;
+  intro: string;
+  none: readonly [title: string, description: string];
+}
+
+export const WORKLIST_VIEWS: readonly ListOfView[] = [
+  {
+    ...{ id: 'due', label: 'Needs vaccine', doses: 'Vaccines due' },
+    intro:
+      'Due in the next 14 days, overdue, or deferred and coming up. Defaulters (more than 4 weeks late) first.',
+    none: ['No vaccines due.', 'Babies with a dose due in the next 14 days show here.'],
+  },
+  {
+    ...{ id: 'upcoming', label: 'Upcoming', doses: 'Coming up' },
+    intro: 'Doses due in the next 15 to 60 days.',
+    none: ['Nothing coming up.', 'Doses due in the next 15 to 60 days show here.'],
+  },
+  {
+    ...{ id: 'given', label: 'Recently given', doses: 'Recently given' },
+    intro: 'Doses given here in the last 30 days, and who gave them.',
+    none: ['No vaccines given in the last 30 days.', 'Doses given here show in this list.'],
+  },
+];
+
+const isDue = ({ status }: PlannedDose) => status === 'due' || status === 'deferred';
+
+export const WORKLIST_FILTERS: readonly {
+  value: WorklistFilter;
+  label: string;
+  fits: (dose: PlannedDose) => boolean;
+  counts: (group: DueListGroup) => boolean;
+}[] = [
+  { value: 'all', label: 'All', fits: () => true, counts: () => true },
+  { value: 'due', label: 'Due', fits: isDue, counts: ({ doses }) => doses.some(isDue) },
+  {
+    ...{ value: 'overdue', label: 'Overdue', fits: dose => dose.status === 'overdue' },
+    counts: ({ overdueCount }) => (overdueCount ?? 0) > 0,
+  },
+  {
+    ...{ value: 'defaulter', label: 'Defaulters', fits: dose => dose.isDefaulter },
+    counts: ({ isDefaulter }) => isDefaulter,
+  },
+];
+
+const sorted = (doses: readonly PlannedDose[], view: WorklistView) =>
+  [...doses].sort((a, b) =>
+    view === 'given'
+      ? b.administeredAt.localeCompare(a.administeredAt)
+      : a.dueDate.localeCompare(b.dueDate) || a.vaccineName.localeCompare(b.vaccineName),
+  );
+
+interface Wanted {
+  view: WorklistView;
+  filter: WorklistFilter;
+  search: string;
+}
+
+/** The children that a filter and a search leave, in the server's order, with the doses that fit. */
+export function worklistRows(groups: readonly DueListGroup[], { view, filter, search }: Wanted) {
+  const { fits } = WORKLIST_FILTERS.find(({ value }) => value === filter)!;
+  const text = search.trim();
+  return groups.flatMap(group => {
+    const doses = view === 'due' ? group.doses.filter(fits) : group.doses;
+    if (doses.length === 0) return [];
+    const { patient } = group;
+    const about = [patient.name, patient.fullName, patient.mrn].map(asText);
+    if (text && !holdsTyped([...about, ...doses.map(dose => dose.vaccineName)].join(' '), text)) return [];
+    return [{ ...group, doses: sorted(doses, view) }];
+  });
+}
+
+export interface DoseLine {
+  key: DoseStatusKey;
+  when: string;
+  doses: string[];
+}
+
+/** What is as late as each other stands in one line, and every dose has its place. */
+export function doseLines(doses: readonly PlannedDose[], view: WorklistView, now: Date): DoseLine[] {
+  const lines = new Map<string, DoseLine>();
+  for (const dose of doses) {
+    const { key, label, detail } = getDoseStatus(dose, now);
+    const by = view === 'given' ? givenByText(dose.administeredByName, dose.administeredByRole) : '';
+    const when = label.replace(/^Overdue · (.+)$/, '$1 overdue');
+    const name = [
+      doseName(dose),
+      key === 'deferred' && detail?.toLowerCase(),
+      dose.prescriptionReason && `prescribed: ${dose.prescriptionReason}`,
+    ]
+      .filter(Boolean)
+      .join(', ');
+    const line = lines.get(`${when} ${by}`);
+    if (line) line.doses.push(name);
+    else lines.set(`${when} ${by}`, { key, when, doses: by ? [by, name] : [name] });
+  }
+  return [...lines.values()];
+}
