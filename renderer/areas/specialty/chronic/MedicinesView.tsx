@@ -8,6 +8,7 @@ import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrde
 import { usePermissions } from '#core/access/accessHooks';
 import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import { formatDay } from '#core/kit/dates';
+import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -25,6 +26,8 @@ interface MedicineRow extends NcdMedicine {
   target: string;
 }
 
+const isStopped = ({ stoppedAt }: NcdMedicine) => stoppedAt !== '';
+
 const COLUMNS: Column<MedicineRow>[] = [
   {
     id: 'name',
@@ -32,8 +35,7 @@ const COLUMNS: Column<MedicineRow>[] = [
     value: row => row.medicationName,
     cell: row => (
       <CellLines>
-        <b>{row.medicationName}</b>
-        {row.instructions && <small>{row.instructions}</small>}
+        <MedicineLine of={medicineFactsOf(medicationOrderOf(row.row))} quiet={isStopped(row)} />
         {row.stoppedAt && (
           <small>
             Stopped {formatDay(row.stoppedAt)}
@@ -55,12 +57,6 @@ const COLUMNS: Column<MedicineRow>[] = [
     ),
   },
   {
-    id: 'dose',
-    title: 'Dose',
-    whole: true,
-    value: row => [row.dose, row.frequency].filter(Boolean).join(' · ') || 'Not recorded',
-  },
-  {
     id: 'start',
     title: 'Started',
     value: row => (row.startedAt ? formatDay(row.startedAt) : '—'),
@@ -73,8 +69,6 @@ const COLUMNS: Column<MedicineRow>[] = [
     width: 140,
   },
 ];
-const isStopped = ({ stoppedAt }: NcdMedicine) => stoppedAt !== '';
-
 /** The medicines for chronic conditions are the patient's prescriptions: what is stopped here is stopped for everybody. */
 export function MedicinesView(props: NcdViewProps & { enrolment: Enrolment }) {
   const { enrolment, catalogue, patient, canEdit, reload, onChanged } = props;

@@ -10,7 +10,7 @@ import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
-import { controlBasisText, readingRows, treatmentStep } from './controlRules';
+import { controlBasisText, readingRows, targetText, treatmentStep } from './controlRules';
 import { BloodPressureTargetGauge, ReadingsAgainstTargetStrip, TreatmentStepLadder } from './figures';
 import type { NcdCatalogue, NcdCondition, NcdPatient, NcdTrends } from './ncdRecords';
 import { ASSESSED, CONTROL_STATUSES } from './ncdWords';
@@ -71,6 +71,7 @@ export function SummaryView({ enrolment, catalogue, patient, trends, onRecordChe
             </PageCard>
           )}
           {active.map(condition => {
+            const { controlBasis: basis } = condition;
             const isAbove = condition.controlStatus === 'uncontrolled';
             const latest = measuredBy(condition.condition) === 'bp' ? found?.bp.at(-1) : undefined;
             const step = treatmentStep(condition, catalogue, patient.medications);
@@ -95,10 +96,19 @@ export function SummaryView({ enrolment, catalogue, patient, trends, onRecordChe
                   {latest && (
                     <BloodPressureTargetGauge of={{ ...latest, target: condition.effectiveTargets }} />
                   )}
-                  <p className="nc-basis">
-                    {controlBasisText(condition.controlBasis) ||
-                      'No reading in the last 6 months decides this.'}
-                  </p>
+                  {basis?.kind === 'hba1c' && (
+                    <p className="nc-figure">
+                      <span>
+                        <b>{Number.parseFloat(basis.value)}</b> %
+                      </span>
+                      <small>{targetText(condition, 'glycaemia').replace(' below', ', target below')}</small>
+                    </p>
+                  )}
+                  {!(latest && basis?.at === latest.at) && (
+                    <p className="nc-basis">
+                      {controlBasisText(basis) || 'No reading in the last 6 months decides this.'}
+                    </p>
+                  )}
                   {step && <TreatmentStepLadder of={step} />}
                 </div>
                 {chart}

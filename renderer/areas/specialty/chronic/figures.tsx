@@ -127,7 +127,7 @@ export function BloodPressureTargetGauge({ of }: { of: GaugeReading }) {
           x={100}
           y={78}
           textAnchor="middle"
-          fill={isMet ? TONES.good : TONES.danger}
+          style={{ fill: isMet ? TONES.good : TONES.danger }}
         >
           {systolic}/{diastolic}
         </text>

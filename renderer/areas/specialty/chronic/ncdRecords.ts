@@ -85,10 +85,7 @@ export interface NcdMedicine {
   _id: string;
   row: Parameters<typeof medicationOrderOf>[0];
   medicationName: string;
-  instructions: string;
   drugClass: string;
-  dose: string;
-  frequency: string;
   startedAt: string;
   lastPrescribedAt: string;
   stoppedAt: string;
@@ -96,10 +93,7 @@ export interface NcdMedicine {
 }
 const medicineFields = recordReader('medicine', {
   medicationName: text('medicationName', 'name'),
-  instructions: text('instructions'),
   drugClass: code('drugClass'),
-  dose: text('dose', 'dosage'),
-  frequency: text('frequency'),
   startedAt: text('startedAt'),
   lastPrescribedAt: text('lastPrescribedAt'),
   stoppedAt: text('stoppedAt'),
