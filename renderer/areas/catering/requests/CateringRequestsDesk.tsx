@@ -59,7 +59,7 @@ export function CateringRequestsDesk({ onNavigate }: ScreenProps) {
   // What opens by itself stays, also once it is answered: the next one would get the second half of a double click.
   const [firstId, setFirstId] = useState<string>();
   const first = firstToOpen(rows);
-  if (!firstId && first) setFirstId(first._id);
+  if (firstId === undefined && first) setFirstId(first._id);
   const openId = panel.open?._id ?? (isClosed ? undefined : firstId);
   const open = all.find(({ _id }) => _id === openId);
   return (

@@ -27,11 +27,10 @@ export function lowInWords(items: readonly CateringStockItem[]): { lead: string;
   return { lead, names: `${low.map(({ name }) => name.toLowerCase()).join(', ')}.` };
 }
 
-const movedInWords = ({ type, date }: { type: string; date: string }): string =>
-  `${STOCK_MOVEMENT_TYPE_LABELS[type] ?? type} ${formatOpsDateShort(date)}`;
-
-export const lastMovement = ({ lastMovement: last, waits }: StockRow): string =>
-  last ? `${movedInWords(last)}${waits ? ', waiting to send' : ''}` : '';
+export function lastMovement({ lastMovement: last, waits }: StockRow): string {
+  if (waits) return 'Waiting to send';
+  return last ? `${STOCK_MOVEMENT_TYPE_LABELS[last.type] ?? last.type} ${formatOpsDateShort(last.date)}` : '';
+}
 
 /** An item of the stores; `waits` where its newest movement is known here only. */
 export type StockRow = CateringStockItem & { waits?: boolean };
