@@ -1,4 +1,5 @@
 import { UnstyledButton } from '@mantine/core';
+import type { CSSProperties } from 'react';
 import './cascade-funnel.css';
 
 export interface CascadeStep {
@@ -48,7 +49,7 @@ export function CascadeFunnel({ steps, label }: CascadeFunnelProps) {
               <b>{step.label}</b>
               <span>{shareOfPrevious(steps, at)}</span>
             </p>
-            <div className="cf-bar" style={{ width: `${length}%`, background: step.tone }}>
+            <div className="cf-bar" style={{ width: `${length}%`, '--tone': step.tone } as CSSProperties}>
               <b data-outside={length < 14 || undefined}>{step.value.toLocaleString('en')}</b>
             </div>
           </div>
