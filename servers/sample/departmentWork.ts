@@ -4,7 +4,7 @@ import type { RecordedFactor } from '../shared/riskFactors';
 import { withArtAppointments } from './clinicsHiv';
 import type { Encounter } from './encounters';
 import { harbour } from './facilities';
-import { type Patient, yearsOf } from './patients';
+import { isNewborn, type Patient, yearsOf } from './patients';
 import { type Department, departmentNamed, departments } from './places';
 import type { StaffMember } from './staff';
 
@@ -31,7 +31,7 @@ const PATIENTS: Readonly<Record<string, [count: number, isMeant: (patient: Patie
   PSY: [40, adult],
   STI: [40, adult],
   ART: [50, livingWithHiv],
-  NEO: [8, each => yearsOf(each) < 0.2],
+  NEO: [8, isNewborn],
   GYN: [30, woman],
   LEP: [4, adult],
 };

@@ -19,6 +19,7 @@ import type { Column } from '#ui/table/tableRules';
 import type { SpecialtyPanelProps, SpecialtyRegisterProps } from '../shared/clinicTypes';
 import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
 import { type UnitStay, unitBoardOf, unitStaysOf } from './emergencyRecords';
+import { openEnrolment } from './openEnrolment';
 
 type Unit = 'icu' | 'neonatal';
 
@@ -149,7 +150,7 @@ export function CriticalCareUnitRegister({
                   rows={patients}
                   columns={columnsOf(unit)}
                   empty="The unit is empty."
-                  onOpen={row => row.enrolmentId && onSelect({ id: row.enrolmentId })}
+                  onOpen={row => openEnrolment(row, onSelect)}
                   openLabel=""
                 />
               </PageCard>

@@ -39,6 +39,7 @@ import {
   waitingText,
 } from './emergencyBoardRules';
 import { type BoardVisit, type EmergencyBoardAnswer, emergencyBoardOf } from './emergencyRecords';
+import { openEnrolment } from './openEnrolment';
 import './emergency-board.css';
 
 /** The emergency department as it is now, and its return of the month. */
@@ -353,7 +354,7 @@ function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage }: V
           filtered={isSearched}
           onClearFilters={() => setSearch('')}
           empty={isSearched ? 'No patients match your search.' : 'No one in the emergency department.'}
-          onOpen={row => row.enrolmentId && onSelect({ id: row.enrolmentId })}
+          onOpen={row => openEnrolment(row, onSelect)}
           openLabel=""
         />
       </div>

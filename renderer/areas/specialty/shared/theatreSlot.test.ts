@@ -8,6 +8,7 @@ import {
   slotRequest,
   teamSummary,
 } from './theatreSlot';
+import { bookAndLink } from './useTheatreSlotRequest';
 
 const alice = { userId: 'u1', name: 'Dr Alice Namaliu', role: 'Surgeon' };
 const counts = (given: object) => ({
@@ -59,4 +60,24 @@ test('a slot is asked for again only once its booking is known to have come to n
   expect(maySeekSlot('b1', undefined)).toBe(false);
   expect(maySeekSlot('b1', live('confirmed'))).toBe(false);
   expect(maySeekSlot('b1', live('postponed'))).toBe(true);
+});
+
+test('where only the link failed, the next try books nobody a second time', async () => {
+  const booked: string[] = [];
+  const book = async () => {
+    booked.push('booking');
+    return `b${booked.length}`;
+  };
+  const wishes = { scheduledStart: '2027-01-05T09:00:00Z' };
+  const cut = async () => {
+    throw new Error('The line was cut');
+  };
+  await expect(bookAndLink('e1', wishes, book, cut)).rejects.toThrow('cut');
+  const linked: string[][] = [];
+  const link = async (...ids: string[]) => linked.push(ids);
+  await bookAndLink('e1', { ...wishes }, book, link);
+  expect([booked.length, linked]).toEqual([1, [['e1', 'b1']]]);
+  // What was linked is over: the next request is a new one.
+  await bookAndLink('e1', wishes, book, link);
+  expect(linked.at(-1)).toEqual(['e1', 'b2']);
 });
