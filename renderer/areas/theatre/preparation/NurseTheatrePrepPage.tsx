@@ -10,6 +10,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
+import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { useUnsaved } from '#ui/dialogs/unsaved';
@@ -21,6 +22,7 @@ import { PatientLine } from '#ui/people/PatientBar';
 import type { ScreenProps } from '#ui/shell/screen';
 import { PREOP_READINESS_CHECKS } from '../services/checklists';
 import { BOOKINGS, operatingTheatresService, THEATRES } from '../services/operatingTheatresService';
+import { theatreBoardNews } from '../services/theatreBoardNews';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { EmergencyMark, OperationName } from '../shared/Operation';
 import { TheatreCaseRecord } from '../shared/theatreDialogs';
@@ -185,13 +187,17 @@ export function NurseTheatrePrepPage({ user }: ScreenProps) {
   const [record, setRecord] = useState<TheatreBooking>();
   const [checking, setChecking] = useState<{ id: string; at: number }>();
   const [ticks, setTicks] = useState<Readonly<Record<string, Ticks>>>({});
-  const guard = useUnsaved(Object.values(ticks).some(own => Object.values(own).some(Boolean)));
   const day = useLoaded({
     choice: [today],
     load: signal => loadDay(today, signal),
     changes: [BOOKINGS, THEATRES, 'theatre-case-staff'],
   });
+  useLive(theatreBoardNews, { refresh: () => void day.reload(), every: 60_000 });
   const all = day.data?.cases ?? [];
+  // What a colleague has confirmed meanwhile asks nobody any more.
+  const guard = useUnsaved(
+    all.some(each => needsChecks(each) && Object.values(ticks[each._id] ?? NO_TICKS).some(Boolean)),
+  );
   const isOwn = (booking: TheatreBooking) => isOwnCase(booking, userId, day.data?.assigned ?? new Set());
   const own = all.filter(isOwn);
   const shown = heldInPlace(filter === 'my' ? own : all, checking);
