@@ -153,7 +153,8 @@ function childDoses(sample: Sample): ChildDose[] {
     .flatMap(child => {
       const born = Date.parse(child.dateOfBirth);
       const end = Math.min(now, child.isDeceased ? Date.parse(String(child.deceasedDate ?? '')) || 0 : now);
-      const away = dice.chance(0.3) ? dice.int(3, 75) * DAY : 0;
+      const isNew = now - born < 45 * DAY;
+      const away = dice.chance(isNew ? 0.2 : 0.3) ? dice.int(3, isNew ? 6 : 75) * DAY : 0;
       const delays = new Map<number, number>();
       return templates.map((template): ChildDose => {
         const { ageInDays } = template;

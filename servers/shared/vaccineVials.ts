@@ -44,7 +44,6 @@ export interface TakenDose {
 
 const HOUR = 3_600_000;
 const vialsOf = (call: Call) => call.table<OpenVial>('ehr:open-vials');
-const nameOf = (batch: StockBatch) => [batch.medicineName, batch.strength].join(' ');
 
 /** The open vials from which a dose can still be taken, the first to expire first. */
 function openVials(call: Call, drugCode: string, at = new Date().toISOString()): (OpenVial & Row)[] {
@@ -83,7 +82,7 @@ const fromVial = (call: Call, vial: OpenVial & Row, batch: StockBatch | undefine
   return {
     ...{ lotNumber: vial.batchNumber, expirationDate: batch?.expiryDate },
     stock: {
-      ...{ drugName: batch ? nameOf(batch) : '', dosesPerUnit: vial.dosesPerUnit, unitTaken: false },
+      ...{ drugName: batch?.medicineName ?? '', dosesPerUnit: vial.dosesPerUnit, unitTaken: false },
       dosesLeftInVial: dosesLeft,
     },
     taken: { vialId: vial._id },
@@ -113,7 +112,12 @@ function fromShelf(
       : undefined;
   return {
     ...{ lotNumber: batch.batchNumber, expirationDate: batch.expiryDate },
-    stock: { drugName: nameOf(batch), dosesPerUnit, dosesLeftInVial: vial?.dosesLeft ?? 0, unitTaken: true },
+    stock: {
+      drugName: batch.medicineName,
+      dosesPerUnit,
+      dosesLeftInVial: vial?.dosesLeft ?? 0,
+      unitTaken: true,
+    },
     taken: { vialId: vial?._id, medicineId: batch.medicineId, batchNumber: batch.batchNumber },
   };
 }

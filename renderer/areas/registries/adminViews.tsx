@@ -20,6 +20,7 @@ export const views: ViewTable = {
     afresh: options => Boolean(options),
     offered: isBirthManagementEnabled,
   }),
+  vaccineSettings: view(registryScreens.vaccineSettings),
   postmortem: view(registryScreens.postmortems, {
     props: context => ({ options: given(context, 'postmortem') }),
     fresh: visits('postmortem'),
@@ -30,6 +31,7 @@ export const views: ViewTable = {
   deceased: view(registryScreens.deceased, {
     props: initialOptions('deceased'),
     fresh: visits('deceased'),
+    afresh: () => true,
     offered: isDeathManagementEnabled,
   }),
 };

@@ -10,7 +10,6 @@ import { type AreaViews, backPage, given, joinViews, type ViewTable, view } from
 const waiting: ViewTable = {
   'access-control': view(notBuilt('staff', 'Access Control')),
   reports: view(notBuilt('reports', 'Reports & Analytics')),
-  vaccineSettings: view(notBuilt('registry', 'Immunization Schedule')),
   facilityFeatures: view(notBuilt('settings', 'Facility Features')),
   audit: view(notBuilt('audit', 'Audit Logs/Conflicts')),
   levelAuthority: view(notBuilt('levelAuthority', 'Level Authority')),

@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
-import { normalizeUserRoles } from '#core/kit/roles';
+import { isFeatureVisible } from '#core/access/features';
+import { holdsRole, normalizeUserRoles } from '#core/kit/roles';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
@@ -31,9 +32,17 @@ export function AdminSettingsView({ onUserUpdate, ...props }: AdminSettingsViewP
         tools={
           administers &&
           getFacilityId() && (
-            <Button variant="default" onClick={() => props.onNavigate('emailSettings')}>
-              Email notifications
-            </Button>
+            <>
+              {isFeatureVisible('immunization') &&
+                holdsRole(props.user, ['admin', 'super admin', 'superadmin']) && (
+                  <Button variant="default" onClick={() => props.onNavigate('vaccineSettings')}>
+                    Vaccinations
+                  </Button>
+                )}
+              <Button variant="default" onClick={() => props.onNavigate('emailSettings')}>
+                Email notifications
+              </Button>
+            </>
           )
         }
       />

@@ -17,6 +17,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import type { Birth } from '../services/birth';
 import { sendBirthAgain } from '../services/refusedBirths';
 import { BirthRegistrationDialog } from '../shared/BirthRegistrationDialog';
+import { setVaccinationsEntry, takeVaccinationsReturnTab } from '../vaccines/settings/settingsEntry';
 import { useDueList } from '../vaccines/useDueList';
 import { VaccinationsWorklist } from '../vaccines/VaccinationsWorklist';
 import { AssignBirthStaffDialog } from './AssignBirthStaffDialog';
@@ -49,7 +50,9 @@ const SCOPES = [
 export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }: BirthsPageProps) {
   const title = desk === 'nurse' ? 'Births & Children' : 'Birth/Child Management';
   const [kept, setView] = useKept<BirthsView>(`births.view.${desk}`, 'births');
-  const [wished, setWished] = useState(initialOptions?.view);
+  const [wished, setWished] = useState(
+    () => initialOptions?.view ?? (takeVaccinationsReturnTab() as BirthsView | undefined),
+  );
   const view = wished ?? kept;
   const [scope, setScope] = useKept<BirthScope>('births.scope', 'mine');
   const ownScope = desk === 'nurse' ? scope : 'facility';
@@ -223,7 +226,10 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                       variant="default"
                       leftSection={<IconSettings size={16} />}
                       title="Settings → Vaccinations"
-                      onClick={() => onNavigate('vaccineSettings')}
+                      onClick={() => {
+                        setVaccinationsEntry('registry');
+                        onNavigate('vaccineSettings');
+                      }}
                     >
                       Vaccine settings
                     </Button>

@@ -1,8 +1,8 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
-import { expectList, type Fields, inside, isRecord, writtenRecord } from '#core/kit/answers';
+import { type Fields, inside, isRecord, writtenRecord } from '#core/kit/answers';
 import { fillPath } from '#core/kit/paths';
-import { flag, many, number, type RecordBy, recordReader, text } from '#core/kit/records';
+import { code, flag, many, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { IMMUNIZATION_ROUTES as ROUTES } from './immunizationRoutes';
 import { plannedDoseOf } from './plannedDose';
 
@@ -73,6 +73,30 @@ export const dueGroupOf = recordReader(
   'groups',
 );
 export type DueListGroup = RecordBy<typeof dueGroupOf>;
+
+/** Of the babies whose dose has fallen due: how many got it, and how many in time. */
+export const coverageRowOf = recordReader('dose', {
+  vaccineName: text('vaccineName'),
+  doseNumber: text('doseNumber'),
+  ageInDays: number('ageInDays'),
+  due: number('due'),
+  given: number('given'),
+  coveragePercent: number('coveragePercent'),
+  onTimePercent: number('onTimePercent'),
+});
+export type VaccineCoverageRow = RecordBy<typeof coverageRowOf>;
+
+export const reactionRowOf = recordReader('reaction', {
+  administeredDate: text('administeredDate'),
+  patient: (row): Fields => inside(row.patient),
+  vaccineName: text('vaccineName'),
+  doseNumber: text('doseNumber'),
+  lotNumber: text('lotNumber'),
+  reactionSeverity: code('reactionSeverity'),
+  adverseReactions: text('adverseReactions'),
+  recordedBy: text('reportedByName', 'administeredByName'),
+});
+export type VaccineReactionRow = RecordBy<typeof reactionRowOf>;
 
 /** One dose to record. Without a vial the server takes it from the linked item: an open one, else the next to expire. */
 export interface AdministerBatchItem {
@@ -182,8 +206,14 @@ export const immunizationService = {
     writtenRecord(await telling(apiClient.post(fillPath(ROUTES.void, recordId), { reason }, online))),
   prescribe: (patientId: string, body: Fields): Promise<unknown> =>
     telling(apiClient.post(fillPath(ROUTES.prescribe, patientId), body, online)),
-  getCoverage: async (months = 12, signal?: AbortSignal): Promise<ListAnswer<Fields>> =>
-    readListAnswer(await apiClient.get(ROUTES.coverage, { months }, { ...online, signal }), expectList),
-  getReactions: async (months = 12, signal?: AbortSignal): Promise<ListAnswer<Fields>> =>
-    readListAnswer(await apiClient.get(ROUTES.reactions, { months }, { ...online, signal }), expectList),
+  getCoverage: async (months = 12, signal?: AbortSignal): Promise<ListAnswer<VaccineCoverageRow>> =>
+    readListAnswer(
+      await apiClient.get(ROUTES.coverage, { months }, { ...online, signal }),
+      coverageRowOf.list,
+    ),
+  getReactions: async (months = 12, signal?: AbortSignal): Promise<ListAnswer<VaccineReactionRow>> =>
+    readListAnswer(
+      await apiClient.get(ROUTES.reactions, { months }, { ...online, signal }),
+      reactionRowOf.list,
+    ),
 };

@@ -185,7 +185,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
           allergies={allergies}
         />
       }
-      size={920}
+      size={1040}
       unsaved={ticked !== undefined || note !== '' || Object.keys(choices).length > 0}
       busy={recording.busy}
       onClose={onClose}

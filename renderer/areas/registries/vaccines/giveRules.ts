@@ -1,4 +1,4 @@
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { dayToSend, formatShortDate, isDoseDueNow } from '../services/doseStatus';
 import { type DoseHistory, isSameVaccine, reactionAgainst } from '../services/immunizationReactions';
 import type { AdministerBatchItem, DoseStockEffect } from '../services/immunizationService';
@@ -60,7 +60,10 @@ export function firstTicks(
 ): ReadonlySet<string> {
   // Nobody knows whether there was a reaction: then each dose is somebody's own decision.
   if (!history) return new Set();
-  const wanted = all.length === 1 ? all : all.filter(isDoseDueNow);
+  const due = all.filter(isDoseDueNow);
+  // Whoever comes for what is due today does not get next week's doses by a slip.
+  const present = due.filter(({ dueDate }) => dueDate <= toIsoDay(now));
+  const wanted = all.length === 1 ? all : present.length > 0 ? present : due;
   const fine = wanted.filter(dose => Object.keys(cautionFor(dose, all, history, now)).length === 0);
   return new Set(fine.map(({ _id }) => _id));
 }
