@@ -162,9 +162,15 @@ export function CateringMenuPage() {
                 </>
               ) : (
                 <>
-                  <b>Changes go live on the wards straight away</b> and nurses are told. Special dishes cover
-                  every special diet unless a diet has its own dish. Costs are only shown to catering and
-                  admin.
+                  {weekStart ? (
+                    <>
+                      <b>Changes go live on the wards straight away</b> and nurses are told.
+                    </>
+                  ) : (
+                    <b>The wards see changes with the next week that is filled from here.</b>
+                  )}{' '}
+                  Special dishes cover every special diet unless a diet has its own dish. Costs are only shown
+                  to catering and admin.
                 </>
               )}
             </Alert>

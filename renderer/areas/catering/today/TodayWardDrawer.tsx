@@ -80,7 +80,7 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
                 messageTo(onNavigate, {
                   userId: signedBy,
                   displayName: detail.data?.statement?.signedByName ?? '',
-                  about: `${wardName}, ${meal}, ${date}`,
+                  about: `${wardName}, ${mealWord(meal)}, ${formatOpsDateShort(date)}`,
                 })
               }
             >

@@ -1,0 +1,92 @@
+import type { Locator } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { begin } from './kit';
+
+type Fields = Record<string, unknown>;
+
+test('twins get their first doses, one reacts, and a missed dose is given from an open vial', async () => {
+  const { page, world, problems } = await begin({ page: 'nurse', as: 'headnurse' });
+  const records = (table: string) => world.records<Fields>('ehr', table);
+  const button = (place: Locator | typeof page, name: string | RegExp) => place.getByRole('button', { name });
+  const dialog = page.getByRole('dialog');
+
+  // Twins without names, of whom nobody has written down a dose.
+  const twins = (await records('patients'))
+    .filter(each => each.numberOfBirths === 2 && !each.firstName)
+    .sort((a, b) => Date.parse(String(b.bornAt)) - Date.parse(String(a.bornAt)))
+    .slice(0, 2)
+    .sort((a, b) => Number(a.birthOrderInSet) - Number(b.birthOrderInSet));
+  const ids = twins.map(each => each._id);
+  const open = (await records('vaccine-schedules'))
+    .filter(each => ids.includes(each.patientId))
+    .map(({ immunizationRecordId, ...each }) => ({ ...each, status: 'scheduled' }));
+  await world.put('ehr', 'vaccine-schedules', open);
+  await world.put(
+    'ehr',
+    'immunization',
+    (await records('immunization'))
+      .filter(each => ids.includes(each.patientId))
+      .map(each => ({ ...each, patientId: 'nobody' })),
+  );
+
+  await button(page, 'Births & Children').click();
+  await page.locator('label').filter({ hasText: 'Whole hospital' }).click();
+  await page.locator('label').filter({ hasText: 'Vaccinations' }).click();
+  const search = page.getByRole('searchbox', { name: 'Child, MRN or vaccine' });
+  for (const [index, order] of ['1st twin', '2nd twin'].entries()) {
+    await search.fill(String(twins[index]!.mrn));
+    const row = page.getByRole('row').filter({ hasText: `${twins[index]!.fullName}, ${order}` });
+    await button(row, /^Give/).click();
+    // Whose syringe it is stands on top of the dialog, too.
+    await dialog.getByText(order).first().waitFor();
+    await button(dialog, /^Record 3 doses/).click();
+    await dialog.getByText('3 of 3 doses recorded').waitFor();
+    await button(dialog, 'Done').click();
+  }
+  const given = (await records('immunization')).filter(each => ids.includes(each.patientId));
+  expect(given.map(each => each.vaccineName).sort()).toEqual([
+    ...['BCG', 'BCG', 'Hepatitis B', 'Hepatitis B', 'Oral polio', 'Oral polio'],
+  ]);
+  // Both BCG doses came out of one vial.
+  const [bcg] = (await records('open-vials')).filter(
+    each => each.dosesPerUnit === 20 && each.dosesLeft === 18,
+  );
+  expect(bcg).toBeDefined();
+
+  // The second one reacts: from then on every screen knows it.
+  await page.locator('label').filter({ hasText: 'Recently given' }).click();
+  const second = page.getByRole('row').filter({ hasText: `${twins[1]!.fullName}, 2nd twin` });
+  await button(second, 'View plan').click();
+  await button(page, 'Reaction Oral polio birth dose').click();
+  await dialog.getByText('Severe', { exact: true }).click();
+  await dialog.getByLabel('What was seen').fill('Wheeze and a rash after ten minutes');
+  await button(dialog, 'Save reaction').click();
+  await page.getByText('Severe reaction to Oral polio').waitFor();
+  await page.getByRole('region', { name: '6 weeks' }).getByText('Check before giving').waitFor();
+  const child = (await records('patients')).find(each => each._id === ids[1])!;
+  expect(child.allergies).toContain('Oral polio vaccine');
+  // It is never ticked beforehand, and nobody gives it without naming a doctor.
+  await button(page, 'Give early Oral polio 1st dose').click();
+  await dialog.getByText('Not ticked because of the reaction').waitFor();
+  await dialog.getByRole('checkbox').check();
+  await dialog.getByText('which doctor has agreed to Oral polio?').waitFor();
+  expect(await button(dialog, /^Record/).isDisabled()).toBe(true);
+  await button(dialog, 'Cancel').click();
+  await button(page, 'Leave').or(button(page, 'Discard')).first().click();
+  await button(page, 'Back to the list').click();
+
+  // Somebody else's missed dose comes from the vial that is open.
+  await page.locator('label').filter({ hasText: 'Needs vaccine' }).click();
+  await page.locator('label').filter({ hasText: 'Overdue' }).click();
+  await search.fill('Pentavalent');
+  const missed = page.getByRole('row').filter({ hasText: 'Pentavalent' }).first();
+  await button(missed, /^Give/).click();
+  const dose = dialog.getByRole('region', { name: /^Pentavalent/ }).first();
+  await dose.getByText(/in the open vial/).waitFor();
+  for (const box of await dialog.getByRole('checkbox').all()) await box.uncheck();
+  await dose.getByRole('checkbox').check();
+  await button(dialog, 'Record 1 dose').click();
+  await dialog.getByText(/from the open Pentavalent vaccine vial, 2 doses left in it/).waitFor();
+  await button(dialog, 'Done').click();
+  expect(problems).toEqual([]);
+});
