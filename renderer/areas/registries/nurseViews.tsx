@@ -20,6 +20,7 @@ export const views: ViewTable = {
   deceased: view(registryScreens.nurseDeceased, {
     props: initialOptions('deceased'),
     fresh: visits('deceased'),
+    afresh: () => true,
     offered: isDeathManagementEnabled,
   }),
 };

@@ -1,5 +1,5 @@
 import { Alert, Button } from '@mantine/core';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import type { AllergyState } from '#core/clinical/allergyState';
@@ -54,10 +54,11 @@ export function DeceasedRecord({ id, known, ...props }: DeceasedRecordProps) {
   const death = record.data ?? known;
   if (death)
     return (
-      <>
-        <Oldness from={record} failed="The record could not be loaded." />
-        <Death {...props} death={death} />
-      </>
+      <Death
+        {...props}
+        death={death}
+        oldness={<Oldness from={record} failed="The record could not be loaded." />}
+      />
     );
   return (
     <>
@@ -90,10 +91,10 @@ const State = ({ name, state, detail }: StateProps) => (
   </section>
 );
 
-type DeathProps = Omit<DeceasedRecordProps, 'id' | 'known'> & { death: DeceasedListRow };
+type DeathProps = Omit<DeceasedRecordProps, 'id' | 'known'> & { death: DeceasedListRow; oldness: ReactNode };
 type Open = 'release' | 'autopsy' | 'bay';
 
-function Death({ death, rights, staff, certificate, onAutopsy, onBack }: DeathProps) {
+function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }: DeathProps) {
   const [open, setOpen] = useState<Open>();
   const close = () => setOpen(undefined);
   const { isNurse, isAdmin } = rights;
@@ -152,6 +153,7 @@ function Death({ death, rights, staff, certificate, onAutopsy, onBack }: DeathPr
           </>
         }
       />
+      {oldness}
       <ActionError of={certificate} />
       {death._syncFailed && (
         <Alert color="red" mb="md" title="This was not saved">

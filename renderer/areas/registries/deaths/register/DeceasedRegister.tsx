@@ -46,19 +46,19 @@ const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<Deceased
   {
     id: 'deceased',
     title: 'Deceased',
-    width: 178,
+    width: 212,
     value: death => death.name,
     cell: death => (
       <PersonCell
         name={death.name}
         picture={death.picture || undefined}
-        detail={death.number || 'No number'}
-        mark={
+        detail={
           <>
-            <KinMark death={death} />
-            <SyncMark death={death} />
+            {death.number || 'No number'} <SyncMark death={death} />
           </>
         }
+        isDetailWhole
+        mark={<KinMark death={death} />}
       />
     ),
   },

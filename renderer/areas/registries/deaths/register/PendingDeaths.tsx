@@ -18,7 +18,7 @@ export function PendingDeaths({ from, onRegister }: PendingDeathsProps) {
   return (
     <div className="de-gap">
       <PageCard title="Died, not yet registered" count={from.data?.length} flush>
-        <Loaded from={from} failed="Who has died and is not registered could not be loaded." empty="Nobody">
+        <Loaded from={from} failed="The unregistered deaths could not be loaded." empty="Nobody">
           {deaths => (
             <Rows label="Died, not yet registered" rows={deaths} pageSize={4}>
               {death => (

@@ -6,7 +6,7 @@ import type { Fields } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, Oldness } from '#ui/data/Loaded';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { actionsIn } from '#ui/dialogs/statusActions';
 import { FactList } from '#ui/page/FactList';
@@ -35,13 +35,7 @@ export function AutopsyCaseDetail({ id, ...props }: AutopsyCaseDetailProps) {
     load: signal => postmortemService.getById(id, signal),
     changes: ['postmortems', 'deaths'],
   });
-  if (loaded.data)
-    return (
-      <>
-        <Oldness from={loaded} failed="The autopsy could not be loaded." />
-        <Case {...props} found={loaded.data} reload={loaded} />
-      </>
-    );
+  if (loaded.data) return <Case {...props} found={loaded.data} loaded={loaded} />;
   return (
     <>
       <Button variant="default" mb="md" onClick={props.onBack}>
@@ -62,10 +56,10 @@ const dayOf = (moment: string) => formatDay(moment, 'short');
 
 type CaseProps = Omit<AutopsyCaseDetailProps, 'id'> & {
   found: PostmortemCase;
-  reload: { reload: () => Promise<void> };
+  loaded: LoadedState<PostmortemCase>;
 };
 
-function Case({ found, reload, onBack, onAssign, onOpenDeath }: CaseProps) {
+function Case({ found, loaded, onBack, onAssign, onOpenDeath }: CaseProps) {
   const [reportMode, setReportMode] = useState<'view' | 'generate'>();
   const { deathRecord, status } = found;
   const patient = useWholePatient<Fields>({ deceasedDate: deathRecord.dateOfDeath, ...found.patient });
@@ -85,6 +79,7 @@ function Case({ found, reload, onBack, onAssign, onOpenDeath }: CaseProps) {
           </>
         }
       />
+      <Oldness from={loaded} failed="The autopsy could not be loaded." />
       <div className="pm-actions">
         {ASSIGNABLE.includes(status) && (
           <Button
@@ -108,7 +103,7 @@ function Case({ found, reload, onBack, onAssign, onOpenDeath }: CaseProps) {
           of={found}
           actions={actionsIn(AUTOPSY_ADMIN_ACTIONS, status)}
           about={`${found.name} · case ${found.caseNumber}`}
-          reload={reload}
+          reload={loaded}
         />
       </div>
       {status === 'cancelled' && found.cancelledReason && (

@@ -68,6 +68,7 @@ export function useAutopsyEditor(caseId: string, userId: string) {
   const [problem, setProblem] = useState('');
   const { data } = loaded;
   const isEditable = mayEdit(data?.found, userId);
+  const hasWaiting = data !== undefined && data.saves.state !== 'none';
 
   if (data && data !== seen) {
     setSeen(data);
@@ -97,11 +98,14 @@ export function useAutopsyEditor(caseId: string, userId: string) {
   const isUnsaved = isEditable && work !== undefined && isChanged(work);
   useEffect(() => {
     latest.current = work;
-    if (!work || !isEditable) return;
-    if (!isUnsaved && !work.queued) return draft.remove();
+    if (!work) return;
+    const kept = autopsyDraft(userId, caseId);
     const { form, queued, confirmed, base } = work;
-    draft.write({ base: queued ? confirmed : base, form, queued, savedAt: new Date().toISOString() });
-  });
+    if (isEditable && (isUnsaved || queued))
+      kept.write({ base: queued ? confirmed : base, form, queued, savedAt: new Date().toISOString() });
+    // Of a case that is closed or somebody else's, only what is still to be sent stays here.
+    else if (isEditable || !hasWaiting) kept.remove();
+  }, [work, isEditable, isUnsaved, hasWaiting, userId, caseId]);
 
   const change = (edit: (form: AutopsyExamination) => AutopsyExamination) =>
     setWork(now => {
