@@ -1,19 +1,22 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { begin } from './kit.ts';
+import { begin, press as pressUntil } from './kit.ts';
 
 const press = (page: Page, name: string | RegExp) =>
   page
     .getByRole('button', { name, exact: typeof name === 'string' })
     .last()
     .click();
+/** Right behind a dialog that closes, a press may count as the second half of a double click. */
+const opens = (page: Page, name: string, what: Locator) =>
+  pressUntil(page.getByRole('button', { name, exact: true }).last(), () => what.first().isVisible());
 const choose = async (page: Page, field: string, option: string) => {
   await page.getByRole('combobox', { name: field }).click();
   await page.getByRole('option', { name: option }).click();
 };
 
 test('a tap is reported, inspected, its parts are bought and approved, and it is repaired and confirmed', {
-  timeout: 120_000,
+  timeout: 180_000,
 }, async () => {
   const { page, goTo, world, problems } = await begin({ page: 'nurse', as: 'nurse' });
   await press(page, 'My Department');
@@ -30,7 +33,7 @@ test('a tap is reported, inspected, its parts are bought and approved, and it is
   await press(page, 'Triage');
   await choose(page, 'Who inspects', 'Tom Aihi');
   await press(page, 'Send somebody to look');
-  await press(page, 'Record inspection');
+  await opens(page, 'Record inspection', page.getByLabel('What was found'));
   await page.getByLabel('What was found').fill('The mixer is worn out');
   await page.getByLabel('Scope of work').fill('Fit new mixers');
   await press(page, 'Add a line');
@@ -39,8 +42,7 @@ test('a tap is reported, inspected, its parts are bought and approved, and it is
   await page.getByLabel('Unit price, line 1').fill('260');
   await page.getByText('Buy parts first').click();
   await press(page, 'Complete inspection');
-  await press(page, 'Send for approval');
-  await page.getByText(/waits for the approver/).waitFor();
+  await opens(page, 'Send for approval', page.getByText(/waits for the approver/));
 
   await goTo('admin-auth', 'admin');
   await press(page, 'Approvals');
@@ -57,17 +59,16 @@ test('a tap is reported, inspected, its parts are bought and approved, and it is
   await press(page, 'Record the order');
   await page.getByRole('radio', { name: 'Ela Hardware' }).click();
   await press(page, 'Record the order');
-  await press(page, 'Record goods received');
+  await opens(page, 'Record goods received', page.getByRole('button', { name: 'Everything has come' }));
   await press(page, 'Everything has come');
   await press(page, 'Record goods received');
-  await press(page, 'Issue work order');
+  await opens(page, 'Issue work order', page.getByLabel('Safety'));
   await page.getByLabel('Safety').fill('Close the valve of floor 2 first');
   await press(page, 'Issue work order');
   // Nobody begins before they have read how to do it safely.
-  await press(page, 'Start job');
-  await page.getByRole('dialog').getByText('Close the valve of floor 2 first').waitFor();
+  await opens(page, 'Start job', page.getByRole('dialog').getByText('Close the valve of floor 2 first'));
   await press(page, 'I have read it, start');
-  await press(page, 'Complete job');
+  await opens(page, 'Complete job', page.getByLabel('What was done'));
   await page.getByLabel('What was done').fill('New mixers fitted');
   await press(page, 'Complete job');
   await page
