@@ -57,12 +57,16 @@ const WHY: Readonly<Record<string, string>> = {
 const booking = (
   sample: Sample,
   name: string,
-  entry: Pick<WaitingOperation, 'patientId' | 'procedureLabel' | 'facilityId'>,
+  entry: Pick<WaitingOperation, 'patientId' | 'procedureLabel' | 'side' | 'facilityId'>,
   status: string,
   day: number,
 ): SampleBooking => ({
   _id: sampleId('clinic booking', name),
-  ...{ patientId: entry.patientId, procedureNameSnapshot: entry.procedureLabel, status },
+  ...{ patientId: entry.patientId, status },
+  procedureNameSnapshot:
+    entry.side === 'na'
+      ? entry.procedureLabel
+      : `${entry.procedureLabel} · ${entry.side === 'left' ? 'Left' : 'Right'}`,
   scheduledStart: sample.time(day, 9),
   durationMinutes: 90,
   ...{ surgeonId: '', surgeonNameSnapshot: '', nursingStaff: [], assistingSurgeons: [] },

@@ -97,7 +97,7 @@ function followUpOf(call: Call, entry: WaitingRow) {
 }
 
 /** An entry as screens get it; what follows from other records is worked out anew. */
-export function shownEntry(call: Call, stored: WaitingRow, followsUp = true): Fields {
+export function shownEntry(call: Call, stored: WaitingRow): Fields {
   const entry = nowOf(call, stored);
   const decided = call.table<StaffMember>('staff').first('userId', String(entry.decidedBy ?? ''));
   const until = entry.doneOn ?? entry.removedOn ?? todayOf(call);
@@ -106,7 +106,7 @@ export function shownEntry(call: Call, stored: WaitingRow, followsUp = true): Fi
     id: entry._id,
     decidedByName: decided?.name,
     waitingDays: daysBetween(entry.addedOn, until),
-    ...(followsUp && { readiness: readinessOf(call, entry), followUp: followUpOf(call, entry) }),
+    ...{ readiness: readinessOf(call, entry), followUp: followUpOf(call, entry) },
   };
 }
 
@@ -115,21 +115,21 @@ const STATUSES = ['waiting', 'scheduled', 'done', 'removed'];
 const newestFirst = (a: WaitingRow, b: WaitingRow) =>
   STATUSES.indexOf(a.status) - STATUSES.indexOf(b.status) || b.addedOn.localeCompare(a.addedOn);
 
-export const entriesOf = (call: Call, { _id }: Enrolment, followsUp = true): Fields[] =>
+export const entriesOf = (call: Call, { _id }: Enrolment): Fields[] =>
   (waitingOf(call).by('enrolmentId', _id) as WaitingRow[])
     .toSorted(newestFirst)
-    .map(each => shownEntry(call, each, followsUp));
+    .map(each => shownEntry(call, each));
 
 const RECENT_DAYS = 90;
 
 /** The list of a department: the most urgent first, then who waits longest, and who was operated on lately. */
-export function waitingHere(call: Call, departmentId: string, followsUp = true): Fields[] {
+export function waitingHere(call: Call, departmentId: string): Fields[] {
   const since = daysLater(todayOf(call), -RECENT_DAYS);
   const rank = ({ urgency, status }: Fields) =>
     (status === 'done' ? 10 : 0) + URGENCIES.indexOf(String(urgency));
   return clinicPatients(call, departmentId)
     .flatMap(enrolment =>
-      entriesOf(call, enrolment, followsUp)
+      entriesOf(call, enrolment)
         .filter(each => each.status !== 'removed' && (each.status !== 'done' || String(each.doneOn) >= since))
         .map(each => ({ ...clinicRow(call, enrolment), ...each })),
     )

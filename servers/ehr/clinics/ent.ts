@@ -71,7 +71,7 @@ function patient(call: Call) {
     latestTympanogram: tympanogram && shownTympanogram(tympanogram),
     latestExam: exams[0],
     exams,
-    waitlist: entriesOf(call, enrolment, false),
+    waitlist: entriesOf(call, enrolment),
     procedures: ENT_PROCEDURES,
   };
 }
@@ -138,7 +138,7 @@ export default routes(ehr => {
   ehr.sample('ent-exams', entExams);
 
   ehr.get(at.entBoard, call => ({
-    waitlist: waitingHere(call, needTab(call, 'specialty').department._id, false),
+    waitlist: waitingHere(call, needTab(call, 'specialty').department._id),
   }));
   ehr.get(at.entCatalogue, call => {
     needTab(call, 'specialty');

@@ -10,6 +10,7 @@ import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { TheatreTeamDialog } from './TheatreTeamDialog';
 import {
   EMPTY_THEATRE_TEAM,
+  type FormerRequest,
   firstSlot,
   type SlotForm,
   slotProblem,
@@ -27,6 +28,8 @@ export interface TheatreSlotRequestFormProps {
   busy?: boolean;
   defaultDurationMinutes?: number;
   submitLabel?: string;
+  /** A request that was taken back to be corrected. */
+  former?: FormerRequest;
   onSubmit: (request: TheatreSlotRequest) => void;
   onCancel: () => void;
 }
@@ -41,12 +44,13 @@ const HINT = (
 /** When, where and with whom a clinic would have an operation. Whoever shows it sends it, and says what failed. */
 export function TheatreSlotRequestForm(props: TheatreSlotRequestFormProps) {
   const { title, hint = HINT, busy = false, defaultDurationMinutes = 90, onSubmit, onCancel } = props;
-  const [first] = useState(() => firstSlot(defaultDurationMinutes));
+  const [first] = useState(() => ({ ...firstSlot(defaultDurationMinutes), ...props.former?.slot }));
+  const [firstTeam] = useState(props.former?.team ?? EMPTY_THEATRE_TEAM);
   const [form, setForm] = useState(first);
-  const [team, setTeam] = useState(EMPTY_THEATRE_TEAM);
+  const [team, setTeam] = useState(firstTeam);
   const [isNaming, setIsNaming] = useState(false);
   const theatres = useActiveTheatres();
-  const guard = useUnsaved((form !== first || team !== EMPTY_THEATRE_TEAM) && !busy);
+  const guard = useUnsaved((form !== first || team !== firstTeam) && !busy);
   const change = (changes: Partial<SlotForm>) => setForm({ ...form, ...changes });
   // What could still be asked for when the form was opened may be over by now.
   useMinute();

@@ -1,7 +1,9 @@
 import type { TheatreBooking } from '#areas/theatre/services/theatreBooking';
 import { startOf } from '#areas/theatre/shared/bookingForm';
 import { BOOKING_STATES } from '#areas/theatre/vocabulary';
+import { wallTimeOf } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
+import { asText, inside } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
 import { smallNumber } from '#ui/inputs/SmallNumber';
 
@@ -143,6 +145,35 @@ export function firstSlot(duration: number, now = serverNow()): SlotForm {
   const date = today();
   const isOver = (startOf({ date, time: BEGINS }) ?? now) <= now;
   return { theatreId: '', date: isOver ? addDays(date, 1) : date, time: BEGINS, duration, notes: '' };
+}
+
+/** What was asked for before, for a corrected request. */
+export interface FormerRequest {
+  slot: Partial<SlotForm>;
+  team: TheatreTeamSuggestion;
+}
+
+export function formerRequestOf(booking: TheatreBooking): FormerRequest {
+  const start = wallTimeOf(booking.scheduledStart);
+  const person = (userId: string, name: string) => (userId && name ? { userId, name, role: '' } : null);
+  const asked = inside(booking.requirements.team);
+  return {
+    slot: {
+      theatreId: booking.theatreId,
+      ...(start && { date: start.day, time: start.time }),
+      duration: booking.durationMinutes ?? '',
+      notes: booking.notes,
+    },
+    team: {
+      surgeon: person(booking.surgeonId, booking.surgeonNameSnapshot),
+      anaesthetist: person(booking.anesthetistId, booking.anesthetistNameSnapshot),
+      assisting: booking.assistingSurgeons.flatMap(({ id, name }) => person(id, name) ?? []),
+      counts: Object.fromEntries(
+        THEATRE_TEAM_COUNT_ROLES.map(({ key }) => [key, asText(asked[key])]),
+      ) as TheatreTeamSuggestion['counts'],
+      note: asText(asked.note),
+    },
+  };
 }
 
 /** What keeps a request from being sent; nothing where all is well. */

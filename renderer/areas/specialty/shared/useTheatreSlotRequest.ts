@@ -1,4 +1,5 @@
 import { operatingTheatresService } from '#areas/theatre/services/operatingTheatresService';
+import type { TheatreBooking } from '#areas/theatre/services/theatreBooking';
 import { listen } from '#core/events/windowEvents';
 import { isRefusal } from '#core/http/ApiError';
 import { type ActionOptions, useAction } from '#ui/data/useAction';
@@ -25,14 +26,18 @@ interface TheatreSlotOptions extends ActionOptions<TheatreSlotRequest> {
 const unlinked = new Map<string, { wishes: string; bookingId: string }>();
 listen('velto:logout', () => unlinked.clear());
 
-/** Takes an operation out of the theatre's plan, unless it is out of it already. */
-export async function withdrawBooking(bookingId: string, reason: string): Promise<void> {
+/** Takes an operation out of the theatre's plan, unless it is out of it already, and tells what it was. */
+export async function withdrawBooking(
+  bookingId: string,
+  reason: string,
+): Promise<TheatreBooking | undefined> {
   const booking = await operatingTheatresService.getBookingById(bookingId).catch(error => {
     // It is gone: there is nothing to withdraw.
     if (isRefusal(error) && error.status === 404) return undefined;
     throw error;
   });
   if (isLiveBooking(booking?.status)) await operatingTheatresService.cancelBooking(bookingId, reason);
+  return booking;
 }
 
 /** Books, then notes the booking on the entry. Where only the first half worked, the next try does the second half alone. */

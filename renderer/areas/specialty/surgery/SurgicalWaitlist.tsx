@@ -1,7 +1,8 @@
 import { Button } from '@mantine/core';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { operatingTheatresService } from '#areas/theatre/services/operatingTheatresService';
 import { OperationName } from '#areas/theatre/shared/Operation';
+import { usePermissions } from '#core/access/accessControl';
 import { isFeatureVisible } from '#core/access/features';
 import { formatDay, today } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -19,6 +20,8 @@ import { WAITLIST_STATUSES } from '../boards/boardWords';
 import { TheatreRequestChip } from '../shared/TheatreRequestChip';
 import { TheatreSlotRequestForm } from '../shared/TheatreSlotRequestForm';
 import {
+  type FormerRequest,
+  formerRequestOf,
   isLiveBooking,
   maySeekSlot,
   THEATRE_CHIP_STATUS_STYLES,
@@ -54,7 +57,12 @@ interface SurgicalWaitlistProps {
   empty: string;
 }
 
-type Opened = { what: 'slot' | 'schedule' | 'done'; entryId: string };
+interface Opened {
+  what: 'slot' | 'schedule' | 'done';
+  entryId: string;
+  /** What the theatre was asked for before. */
+  former?: FormerRequest;
+}
 type Asked = { what: 'cancel' | 'edit' | 'emergency' | 'remove'; entry: SurgicalWaitlistEntry };
 
 const WITHDRAWN = 'Withdrawn by the requesting department';
@@ -98,13 +106,18 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
   const name = patientName(patient);
 
   const withdraw = async (entry: SurgicalWaitlistEntry) => {
-    if (entry.theatreBookingId) await withdrawBooking(entry.theatreBookingId, WITHDRAWN);
+    const id = entry.theatreBookingId;
+    const booking = id ? await withdrawBooking(id, WITHDRAWN) : undefined;
     await update(entry._id, { clearTheatreBooking: true });
+    return booking && formerRequestOf(booking);
   };
+  const former = useRef<FormerRequest>(undefined);
   const answers = {
     cancel: (entry: SurgicalWaitlistEntry) => act.run(() => withdraw(entry), 'Theatre request withdrawn.'),
     edit: (entry: SurgicalWaitlistEntry) =>
-      act.run(() => withdraw(entry), 'Request withdrawn — send a corrected one.'),
+      act.run(async () => {
+        former.current = await withdraw(entry);
+      }, 'Request withdrawn — send a corrected one.'),
     emergency: (entry: SurgicalWaitlistEntry) =>
       act.run(
         () =>
@@ -135,7 +148,9 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
   const answer = async (reason?: string) => {
     if (!asked || !(await answers[asked.what](asked.entry, reason))) return;
     setAsked(undefined);
-    setOpened(asked.what === 'edit' ? { what: 'slot', entryId: asked.entry._id } : undefined);
+    setOpened(
+      asked.what === 'edit' ? { what: 'slot', entryId: asked.entry._id, former: former.current } : undefined,
+    );
   };
 
   return (
@@ -146,7 +161,7 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
         {entries.map(entry => (
           <li key={entry._id} data-off={!isOnList(entry) || undefined}>
             <Procedure of={entry} isLate={isPastTarget(entry, targets)} />
-            <State of={entry} live={live.get(entry.theatreBookingId)} ownDates={ownDates} />
+            <State of={entry} live={live.get(entry.theatreBookingId)} />
             {canEdit && isOnList(entry) && (
               <Steps
                 of={entry}
@@ -164,6 +179,7 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
                     title={`Request a theatre slot — ${procedureText(entry)}`}
                     busy={busy}
                     defaultDurationMinutes={defaultDurationMinutes}
+                    former={opened.former}
                     onCancel={() => setOpened(undefined)}
                     onSubmit={request =>
                       void slot.run(
@@ -224,11 +240,10 @@ function Procedure({ of: entry, isLate }: { of: SurgicalWaitlistEntry; isLate: b
 interface StateProps {
   of: SurgicalWaitlistEntry;
   live?: TheatreBookingLiveStatus;
-  ownDates: boolean;
 }
 
 /** Once the theatre has the operation, its word counts, and not what the clinic has noted. */
-function State({ of: entry, live, ownDates }: StateProps) {
+function State({ of: entry, live }: StateProps) {
   const isPlanned = live !== undefined && THEATRE_SCHEDULED_STATUSES.includes(live.status);
   const day = entry.status === 'scheduled' && !isPlanned ? entry.scheduledFor : '';
   return (
@@ -239,7 +254,7 @@ function State({ of: entry, live, ownDates }: StateProps) {
       {entry.theatreBookingId && <TheatreRequestChip ot={live} showTheatre />}
       {isPlanned && live.scheduledStart && <b> {formatDay(live.scheduledStart)}</b>}
       {entry.removedReason && <small>{entry.removedReason}</small>}
-      {!ownDates && isOnList(entry) && <SurgeryReadinessCell entry={entry} />}
+      {isOnList(entry) && entry.readiness && <SurgeryReadinessCell entry={entry} />}
     </div>
   );
 }
@@ -255,6 +270,7 @@ interface StepsProps {
 
 function Steps({ of: entry, live, ownDates, busy, onOpen, onAsk }: StepsProps) {
   const status = live.get(entry.theatreBookingId);
+  const mayBook = usePermissions().has('procedure', 'update');
   const isAsked = status !== undefined && ['requested', 'under_review'].includes(status.status);
   const isRunning = status?.status === 'in_progress';
   const button = { size: 'compact-sm', variant: 'subtle', disabled: busy } as const;
@@ -270,7 +286,7 @@ function Steps({ of: entry, live, ownDates, busy, onOpen, onAsk }: StepsProps) {
           <Button {...button} variant="light" onClick={() => onOpen('slot')}>
             Request theatre
           </Button>
-          {!ownDates && (
+          {!ownDates && mayBook && (
             <Button {...button} color="red" onClick={() => onAsk('emergency')}>
               Send straight to theatre
             </Button>
