@@ -4,6 +4,7 @@ import type { FormAnswers } from '#areas/forms/services/formDefinition';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { warningsOf } from '#areas/specialty/services/clinicAnswers';
+import { ApiError } from '#core/http/ApiError';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { formatDay, today } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
@@ -13,7 +14,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
-import { mayLeave } from '#ui/dialogs/unsaved';
+import { hasUnsaved, mayLeave } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { DataTable } from '#ui/table/DataTable';
@@ -120,8 +121,11 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
     hear(made, `${asText(made.serialNo) || 'New session'} opened — ${step} saved.`);
     setOpen(idOf(made));
   };
+  const clinic =
+    stiVisitId && sessions.data?.catalogue.entryPoints?.find(({ label }) => /\bSTI\b/i.test(label));
   const first: FormAnswers = {
     testDate: today(),
+    ...(clinic && { entryPoint: clinic.value }),
     ...(SEXES[client.gender ?? ''] && { sexRecorded: SEXES[client.gender ?? ''] }),
   };
   const show = async (id: string) => {
@@ -226,7 +230,11 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
                           }}
                           onComplete={() =>
                             void change.run(
-                              () => hctService.complete(found._id),
+                              async () => {
+                                if (hasUnsaved())
+                                  throw new ApiError('Save what you have written above first.');
+                                return hctService.complete(found._id);
+                              },
                               `${serial} completed.`,
                               true,
                             )

@@ -39,7 +39,7 @@ export function hctForm(step: HctStep, lists: HctCatalogue): ClinicalFormDefinit
     lists[list]?.length ? [{ code, label, type: 'select', options: lists[list], ...more }] : [];
   const several = { type: 'multiselect', look: 'chips', wide: true } as const;
   const test = (number: 1 | 2 | 3, shown: Partial<FormField> = {}): FormField[] => [
-    ...choice(`test${number}Kit`, `Test ${number}: kit`, 'testKits', shown),
+    ...choice(`test${number}Kit`, 'Kit', 'testKits', shown),
     { code: `test${number}Lot`, label: 'Lot number', type: 'text', ...shown },
     {
       ...{
@@ -52,7 +52,19 @@ export function hctForm(step: HctStep, lists: HctCatalogue): ClinicalFormDefinit
       ...shown,
     },
   ];
-  const fields: Record<HctStep, FormField[]> = {
+  const tests = [
+    test(1),
+    test(2, when('test1Result', 'reactive')),
+    test(3, {
+      conditional: {
+        all: [
+          { field: 'test1Result', operator: 'equals', value: 'reactive' },
+          { field: 'test2Result', operator: 'equals', value: 'reactive' },
+        ],
+      },
+    }),
+  ];
+  const fields: Record<Exclude<HctStep, 'd'>, FormField[]> = {
     a: [
       day('testDate', 'Date of the session'),
       ...choice('entryPoint', 'Entry point', 'entryPoints', { required: true }),
@@ -91,18 +103,6 @@ export function hctForm(step: HctStep, lists: HctCatalogue): ClinicalFormDefinit
         ...when('consentSigned', true),
       },
     ],
-    d: [
-      ...test(1),
-      ...test(2, when('test1Result', 'reactive')),
-      ...test(3, {
-        conditional: {
-          all: [
-            { field: 'test1Result', operator: 'equals', value: 'reactive' },
-            { field: 'test2Result', operator: 'equals', value: 'reactive' },
-          ],
-        },
-      }),
-    ],
     finish: [
       yesNo('postTestCounselling', 'Post-test counselling given'),
       ...choice('otherServices', 'Other services given', 'otherServices', several),
@@ -113,7 +113,10 @@ export function hctForm(step: HctStep, lists: HctCatalogue): ClinicalFormDefinit
   return defineForm({
     formCode: `HCT_${step}`,
     formName: label,
-    sections: [{ key: step, title: label, fields: fields[step] }],
+    sections:
+      step === 'd'
+        ? tests.map((each, at) => ({ key: `test${at + 1}`, title: `Test ${at + 1}`, fields: each }))
+        : [{ key: step, title: label, fields: fields[step] }],
   });
 }
 
