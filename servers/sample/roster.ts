@@ -27,6 +27,8 @@ const time = (
     colour,
     sortOrder,
     isNight,
+    // As those who made them had it.
+    timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
     facilityId: harbour._id,
   };
 };

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
-import { today } from '#core/kit/dates';
+import { serverNow } from '#core/http/serverTime';
+import { toIsoDay } from '#core/kit/dates';
 
 function watchClock(tell: () => void): () => void {
   // No timer until midnight: a computer that sleeps meanwhile would wake up on the day before.
@@ -7,5 +8,7 @@ function watchClock(tell: () => void): () => void {
   return () => clearInterval(timer);
 }
 
-/** Today as "YYYY-MM-DD", also on a page that stays open over midnight. */
+const today = () => toIsoDay(serverNow());
+
+/** Today as "YYYY-MM-DD" by the servers' clock, also on a page that stays open over midnight. */
 export const useToday = (): string => useSyncExternalStore(watchClock, today);

@@ -182,7 +182,7 @@ const offersFor = (call: Call, person: Person & Row) =>
       return [
         {
           ...{ _id: each._id, offerId: each._id, slotId: place._id, mode: each.mode, roleRequired },
-          ...{ shiftLabel: shiftDefinition.label, shiftDate, shiftStart, shiftEnd },
+          ...{ shiftLabel: shiftDefinition.label, shiftDefinition, shiftDate, shiftStart, shiftEnd },
           unitName: shownPlace(call)(place).unitName,
           isAccepted: each.acceptedBy.includes(person._id),
         },

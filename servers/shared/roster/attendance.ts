@@ -49,6 +49,7 @@ export function attendanceRows(call: Call, place: PlaceRow, day = place.shiftDat
     shiftEnd: place.shiftEnd,
     shiftLabel: place.shiftDefinition.label,
     shiftColour: place.shiftDefinition.colour,
+    shiftDefinition: place.shiftDefinition,
     carriedOver: place.shiftDate < day,
     roleRequired: place.roleRequired,
     unitId: place.unitId,

@@ -49,13 +49,13 @@ export function newPlace(
   fields: Pick<Place, 'shiftDate' | 'shiftDefinitionId' | 'roleRequired'> & Partial<Place>,
 ): PlaceRow {
   const shift = timesIn(call).need(fields.shiftDefinitionId);
-  const { code, label, startTime, endTime, isNight, colour } = shift;
+  const { code, label, startTime, endTime, isNight, colour, timezone } = shift;
   return placesIn(call).add({
     rosterPeriodId: period._id,
     unitId: period.unitId,
     unitType: period.unitType,
     ...momentsOf(fields.shiftDate, shift),
-    shiftDefinition: { code, label, startTime, endTime, isNight, colour },
+    shiftDefinition: { code, label, startTime, endTime, isNight, colour, timezone },
     status: 'open',
     explanation: { reason: 'AWAITING_ASSIGNMENT', detail: 'Nobody has been picked for it yet.' },
     facilityId: call.facilityId,

@@ -56,7 +56,10 @@ export interface Place extends Unit {
   shiftEnd: string;
   shiftDefinitionId: string;
   /** The shift time as it was when the roster was made: a roster keeps it, whatever becomes of it. */
-  shiftDefinition: Pick<ShiftTime, 'code' | 'label' | 'startTime' | 'endTime' | 'isNight' | 'colour'>;
+  shiftDefinition: Pick<
+    ShiftTime,
+    'code' | 'label' | 'startTime' | 'endTime' | 'isNight' | 'colour' | 'timezone'
+  >;
   roleRequired: string;
   /** open, assigned, vacated or cancelled */
   status: string;

@@ -1,3 +1,4 @@
+import { momentAt } from '#core/display/facilityTime';
 import type { Place, ShiftTime } from './records';
 
 export const HOUR = 3_600_000;
@@ -37,9 +38,15 @@ export const shortDay = (day: string): string =>
 /** Days counted through, to reckon with. */
 export const dayNumber = (day: string): number => Math.floor(Date.parse(day.slice(0, 10)) / DAY);
 
-/** A shift belongs to the day on which it begins; an end that is not later is one of the next day. */
-export function momentsOf(day: string, { startTime, endTime }: Pick<ShiftTime, 'startTime' | 'endTime'>) {
-  const at = (time: string, on: string) => new Date(`${on}T${time.slice(0, 5)}:00`).toISOString();
+/**
+ * A shift belongs to the day on which it begins; an end that is not later is one of the next day. Its times are those of the
+ * clock by which it was made.
+ */
+export function momentsOf(
+  day: string,
+  { startTime, endTime, timezone }: Pick<ShiftTime, 'startTime' | 'endTime' | 'timezone'>,
+) {
+  const at = (time: string, on: string) => momentAt(on, time.slice(0, 5), timezone);
   const last = endTime.slice(0, 5) > startTime.slice(0, 5) ? day : addDays(day, 1);
   return { shiftStart: at(startTime, day), shiftEnd: at(endTime, last) };
 }

@@ -8,7 +8,6 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLive } from '#ui/data/useLive';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
-import { useMinute } from '#ui/data/useMinute';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -27,7 +26,7 @@ import { ON_CALL_TIERS } from '../vocabulary';
 import { NoticeBar } from './NoticeBar';
 import { calloutText, onCallDay, onCallLine, onCallName, roleSuggestions } from './onCallRules';
 import type { Notice } from './rosterRules';
-import { useMorning } from './useMorning';
+import { useRosterClock } from './useRosterClock';
 
 interface OnCallLadderPanelProps {
   unitId?: string;
@@ -91,7 +90,8 @@ function AddOnCallDialog({ date, unit, roles, reload, onClose }: AddDialogProps)
 /** Who is rung in which order on one date. */
 export function OnCallLadderPanel(props: OnCallLadderPanelProps) {
   const { unitId, unitType = 'ward', canManage = true, unitNames = new Map<string, string>() } = props;
-  const present = onCallDay(useMinute(), useMorning());
+  const { now, morning } = useRosterClock();
+  const present = onCallDay(now, morning);
   // A page that stays open goes on to the next list by itself.
   const [chosen, setDate] = useState<string>();
   const date = chosen ?? present;

@@ -51,6 +51,9 @@ export const shiftDefinitionOf = recordReader('shiftDefinition', {
   sortOrder: count('sortOrder'),
 });
 export type ShiftDefinition = RecordBy<typeof shiftDefinitionOf>;
+/** The shift time as it was when the roster was made. */
+const shiftDefinition = (record: Fields): ShiftDefinition =>
+  shiftDefinitionOf(inside(record.shiftDefinition));
 
 /** How many people of a role a unit needs on a shift. */
 export const requirementOf = recordReader('requirement', {
@@ -133,7 +136,7 @@ export const rosterShiftOf = recordReader(
     shiftStart: text('shiftStart'),
     shiftEnd: text('shiftEnd'),
     shiftDefinitionId: reference('shiftDefinitionId', 'shiftDefinition'),
-    shiftDefinition: record => shiftDefinitionOf(inside(record.shiftDefinition)),
+    shiftDefinition,
     roleRequired: text('roleRequired', 'role'),
     status: code('status'), // "vacated" once it was freed, "cancelled" when it is no longer needed
     /** The staff record of whoever works it; empty while nobody does. */
@@ -236,6 +239,7 @@ export const attendanceRowOf = recordReader('attendance', {
   shiftEnd: text('shiftEnd'),
   shiftLabel: text('shiftLabel', 'shiftCode'),
   shiftColour: record => text('shiftColour')(record) || '#0EA5E9',
+  shiftDefinition,
   /** It began on the day before the one that is shown. */
   carriedOver: flag('carriedOver'),
   staffId: reference('staffId', 'staff'),
@@ -273,6 +277,7 @@ export type AttendanceHistoryEntry = RecordBy<typeof attendanceEntryOf>;
 export const openShiftOf = recordReader('offer', {
   offerId: reference('offerId', '_id', 'id'),
   slotId: reference('slotId', 'slot'),
+  shiftDefinition,
   mode: code('mode'), // "admin_pick": a manager chooses among those who say yes
   shiftLabel: text('shiftLabel', 'shiftCode'),
   shiftDate: day('shiftDate'),

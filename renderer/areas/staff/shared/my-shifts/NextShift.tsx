@@ -1,6 +1,5 @@
 import { Button } from '@mantine/core';
 import { IconClockPlay, IconClockStop } from '@tabler/icons-react';
-import { formatTime } from '#core/kit/dates';
 import type { RosterShift } from '../../services/rosterService';
 import {
   factsOf,
@@ -9,6 +8,7 @@ import {
   nextShiftTiming,
   opensText,
   rosteredHours,
+  shiftClock,
   shiftColour,
   shiftName,
   shiftPlace,
@@ -26,10 +26,10 @@ interface NextShiftProps {
 function clockHint(shift: RosterShift, now: Date): string {
   const { clockInAt, clockOutAt } = shift.attendance ?? {};
   const { opensAt, canClockIn } = factsOf(shift, now);
-  if (clockOutAt) return `Done · out ${formatTime(clockOutAt)}`;
-  if (clockInAt) return `On shift since ${formatTime(clockInAt)}`;
-  if (opensAt) return opensText(opensAt, now);
-  return canClockIn ? `Clock in is open until ${formatTime(shift.shiftEnd)}` : '';
+  if (clockOutAt) return `Done · out ${shiftClock(shift, clockOutAt)}`;
+  if (clockInAt) return `On shift since ${shiftClock(shift, clockInAt)}`;
+  if (opensAt) return opensText(opensAt, now, shift);
+  return canClockIn ? `Clock in is open until ${shiftClock(shift, shift.shiftEnd)}` : '';
 }
 
 /** The shift of now or the next one, with the clock: what most people open this page for. */

@@ -1,9 +1,8 @@
 import { Button, Group, Menu, Text } from '@mantine/core';
 import { IconChevronDown } from '@tabler/icons-react';
-import { formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import type { RosterShift, ShiftSwap } from '../../services/rosterService';
-import { factsOf, opensText } from './shiftRules';
+import { factsOf, opensText, shiftClock } from './shiftRules';
 import type { Clock } from './useClock';
 
 interface ShiftOption {
@@ -88,8 +87,8 @@ export function ShiftActions(props: ShiftActionsProps) {
     });
   return (
     <Group gap="xs" justify="flex-end">
-      {clockOutAt && <Tag color="good">Done · out {formatTime(clockOutAt)}</Tag>}
-      {clockInAt && !clockOutAt && <Tag color="info">On shift since {formatTime(clockInAt)}</Tag>}
+      {clockOutAt && <Tag color="good">Done · out {shiftClock(shift, clockOutAt)}</Tag>}
+      {clockInAt && !clockOutAt && <Tag color="info">On shift since {shiftClock(shift, clockInAt)}</Tag>}
       {shift.attendance?.status === 'no_show' && <Tag color="urgent">Recorded as not attended</Tag>}
       {canClockIn && (
         <Button size="xs" disabled={isBusy} onClick={() => clock.clockIn(shift)}>
@@ -104,7 +103,7 @@ export function ShiftActions(props: ShiftActionsProps) {
       {isAhead && waiting && <Tag color="warning">Swap requested</Tag>}
       {showsOpening && opensAt && (
         <Text size="xs" c="dimmed">
-          {opensText(opensAt, now)}
+          {opensText(opensAt, now, shift)}
         </Text>
       )}
       <ShiftOptionsMenu options={options} disabled={isBusy} />

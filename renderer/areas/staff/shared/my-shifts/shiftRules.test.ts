@@ -8,6 +8,7 @@ import {
   nextShiftHeading,
   nextShiftTiming,
   opensText,
+  shiftTimes,
   upcomingShifts,
 } from './shiftRules';
 
@@ -82,4 +83,13 @@ test('weeks begin on Monday; the last Sunday is still this week', () => {
 test('spans read as people say them', () => {
   expect([90, 120, 45].map(formatMinutes)).toEqual(['1 h 30 min', '2 h', '45 min']);
   expect([0.25, 0.001, 8, 7.5, undefined].map(formatHours)).toEqual(['15 min', '1 min', '8 h', '7.5 h', '—']);
+});
+
+test('a shift has the times of its facility, whatever zone a computer is set to', () => {
+  const night = {
+    shiftDate: '2026-03-10',
+    shiftStart: '2026-03-10T12:00:00Z',
+    shiftEnd: '2026-03-10T20:00:00Z',
+  };
+  expect(shiftTimes({ ...night, shiftDefinition: { timezone: 'Pacific/Port_Moresby' } })).toBe('22:00–06:00');
 });

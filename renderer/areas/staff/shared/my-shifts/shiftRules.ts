@@ -1,4 +1,5 @@
 import { counted } from '#core/display/counts';
+import { wallTimeOf } from '#core/display/facilityTime';
 import { addDays, type DateValue, formatTime, parseDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import { shortDay, weekdayAndDay } from '../../roster/rosterRules';
 
@@ -8,6 +9,7 @@ export interface TimedShift {
   shiftStart?: string;
   shiftEnd?: string;
   attendance?: ClockTimes;
+  shiftDefinition?: { timezone?: string };
 }
 
 export interface ClockTimes {
@@ -53,9 +55,15 @@ export function dateLabel(value: DateValue): string {
 export const dayOf = ({ shiftDate = '', shiftStart }: TimedShift): string =>
   shiftDate.slice(0, 10) || addDays(shiftStart, 0);
 
-export const shiftTimes = ({ shiftStart, shiftEnd }: TimedShift, between = '–'): string =>
-  [shiftStart, shiftEnd]
-    .map(at => formatTime(at, ''))
+/** A moment of a shift by the clock of its facility, whatever zone this computer is set to. */
+export function shiftClock({ shiftDefinition }: TimedShift, at: DateValue): string {
+  const wall = shiftDefinition?.timezone ? wallTimeOf(at, shiftDefinition.timezone) : undefined;
+  return formatTime(wall ? `${wall.day}T${wall.time}` : at, '');
+}
+
+export const shiftTimes = (shift: TimedShift, between = '–'): string =>
+  [shift.shiftStart, shift.shiftEnd]
+    .map(at => shiftClock(shift, at))
     .filter(Boolean)
     .join(between);
 
@@ -120,8 +128,8 @@ export function factsOf(shift: TimedShift, now: Date): ShiftFacts {
 }
 
 /** "Clock in opens tomorrow at 04:00" */
-export const opensText = (opensAt: Date, now: Date): string =>
-  `Clock in opens ${relativeDayLabel(opensAt, now)} at ${formatTime(opensAt)}`;
+export const opensText = (opensAt: Date, now: Date, shift: TimedShift = {}): string =>
+  `Clock in opens ${relativeDayLabel(opensAt, now)} at ${shiftClock(shift, opensAt)}`;
 
 const inOrder = <Shift extends TimedShift>(shifts: readonly Shift[]) =>
   shifts.toSorted((a, b) => instant(a.shiftStart) - instant(b.shiftStart));

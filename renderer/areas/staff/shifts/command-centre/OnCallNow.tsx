@@ -3,8 +3,7 @@ import { useState } from 'react';
 import { Loaded } from '#ui/data/Loaded';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
-import { useMinute } from '#ui/data/useMinute';
-import { useMorning } from '../../roster/useMorning';
+import { useRosterClock } from '../../roster/useRosterClock';
 import { ROSTERS, rosterService, staffingLiveUpdates } from '../../services/rosterService';
 import { dateLabel } from '../../shared/my-shifts/shiftRules';
 import { onCallTier } from '../../vocabulary';
@@ -14,7 +13,8 @@ const MOST = 5;
 
 /** Whom to ring now. After midnight that is still last evening's list, and its date says so. */
 export function OnCallNow({ refreshes }: { refreshes: number }) {
-  const days = onCallDays(useMinute(), useMorning());
+  const { now, morning } = useRosterClock();
+  const days = onCallDays(now, morning);
   return days.map((date, at) => (
     <OnCallOfDay
       key={date}

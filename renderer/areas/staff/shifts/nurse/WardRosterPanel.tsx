@@ -12,7 +12,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { onCallDay } from '../../roster/onCallRules';
-import { useMorning } from '../../roster/useMorning';
+import { useRosterClock } from '../../roster/useRosterClock';
 import { ROSTERS, rosterService } from '../../services/rosterService';
 import { dateLabel, dayOf } from '../../shared/my-shifts/shiftRules';
 import { UNCOVERED_REASONS } from '../../vocabulary';
@@ -43,8 +43,9 @@ export function WardRosterPanel({ unitId, unitName, ownIds }: WardRosterPanelPro
   const [isAsking, setAsking] = useState(false);
   const today = useToday();
   const now = useMinute();
+  const clock = useRosterClock();
   // At two in the morning last evening's night is who is on.
-  const from = onCallDay(now, useMorning());
+  const from = onCallDay(clock.now, clock.morning);
   const withinDays = Number(horizon);
   const changes = [ROSTERS];
   const slots = useLoaded({
