@@ -12,7 +12,7 @@ import type { StaffMember } from '#servers/sample/staff';
 import { notify } from '#servers/shared/notifications';
 import { allergiesOf, carersNow, presentEncounter } from '#servers/shared/patientNow';
 import { needRight } from '#servers/shared/rights';
-import { recordDeath } from '#servers/shared/stays';
+import { recordDeath, takeBackDeath } from '#servers/shared/stays';
 import { warningsOf } from '../pharmacy/prescribing';
 
 const SEARCHED = ['fullName', 'mrn', 'veltoId', 'nhid', 'nationalId', 'phoneNumber', 'hospitalNumber'];
@@ -110,7 +110,7 @@ function changeDeath(call: Call, patientId: string, isDeceased: boolean, at: unk
   if (Boolean(patient.isDeceased) === isDeceased) return;
   needRight(call, 'ward', 'assign', 'Your role may not change whether somebody has died');
   if (isDeceased) recordDeath(call, patientId, String(at ?? new Date().toISOString()));
-  else patientsOf(call).update(patientId, { isDeceased: false, deceasedDate: undefined });
+  else takeBackDeath(call, patientId);
 }
 
 /** The record with where the patient is now and who cares for them. */

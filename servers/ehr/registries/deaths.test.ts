@@ -103,3 +103,20 @@ test('an autopsy keeps body and certificate until it is reviewed and finalized',
   expect((await certificate()).data.documentNumber).toBe(paper.data.documentNumber);
   expect((await release()).status).toBe(200);
 });
+
+test('a death recorded by mistake is taken back: the bay is free, and the doctor hears of it', async () => {
+  const { user: doctor } = await world.signIn('doctor');
+  const stay = { patientId: 'ada', type: 'IPD', startedAt: '2026-01-01T08:00:00.000Z', facilityId };
+  await world.put('ehr', 'encounters', [{ _id: 'e1', ...stay, status: 'active', doctorId: doctor.id }]);
+  const { data: death } = await ask('admin', 'POST', '/registry/deaths', dead('ada', { morgueBayId: 'b1' }));
+  const { data: autopsy } = await ask('admin', 'POST', '/registry/postmortems', { deathRecordId: death.id });
+  const takeBack = () => ask('admin', 'DELETE', `/registry/deaths/${death.id}`);
+  expect(await takeBack()).toMatchObject({ status: 409, code: 'AUTOPSY_ORDERED' });
+  await ask('admin', 'POST', `/registry/postmortems/${autopsy.id}/cancel`, { reason: 'She is alive' });
+  expect((await takeBack()).status).toBe(200);
+  expect((await world.records('ehr', 'patients')).find(each => each._id === 'ada')?.isDeceased).toBe(false);
+  expect((await ask('admin', 'GET', '/registry/morgue-bays')).data).toMatchObject([{ status: 'available' }]);
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({ recipientUserId: doctor.id, title: 'Death recorded by mistake' }),
+  );
+});

@@ -19,7 +19,7 @@ import {
   shownDeath,
 } from '#servers/shared/deaths';
 import { needRight } from '#servers/shared/rights';
-import { endStay, presentStay, recordDeath } from '#servers/shared/stays';
+import { endStay, presentStay, recordDeath, takeBackDeath } from '#servers/shared/stays';
 
 const patientsOf = (call: Call) => call.table<Patient>('patients');
 const MINUTES = 60_000;
@@ -212,7 +212,13 @@ export default routes(ehr => {
       const death = needDeath(call, call.params.id);
       if (death.certificateStatus === 'issued')
         refuse(409, 'Its certificate has been issued', { code: 'CERTIFICATE_ISSUED' });
+      if (death.bodyStatus === 'Released')
+        refuse(409, 'The body has been released', { code: 'BODY_RELEASED' });
+      const autopsy = latestAutopsy(call, death._id);
+      if (autopsy && autopsy.status !== 'cancelled')
+        refuse(409, `Cancel autopsy ${autopsy.caseNumber} first`, { code: 'AUTOPSY_ORDERED' });
       deathsOf(call).remove(death._id);
+      if (death.deceasedId) takeBackDeath(call, death.deceasedId);
       return { deleted: true };
     },
     { roles: ['admin'] },

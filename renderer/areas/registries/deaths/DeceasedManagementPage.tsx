@@ -99,6 +99,7 @@ export function DeceasedPage({ desk, user, initialOptions, onNavigate, onLogout 
             <div>
               <PendingDeaths
                 from={pending}
+                mayTakeBack={rights.isAdmin}
                 onRegister={
                   rights.mayRegister
                     ? ({ patient, diedAt, ward }) => register({ deceased: { patient, diedAt, place: ward } })

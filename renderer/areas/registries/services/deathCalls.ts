@@ -117,7 +117,16 @@ export const deathCalls = {
         done: { body: ['Released', 'bodyStatus'], to: [asText(changes.releasedTo), 'releasedTo'] },
       },
     }),
-  deleteDeath: (id: string): Promise<unknown> => apiClient.delete(at(id), { collection, itemId: id }),
+  /** For a death that never was: somebody acts on it at once, so it does not wait on a device. */
+  deleteDeath: (id: string): Promise<unknown> =>
+    apiClient.delete(at(id), { collection, itemId: id, noOffline: true }),
+  /** Counts somebody as living again. */
+  takeBackDeath: (patientId: string): Promise<unknown> =>
+    apiClient.patch(
+      path`/patients/${patientId}`,
+      { isDeceased: false },
+      { collection: 'patients', itemId: patientId, noOffline: true },
+    ),
   releaseMorgueBay: (deathId: string): Promise<unknown> =>
     apiClient.delete(`${at(deathId)}/morgue-bay`, { collection: 'morgue-bays', itemId: deathId }),
   getDeathsDailySeries: list('/registry/deaths/daily-series', 'series'),

@@ -30,6 +30,7 @@ import { BayDialog } from './BayDialog';
 import { MedicationHistory } from './MedicationHistory';
 import { ReleaseBodyDialog } from './ReleaseBodyDialog';
 import type { CertificateAction } from './useCertificate';
+import { useMistakenDeath } from './useMistakenDeath';
 
 interface DeceasedRecordProps {
   id: string;
@@ -113,6 +114,7 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
     ? [custody.detail, death.releasedAt && formatDateTime(death.releasedAt, 'short')]
     : [`${custody.detail}, died ${formatDateTime(death.diedAt, 'short')}`];
   const wish = autopsyWish(death.patientId || 'nobody');
+  const mistake = useMistakenDeath(onBack);
   return (
     <>
       <PatientBar
@@ -209,6 +211,22 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
               'Nobody is recorded.'
             )}
           </PageCard>
+          {isAdmin && !death.isIssued && !death.isReleased && !waits && (
+            <div>
+              <ActionError of={mistake} />
+              <Button
+                variant="subtle"
+                color="gray"
+                size="compact-sm"
+                loading={mistake.busy}
+                onClick={() =>
+                  mistake.ask({ deathId: death._id, patientId: death.patientId, name: death.name })
+                }
+              >
+                Recorded by mistake
+              </Button>
+            </div>
+          )}
         </div>
         <div>
           <PageCard title="Cause of death">

@@ -1,22 +1,28 @@
 import { Button } from '@mantine/core';
 import { formatDateTime } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { identityFacts } from '#ui/people/patientIdentity';
 import type { PendingDeath } from '../../services/death';
+import { useMistakenDeath } from '../record/useMistakenDeath';
 
 interface PendingDeathsProps {
   from: LoadedState<PendingDeath[]>;
   onRegister?: (death: PendingDeath) => void;
+  /** Whether a death that never was can be taken back here. */
+  mayTakeBack?: boolean;
 }
 
 /** Who has died on a ward, in the emergency department or in theatre, and stands in no register yet. */
-export function PendingDeaths({ from, onRegister }: PendingDeathsProps) {
+export function PendingDeaths({ from, onRegister, mayTakeBack }: PendingDeathsProps) {
+  const mistake = useMistakenDeath();
   if (from.data?.length === 0 && !from.error) return null;
   return (
     <div className="de-gap">
+      <ActionError of={mistake} />
       <PageCard title="Died, not yet registered" count={from.data?.length} flush>
         <Loaded from={from} failed="The unregistered deaths could not be loaded." empty="Nobody">
           {deaths => (
@@ -33,6 +39,17 @@ export function PendingDeaths({ from, onRegister }: PendingDeathsProps) {
                     .filter(Boolean)
                     .join(' · ')}
                 >
+                  {mayTakeBack && (
+                    <Button
+                      size="xs"
+                      variant="subtle"
+                      color="gray"
+                      loading={mistake.running?.[0].patientId === death.patientId}
+                      onClick={() => mistake.ask(death)}
+                    >
+                      Recorded by mistake
+                    </Button>
+                  )}
                   {onRegister && (
                     <Button size="xs" onClick={() => onRegister(death)}>
                       Register

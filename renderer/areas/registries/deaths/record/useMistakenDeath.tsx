@@ -1,0 +1,37 @@
+import { emitDataChanged } from '#core/events/dataChanged';
+import { type Action, useAction } from '#ui/data/useAction';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { registryService } from '../../services/registryService';
+
+interface MistakenDeath {
+  /** None where the death is not registered yet. */
+  deathId?: string;
+  patientId: string;
+  name: string;
+}
+
+/** Takes back a death that was recorded by mistake, for the wrong person or too early. */
+export function useMistakenDeath(
+  onDone?: () => void,
+): Action<[MistakenDeath]> & { ask: (of: MistakenDeath) => void } {
+  const prompt = usePrompt();
+  const action = useAction(
+    async ({ deathId, patientId }: MistakenDeath) => {
+      if (deathId) await registryService.deleteDeath(deathId);
+      if (patientId) await registryService.takeBackDeath(patientId);
+      emitDataChanged(['deaths', 'deceased', 'patients', 'morgue-bays'], 'update');
+    },
+    { done: 'The death was taken back', failed: 'The death could not be taken back.', onDone },
+  );
+  const ask = async (of: MistakenDeath) => {
+    const isMeant = await prompt.confirm({
+      title: `Is ${of.name} alive?`,
+      message: `${of.deathId ? 'The record of the death is deleted' : 'They no longer count as dead'}, and doctors can order for them again. Stay, bed, medicines and appointments that ended with it stay ended: tell their doctor, who has to decide on each anew.`,
+      confirmLabel: 'Take the death back',
+      cancelLabel: 'Go back',
+      danger: true,
+    });
+    if (isMeant) await action.run(of);
+  };
+  return { ...action, ask: of => void ask(of) };
+}
