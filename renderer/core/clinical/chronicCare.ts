@@ -4,7 +4,7 @@ import { formatDay } from '../kit/dates';
 export const GLUCOSE_FACTOR = 18.016;
 
 /** Nobody walks into a clinic with less: somebody has typed mmol/L where mg/dL are counted. */
-export const LOWEST_GLUCOSE = 40;
+const LOWEST_GLUCOSE = 40;
 export const isGlucoseInMmol = (mgPerDl: number): boolean => mgPerDl > 0 && mgPerDl < LOWEST_GLUCOSE;
 
 export interface CardiovascularFacts {

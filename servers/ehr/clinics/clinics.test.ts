@@ -61,6 +61,27 @@ test('a tooth is charted, its treatment priced and agreed to, and done with its 
   expect(await clinic.dentalChart(...at)).toMatchObject({ dmft: { adult: { d: 0, f: 1 } } });
 });
 
+test('the worst tooth of a sextant speaks for it, and nobody counts what was not probed', async () => {
+  const { at } = await enrolled('Dental');
+  const healthy = { pd: [2, 2, 3, null, null, null] };
+  await clinic.addPeriodontal(...at, {
+    measurements: {
+      16: { ...healthy, debris: 1, calculus: 2 },
+      17: { pd: [4, 2, 6, 3, 3, 3], bop: [true, false, false, false, false, false] },
+      36: healthy,
+    },
+  });
+  expect(await clinic.listPeriodontal(...at)).toMatchObject([
+    {
+      summary: {
+        ...{ teeth: 3, pockets4plus: 2, pockets6plus: 1, maxDepth: 6, bleedingPercent: 8 },
+        bpe: { worst: 4, sextants: { UR: { code: 4 }, LL: { code: 0 } } },
+        ohis: { total: 3, rating: 'fair' },
+      },
+    },
+  ]);
+});
+
 test('a pressure measured at a review is a vital sign, decides control and expects the patient again', async () => {
   const { patientId, at } = await enrolled('Outpatients');
   await clinic.addNcdCondition(...at, { condition: 'hypertension' });

@@ -256,8 +256,8 @@ const mean = (values: (number | undefined)[]) => {
   return known.length > 0 ? known.reduce((all, each) => all + each, 0) / known.length : undefined;
 };
 
-/** The indices of a charting; thirds molars belong to no sextant. */
-export function gumSummary(measurements: PeriodontalRow['measurements']): Fields {
+/** The indices of a charting; wisdom teeth belong to no sextant. */
+function gumSummary(measurements: PeriodontalRow['measurements']): Fields {
   const teeth = Object.entries(measurements).map(([number, gums]) => ({ number: Number(number), gums }));
   const sextants = Object.fromEntries(
     Object.entries(SEXTANTS).flatMap(([key, isIn]) => {

@@ -18,7 +18,7 @@ const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolea
 const said = (value: number | undefined, before: string, after = '') =>
   value !== undefined && `${before}${value}${after}`;
 
-export const readingsText = (review: PastReview): string =>
+const readingsText = (review: PastReview): string =>
   joined(
     review.systolicBP !== undefined && `BP ${review.systolicBP}/${review.diastolicBP ?? '?'}`,
     said(review.heartRate, 'HR '),

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { shareOfPrevious } from '../shared/CascadeFunnel';
 import { readingRows, treatmentStep } from './controlRules';
+import { pressureBand } from './figures';
 import { ncdCatalogueOf, ncdPatientOf, ncdTrendsOf } from './ncdRecords';
 import {
   activeConditions,
@@ -138,4 +140,25 @@ test('the step of a treatment is how many kinds of medicine are taken', () => {
   const step = (medicines: never[]) => treatmentStep(conditions[0]!, catalogue, medicines)?.step;
   expect(step([])).toBe(0);
   expect(step([medicine('ccb'), medicine('ccb'), medicine('ace', '2026-10-01')])).toBe(1);
+});
+
+test.each([
+  [139, 'At target'],
+  [140, 'Above target'],
+  [160, 'High'],
+  [230, 'Severe'],
+])('a systolic pressure of %i against 140 is "%s"', (systolic, label) =>
+  expect(pressureBand(systolic, 140).label).toBe(label),
+);
+
+test('a step of a cascade is compared with the one before, or with all where it is no part of that', () => {
+  const shares = (...values: number[]) =>
+    values.map((_, at) =>
+      shareOfPrevious(
+        values.map(value => ({ value })),
+        at,
+      ),
+    );
+  expect(shares(50, 40, 0, 0)).toEqual(['100%', '80% of prev', '0% of prev', '— of prev']);
+  expect(shares(50, 20, 40)).toEqual(['100%', '40% of prev', '80% of all']);
 });

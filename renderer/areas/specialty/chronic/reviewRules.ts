@@ -19,7 +19,7 @@ export type ReviewDraft = Partial<Record<ReviewNumber, number | null>> &
     lowGlucose: readonly ReviewNumber[];
   };
 
-export const CARRIED = ['heightCm', 'smoking', 'alcohol', 'physicalActivity'] as const;
+const CARRIED = ['heightCm', 'smoking', 'alcohol', 'physicalActivity'] as const;
 export type Carried = (typeof CARRIED)[number];
 
 const isBlank = (value: unknown) => value === undefined || value === null || value === '';

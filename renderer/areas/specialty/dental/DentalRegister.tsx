@@ -26,7 +26,7 @@ import { DentalMonthlyReturn } from './DentalMonthlyReturn';
 import { recallState } from './recallRules';
 import './dental.css';
 
-export const DENTAL_STATUSES = vocabulary({
+const DENTAL_STATUSES = vocabulary({
   in_treatment: ['In treatment', 'info'],
   planned: ['Treatment planned', 'blue'],
   needs_treatment: ['Needs treatment', 'warning'],

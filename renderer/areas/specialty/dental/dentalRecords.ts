@@ -4,7 +4,7 @@ import { code, number, type RecordBy, recordReader, text } from '#core/kit/recor
 const letters = ({ surfaces }: Fields): string[] =>
   Array.isArray(surfaces) ? surfaces.map(asText).filter(Boolean) : [...asText(surfaces)];
 
-export const dentalEntryOf = recordReader('entry', {
+const dentalEntryOf = recordReader('entry', {
   /** "finding" or "procedure" */
   kind: code('kind'),
   code: code('code'),

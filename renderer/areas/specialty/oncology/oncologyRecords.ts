@@ -2,7 +2,7 @@ import { asNumber, asText, type Fields, listOf } from '#core/kit/answers';
 import { code, flag, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { formatTnm } from './oncologyWords';
 
-export const tumourOf = recordReader('tumour', {
+const tumourOf = recordReader('tumour', {
   topography: text('topography'),
   siteLabel: text('siteLabel'),
   laterality: code('laterality'),
