@@ -114,8 +114,9 @@ const NOTES = ['', '', 'Bring the glucose diary', 'Fasting, please', 'With her m
 
 /** Some are late, some are due today, and nobody has planned anything for a third of the patients. */
 export function followUps(sample: Sample): object[] {
-  const dice = sample.dice('follow-ups');
   const planned = active(sample).flatMap((enrolment, index) => {
+    // Of its own: more patients of one department change nobody's visits in another.
+    const dice = sample.dice(`follow-ups ${enrolment._id}`);
     const chance = dice.next();
     const due = chance < 0.09 ? -dice.int(1, 45) : chance < 0.15 ? 0 : chance < 0.62 ? dice.int(1, 90) : null;
     const add = (name: string, day: number, status: string) => ({
