@@ -82,7 +82,7 @@ export function wardRowOf(
   const lines = isToday ? linesOf(call, ward, slots) : [];
   const statement = statementOf(call, ward, date);
   const former = isSigned(statement) ? undefined : formerStatement(call, ward, date);
-  const amendments = amendmentsFor(call, ward._id, date).filter(each => each.meal === meal);
+  const amendments = amendmentsFor(call, ward._id, date).filter(each => each.meals.includes(meal));
   const counted = statement?.paper ?? (isToday ? countOf(lines, meal) : statement?.totals?.[meal]);
   const earlier = former?.paper ?? former?.totals?.[meal];
   const standIn = earlier && isToday ? lessFasting(earlier, countOf(lines, meal)) : earlier;

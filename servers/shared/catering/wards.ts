@@ -181,7 +181,10 @@ export interface StoredAmendment {
   date: string;
   patientId: string;
   bedLabel: string;
+  /** The first meal that is another one by now. */
   meal: string;
+  /** All of them: each trolley has to know. */
+  meals: string[];
   summary: string;
   createdAt: string;
   createdBy?: string;
@@ -274,12 +277,14 @@ export function followWard(
   const add = (
     patientId: string,
     bedLabel: string,
-    slot: MealTimes,
+    concerned: readonly MealTimes[],
     summary: string,
     line: Fields | null,
   ) => {
+    const slot = concerned[0]!;
     const amendment = amendmentsOf(call).add({
-      ...{ wardId: ward._id, date, patientId, bedLabel, meal: slot.meal, summary, line },
+      ...{ wardId: ward._id, date, patientId, bedLabel, summary, line },
+      ...{ meal: slot.meal, meals: concerned.map(({ meal }) => meal) },
       ...{ createdAt: now(), createdBy: by?._id, createdByName: by?.name ?? 'the hospital’s records' },
       ...{ afterCutoff: slot.cutoffPassed, facilityId: call.facilityId },
     });
@@ -289,10 +294,11 @@ export function followWard(
   for (const line of lines) {
     const { patientId, bedLabel, patientName } = line;
     const before = told[patientId];
-    const meal = open.find(slot => before?.meals[slot.meal] !== trayText(mealFor(line, slot.meal)));
+    const changed = open.filter(slot => before?.meals[slot.meal] !== trayText(mealFor(line, slot.meal)));
     const isMoved = before && before.bedLabel !== bedLabel;
-    if (!meal && !isMoved) continue;
-    const slot = meal ?? open[0];
+    if (changed.length === 0 && !isMoved) continue;
+    const concerned = isMoved ? open : changed;
+    const [slot] = concerned;
     told[patientId] = toldOf([line], meals)[patientId]!;
     if (!slot) continue;
     const text = trayText(mealFor(line, slot.meal));
@@ -302,7 +308,7 @@ export function followWard(
         ? `${patientName} is in ${bedLabel} now, not ${before.bedLabel}: ${text}`
         : `${bedLabel} ${patientName}: ${text} (before: ${before.meals[slot.meal]})`;
     const { diet, specialDiet } = line;
-    add(patientId, bedLabel, slot, summary, {
+    add(patientId, bedLabel, concerned, summary, {
       diet,
       specialDiet,
       fasting: mealFor(line, slot.meal).serve === 'none',
@@ -312,7 +318,7 @@ export function followWard(
     if (lines.some(line => line.patientId === patientId)) continue;
     delete told[patientId];
     if (open[0])
-      add(patientId, bedLabel, open[0], `${bedLabel} ${patientName} has left the ward: no tray`, null);
+      add(patientId, bedLabel, open, `${bedLabel} ${patientName} has left the ward: no tray`, null);
   }
   if (JSON.stringify(told) !== JSON.stringify(statement.told))
     statementsOf(call).update(statement._id, { told });

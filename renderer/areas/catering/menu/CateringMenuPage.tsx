@@ -68,9 +68,13 @@ export function CateringMenuPage() {
   const currency = data?.currency || settings.currency;
 
   const quick = useAction(
-    (kind: 'copy' | 'fill') =>
-      kind === 'copy' ? cateringService.copyLastWeek(weekStart!) : cateringService.fillFromCycle(weekStart!),
-    { reload: menu, done: 'The week is filled.', onFailed: error => Toast.error(apiErrorMessage(error)) },
+    async (kind: 'copy' | 'fill') => {
+      await (kind === 'copy'
+        ? cateringService.copyLastWeek(weekStart!)
+        : cateringService.fillFromCycle(weekStart!));
+      return kind === 'copy' ? 'Copied last week.' : 'Filled from the cycle.';
+    },
+    { reload: menu, done: said => said, onFailed: error => Toast.error(apiErrorMessage(error)) },
   );
   const askCopy = async () => {
     const isSure =
