@@ -19,7 +19,7 @@ test('twins get their first doses, one reacts, and a missed dose is given from a
   const ids = twins.map(each => each._id);
   const open = (await records('vaccine-schedules'))
     .filter(each => ids.includes(each.patientId))
-    .map(({ immunizationRecordId, ...each }) => ({ ...each, status: 'scheduled' }));
+    .map(each => ({ ...each, immunizationRecordId: '', status: 'scheduled' }));
   await world.put('ehr', 'vaccine-schedules', open);
   await world.put(
     'ehr',
@@ -28,6 +28,16 @@ test('twins get their first doses, one reacts, and a missed dose is given from a
       .filter(each => ids.includes(each.patientId))
       .map(each => ({ ...each, patientId: 'nobody' })),
   );
+
+  const [planned] = (await records('vaccine-schedules')).filter(
+    each =>
+      `${each.vaccineName} ${each.doseNumber}` === 'Pentavalent 1st dose' &&
+      !each.immunizationRecordId &&
+      !ids.includes(each.patientId),
+  );
+  const dueDate = `${new Date(Date.now() - 3 * 86_400_000).toISOString().slice(0, 10)}T00:00:00.000Z`;
+  await world.put('ehr', 'vaccine-schedules', [{ ...planned, dueDate }]);
+  const late = (await records('patients')).find(each => each._id === planned!.patientId);
 
   await button(page, 'Births & Children').click();
   await page.locator('label').filter({ hasText: 'Whole hospital' }).click();
@@ -72,21 +82,19 @@ test('twins get their first doses, one reacts, and a missed dose is given from a
   await dialog.getByText('which doctor has agreed to Oral polio?').waitFor();
   expect(await button(dialog, /^Record/).isDisabled()).toBe(true);
   await button(dialog, 'Cancel').click();
-  await button(page, 'Leave').or(button(page, 'Discard')).first().click();
+  await button(page, 'Discard').click();
   await button(page, 'Back to the list').click();
 
-  // Somebody else's missed dose comes from the vial that is open.
+  // A dose that another child has missed stands in the list, and comes out of the vial that is open.
   await page.locator('label').filter({ hasText: 'Needs vaccine' }).click();
   await page.locator('label').filter({ hasText: 'Overdue' }).click();
-  await search.fill('Pentavalent');
-  const missed = page.getByRole('row').filter({ hasText: 'Pentavalent' }).first();
+  await search.fill(String(late!.mrn));
+  const missed = page.getByRole('row').filter({ hasText: '3 days overdue' });
   await button(missed, /^Give/).click();
-  const dose = dialog.getByRole('region', { name: /^Pentavalent/ }).first();
-  await dose.getByText(/in the open vial/).waitFor();
-  for (const box of await dialog.getByRole('checkbox').all()) await box.uncheck();
-  await dose.getByRole('checkbox').check();
+  const dose = dialog.getByRole('region', { name: 'Pentavalent 1st dose' });
+  await dose.getByText('leaves 2 doses in the open vial').waitFor();
   await button(dialog, 'Record 1 dose').click();
-  await dialog.getByText(/from the open Pentavalent vaccine vial, 2 doses left in it/).waitFor();
+  await dialog.getByText('from the open Pentavalent vaccine vial, 2 doses left in it').waitFor();
   await button(dialog, 'Done').click();
   expect(problems).toEqual([]);
 });

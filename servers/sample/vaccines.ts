@@ -201,9 +201,10 @@ export function immunizations(sample: Sample): object[] {
       createdAt: administeredDate,
     };
   });
-  const reacted = childBesideThePlan(doses);
+  const now = Date.parse(sample.time(0, 8));
+  const reacted = childBesideThePlan(doses, now);
   if (!reacted) return given;
-  const [_id, at] = [sampleId('immunization', 'elsewhere'), new Date(reacted.due - 35 * DAY).toISOString()];
+  const [_id, at] = [sampleId('immunization', 'elsewhere'), new Date(now - 40 * DAY).toISOString()];
   const elsewhere = {
     ...{ _id, id: _id, patientId: reacted.child._id, facilityId: reacted.child.facilityId },
     ...{ vaccineName: 'Pentavalent vaccine', vaccineCode: 'PENTA', doseNumber: 'Catch-up dose' },
@@ -222,12 +223,13 @@ for (const line of DOSES.trim().split('\n')) {
 }
 
 /** Somebody who still needs the vaccine to which they reacted at another clinic. */
-const childBesideThePlan = (doses: readonly ChildDose[]) =>
+const childBesideThePlan = (doses: readonly ChildDose[], now: number) =>
   doses.find(
-    ({ child, template, givenAt }) =>
+    ({ child, template, givenAt, due }) =>
       template.vaccineName === 'Pentavalent' &&
       numberIn(template.doseNumber) === 2 &&
       givenAt === undefined &&
+      due < now + 12 * DAY &&
       child.facilityId === harbour._id &&
       !child.isDeceased,
   );

@@ -35,6 +35,8 @@ export interface VaccineSource extends Fields {
 
 export interface TakenDose {
   lotNumber: string;
+  /** The pharmacy's item, for whoever looks for a recalled lot. */
+  drugCode?: string;
   expirationDate?: string;
   stock?: Fields;
   stockWarning?: string;
@@ -80,7 +82,7 @@ export function stockItem(call: Call, drugCode: string): Fields | undefined {
 const fromVial = (call: Call, vial: OpenVial & Row, batch: StockBatch | undefined): TakenDose => {
   const { dosesLeft } = vialsOf(call).update(vial._id, { dosesLeft: vial.dosesLeft - 1 });
   return {
-    ...{ lotNumber: vial.batchNumber, expirationDate: batch?.expiryDate },
+    ...{ lotNumber: vial.batchNumber, drugCode: vial.drugCode, expirationDate: batch?.expiryDate },
     stock: {
       ...{ drugName: batch?.medicineName ?? '', dosesPerUnit: vial.dosesPerUnit, unitTaken: false },
       dosesLeftInVial: dosesLeft,
@@ -111,7 +113,7 @@ function fromShelf(
         })
       : undefined;
   return {
-    ...{ lotNumber: batch.batchNumber, expirationDate: batch.expiryDate },
+    ...{ lotNumber: batch.batchNumber, drugCode: batch.drugCode, expirationDate: batch.expiryDate },
     stock: {
       drugName: batch.medicineName,
       dosesPerUnit,
@@ -148,7 +150,7 @@ export function takeDose(
       return fromShelf(call, batch, template, planned, at);
     // The lot is known and the dose was given: what the shelves say is the pharmacy's to mend.
     return {
-      ...{ lotNumber: batch.batchNumber, expirationDate: batch.expiryDate },
+      ...{ lotNumber: batch.batchNumber, drugCode: batch.drugCode, expirationDate: batch.expiryDate },
       stockWarning: `By the books nothing was left of lot ${batch.batchNumber}: ask the pharmacy to count it.`,
     };
   }

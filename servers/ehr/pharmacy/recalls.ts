@@ -67,6 +67,17 @@ function exposure(call: Call<'id'>) {
           orderId: sale.invoiceNumber,
         })),
     );
+  const vaccinated = call
+    .table('immunization')
+    .by('drugCode', recall.drugCode)
+    .filter(dose => !dose.voidedAt && isAffected(dose.lotNumber))
+    .map(dose => {
+      const child = call.table<Patient>('patients').get(dose.patientId);
+      return {
+        ...{ patientName: child?.fullName, patientId: child?.mrn, batchNumber: dose.lotNumber },
+        ...{ quantityDispensed: 1, dispensedAt: dose.administeredDate, source: 'immunization' },
+      };
+    });
   const onWards = call
     .table<WardBatch>('ward-stock')
     .by('drugCode', recall.drugCode)
@@ -78,7 +89,7 @@ function exposure(call: Call<'id'>) {
       dispensedAt: updatedAt,
     }));
   return {
-    exposedPatients: [...exposedPatients, ...buyers, ...onWards].sort((a, b) =>
+    exposedPatients: [...exposedPatients, ...buyers, ...vaccinated, ...onWards].sort((a, b) =>
       String(b.dispensedAt).localeCompare(String(a.dispensedAt)),
     ),
   };

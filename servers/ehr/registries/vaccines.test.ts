@@ -85,7 +85,8 @@ test('a severe reaction is an allergy until it is taken back, and the plan knows
     (await records('patients')).find(each => each._id === childId)!.allergies as string[];
   await registryService.recordImmunizationReaction(recordId, { reactionSeverity: 'severe' });
   expect(await allergies()).toContain('Oral polio vaccine');
-  expect(await loadSevereReactions(childId)).toMatchObject([{ vaccineName: 'Oral polio' }]);
+  const reactions = await loadSevereReactions(childId);
+  expect(reactions.map(each => each.vaccineName)).toContain('Oral polio');
   await registryService.recordImmunizationReaction(recordId, { reactionSeverity: 'none' });
   expect(await allergies()).not.toContain('Oral polio vaccine');
 });

@@ -5,6 +5,7 @@ import { findActiveNicuAdmissionForBirth } from '#areas/inpatient/services/nicuR
 import { NicuDischargeDialog } from '#areas/inpatient/shared/newborn';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { ActionErrors } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -15,7 +16,7 @@ import { patientName } from '#ui/people/patientFacts';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { Birth } from '../services/birth';
-import { sendBirthAgain } from '../services/refusedBirths';
+import { discardBirth, sendBirthAgain } from '../services/refusedBirths';
 import { BirthRegistrationDialog } from '../shared/BirthRegistrationDialog';
 import { setVaccinationsEntry, takeVaccinationsReturnTab } from '../vaccines/settings/settingsEntry';
 import { useDueList } from '../vaccines/useDueList';
@@ -28,7 +29,7 @@ import { ChildrenView } from './children/ChildrenView';
 import { deleteRegistration, deletionText } from './deleteBirth';
 import { NewbornsView } from './newborns/NewbornsView';
 import { NicuFeed } from './newborns/NicuFeed';
-import { useNewborns } from './newborns/useNewborns';
+import { isUnsentStay, useNewborns } from './newborns/useNewborns';
 import { ChildRecord, type OpenedChild } from './record/ChildRecord';
 import { ChildRecordErrorBoundary } from './record/ChildRecordErrorBoundary';
 import { BirthRegister } from './register/BirthRegister';
@@ -81,7 +82,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
     ...{ desk, view, newborns, due, own: isOwn ? own : undefined },
     onView: show,
   });
-  const stays = everybody.data ?? [];
+  const stays = (everybody.data ?? []).filter(stay => !isUnsentStay(stay));
   const stayOf = (birth: Birth) =>
     birth.isStillbirth ? undefined : findActiveNicuAdmissionForBirth({ ...birth, id: birth._id }, stays);
   const openBirth = (birth: Birth) => open({ birth, patientId: birth.childPatientId, name: birth.name });
@@ -99,6 +100,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
         ? 'The cot is taken: it is sent again without one. Choose another in the newborn unit.'
         : 'It is sent again. What the server says against it stands under "Not saved".',
   });
+  const discarding = useAction(discardBirth, { done: 'Registration discarded' });
   const remove = async (birth: Birth) => {
     const isMeant = await prompt.confirm({
       title: 'Delete this registration?',
@@ -107,6 +109,15 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
       danger: true,
     });
     if (isMeant) await deletion.run(birth);
+  };
+  const discard = async (birth: Birth) => {
+    const isMeant = await prompt.confirm({
+      title: 'Discard this registration?',
+      message: `The server does not have the registration of ${birth.name} that was entered here: ${asText(birth.raw._syncError) || 'it was refused'}. Its findings, a stay in the newborn unit and doses that were ticked are lost.`,
+      confirmLabel: 'Discard',
+      danger: true,
+    });
+    if (isMeant) await discarding.run(birth);
   };
   const stay = asked && stayOf(asked.birth);
 
@@ -152,7 +163,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                   ? [
                       {
                         ...{ value: 'vaccinations' as const, label: 'Vaccinations', color: 'warning' },
-                        count: due.loaded.data && due.summary.children,
+                        count: (!isOwn || own.data) && due.loaded.data ? due.summary.children : undefined,
                         hint: 'Children who need a vaccine',
                       },
                     ]
@@ -160,7 +171,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
               ]}
             />
           </div>
-          <ActionErrors of={[deletion, resending]} />
+          <ActionErrors of={[deletion, resending, discarding]} />
           {figures.length > 0 && <StatTiles flat tiles={figures} />}
           {view === 'births' && (
             <BirthRegister
@@ -174,6 +185,10 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                   Boolean(birth.raw._syncFailed) && {
                     label: 'Send again',
                     onClick: () => resending.run(birth),
+                  },
+                  Boolean(birth.raw._syncFailed) && {
+                    ...{ label: 'Discard', danger: true },
+                    onClick: () => discard(birth),
                   },
                   isKnown &&
                     rights.mayEdit(birth) && {
@@ -214,7 +229,12 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
             />
           )}
           {view === 'children' && <ChildrenView onOpen={openPatient} />}
-          {view === 'vaccinations' && (
+          {view === 'vaccinations' && isOwn && !own.data && (
+            <Loaded from={own} failed="Your own babies could not be loaded.">
+              {() => null}
+            </Loaded>
+          )}
+          {view === 'vaccinations' && (!isOwn || own.data) && (
             <div className={desk === 'frontdesk' ? 'bn-beside' : undefined}>
               <VaccinationsWorklist
                 due={due}

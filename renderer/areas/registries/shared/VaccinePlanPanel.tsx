@@ -130,8 +130,13 @@ export function VaccinePlanPanel(props: VaccinePlanPanelProps) {
     const due = plan.filter(isDoseDueNow);
     const doses = due.length > 0 ? due : plan.filter(isDoseOpen);
     if (doses.length > 0) open({ what: 'give', doses });
-    else if (!loaded.error) Toast.info('Nothing on the plan is open to give. Add a dose first.');
-  }, [giveSignal, isLoading, plan, loaded.error, onGiveHandled]);
+    else
+      Toast.info(
+        loaded.data
+          ? 'Nothing on the plan is open to give. Add a dose first.'
+          : 'The vaccine plan could not be loaded.',
+      );
+  }, [giveSignal, isLoading, plan, loaded.data, onGiveHandled]);
 
   const row = (dose: PlannedDose, isBeside = false) => (
     <DoseRow

@@ -28,12 +28,14 @@ export function AddPlanDoseDialog({ patientId, childName, onClose, onDone }: Add
       ...(!doseNumber.trim() && { doseNumber: 'Which dose?' }),
       ...(!dueDate && { dueDate: 'When is it due?' }),
     }),
-    save: form => {
+    save: async form => {
       const texts = Object.entries(form).map(([name, text]) => [name, text.trim()] as const);
       const filled = Object.fromEntries(texts.filter(([, text]) => text));
-      return registryService.addCustomVaccine(patientId, { ...filled, dueDate: dayToSend(form.dueDate) });
+      const dose = { ...filled, dueDate: dayToSend(form.dueDate) };
+      await registryService.addCustomVaccine(patientId, dose);
+      return `${form.vaccineName.trim()} ${form.doseNumber.trim()} added to the plan.`;
     },
-    done: 'The dose is added to the plan.',
+    done: text => text,
     failed: 'Could not add this dose.',
     onDone: () => {
       onDone();

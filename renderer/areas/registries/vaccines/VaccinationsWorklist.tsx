@@ -8,7 +8,6 @@ import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useMinute } from '#ui/data/useMinute';
 import { useWaitingWrites } from '#ui/data/useWaitingWrites';
-import { Dialog } from '#ui/dialogs/Dialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
@@ -22,10 +21,10 @@ import { isDoseOpen } from '../services/doseStatus';
 import type { DueListGroup } from '../services/immunizationService';
 import { useVaccinationPermissions } from '../services/vaccinationRights';
 import { waitingGiven } from '../services/waitingDoses';
-import { VaccinePlanPanel } from '../shared/VaccinePlanPanel';
 import { BabyDosesModal } from './BabyDosesModal';
 import { GiveDosesDialog } from './GiveDosesDialog';
-import { type DueList, useVaccinationView } from './useDueList';
+import { type DueList, dueSummary, useVaccinationView } from './useDueList';
+import { VaccinePlanDialog } from './VaccinePlanDialog';
 import {
   doseLines,
   WORKLIST_FILTERS,
@@ -95,7 +94,13 @@ export function VaccinationsWorklist(props: VaccinationsWorklistProps) {
     const sent = waitingGiven(waiting);
     if (sent.size === 0) return due.groups;
     return due.groups
-      .map(group => ({ ...group, doses: group.doses.filter(({ _id }) => !sent.has(_id)) }))
+      .map(group => {
+        const doses = group.doses.filter(({ _id }) => !sent.has(_id));
+        if (doses.length === group.doses.length) return group;
+        const overdueCount = doses.filter(({ status }) => status === 'overdue').length;
+        const isDefaulter = doses.some(dose => dose.isDefaulter);
+        return { ...group, doses, overdueCount, dueCount: doses.length - overdueCount, isDefaulter };
+      })
       .filter(({ doses }) => doses.length > 0);
   }, [due.groups, waiting]);
   const lists = { due: { loaded: due.loaded, groups: dueGroups }, upcoming, given };
@@ -113,7 +118,7 @@ export function VaccinationsWorklist(props: VaccinationsWorklistProps) {
   };
   const figure = (value: number) => (loaded.data ? value : loaded.error ? null : undefined);
   const doseCount = groups.reduce((sum, group) => sum + group.doses.length, 0);
-  const { summary } = due;
+  const summary = dueSummary(dueGroups);
   const tiles =
     view === 'due'
       ? [
@@ -234,19 +239,13 @@ export function VaccinationsWorklist(props: VaccinationsWorklistProps) {
         />
       )}
       {opened?.what === 'plan' && (
-        <Dialog
-          title={`${nameWithMark(patientName(opened.group.patient) || 'Baby', opened.group.patient)} — vaccine plan`}
-          sub={asText(opened.group.patient.mrn)}
-          size={1180}
+        <VaccinePlanDialog
+          patientId={childKey(opened.group)}
+          name={nameWithMark(patientName(opened.group.patient), opened.group.patient)}
+          mrn={asText(opened.group.patient.mrn)}
+          onChanged={() => void due.reload()}
           onClose={close}
-        >
-          <VaccinePlanPanel
-            patientId={childKey(opened.group)}
-            childName={patientName(opened.group.patient)}
-            childMrn={asText(opened.group.patient.mrn)}
-            onChanged={() => void due.reload()}
-          />
-        </Dialog>
+        />
       )}
     </div>
   );

@@ -1,13 +1,25 @@
 import { useMemo } from 'react';
 import { idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
-import { immunizationService } from '../services/immunizationService';
+import { type DueListGroup, immunizationService } from '../services/immunizationService';
 import { useImmunizationVisible } from '../services/vaccinationRights';
 
 export interface DueListOptions {
   enabled?: boolean;
   /** Only these children; everybody when left out. */
   onlyPatientIds?: ReadonlySet<string>;
+}
+
+/** The figures of the children that are shown; the server's own count everybody. */
+export function dueSummary(groups: readonly DueListGroup[]) {
+  const sum = (count: (group: DueListGroup) => number | undefined) =>
+    groups.reduce((total, group) => total + (count(group) ?? 0), 0);
+  return {
+    children: groups.length,
+    dosesDue: sum(group => group.dueCount),
+    dosesOverdue: sum(group => group.overdueCount),
+    defaulters: groups.filter(group => group.isDefaulter).length,
+  };
 }
 
 /** Who needs a vaccine now, with the figures of those that are shown. */
@@ -22,16 +34,7 @@ export function useDueList({ enabled = true, onlyPatientIds }: DueListOptions = 
     const all = loaded.data?.list ?? [];
     return onlyPatientIds ? all.filter(({ patient }) => onlyPatientIds.has(idOf(patient))) : all;
   }, [loaded.data, onlyPatientIds]);
-  const summary = useMemo(() => {
-    const sum = (count: (group: (typeof groups)[number]) => number | undefined) =>
-      groups.reduce((total, group) => total + (count(group) ?? 0), 0);
-    return {
-      children: groups.length,
-      dosesDue: sum(group => group.dueCount),
-      dosesOverdue: sum(group => group.overdueCount),
-      defaulters: groups.filter(group => group.isDefaulter).length,
-    };
-  }, [groups]);
+  const summary = useMemo(() => dueSummary(groups), [groups]);
   return { loaded, groups, summary, onlyPatientIds, isVisible, reload: loaded.reload };
 }
 export type DueList = ReturnType<typeof useDueList>;

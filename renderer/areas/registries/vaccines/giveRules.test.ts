@@ -1,0 +1,162 @@
+import { expect, test } from 'vitest';
+import type { WaitingChange } from '#core/http/waitingChanges';
+import { severeReactionsOf } from '../services/immunizationReactions';
+import { dueGroupOf, stockItemOf } from '../services/immunizationService';
+import { immunizationRecordOf, plannedDoseOf } from '../services/plannedDose';
+import { withWaitingDoses } from '../services/waitingDoses';
+import { shownBatch, sourceOptions, stockItemMatchesVaccine, usualSource } from './doseSources';
+import { batchItems, cautionFor, firstTicks, lotDiffers, problemsInWords, problemsOf } from './giveRules';
+import { planFigures, planGroups } from './planRows';
+import { doseLines, worklistRows } from './worklistRows';
+
+const now = new Date(2026, 2, 10, 9);
+const dose = (id: string, fields: object = {}) =>
+  plannedDoseOf({ id, vaccineName: 'Pentavalent', status: 'overdue', dueDate: '2026-03-01', ...fields });
+const historyOf = (recorded: object[] = []) => {
+  const records = immunizationRecordOf.list(recorded);
+  return { plan: [], recorded: records, reactions: severeReactionsOf([], records) };
+};
+
+const item = (drugName: string, batches: object[], drugCode = drugName) =>
+  stockItemOf({ id: drugCode, drugCode, drugName, batches });
+const penta = item('Pentavalent vaccine', [
+  { id: 'a', batchNumber: 'A', expiryDate: '2026-05-01', remainingQuantity: 4 },
+  { id: 'b', batchNumber: 'B', expiryDate: '2026-09-01', remainingQuantity: 9, openVialDosesLeft: 3 },
+]);
+
+test('the open vial is named first; another product of a similar name is offered and never taken for it', () => {
+  const [first] = sourceOptions(dose('1'), [penta], penta.drugCode);
+  expect(first).toMatchObject({
+    value: 'auto',
+    label: expect.stringContaining('lot B (open vial, 3 doses left)'),
+  });
+  expect(shownBatch('auto', [penta], penta.drugCode)?.batchNumber).toBe('B');
+  const other = item('Tdap vaccine', [{ id: 't', batchNumber: 'T' }]);
+  const td = { vaccineName: 'Td' };
+  expect(stockItemMatchesVaccine(other, td)).toBe(true);
+  expect(usualSource(td, [other])).toBe('manual');
+  expect(usualSource({ vaccineName: 'Pentavalent' }, [penta])).toBe('a');
+  // A queue is sent hours later: nobody but the person knows the vial then.
+  expect(usualSource(dose('1'), [penta], penta.drugCode, true)).toBe('');
+});
+
+test.each([
+  ['Hepatitis B Immunoglobulin', 'Hepatitis B', false],
+  ['Hepatitis B Immuno globulin', 'Hepatitis B immunoglobulin', true],
+  ['Hepatitis B immunoglobulin', 'Hepatitis B immunoglobulin', true],
+  ['Hepatitis B vaccine', 'Hep-B', false],
+  ['BCG vaccine', 'B', false],
+])('%s for %s: %s', (drugName, vaccineName, matches) => {
+  expect(stockItemMatchesVaccine({ drugName }, { vaccineName })).toBe(matches);
+});
+
+test('a dose after a severe reaction is never ticked beforehand, wherever the reaction was recorded', () => {
+  const doses = [dose('1'), dose('2', { vaccineName: 'Oral polio' })];
+  const reacted = historyOf([
+    {
+      id: 'r',
+      vaccineName: 'Pentavalent vaccine',
+      reactionSeverity: 'severe',
+      administeredDate: '2025-12-01',
+    },
+  ]);
+  expect([...firstTicks(doses, historyOf(), now)]).toEqual(['1', '2']);
+  expect([...firstTicks(doses, reacted, now)]).toEqual(['2']);
+  // What could not be loaded is not "no reaction".
+  expect([...firstTicks(doses, undefined, now)]).toEqual([]);
+  expect([...firstTicks([dose('1')], reacted, now)]).toEqual([]);
+});
+
+test('two doses of one vaccine are not given at once, nor one right after another', () => {
+  const doses = [
+    dose('1', { doseNumber: '1st dose', dueDate: '2026-02-01' }),
+    dose('2', { doseNumber: '2nd dose' }),
+  ];
+  expect([...firstTicks(doses, historyOf(), now)]).toEqual(['1']);
+  const given = doses.map(each => ({ dose: each, choice: { source: 'auto', lotNumber: '' } }));
+  expect(problemsOf(given, '2026-03-10T09:00').twice).toEqual(['Pentavalent']);
+  const lately = historyOf([
+    { id: 'r', vaccineName: 'Pentavalent', administeredDate: '2026-03-02T08:00:00Z' },
+  ]);
+  expect(cautionFor(doses[0]!, [doses[0]!], lately, now).tooSoon).toMatch(/2 Mar/);
+});
+
+test('what is due today does not bring the doses of next week along', () => {
+  const next = dose('2', { vaccineName: 'BCG', status: 'due', dueDate: '2026-03-18' });
+  expect([...firstTicks([dose('1'), next], historyOf(), now)]).toEqual(['1']);
+  expect([...firstTicks([next, { ...next, _id: '3', vaccineName: 'MR' }], historyOf(), now)]).toEqual([
+    '2',
+    '3',
+  ]);
+});
+
+test('lots are asked for, and what a doctor has agreed to stands in the note', () => {
+  const manual = { source: 'manual', lotNumber: ' ', expirationDate: '2026-03-09' };
+  const given = [{ dose: dose('1'), choice: manual, reaction: 'Seizure' }];
+  expect(problemsInWords(problemsOf(given, '2026-03-10T09:00'))).toEqual([
+    'enter the lot for Pentavalent',
+    'the lot for Pentavalent has expired',
+    'which doctor has agreed to Pentavalent?',
+  ]);
+  const choice = { source: 'manual', lotNumber: ' X1 ', expirationDate: '2026-08-01' };
+  const [sent] = batchItems([{ ...given[0]!, choice, agreedBy: 'Dr Okuk' }], '2026-03-10T09:00', ' Ward ');
+  expect(sent).toEqual({
+    ...{ scheduleId: '1', administeredDate: now.toISOString(), lotNumber: 'X1', skipStock: true },
+    ...{ expirationDate: '2026-08-01T00:00:00.000Z', notes: 'Ward. Dr Okuk agreed in spite of: Seizure' },
+  });
+  expect(lotDiffers('A', 'B')).toContain('lot A was shown');
+  expect(lotDiffers('a1 ', 'A1')).toBe('');
+});
+
+test('a dose that was given here and waits to be sent is not due a second time', () => {
+  const plan = [dose('1'), dose('2')];
+  const change = {
+    ...{ kind: 'new', id: 'local_1', owners: [], collection: 'immunization' },
+    fields: { items: [{ scheduleId: '1', administeredDate: now.toISOString() }] },
+  } as unknown as WaitingChange;
+  const known = withWaitingDoses(plan, [change], 'child');
+  expect(planFigures(known.plan)).toMatchObject({ given: 1, overdue: 1 });
+  expect([...known.waiting]).toEqual(['1']);
+});
+
+test('a dose that can be given no more is no part of the whole', () => {
+  const given = { status: 'complete', immunizationRecord: { id: 'r' } };
+  const template = { scheduleTemplate: { id: 't', ageInDays: 42 } };
+  const plan = [
+    dose('1', { ...given, ...template }),
+    dose('2', { windowClosed: true, ...template }),
+    dose('3', { prescriptionReason: 'Outbreak response', ...template }),
+  ];
+  expect(planFigures(plan)).toMatchObject({ total: 2, given: 1, percent: 50, missed: 1, overdue: 1 });
+  expect(planGroups(plan).map(({ label, doses }) => [label, doses.length])).toEqual([
+    ['6 weeks', 2],
+    ['Added for this child', 1],
+  ]);
+  expect(planGroups(plan, { hidesGiven: true, filter: 'overdue' }).map(({ label }) => label)).toEqual([
+    'Added for this child',
+  ]);
+});
+
+test('a child is found by a vaccine, and then shows all its doses, the same lateness in one line', () => {
+  const doses = [
+    { id: '1', vaccineName: 'BCG', status: 'overdue', dueDate: '2026-03-01' },
+    { id: '2', vaccineName: 'Oral polio', status: 'overdue', dueDate: '2026-03-01' },
+    { id: '3', vaccineName: 'MR', status: 'deferred', dueDate: '2026-03-12', deferredReason: 'Fever' },
+  ];
+  const groups = dueGroupOf.list([
+    { id: 'c1', patient: { id: 'c1', name: 'Litia' }, doses, overdueCount: 2 },
+    { id: 'c2', patient: { id: 'c2', name: 'Ana' }, doses: [doses[2]] },
+  ]);
+  const find = (filter: 'all' | 'due' | 'overdue', search = '') =>
+    worklistRows(groups, { view: 'due', filter, search }).map(row => [row.patient.name, row.doses.length]);
+  expect(find('all', 'polio')).toEqual([['Litia', 3]]);
+  expect(find('due')).toEqual([
+    ['Litia', 1],
+    ['Ana', 1],
+  ]);
+  expect(find('overdue')).toEqual([['Litia', 2]]);
+  expect(doseLines(groups[0]!.doses, 'due', now)).toEqual([
+    { key: 'overdue', when: '9 days overdue', doses: ['BCG', 'Oral polio'] },
+    { key: 'deferred', when: 'Deferred to 12 Mar', doses: ['MR, fever'] },
+  ]);
+});
