@@ -1,7 +1,7 @@
 import { refuse } from '../kit/answers';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
-import { typedWords } from '../kit/searchText';
+import { holdsTyped } from '../kit/searchText';
 import type { Fields, Row } from '../kit/table';
 import type { Appointment } from '../sample/appointments';
 import type { Encounter } from '../sample/encounters';
@@ -161,7 +161,7 @@ const SORTS: Record<string, (call: Call, row: Enrolment, patient?: Patient) => s
 function testsOf(call: Call): Test[] {
   const { query } = call;
   const { status = 'active', source, officerId, from, gender, ageBand } = query;
-  const words = typedWords(query.q ?? query.search);
+  const typed = query.q ?? query.search;
   const [today, tomorrow] = [midnightOf(call), midnightOf(call, 1)];
   const seenFrom = query.lastVisitFrom && startOfDay(query.lastVisitFrom, query.tz);
   const seenTo = query.lastVisitTo && startOfDay(query.lastVisitTo, query.tz, 1);
@@ -177,13 +177,12 @@ function testsOf(call: Call): Test[] {
     from && (row => row.enrolledAt >= from),
     gender && ((_row, patient) => patient?.gender === gender),
     ageBand && ((_row, patient) => isOfAge(ageBand, patient)),
-    words.length > 0 &&
-      ((row, patient) => {
-        const text = [row.deptRegNo, patient?.fullName, patient?.mrn, patient?.nationalId, patient?.veltoId]
-          .join(' ')
-          .toLowerCase();
-        return words.every(word => text.includes(word));
-      }),
+    typed &&
+      ((row, patient) =>
+        holdsTyped(
+          [row.deptRegNo, patient?.fullName, patient?.mrn, patient?.nationalId, patient?.veltoId].join(' '),
+          typed,
+        )),
     query.risk && (row => query.risk!.split(',').includes(riskLevelOf(call, row._id) ?? '')),
     query.followUp === 'overdue' && (row => isLate(call, row, today)),
     query.followUp && (row => due[query.followUp!]?.(openFollowUps(call, row._id)) ?? true),

@@ -61,6 +61,13 @@ test('a tooth is charted, its treatment priced and agreed to, and done with its 
   expect(await clinic.dentalChart(...at)).toMatchObject({ dmft: { adult: { d: 0, f: 1 } } });
 });
 
+test('a patient is found by the number of their clinic', async () => {
+  const { at } = await enrolled('Dental');
+  const { deptRegNo } = await clinic.getEnrolment(...at);
+  const { rows } = await clinic.listEnrolments(at[0], { q: deptRegNo });
+  expect(rows.map(({ _id }) => _id)).toEqual([at[1]]);
+});
+
 test('the worst tooth of a sextant speaks for it, and nobody counts what was not probed', async () => {
   const { at } = await enrolled('Dental');
   const healthy = { pd: [2, 2, 3, null, null, null] };
