@@ -117,7 +117,8 @@ interface NewExaminationProps extends EntExaminationPanelProps {
 }
 
 function NewExamination({ departmentId, enrolment, data, options, onClose, onSaved }: NewExaminationProps) {
-  const latest = data.latestExam;
+  // Of when the form was opened: a colleague's newer one is not what stands in it.
+  const [latest] = useState(data.latestExam);
   const [first] = useState(() => newExam(latest));
   const draft = useDraft<ExamForm, unknown>({
     first,

@@ -36,8 +36,17 @@ export async function withdrawBooking(
     if (isRefusal(error) && error.status === 404) return undefined;
     throw error;
   });
-  if (isLiveBooking(booking?.status)) await operatingTheatresService.cancelBooking(bookingId, reason);
+  if (isLiveBooking(booking?.status))
+    await operatingTheatresService.cancelBooking(bookingId, reason, { noOffline: true });
   return booking;
+}
+
+/** Takes back all that the theatre has for an entry, also what could not be noted on it. */
+export async function withdrawFor(entryId: string, bookingId: string, reason: string) {
+  const half = unlinked.get(entryId);
+  if (half) await withdrawBooking(half.bookingId, reason);
+  unlinked.delete(entryId);
+  return bookingId ? withdrawBooking(bookingId, reason) : undefined;
 }
 
 /** Books, then notes the booking on the entry. Where only the first half worked, the next try does the second half alone. */

@@ -29,7 +29,7 @@ import {
   type TheatreBookingLiveStatus,
 } from '../shared/theatreSlot';
 import { type LiveStatuses, useTheatreBookingStatuses } from '../shared/useTheatreBookingStatuses';
-import { bookAndLink, useTheatreSlotRequest, withdrawBooking } from '../shared/useTheatreSlotRequest';
+import { bookAndLink, useTheatreSlotRequest, withdrawFor } from '../shared/useTheatreSlotRequest';
 import { SurgeryReadinessCell } from './statusCells';
 import { SURGERY_URGENCIES } from './surgeryWords';
 import {
@@ -106,8 +106,7 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
   const name = patientName(patient);
 
   const withdraw = async (entry: SurgicalWaitlistEntry) => {
-    const id = entry.theatreBookingId;
-    const booking = id ? await withdrawBooking(id, WITHDRAWN) : undefined;
+    const booking = await withdrawFor(entry._id, entry.theatreBookingId, WITHDRAWN);
     await update(entry._id, { clearTheatreBooking: true });
     return booking && formerRequestOf(booking);
   };
@@ -141,7 +140,7 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
     remove: (entry: SurgicalWaitlistEntry, removedReason = '') =>
       act.run(async () => {
         // Off the list and still planned in theatre, somebody would be sent for.
-        if (entry.theatreBookingId) await withdrawBooking(entry.theatreBookingId, WITHDRAWN);
+        await withdrawFor(entry._id, entry.theatreBookingId, WITHDRAWN);
         await update(entry._id, { status: 'removed', removedReason });
       }, 'Removed from the waiting list.'),
   };

@@ -344,11 +344,12 @@ export const operatingTheatresService = {
   setConsent: (id: string, consentObtained: boolean) => change(at.consent, id, { consentObtained }),
   updateTimestamps: (id: string, stamps: Partial<Record<TheatreMoment, string>>) =>
     change(at.timestamps, id, stamps),
-  cancelBooking: (id: string, reason?: string): Promise<unknown> =>
+  /** `noOffline` where something else hangs on it: a cancellation that waits would come as a surprise. */
+  cancelBooking: (id: string, reason?: string, more: WriteOptions = {}): Promise<unknown> =>
     changing(
       apiClient.delete(
         fillPath(at.booking, id),
-        { collection: BOOKINGS, itemId: id },
+        { collection: BOOKINGS, itemId: id, ...more },
         reason ? { reason } : undefined,
       ),
     ),
