@@ -19,6 +19,7 @@ import {
 import { earlierPregnancies } from '#servers/sample/earlierPregnancies';
 import type { Patient } from '#servers/sample/patients';
 import { yearsOf } from '#servers/sample/patients';
+import type { PlanRow } from '#servers/sample/vaccines';
 import { clinicPatient, clinicPatients, clinicRow } from '#servers/shared/clinics';
 import { accessIn, needTab } from '#servers/shared/departmentAccess';
 import { departmentsHere } from '#servers/shared/departmentFigures';
@@ -38,6 +39,7 @@ import {
   type RiskAssessment,
   unassessedSelfHarm,
 } from '#servers/shared/mentalHealth';
+import { isOpenDose, plansOf } from '#servers/shared/vaccines';
 
 const daysLater = (day: string, days: number) =>
   new Date(Date.parse(`${day}T12:00:00Z`) + days * 86_400_000).toISOString().slice(0, 10);
@@ -188,16 +190,6 @@ function gynaecology(call: Call) {
   };
 }
 
-interface Dose {
-  _id: string;
-  patientId: string;
-  vaccineName: string;
-  doseNumber: string | number;
-  dueDate: string;
-  windowEndsAt?: string;
-  immunizationRecordId?: string;
-}
-
 function paediatrics(call: Call) {
   const today = todayOf(call);
   const children = patientsHere(call).flatMap(enrolment => {
@@ -225,11 +217,10 @@ function paediatrics(call: Call) {
       last,
       muac: muac && { muac, muacCm: muacAt!.muacCm, muacAt: muacAt!.at },
       weightLoss: isLighter ? { fromKg: before.weightKg, toKg: last.weightKg } : undefined,
-      doses: call.table<Dose>('vaccine-schedules').by('patientId', enrolment.patientId),
+      doses: plansOf(call).by('patientId', enrolment.patientId),
     };
   });
-  const isOpen = ({ immunizationRecordId, windowEndsAt = today }: Dose) =>
-    !immunizationRecordId && windowEndsAt.slice(0, 10) >= today;
+  const isOpen = (dose: PlanRow) => isOpenDose(dose, today);
   const due = children.flatMap(({ row, doses }) =>
     doses
       .filter(dose => isOpen(dose) && dose.dueDate.slice(0, 10) <= daysLater(today, 14))
