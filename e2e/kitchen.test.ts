@@ -47,7 +47,7 @@ test('who starts fasting after the list was signed gets no tray: the kitchen app
   await dialog.getByText(/beds get NO MEAL/).waitFor();
   await dialog.getByText(place).first().waitFor();
   await button(dialog, 'Approve and send to kitchen').click();
-  await page.getByText(/^Count approved/).waitFor();
+  await page.getByText(/^Count approved \d/).waitFor();
   await button(page, 'Dispatch to Orthopaedic Ward').click();
   // Nobody has said yet that this bed's tray was taken off.
   await dialog.getByText(place, { exact: false }).waitFor();
