@@ -1,7 +1,8 @@
 import type { WaitingChange } from '#core/http/waitingChanges';
 import { asText, isRecord } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
-import { type PlannedDose, plannedDoseOf } from './plannedDose';
+import type { DoseHistory } from './immunizationReactions';
+import { immunizationRecordOf, type PlannedDose, plannedDoseOf } from './plannedDose';
 
 export interface PlanWithWaiting {
   plan: PlannedDose[];
@@ -21,6 +22,24 @@ export function waitingGiven(changes: readonly WaitingChange[]): ReadonlyMap<str
     ]),
   );
 }
+
+/** Of what was given here an hour ago the server knows nothing yet: it counts like any other dose. */
+export function withWaitingRecords(history: DoseHistory, changes: readonly WaitingChange[]): DoseHistory {
+  const given = waitingGiven(changes);
+  const own = history.plan.flatMap(dose => {
+    const { vaccineName, doseNumber } = dose;
+    const record = given.get(dose._id);
+    return record && !dose.immunizationRecordId
+      ? [immunizationRecordOf({ ...{ id: dose._id, vaccineName, doseNumber }, ...waitingFacts(record) })]
+      : [];
+  });
+  return own.length > 0 ? { ...history, recorded: [...history.recorded, ...own] } : history;
+}
+
+const waitingFacts = ({ administeredAt, lotNumber }: Partial<PlannedDose>) => ({
+  administeredDate: administeredAt,
+  lotNumber,
+});
 
 /** Lays what waits on this device over a plan: a dose that was given here is not due a second time. */
 export function withWaitingDoses(

@@ -1,6 +1,6 @@
 import { Alert, Button, Checkbox, TextInput } from '@mantine/core';
 import { IconAlertOctagon, IconAlertTriangle } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { nameWithMark } from '#core/display/babies';
@@ -15,6 +15,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useWaitingWrites } from '#ui/data/useWaitingWrites';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { localMoment } from '#ui/inputs/timeInputRules';
@@ -29,6 +30,7 @@ import {
   type VaccineStockItem,
 } from '../services/immunizationService';
 import type { PlannedDose } from '../services/plannedDose';
+import { withWaitingRecords } from '../services/waitingDoses';
 import { DoseSourcePicker } from './DoseSourcePicker';
 import { type DoseSource, doses as doseCount, shownBatch, usualSource } from './doseSources';
 import { GiveOutcome } from './GiveOutcome';
@@ -96,6 +98,11 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
     load: signal => loadDoseHistory(patientId, signal),
     every: 0,
   });
+  const waiting = useWaitingWrites(['immunization']);
+  const known = useMemo(
+    () => history.data && withWaitingRecords(history.data, waiting),
+    [history.data, waiting],
+  );
   const [ticked, setTicked] = useState<ReadonlySet<string>>();
   const [choices, setChoices] = useState<Readonly<Record<string, DoseSource>>>({});
   const [doctors, setDoctors] = useState<Readonly<Record<string, string>>>({});
@@ -107,7 +114,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
   const now = serverNow();
   const { stock = [], links, isMissing } = supply.data ?? {};
   const isReady = supply.data !== undefined && !history.loading;
-  const chosen = ticked ?? firstTicks(doses, history.data, now);
+  const chosen = ticked ?? firstTicks(doses, known, now);
   const codeOf = (dose: PlannedDose) => links?.get(dose.scheduleTemplateId) || undefined;
   const choiceOf = (dose: PlannedDose): DoseSource => {
     const own = choices[dose._id];
@@ -117,26 +124,31 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
   const given = doses
     .filter(({ _id }) => chosen.has(_id))
     .map((dose): GivenDose => {
-      const { reaction } = cautionFor(dose, doses, history.data, now);
+      const { reaction } = cautionFor(dose, doses, known, now);
       return { dose, choice: choiceOf(dose), reaction, agreedBy: doctors[dose._id] };
     });
   const problems = problemsInWords(problemsOf(given, givenAt));
   const isFuture = new Date(givenAt).getTime() > now.getTime() + AHEAD_MS;
 
   const recording = useAction(
-    async (): Promise<Sent> => {
+    async (): Promise<Sent | undefined> => {
       const shownLots = new Map(
         given.map(({ dose, choice }) => [
           dose._id,
           shownBatch(choice.source, stock, codeOf(dose))?.batchNumber ?? '',
         ]),
       );
-      const answer = unwrapEnvelope(
-        await immunizationService.administerBatch(batchItems(given, givenAt, note), {
-          needsServer: given.some(({ choice }) => choice.source === 'auto'),
-          patientName: patientName(patient),
-        }),
-      );
+      const needsServer = given.some(({ choice }) => choice.source === 'auto');
+      let answer: unknown;
+      try {
+        const items = batchItems(given, givenAt, note);
+        const about = { needsServer, patientName: patientName(patient) };
+        answer = unwrapEnvelope(await immunizationService.administerBatch(items, about));
+      } catch (error) {
+        if (!needsServer || !isOfflineError(error)) throw error;
+        setOffline(true);
+        return undefined;
+      }
       const body = inside(answer);
       const inner = Array.isArray(body.results) ? body : inside(body.data);
       const waits = body._isLocal || body._postPending || !Array.isArray(inner.results);
@@ -149,9 +161,6 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
       done: false,
       failed: 'Could not record these doses.',
       onDone: setSent,
-      onFailed: error => {
-        if (isOfflineError(error)) setOffline(true);
-      },
     },
   );
 
@@ -173,7 +182,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
     if (!next.delete(id)) next.add(id);
     setTicked(next);
   };
-  const recent = lately(history.data?.recorded ?? [], now);
+  const recent = lately(known?.recorded ?? [], now);
   const [only] = doses.length === 1 ? doses : [];
   const mayRecord = isReady && given.length > 0 && problems.length === 0 && !isFuture && givenAt !== '';
   return (
@@ -267,7 +276,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
       {isReady ? (
         <div className="gv-doses">
           {doses.map(dose => {
-            const caution = cautionFor(dose, doses, history.data, now);
+            const caution = cautionFor(dose, doses, known, now);
             const status = getDoseStatus(dose, now);
             const isChosen = chosen.has(dose._id);
             return (

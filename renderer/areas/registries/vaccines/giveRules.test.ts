@@ -3,7 +3,7 @@ import type { WaitingChange } from '#core/http/waitingChanges';
 import { severeReactionsOf } from '../services/immunizationReactions';
 import { dueGroupOf, stockItemOf } from '../services/immunizationService';
 import { immunizationRecordOf, plannedDoseOf } from '../services/plannedDose';
-import { withWaitingDoses } from '../services/waitingDoses';
+import { withWaitingDoses, withWaitingRecords } from '../services/waitingDoses';
 import { shownBatch, sourceOptions, stockItemMatchesVaccine, usualSource } from './doseSources';
 import { batchItems, cautionFor, firstTicks, lotDiffers, problemsInWords, problemsOf } from './giveRules';
 import { planFigures, planGroups } from './planRows';
@@ -117,6 +117,9 @@ test('a dose that was given here and waits to be sent is not due a second time',
   const known = withWaitingDoses(plan, [change], 'child');
   expect(planFigures(known.plan)).toMatchObject({ given: 1, overdue: 1 });
   expect([...known.waiting]).toEqual(['1']);
+  // Nor is the next dose of the same vaccine ticked an hour later.
+  const history = withWaitingRecords({ ...historyOf(), plan }, [change]);
+  expect([...firstTicks([plan[1]!], history, now)]).toEqual([]);
 });
 
 test('a dose that can be given no more is no part of the whole', () => {

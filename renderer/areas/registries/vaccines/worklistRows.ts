@@ -97,7 +97,7 @@ export function doseLines(doses: readonly PlannedDose[], view: WorklistView, now
     const by = view === 'given' ? givenByText(dose.administeredByName, dose.administeredByRole) : '';
     const when = label.replace(/^Overdue · (.+)$/, '$1 overdue');
     const name = [
-      doseName(dose),
+      doseName(dose).replace(/(\d\w\w) dose$/, '$1'),
       key === 'deferred' && detail?.toLowerCase(),
       dose.prescriptionReason && `prescribed: ${dose.prescriptionReason}`,
     ]
