@@ -54,10 +54,11 @@ export function ShiftAssignmentForm({ staff, cover, onClose, onSave }: ShiftAssi
       ...(wardId && bedIds.length === 0 && { bedIds: MISSING }),
     }),
     save: async form => {
-      if (isOfCover(cover, form)) await changeWardCover(cover, form.bedIds);
+      let held = form.bedIds;
+      if (isOfCover(cover, form)) held = await changeWardCover(cover, form.bedIds);
       else await nurseWardAssignmentService.assignShift({ nurseId: idOf(staff), ...form });
       const ward = wards.data?.find(each => each.id === form.wardId)?.name ?? 'Ward';
-      const numbers = form.bedIds.map(id => beds.data?.find(bed => bed.id === id)?.bedNumber ?? id);
+      const numbers = held.map(id => beds.data?.find(bed => bed.id === id)?.bedNumber ?? id);
       const recipientUserId = userIdOfStaff(staff);
       // She has her beds, whether the message reaches her or not.
       if (recipientUserId)

@@ -1,6 +1,6 @@
 import { ActionIcon, Button, Checkbox, Menu, Select, Text, TextInput, UnstyledButton } from '@mantine/core';
 import { IconHistory, IconSearch } from '@tabler/icons-react';
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useMemo, useRef, useState } from 'react';
 import { serverNow } from '#core/http/serverTime';
 import { weekOf } from '#core/kit/periods';
 import { Tag } from '#ui/badges/Tag';
@@ -114,6 +114,7 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
   const [search, setSearch] = useState('');
   const [wentTo, setWentTo] = useState('');
   const [showsPast, setShowsPast] = useState(false);
+  const views = useRef<HTMLDivElement>(null);
 
   const uplifts = useLoaded({
     load: signal => rosterService.getUpliftRequests({ status: 'pending' }, signal),
@@ -150,6 +151,8 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
     showGaps: () => {
       board.setView('roster');
       setOnlyUnfilled(true);
+      // On a small screen the shifts lie below its edge.
+      requestAnimationFrame(() => views.current?.scrollIntoView({ block: 'start' }));
     },
   };
 
@@ -301,7 +304,7 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
           onDay={goTo}
         />
       )}
-      <div className="rb-tools">
+      <div ref={views} className="rb-tools">
         <ViewTabs
           label="View"
           value={view}

@@ -10,7 +10,7 @@ import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService
 import { statusOf } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
 import { readAllPages } from '#core/kit/allPages';
-import { asText, type Fields, idOf, inside, listOf } from '#core/kit/answers';
+import { asText, type Fields, idOf, inside, listOf, writtenRecord } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { hasBeds } from '../vocabulary';
 import { accountOf, type StaffMember } from './staffMember';
@@ -180,18 +180,29 @@ export async function loadWardCover(person: StaffMember): Promise<WardCover | un
   return wardId ? { ...shift, wardId, assignments } : undefined;
 }
 
-/** Sends what was changed alone: a colleague may have given her another bed meanwhile. */
-export async function changeWardCover({ assignments }: WardCover, bedIds: readonly string[]): Promise<void> {
+/**
+ * Sends what was changed alone: a colleague may have given her another bed meanwhile. Answers the beds that she then has, as
+ * far as the server tells them.
+ */
+export async function changeWardCover(
+  { assignments }: WardCover,
+  bedIds: readonly string[],
+): Promise<string[]> {
   const known = assignments.flatMap(each => each.bedIds);
   const added = bedIds.filter(id => !known.includes(id));
+  const held: string[] = [];
   for (const [place, { id, bedIds: own }] of assignments.entries()) {
     const change = {
       addBedIds: place === 0 ? added : [],
       removeBedIds: own.filter(bedId => !bedIds.includes(bedId)),
     };
-    if (change.addBedIds.length + change.removeBedIds.length > 0)
-      await nurseWardAssignmentService.updateCoverage(id, change);
+    const wanted = [...own.filter(bedId => bedIds.includes(bedId)), ...change.addBedIds];
+    const isChanged = change.addBedIds.length + change.removeBedIds.length > 0;
+    const answer = isChanged && (await nurseWardAssignmentService.updateCoverage(id, change));
+    const told = answer && writtenRecord<Fields>(answer).bedIds;
+    held.push(...(Array.isArray(told) ? told.map(asText) : wanted));
   }
+  return held;
 }
 
 /**
