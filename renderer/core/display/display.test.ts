@@ -24,6 +24,7 @@ test.each([
 
 test('initials', () => {
   expect(['ana maria kila', 'al', 'x', '  ', null].map(nameInitials)).toEqual(['AM', 'AL', 'X', '?', '?']);
+  expect(nameInitials('Baby of Mere Vuli')).toBe('MV');
 });
 
 test('an unknown encounter type has colours too', () => {

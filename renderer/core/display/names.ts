@@ -44,7 +44,11 @@ export function patientNumber(patient: NumberedPerson): string {
 
 /** The two letters of an avatar without a picture. */
 export function nameInitials(name: unknown): string {
-  const words = asText(name).trim().split(/\s+/);
+  // Newborns without a name would all be "BO".
+  const words = asText(name)
+    .trim()
+    .replace(/^baby of\s+/i, '')
+    .split(/\s+/);
   // Spread into characters: a name may begin with a letter that takes two code units.
   const letters = words.length > 1 ? words.slice(0, 2).map(word => [...word][0]) : [...words[0]!].slice(0, 2);
   return letters.join('').toUpperCase() || '?';

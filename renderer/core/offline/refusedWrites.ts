@@ -16,6 +16,8 @@ export interface RefusedWrite extends SyncRefusedDetail {
   userId: string | null;
   itemId: string | null;
   about: WriteSubject;
+  /** What lists of this device show of it besides what is sent. */
+  shown?: Readonly<Record<string, unknown>>;
   /** Not refused: it is tried again by itself, ever more rarely. */
   isStillTried: boolean;
   /** The server has said nothing against it: `message` tells why it waits. */
@@ -50,6 +52,7 @@ function refusedWrite(row: SyncQueueRow): RefusedWrite {
   const { collection, endpoint, method, operation, timestamp: queuedAt, itemId, refusal } = row;
   return {
     ...{ id: nameOf(row), userId: row.userId ?? getSyncUser(row.source), itemId, about: row.about ?? {} },
+    shown: row.localOnlyFields,
     ...{ collection, endpoint, method, operation, data: withoutSecrets(row.data), queuedAt },
     status: refusal?.status ?? null,
     message: refusal?.message ?? row.problem ?? '',

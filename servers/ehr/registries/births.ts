@@ -82,9 +82,11 @@ function found(call: Call, entries: readonly Entry[]): Entry[] {
   const inPeriod = days && dateTest({ from: days[0], to: days[1], tz: call.query.tz ?? 'UTC' });
   const words = typedWords(search);
   const textOf = (entry: Entry) => {
-    const { motherName, childNumber } = { motherName: '', childNumber: '', ...shown(call, entry) };
+    const child = patientsOf(call).get(entry.childPatientId ?? '');
+    const mother = patientsOf(call).get(entry.motherId ?? '');
+    const people = [mother?.fullName ?? entry.motherName, mother?.mrn, child?.fullName, child?.mrn];
     const names = [entry.childFirstName, entry.childLastName, entry.infantFirstName, entry.infantLastName];
-    return [entry.registrationNumber, motherName, childNumber, ...names].join(' ').toLowerCase();
+    return [entry.registrationNumber, ...people, ...names].join(' ').toLowerCase();
   };
   return entries
     .filter(

@@ -6,9 +6,9 @@ import type { Birth } from '../services/birth';
 
 /** A registered baby in a list, with the mother below. */
 export function BabyCell({ birth }: { birth: Birth }) {
-  const { name, childName, motherName, childNumber, picture, raw } = birth;
+  const { name, motherName, childNumber, picture, raw } = birth;
   // "Baby of Mere Vuli" names the mother already.
-  const mother = childName && motherName && `mother ${motherName}`;
+  const mother = motherName && !name.includes(motherName) && `mother ${motherName}`;
   return (
     <PersonCell
       name={nameWithMark(name, raw)}

@@ -3,6 +3,7 @@ import { IconPlus, IconSettings } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { findActiveNicuAdmissionForBirth } from '#areas/inpatient/services/nicuRules';
 import { NicuDischargeDialog } from '#areas/inpatient/shared/newborn';
+import { nameWithMark } from '#core/display/babies';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -113,7 +114,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
   const discard = async (birth: Birth) => {
     const isMeant = await prompt.confirm({
       title: 'Discard this registration?',
-      message: `The server does not have the registration of ${birth.name} that was entered here: ${asText(birth.raw._syncError) || 'it was refused'}. Its findings, a stay in the newborn unit and doses that were ticked are lost.`,
+      message: `The server does not have the registration of ${nameWithMark(birth.name, birth.raw)} that was entered here: ${asText(birth.raw._syncError) || 'it was refused'}. Its findings, a stay in the newborn unit and doses that were ticked are lost.`,
       confirmLabel: 'Discard',
       danger: true,
     });

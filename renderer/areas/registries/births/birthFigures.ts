@@ -58,7 +58,8 @@ export function useBirthFigures({ desk, view, newborns, due, own, onView }: Figu
     ? [
         {
           label: 'Doses Due / Overdue',
-          value: stateOf(due.loaded, () => overdue),
+          // Whose doses these are is known only with the own babies.
+          value: own && !own.data ? stateOf(own, () => undefined) : stateOf(due.loaded, () => overdue),
           onClick: () => onView('vaccinations'),
         },
       ]

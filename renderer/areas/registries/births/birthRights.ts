@@ -73,7 +73,10 @@ export function useBirthRights(desk: BirthDesk, scope: BirthScope = 'facility') 
     mayAssignTeam: (stay: Fields) =>
       holdsRole(user, ['doctor', 'head nurse', 'admin', 'super admin', 'superadmin']) ||
       (userId !== '' && stay.primaryNurseId === userId),
-    mayMeasure: holdsRole(user, ['doctor', 'nurse', 'registered nurse', 'head nurse']),
+    mayMeasure: holdsRole(user, [
+      ...['doctor', 'nurse', 'registered nurse', 'head nurse'],
+      ...['admin', 'super admin', 'superadmin'],
+    ]),
     /** Who sets up the schedule. */
     isFacilityAdmin: holdsRole(user, ['admin', 'super admin', 'superadmin']),
   };

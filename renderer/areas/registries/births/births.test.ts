@@ -21,6 +21,14 @@ test.each([
     'Critical values',
     'critical',
   ],
+  [
+    {
+      severity: 'stable',
+      latestVitals: { oxygenSaturationPercent: 62, recordedAt: '2026-03-05T04:00:00Z' },
+    },
+    'Critical values',
+    'critical',
+  ],
 ])('a baby in the unit with %o reads "%s"', (stay, text, level) => {
   expect(newbornState(stay)).toMatchObject({ text, ...(level && { level }) });
   expect(fitsNicuFilter(stay, 'stable')).toBe(level === 'stable');
@@ -57,6 +65,23 @@ test('the register is narrowed by what the server does not know', () => {
   ).toEqual([true, false, true]);
 });
 
+test('a baby is called as its own record calls it by now, and newborns are no mothers', async () => {
+  const known = { _id: 'b1', motherName: 'Mere Vuli' };
+  const childPatient = { id: 'c1', firstName: 'Ana', lastName: 'Vuli' };
+  expect(birthOf({ ...known, childPatient }).name).toBe('Ana Vuli');
+  expect(birthOf({ ...known, childPatient, childFirstName: 'Anna', _isLocal: true }).name).toBe('Anna');
+  expect(birthOf(known).name).toBe('Baby of Mere Vuli');
+  const { mayBeMother } = await import('./registration/birthForm');
+  expect(
+    [
+      { gender: 'female', dateOfBirth: toIsoDay(new Date()) },
+      { gender: 'Male', dateOfBirth: '1990-01-01' },
+      { gender: 'female', dateOfBirth: '1990-01-01' },
+      {},
+    ].map(mayBeMother),
+  ).toEqual([false, false, true, true]);
+});
+
 test('a nurse changes only whom her coverage names; without one nobody', () => {
   const baby = { birthId: 'b1', childId: 'c1', nurseId: 'other' };
   expect(canActOnBirthRecord(undefined, 'me', { ...baby, nurseId: 'me' })).toBe(false);
@@ -89,8 +114,8 @@ test('a registration takes the child’s record along at the front desk alone, a
   const isThere = async () =>
     (await world.records('ehr', 'patients')).some(each => each._id === child && each.isActive !== false);
 
-  expect(deletionText('frontdesk', birth)).toContain('own patient record');
-  expect(deletionText('doctor', birth)).not.toContain('own patient record');
+  expect(deletionText('frontdesk', birth)).toContain('with it the child');
+  expect(deletionText('doctor', birth)).toContain('record stays');
   await world.fail({ mode: 'down' });
   await expect(deleteRegistration('frontdesk', birth, [])).rejects.toThrow();
   await world.heal();

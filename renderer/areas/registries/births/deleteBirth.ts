@@ -1,6 +1,7 @@
 import type { NicuAdmission } from '#areas/inpatient/services/nicuRules';
 import { patientService } from '#areas/patients/services/patientService';
 import { localCache } from '#core/cache/localCache';
+import { nameWithMark } from '#core/display/babies';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { ApiError, statusOf } from '#core/http/ApiError';
 import { asText } from '#core/kit/answers';
@@ -15,10 +16,13 @@ const takesChildAlong = (desk: BirthDesk, birth: Birth) =>
 
 /** What somebody has to know before they delete a registration. */
 export function deletionText(desk: BirthDesk, birth: Birth): string {
-  const about = `${birth.name}${birth.registrationNumber && `, ${birth.registrationNumber}`}`;
+  // Of twins without names only place and minute tell which one it is.
+  const about = [nameWithMark(birth.name, birth.raw), birth.childNumber, birth.registrationNumber]
+    .filter(Boolean)
+    .join(', ');
   return takesChildAlong(desk, birth)
     ? `The registration of ${about} is deleted, and with it the child's own patient record with everything that was recorded since: vaccines, growth, vital signs. A stay in the newborn unit ends. This cannot be undone.`
-    : `The registration of ${about} is deleted. This cannot be undone.`;
+    : `The registration of ${about} is deleted.${birth.childPatientId && ' The child’s own patient record stays.'} This cannot be undone.`;
 }
 
 const REASON = 'Birth record deleted';

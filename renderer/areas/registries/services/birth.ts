@@ -13,6 +13,9 @@ import {
 const motherIn = (record: Fields): Fields => inside(firstOf(record.mother, record.motherPatient));
 const childIn = (record: Fields): Fields =>
   inside(firstOf(record.childPatient, record.patient, inside(record.birthRegistry).childPatient));
+
+/** A child is called as its own record calls it, also where somebody has named it there; a change that waits here goes first. */
+const presentName = (record: Fields): string => (record._isLocal ? '' : getUserDisplayName(childIn(record)));
 const joined = (first: unknown, last: unknown) => `${asText(first)} ${asText(last)}`.trim();
 
 const statedMother = text('motherName', 'mother.name', 'motherPatient.name', 'motherFullName');
@@ -65,7 +68,7 @@ export const birthOf = recordReader(
     childName: childNameOf,
     firstName: text('childFirstName', 'infantFirstName', 'firstName'),
     lastName: text('childLastName', 'infantLastName', 'lastName'),
-    name: (record): string => childNameOf(record) || babyFallbackName(record),
+    name: (record): string => presentName(record) || childNameOf(record) || babyFallbackName(record),
     motherId: reference('motherId', 'mother', 'motherPatient'),
     motherName: motherNameOf,
     fatherName: text('fatherName'),
@@ -155,12 +158,13 @@ export function newestRegistered<Row extends Fields>(records: readonly Row[]): R
 export function matchesBirthSearch(record: Fields, typed: string): boolean {
   const wanted = typed.trim().toLowerCase();
   if (!wanted) return true;
-  const mother = motherIn(record);
+  const [mother, child] = [motherIn(record), childIn(record)];
   const texts = [
     ...['registrationNumber', 'childFirstName', 'childLastName', 'infantFirstName', 'infantLastName'].map(
       name => record[name],
     ),
     ...[mother.firstName, mother.lastName, record.motherName],
+    ...[getUserDisplayName(child), child.mrn],
   ];
   return texts.some(text => asText(text).toLowerCase().includes(wanted));
 }

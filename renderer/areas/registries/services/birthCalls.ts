@@ -1,3 +1,4 @@
+import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient, type PostOptions } from '#core/http/apiClient';
 import { expectList, expectRecord, type Fields, inside, isRecord, writtenRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
@@ -31,8 +32,12 @@ const register = (collection: 'births' | 'stillbirths') => {
         { ...getFacilityScope(), ...body },
         { collection, ...options },
       ),
-    update: (id: string, changes: Fields, localOnlyFields?: Fields): Promise<unknown> =>
-      apiClient.patch(at(id), changes, { collection, itemId: id, localOnlyFields }),
+    update: async (id: string, changes: Fields, localOnlyFields?: Fields): Promise<unknown> => {
+      const answer = await apiClient.patch(at(id), changes, { collection, itemId: id, localOnlyFields });
+      // The child's own record gets the same name, sex and date of birth.
+      emitDataChanged('patients', 'update');
+      return answer;
+    },
     /** It may take a child's whole record along: nobody should find that out days later. */
     remove: (id: string): Promise<unknown> =>
       apiClient.delete(at(id), { collection, itemId: id, noOffline: true }),

@@ -109,8 +109,9 @@ async function waitingBirths(registers: readonly RegisterName[]) {
         registers.some(register => register === write.collection) &&
         isOwnRefusal(write),
     )
-    .map(({ id, data, message, collection, queuedAt }) => ({
+    .map(({ id, data, shown, message, collection, queuedAt }) => ({
       ...inside(data),
+      ...shown,
       ...{ _id: `local_${id}`, _isLocal: true, _syncFailed: true, _syncError: message, _write: id },
       _createdAt: new Date(queuedAt).toISOString(),
       recordType: collection === 'stillbirths' ? 'stillbirth' : 'birth',

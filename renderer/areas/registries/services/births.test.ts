@@ -28,6 +28,8 @@ describe('births while the server is away', () => {
       { _id: id(1), fullName: 'Mere Vuli', lastName: 'Vuli', firstName: 'Mere', facilityId },
     ]);
     const { registryService } = await import('./registryService');
+    // The session, which services load as well, would name nobody.
+    page.setSyncUserGetter('ehr', () => person.user.id);
     return { registryService, facilityId };
   }
   const baby = {
@@ -70,6 +72,8 @@ describe('births while the server is away', () => {
     const { rows } = await registryService.listAllBirths({ page: 1, limit: 20 });
     expect(rows).toHaveLength(2);
     const refused = rows.find(({ registrationNumber }) => !registrationNumber);
+    // Its author recognises it by the mother.
+    expect(refused?.name).toBe('Baby of Mere Vuli');
     expect(refused?.raw).toMatchObject({
       _syncFailed: true,
       _syncError: expect.stringContaining('BR-2026-0001'),

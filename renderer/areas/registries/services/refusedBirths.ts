@@ -1,5 +1,11 @@
+import { emitDataChanged } from '#core/events/dataChanged';
 import { asText, inside } from '#core/kit/answers';
-import { correctRefusedWrite, getRefusedWrites, retryRefusedWrites } from '#core/offline/refusedWrites';
+import {
+  correctRefusedWrite,
+  dismissRefusedWrites,
+  getRefusedWrites,
+  retryRefusedWrites,
+} from '#core/offline/refusedWrites';
 import type { Birth } from './birth';
 
 /**
@@ -13,4 +19,13 @@ export async function sendBirthAgain({ raw }: Pick<Birth, 'raw'>): Promise<boole
   const isCotTaken = write !== undefined && Boolean(bedId) && /\bbed\b/i.test(write.message);
   await retryRefusedWrites([isCotTaken ? await correctRefusedWrite(write, { nicuAdmission }) : id]);
   return isCotTaken;
+}
+
+/** For one that somebody else has registered, or that was entered by mistake. */
+export async function discardBirth({
+  raw,
+  isStillbirth,
+}: Pick<Birth, 'raw' | 'isStillbirth'>): Promise<void> {
+  await dismissRefusedWrites([asText(raw._write)]);
+  emitDataChanged(isStillbirth ? 'stillbirths' : 'births');
 }

@@ -22,6 +22,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { saveCsv } from '#ui/files/saveFile';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -43,7 +44,7 @@ import {
   newestReading,
   weeksAtBirth,
 } from './newbornRules';
-import type { Newborns } from './useNewborns';
+import { isUnsentStay, type Newborns } from './useNewborns';
 
 const TONES = { stable: 'good', warning: 'warning', critical: 'critical' } as const;
 const placeOf = (stay: NicuAdmission) =>
@@ -58,7 +59,9 @@ const columns: Column<NicuAdmission>[] = [
     id: 'baby',
     title: 'Baby',
     value: stay => patientName(babyOf(stay)),
-    cell: stay => <PatientCell patient={babyOf(stay) as PatientLike} />,
+    cell: stay => (
+      <PatientCell patient={babyOf(stay) as PatientLike} mark={<SyncPendingBadge item={stay} />} />
+    ),
   },
   {
     id: 'cot',
@@ -263,20 +266,21 @@ export function NewbornsView(props: NewbornsViewProps) {
               }
               onOpen={onView}
               next={stay =>
-                rights.mayMeasure
+                rights.mayMeasure && !isUnsentStay(stay)
                   ? { label: 'Log Vitals', onClick: () => open({ what: 'vitals', stay }) }
                   : undefined
               }
               actions={stay => [
-                {
+                !isUnsentStay(stay) && {
                   label: 'Show in ward',
                   hint: "Show this baby's cot in the NICU ward",
                   onClick: () => open({ what: 'cot', stay }),
                 },
-                rights.mayDischarge(stay) && {
-                  ...{ label: 'Discharge', danger: true },
-                  onClick: () => open({ what: 'discharge', stay }),
-                },
+                !isUnsentStay(stay) &&
+                  rights.mayDischarge(stay) && {
+                    ...{ label: 'Discharge', danger: true },
+                    onClick: () => open({ what: 'discharge', stay }),
+                  },
               ]}
             />
           )}

@@ -1,4 +1,4 @@
-import { babyOf } from '#areas/inpatient/shared/newborn';
+import { babyOf, byNeed } from '#areas/inpatient/shared/newborn';
 import { nameWithMark } from '#core/display/babies';
 import { idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
@@ -10,12 +10,12 @@ import type { Newborns } from './useNewborns';
 
 const SHOWN = 5;
 
-/** The first babies of the newborn unit with their newest values, beside other work. */
+/** The babies of the newborn unit who need somebody most, with their newest values, beside other work. */
 export const NicuFeed = ({ newborns }: { newborns: Newborns }) => (
   <PageCard title="NICU Feed" flush>
     <Loaded from={newborns} failed="The babies could not be loaded." empty="No active NICU patients.">
       {stays => (
-        <Rows label="Babies in the NICU" rows={stays.slice(0, SHOWN)}>
+        <Rows label="Babies in the NICU" rows={byNeed(stays).slice(0, SHOWN)}>
           {stay => (
             <Row
               key={idOf(stay)}

@@ -27,12 +27,14 @@ export function newbornState(stay: NicuAdmission): NewbornState {
   const judged = [stay.severity, stay.nicuStatus, stay.status]
     .map(value => asText(value).trim().toLowerCase())
     .find(word => LEVELS.includes(word)) as Level | undefined;
-  if (judged) return { level: judged, text: WORDS[judged], from: 'As the unit has judged it' };
   const critical = nicuValues(stay).filter(({ isCritical }) => isCritical);
-  if (critical.length > 0) {
+  // Whoever has called a baby stable has not seen these.
+  if (critical.length > 0 && judged !== 'critical') {
     const at = formatDateTime(asText(inside(stay.latestVitals).recordedAt));
-    return { level: 'critical', text: 'Critical values', from: `${critical[0]!.text}, ${at}` };
+    const before = judged && `; judged ${judged} by the unit`;
+    return { level: 'critical', text: 'Critical values', from: `${critical[0]!.text}, ${at}${before ?? ''}` };
   }
+  if (judged) return { level: judged, text: WORDS[judged], from: 'As the unit has judged it' };
   const scores = readApgarScores(stay);
   const level = getApgarStatus(scores);
   if (!level) return { text: 'Not judged yet', from: 'Nobody has judged this baby in the unit' };

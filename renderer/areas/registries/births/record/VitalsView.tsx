@@ -63,7 +63,7 @@ export function VitalsView({ patient, stay, mayMeasure }: VitalsViewProps) {
             spo2: latest?.oxygenSaturation && `${latest.oxygenSaturation}%`,
             respiration: latest?.respiratoryRate && withUnit(latest.respiratoryRate, '/min'),
           };
-          if (!latest) return <p>Nothing was measured yet.</p>;
+          if (!latest || !Object.values(values).some(Boolean)) return <p>Nothing was measured yet.</p>;
           return (
             <div className="bn-stack">
               <FactList

@@ -30,7 +30,8 @@ const isOfMode = (mode: string, wanted: string): boolean =>
 
 export function conditionOf(birth: Birth): string {
   if (birth.isStillbirth) return 'stillbirth';
-  if (birth.nicuAdmissionId) return 'nicu';
+  // One that waits here is admitted with its registration.
+  if (birth.nicuAdmissionId || (birth.raw._isLocal && birth.raw.nicuAdmission)) return 'nicu';
   return ['observation', 'discharged'].includes(birth.status) ? birth.status : 'stable';
 }
 

@@ -252,6 +252,12 @@ export function BabyForm(props: BabyFormProps) {
                       gestationalAgeWeeks={values.gestationalAgeWeeks}
                       onWardsChanged={reload}
                     />
+                    {!capacity && !loading && (
+                      <p className="bi-problem" role="alert">
+                        The free cots could not be loaded. Without one the baby is given a cot later, in the
+                        newborn unit.
+                      </p>
+                    )}
                     {errorOf('nicuBedId') && (
                       <p className="bi-problem" role="alert" data-problem tabIndex={-1}>
                         {errorOf('nicuBedId')}
@@ -352,11 +358,13 @@ function DeliveryList({ babies, count, order, onOrder }: DeliveryListProps) {
               <span>
                 <b>
                   Baby {place}, {SEXES.label(baby.form.sex).toLowerCase()}
+                  {baby.form.outcome === 'stillbirth' && ', stillbirth'}
                 </b>{' '}
                 {[
                   baby.form.birthTime,
                   baby.form.birthWeightGrams && `${baby.form.birthWeightGrams.toLocaleString('en')} g`,
-                  baby.form.apgar1 !== '' && `Apgar ${baby.form.apgar1}, ${baby.form.apgar5 || '–'}`,
+                  baby.form.apgar1 !== '' &&
+                    `Apgar ${baby.form.apgar1}, ${baby.form.apgar5 === '' ? '–' : baby.form.apgar5}`,
                 ]
                   .filter(Boolean)
                   .join(' · ')}

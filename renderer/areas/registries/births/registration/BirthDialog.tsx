@@ -2,8 +2,9 @@ import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
-import { asText, type Fields, idOf } from '#core/kit/answers';
+import { type Fields, idOf } from '#core/kit/answers';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { Toast } from '#ui/feedback/Toast';
 import { type FoundPatient, PatientSearch, searchPatients } from '#ui/inputs/PatientSearch';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { newDeliveryGroup } from '../../services/birthRules';
@@ -11,7 +12,7 @@ import { outcomeNeedsShowing } from '../../services/birthVaccinations';
 import type { BirthRegistrationDialogProps } from '../birthDesks';
 import { BabyForm } from './BabyForm';
 import { BirthDoseOutcomePanel } from './BirthDoseOutcomePanel';
-import { createBirthFormDefaults, formOfBirth, nextBaby } from './birthForm';
+import { createBirthFormDefaults, formOfBirth, mayBeMother, nextBaby } from './birthForm';
 import type { RegisteredBaby } from './registerBirth';
 
 /** Registers the babies of a delivery one after the other, or changes a registration. */
@@ -24,11 +25,9 @@ export function BirthDialog(props: BirthRegistrationDialogProps) {
   return <Babies {...props} mother={mother} />;
 }
 
-/** Men are nobody's mother. Who has died may be: the baby lives. */
+/** Men and children are nobody's mother. Who has died may be: the baby lives. */
 const findMothers = async (text: string, signal?: AbortSignal): Promise<FoundPatient[]> =>
-  (await searchPatients(text, signal, 40))
-    .filter(patient => !/^m(ale)?$/i.test(asText((patient as Fields).gender)))
-    .slice(0, 10);
+  (await searchPatients(text, signal, 40)).filter(patient => mayBeMother(patient as Fields)).slice(0, 10);
 
 function WhoGaveBirth({ onFound, onClose }: { onFound: (mother: Fields) => void; onClose: () => void }) {
   return (
@@ -72,6 +71,10 @@ function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
   const registered = (baby: RegisteredBaby) => {
     setBabies([...babies, baby]);
     onSaved?.();
+    if (baby.waits && baby.form.admitToNicu)
+      Toast.warning(
+        'The newborn unit does not know of this baby yet, and its cot is not taken: call the unit. Both follow once there is a connection.',
+      );
     if (outcomeNeedsShowing(baby.doses)) setTold(baby);
     else goOn(baby);
   };

@@ -1,6 +1,6 @@
 import { isUuid } from '#core/http/readPaths';
-import { type Fields, idOf } from '#core/kit/answers';
-import { formatTime, toIsoDay } from '#core/kit/dates';
+import { asText, type Fields, idOf } from '#core/kit/answers';
+import { ageOf, type DateValue, formatTime, toIsoDay } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
 import type { Birth } from '../../services/birth';
@@ -46,6 +46,12 @@ export const BIRTH_FORM_RULES: Readonly<Record<BirthDesk, FormRules>> = {
     ...{ logsNew: '', logsChanged: 'nursing' },
   },
 };
+
+/** Below this age nobody gives birth: a newborn that is called after her mother is no mother of that name. */
+const YOUNGEST = 10;
+
+export const mayBeMother = ({ gender, dateOfBirth }: Fields): boolean =>
+  !/^m(ale)?$/i.test(asText(gender)) && (ageOf(dateOfBirth as DateValue) ?? YOUNGEST) >= YOUNGEST;
 
 export interface BirthForm {
   // What all babies of a delivery have in common.

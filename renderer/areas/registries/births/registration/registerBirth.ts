@@ -112,7 +112,10 @@ export async function registerBaby(form: BirthForm, registering: Registering): P
   const delivery = { ...registering, groupId };
   const isStill = form.outcome === 'stillbirth';
   // What lists show of it until the server has answered.
-  const shown = { motherName, attendingClinicianName: form.clinician?.name };
+  const shown = {
+    ...{ motherName, attendingClinicianName: form.clinician?.name },
+    patientName: `${form.firstName} ${form.lastName}`.trim() || `Baby of ${motherName}`,
+  };
   const log = (birth: Birth) => {
     const module = BIRTH_FORM_RULES[desk].logsNew;
     const resourceType = isStill ? 'StillbirthRecord' : 'BirthRecord';
