@@ -225,7 +225,11 @@ function examFields(part: ExamPart): FormField[] {
       ? [yesNo(at('urethral_discharge'), 'Urethral discharge?')]
       : [
           yesNo(at('vaginal_discharge'), 'Vaginal discharge?'),
-          { ...choice(at('cervix'), 'Cervix', CERVIX), type: 'radio', look: 'buttons' as const },
+          {
+            ...choice(at('cervix'), 'Cervix', CERVIX, { wide: true }),
+            type: 'radio',
+            look: 'buttons' as const,
+          },
         ]),
     text(at('other'), 'Other findings', { wide: true }),
   ];

@@ -227,8 +227,11 @@ export function anogenitalFindings(part: Fields) {
   const hasDischarge = Boolean(
     part.urethral_discharge || part.vaginal_discharge || part.cervix === 'discharge',
   );
-  const hasAny = sores.length + warts.length > 0 || hasDischarge || Boolean(part.sores || part.warts);
-  return { sores, warts, hasDischarge, hasAny };
+  const unplaced = [part.sores && sores.length === 0 && 'Sores', part.warts && warts.length === 0 && 'Warts']
+    .filter(Boolean)
+    .join(' and ');
+  const hasAny = sores.length + warts.length > 0 || hasDischarge || unplaced !== '';
+  return { sores, warts, hasDischarge, hasAny, unplaced: unplaced && `${unplaced}, place not recorded` };
 }
 
 /** The parts that hold something, whatever the client's sex: a finding is never hidden. */
@@ -236,11 +239,12 @@ export const examinedParts = (exam: Fields): ExamPart[] =>
   (['male', 'female'] as const).filter(part => Object.keys(inside(exam[part])).length > 0);
 
 export function AnogenitalFindingsDiagram({ part, exam }: { part: ExamPart; exam: Fields }) {
-  const { sores, warts, hasDischarge, hasAny } = anogenitalFindings(inside(exam[part]));
+  const { sores, warts, hasDischarge, hasAny, unplaced } = anogenitalFindings(inside(exam[part]));
   const said = [
     sores.length > 0 && `Sores: ${sores.join(', ')}.`,
     warts.length > 0 && `Warts: ${warts.join(', ')}.`,
     hasDischarge && 'Discharge present.',
+    unplaced && `${unplaced}.`,
     !hasAny && 'No localised findings recorded.',
   ].filter(Boolean);
   return (
@@ -288,6 +292,11 @@ export function AnogenitalFindingsDiagram({ part, exam }: { part: ExamPart; exam
             Discharge
           </text>
         </g>
+      )}
+      {unplaced && (
+        <text x={20} y={100} style={{ fontWeight: 700 }}>
+          {unplaced}
+        </text>
       )}
       {!hasAny && (
         <text x={20} y={64}>
