@@ -108,7 +108,14 @@ function OpenForm({ opened, places, onBack, onSaved }: OpenFormProps) {
     check: form => checkStaff(form, circumstances),
     save: (form, before = first) => changeStaff(person, form, before, { hasDefaultScope, hasDefaultActions }),
     meanwhile: {
-      read: async () => (await open(person._id)).form,
+      read: async () => {
+        const now = await open(person._id);
+        if (person.isActive && !now.person.isActive)
+          throw new Error(
+            `A colleague has removed ${person.name} from the staff meanwhile. Nothing was saved.`,
+          );
+        return now.form;
+      },
       onlyClashes: true,
       parts: [
         {

@@ -43,7 +43,9 @@ export function StaffPanel(props: StaffPanelProps) {
     changes: ['staff'],
   });
   const person = loaded.data ?? listed;
-  const licence = licenceOf(person);
+  // A colleague may have removed them while the panel stands open.
+  const hasLeft = !person.isActive;
+  const licence = hasLeft ? undefined : licenceOf(person);
   const kind = roleHomeKind(person.role);
   return (
     <SidePanel
@@ -51,22 +53,30 @@ export function StaffPanel(props: StaffPanelProps) {
       sub={[person.role, person.department, person.employeeId].filter(Boolean).join(' · ')}
       onClose={onClose}
       foot={
-        <>
-          {onMessage && !isWaiting(person) && <Button onClick={() => onMessage(person)}>Message</Button>}
-          {onAssignTask && (
-            <Button variant="default" onClick={() => onAssignTask(person)}>
-              Assign Task
-            </Button>
-          )}
-          {onEdit && (
-            <Button variant="default" onClick={() => onEdit(person)}>
-              Edit
-            </Button>
-          )}
-        </>
+        !hasLeft && (
+          <>
+            {onMessage && !isWaiting(person) && <Button onClick={() => onMessage(person)}>Message</Button>}
+            {onAssignTask && (
+              <Button variant="default" onClick={() => onAssignTask(person)}>
+                Assign Task
+              </Button>
+            )}
+            {onEdit && (
+              <Button variant="default" onClick={() => onEdit(person)}>
+                Edit
+              </Button>
+            )}
+          </>
+        )
       }
     >
       <div className="spn">
+        {hasLeft && (
+          <p className="spn-warning" role="status">
+            <b>Does not work here any more</b>
+            {person.deletedAt && `, since ${formatDay(person.deletedAt)}`}
+          </p>
+        )}
         {licence && (
           <p className="spn-warning" data-expired={licence.expired || undefined}>
             <b>{`Licence ${licence.expired ? 'expired' : 'expires'} ${formatDay(licence.expiryDate)}`}</b>
@@ -74,16 +84,16 @@ export function StaffPanel(props: StaffPanelProps) {
             {person.licenseNumber && ` · ${person.licenseNumber}`}
           </p>
         )}
-        <AtWorkSection person={person} presence={presence} />
-        {onDay && (kind === 'nurse' || kind === 'receptionist') && (
+        {!hasLeft && <AtWorkSection person={person} presence={presence} />}
+        {!hasLeft && onDay && (kind === 'nurse' || kind === 'receptionist') && (
           <Button mt="xs" size="xs" variant="default" onClick={() => onDay(person)}>
             {kind === 'nurse' ? 'Patients and ward beds' : 'Day at the front desk'}
           </Button>
         )}
-        {isNurseRole(person.role) && (
+        {!hasLeft && isNurseRole(person.role) && (
           <RightsSection userId={accountOf(person)} onSet={onEdit && (() => onEdit(person))} />
         )}
-        <WeekSection person={person} />
+        {!hasLeft && <WeekSection person={person} />}
         <TasksSection person={person} />
         <section>
           <h3>Contact</h3>
@@ -101,7 +111,7 @@ export function StaffPanel(props: StaffPanelProps) {
         )}
         {kind === 'radiologist' && <RadiologistReportsPanel name={person.name} />}
         {kind === 'receptionist' && <FrontDeskCheckInPanel />}
-        <QualificationsPanel person={person} canChange={canChange} />
+        <QualificationsPanel person={person} canChange={canChange && !hasLeft} />
       </div>
     </SidePanel>
   );
