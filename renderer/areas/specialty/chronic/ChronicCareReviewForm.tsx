@@ -303,6 +303,7 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
 
   return (
     <form
+      className="nc-frame"
       noValidate
       aria-label="Chronic care review"
       onSubmit={event => {
