@@ -15,7 +15,7 @@ import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
 import { clinicMedicines, isSameMedicine } from '../services/clinicMedicines';
 import type { HivVisit, HivVisitForm as VisitForm } from '../services/hivRecords';
-import { prescribedLines } from '../shared/prescribedLines';
+import { prescribedLines, voidedText } from '../shared/prescribedLines';
 import { SendMedicines, type SentMedicine } from '../shared/SendMedicines';
 import { useRecordEntry } from '../shared/useRecordEntry';
 import type { HivClient } from './hivContext';
@@ -372,7 +372,7 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
         <ReasonDialog
           title={`Void the visit of ${formatDay(visit.form.visitDate)}?`}
           sub={name}
-          message="It stays in the list, marked as void, with the reason, and counts no more."
+          message={voidedText('list', visit.prescriptionIds.length > 0)}
           placeholder="Why is this visit void?"
           danger
           confirmLabel="Void visit"

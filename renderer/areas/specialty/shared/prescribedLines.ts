@@ -19,3 +19,9 @@ export function prescribedLines(answer: Partial<Fields>): string[] {
     ...failed,
   ].filter(Boolean);
 }
+
+/** What becomes of a visit that is voided. Its medicines may be somebody else's, and the pharmacy goes on with them. */
+export const voidedText = (place: string, isPrescribed: boolean): string =>
+  `It stays in the ${place}, marked as void, with the reason, and counts no more.${
+    isPrescribed ? ' The medicines stay ordered at the pharmacy: stop them in the patient record.' : ''
+  }`;

@@ -5,6 +5,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { hasUnsaved } from '#ui/dialogs/unsaved';
+import { voidedText } from '../shared/prescribedLines';
 import type { StiVisitProps } from './stiContext';
 
 interface SignOffProps extends StiVisitProps {
@@ -65,7 +66,10 @@ export function SignOff(props: SignOffProps) {
       {isVoiding && (
         <ReasonDialog
           title={`Void this ${visit.visitKind === 'first' ? 'visit' : 'review'} of ${name}?`}
-          message="It stays in the episode, marked as void, with the reason, and counts no more."
+          message={voidedText(
+            'episode',
+            visit.diagnoses.some(({ prescriptionIds }) => prescriptionIds.length > 0),
+          )}
           minLength={3}
           danger
           confirmLabel={visit.visitKind === 'first' ? 'Void visit' : 'Void review'}
