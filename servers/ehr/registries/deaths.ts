@@ -33,6 +33,7 @@ function found(call: Call): Death[] {
   const inTime = dateTest(call.query);
   const words = typedWords(call.query.search);
   return here(call).filter(death => {
+    if (death.isRegistered === false) return false;
     if (inTime && !inTime(death.dateOfDeath)) return false;
     if (words.length === 0) return true;
     const { deceased, registrationNumber } = shownDeath(call, death);
@@ -105,6 +106,12 @@ function change(call: Call<'id'>): Fields {
   needRight(call, 'death', 'update', 'Your role may not change death records');
   const death = needDeath(call, call.params.id);
   const { _id, id, facilityId, deceasedId, registrationNumber, ...changes } = call.body;
+  // A certificate is issued by making it, and kept back or given free by those who decide about autopsies.
+  for (const name of ['certificateStatus', 'deathCertificateNumber']) delete changes[name];
+  if ('certificateWithheld' in changes && !isAdmin(call.user))
+    refuse(403, 'Only administrators keep certificates back', { code: 'NO_RIGHT' });
+  if (changes.bodyStatus && changes.bodyStatus !== 'Released' && death.bodyStatus === 'Released')
+    refuse(409, 'The body has been released', { code: 'BODY_RELEASED' });
   if (changes.bodyStatus === 'Released') {
     if (!isAdmin(call.user)) refuse(403, 'Only administrators release bodies', { code: 'NO_RIGHT' });
     const to = death.releasedTo ? ` to ${death.releasedTo}` : '';
@@ -120,10 +127,16 @@ function change(call: Call<'id'>): Fields {
   return shownDeath(call, deathsOf(call).update(death._id, changes));
 }
 
+/** What the newborn unit has told of a death is no registration yet. */
+const isRegistered = (call: Call, patientId: string): boolean =>
+  deathsOf(call)
+    .by('deceasedId', patientId)
+    .some(each => each.isRegistered !== false);
+
 function pending(call: Call) {
   const rows = patientsOf(call)
     .by('isDeceased', true)
-    .filter(each => each.facilityId === call.facilityId && !deathsOf(call).first('deceasedId', each._id))
+    .filter(each => each.facilityId === call.facilityId && !isRegistered(call, each._id))
     .sort((a, b) => String(b.deceasedDate ?? '').localeCompare(String(a.deceasedDate ?? '')));
   return listed(
     rows.map(patient => ({

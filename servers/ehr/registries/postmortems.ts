@@ -309,6 +309,11 @@ function reportContent(call: Call, found: Postmortem): Fields {
     patient: Fields;
   } & Fields;
   const review = found.history.findLast(({ action }) => action === 'reviewed');
+  // Once the findings were taken over, the death record holds them and no longer what was thought before.
+  const applied = found.history.find(({ action }) => action === 'death_record_updated')?.details as
+    | Fields
+    | undefined;
+  const before = (applied?.before as Fields | undefined)?.causeOfDeath ?? deathRecord.causeOfDeath;
   const pick = (names: readonly string[]) => Object.fromEntries(names.map(name => [name, own[name]]));
   return {
     facility: call.table('facilities').get(call.facilityId)?.name,
@@ -319,7 +324,7 @@ function reportContent(call: Call, found: Postmortem): Fields {
     death: {
       ...{ dateOfDeath: deathRecord.dateOfDeath, placeOfDeath: deathRecord.placeOfDeath },
       registrationNumber: deathsOf(call).get(found.deathRecordId)?.registrationNumber,
-      clinicalCauseOfDeath: (own.findings as Fields)?.originalCauseOfDeath ?? deathRecord.causeOfDeath,
+      clinicalCauseOfDeath: (own.findings as Fields)?.originalCauseOfDeath ?? before,
     },
     review: {
       reviewedBy: review?.changedByName,

@@ -139,7 +139,7 @@ export function DeceasedPage({ desk, user, initialOptions, onNavigate, onLogout 
       {registering && (
         <DeathDialog
           {...registering}
-          rights={rights}
+          {...{ rights, staff }}
           onRegistered={death => {
             register(undefined);
             if (death._id) open({ id: death._id, death });

@@ -15,6 +15,7 @@ import {
   type Page,
 } from '#core/kit/answers';
 import { path, queryOf } from '#core/kit/paths';
+import { getServerIdForLocalId } from '#core/offline/database';
 import { getFacilityId } from '#core/session/facilityContext';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
@@ -45,7 +46,7 @@ async function withWaiting(records: readonly Fields[]): Promise<Fields[]> {
       ...own.filter(({ id, kind }) => kind === 'changed' && id === idOf(record)).map(({ fields }) => fields),
     ),
   );
-  return [...fresh.map(({ fields }) => fields).reverse(), ...shown];
+  return [...fresh.map(({ fields, key }) => ({ ...fields, _write: key })).reverse(), ...shown];
 }
 
 /** Some records of deaths name their patient by an identifier alone; the patient's own record has the number. */
@@ -91,10 +92,16 @@ export const deathCalls = {
     return { ...page, rows: page.rows.map(toDeceasedListRow) };
   },
   fetchAllDeathRecords,
+  /** One that was registered here keeps its name on this device, also once its server has given it another one. */
   getDeath: async (id: string, signal?: AbortSignal): Promise<DeceasedListRow> => {
-    const answer = await apiClient.get(at(id), { _noMerge: true }, { signal });
-    const [record] = (await withWaiting([expectRecord(answer, 'death')])).filter(each => idOf(each) === id);
-    return toDeceasedListRow(record ?? expectRecord(answer, 'death'));
+    const serverId = id.startsWith('local_') ? await getServerIdForLocalId(id) : id;
+    const known = serverId
+      ? expectRecord(await apiClient.get(at(serverId), { _noMerge: true }, { signal }), 'death')
+      : undefined;
+    const records = await withWaiting(known ? [known] : []);
+    const record = records.find(each => idOf(each) === (serverId ?? id)) ?? known;
+    if (!record) throw new Error('This registration is not on this computer any more.');
+    return toDeceasedListRow(record);
   },
   createDeath: async (body: Fields, localOnlyFields?: Fields): Promise<unknown> => {
     const answer = await apiClient.post('/registry/deaths', body, { collection, localOnlyFields });
@@ -127,15 +134,27 @@ export const deathCalls = {
       { isDeceased: false },
       { collection: 'patients', itemId: patientId, noOffline: true },
     ),
+  /** Only of a body that has left: where its release was refused, somebody still lies in the bay. */
   releaseMorgueBay: (deathId: string): Promise<unknown> =>
-    apiClient.delete(`${at(deathId)}/morgue-bay`, { collection: 'morgue-bays', itemId: deathId }),
+    apiClient.delete(`${at(deathId)}/morgue-bay`, {
+      ...{ collection: 'morgue-bays', itemId: deathId },
+      decidedOn: { read: at(deathId), facts: { body: ['Released', 'bodyStatus'] } },
+    }),
   getDeathsDailySeries: list('/registry/deaths/daily-series', 'series'),
   getDeathDashboardStats: async (query?: ReadQuery, signal?: AbortSignal): Promise<Fields> =>
     expectRecord(await readAsSent('/registry/deaths/dashboard-stats', query, signal)),
   getDeathCauseBreakdown: list('/registry/deaths/cause-breakdown', 'causes'),
-  /** Who has died here and stands in no register yet. */
-  getPendingDeathRegistrations: async (query?: ReadQuery, signal?: AbortSignal): Promise<PendingDeath[]> =>
-    pendingDeathOf.list(await readAsSent('/registry/deaths/pending-registration', query, signal)),
+  /** Who has died here and stands in no register yet, nor waits on this device to be entered there. */
+  getPendingDeathRegistrations: async (query?: ReadQuery, signal?: AbortSignal): Promise<PendingDeath[]> => {
+    const found = pendingDeathOf.list(
+      await readAsSent('/registry/deaths/pending-registration', query, signal),
+    );
+    const { changes } = await waitingWrites();
+    const entered = changes
+      .filter(each => each.collection === collection && each.kind === 'new' && !each.refused)
+      .map(({ fields }) => asText(fields.deceasedId));
+    return found.filter(({ patientId }) => !entered.includes(patientId));
+  },
   /** For `apiClient.getBlob`: the file of all that fit. */
   buildDeathsExportUrl: ({ facilityId, from, to, search }: ReadQuery = {}): string =>
     `/registry/deaths/export${queryOf({ facilityId: facilityId ?? getFacilityScope()?.facilityId, from, to, search })}`,

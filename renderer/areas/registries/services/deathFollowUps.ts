@@ -5,6 +5,7 @@ import type { BedAllocation } from '#areas/inpatient/services/bedRecords';
 import { inpatientAdmissionsService, type Stay } from '#areas/inpatient/services/inpatientAdmissionsService';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { asText, type Fields, idOf, inside } from '#core/kit/answers';
+import type { DeceasedListRow } from './death';
 import { deathCalls } from './deathCalls';
 import { nicuCalls } from './nicuCalls';
 
@@ -15,6 +16,13 @@ export interface DeathDetails {
   certifiedBy: string;
   notes?: string;
 }
+
+export const detailsOf = (death: DeceasedListRow): DeathDetails => ({
+  causeOfDeath: death.causeText,
+  dateOfDeath: death.diedAt,
+  placeOfDeath: death.place || 'Facility',
+  certifiedBy: asText(death.certifiedBy),
+});
 
 const MANY = 200;
 const OVER = ['released', 'discharged', 'deceased'];

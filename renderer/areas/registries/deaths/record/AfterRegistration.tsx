@@ -3,7 +3,7 @@ import { IconAlertTriangle, IconCircleCheckFilled, IconLoader } from '@tabler/ic
 import { placeOfStay } from '#areas/inpatient/services/whereabouts';
 import { patientService } from '#areas/patients/services/patientService';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
-import { asText } from '#core/kit/answers';
+import { ageOf } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionErrors } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -11,10 +11,13 @@ import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import type { DeceasedListRow, NextOfKin } from '../../services/death';
-import { type DeathDetails, endHeld, stillHeld } from '../../services/deathFollowUps';
+import { detailsOf, endHeld, stillHeld } from '../../services/deathFollowUps';
 import { isUnregistered } from '../../services/deathRules';
 import { autopsyWish } from '../registration/registerDeath';
 import { kinText, missingKin } from './openThings';
+
+/** Some are in the newborn unit for months. */
+const BABY_YEARS = 2;
 
 interface Step {
   what: string;
@@ -24,13 +27,6 @@ interface Step {
   problem?: string;
   button?: { label: string; busy?: boolean; onClick: () => void };
 }
-
-const detailsOf = (death: DeceasedListRow): DeathDetails => ({
-  causeOfDeath: death.causeText,
-  dateOfDeath: death.diedAt,
-  placeOfDeath: death.place || 'Facility',
-  certifiedBy: asText(death.certifiedBy),
-});
 
 /** A look-up that failed is open, too: nobody knows whether somebody else could have the bed. */
 function stepOf<Held>(
@@ -73,6 +69,8 @@ export function AfterRegistration({ death, mayAct, onChooseBay, onOrderAutopsy }
   });
   const unit = useLoaded({
     ...ask,
+    // Nobody else lies there, and of an unknown age anybody may be a baby.
+    when: when && (ageOf(death.dateOfBirth) ?? 0) < BABY_YEARS,
     load: signal => stillHeld.newbornUnit(patientId, signal),
     changes: ['nicu-admissions'],
   });
@@ -122,7 +120,9 @@ export function AfterRegistration({ death, mayAct, onChooseBay, onOrderAutopsy }
       ? { what: 'The registration waits on this computer', problem: 'Sent when the line is back' }
       : { what: ['Death registered', death.registrationNumber].filter(Boolean).join(', ') },
     death.isReleased
-      ? { what: 'The body has left the hospital' }
+      ? death._isLocal
+        ? { what: 'The release waits on this computer', problem: 'Sent when the line is back' }
+        : { what: 'The body has left the hospital' }
       : death.morgueBay
         ? { what: `${death.morgueBay} taken` }
         : {
@@ -180,7 +180,7 @@ export function AfterRegistration({ death, mayAct, onChooseBay, onOrderAutopsy }
     wish &&
       !death.autopsy && {
         what: 'The autopsy that was asked for is not ordered yet',
-        problem: wish.reason,
+        problem: wish.reason || (waits ? 'It can be once the registration is sent' : ''),
         button: onOrderAutopsy && !waits ? { label: 'Order autopsy', onClick: onOrderAutopsy } : undefined,
       },
   ];

@@ -7,6 +7,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
+import type { DeceasedListRow } from '../../services/death';
 import { certificateStateOf, formatCertifierName, getBodyCustodyState } from '../../services/deathRules';
 import { registryService } from '../../services/registryService';
 import { saveRecordDocumentPdf } from '../../shared/recordDocument';
@@ -18,8 +19,12 @@ interface DeathOfPatientDialogProps {
 }
 
 async function findDeath(patientId: string, name: string, signal?: AbortSignal) {
+  const isTheirs = (death: DeceasedListRow) => death.patientId === patientId;
   const { rows } = await registryService.listDeaths({ search: name, limit: 100 }, signal);
-  return { death: rows.find(death => death.patientId === patientId) };
+  // Under another name, or registered on this device, the search does not know them.
+  const found =
+    rows.find(isTheirs) ?? (await registryService.fetchAllDeathRecords(signal)).rows.find(isTheirs);
+  return { death: found };
 }
 
 /** What the register says of somebody whose record is open, and the certificate once it is issued. */

@@ -48,7 +48,6 @@ interface DeceasedRecordProps {
 export function DeceasedRecord({ id, known, ...props }: DeceasedRecordProps) {
   const record = useLoaded({
     choice: [id],
-    when: !id.startsWith('local_'),
     load: signal => registryService.getDeath(id, signal),
     changes: ['deaths', 'deceased', 'postmortems', 'morgue-bays'],
   });
@@ -169,7 +168,7 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
           state={state.label}
           detail={
             state.status === 'Pending' && state.canGenerate
-              ? `Can be issued · certified by ${state.detail}`
+              ? `${waits ? 'Can be issued once the registration is sent' : 'Can be issued'} · certified by ${state.detail}`
               : state.detail
           }
         />
@@ -186,7 +185,7 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
             )}{' '}
             {isHeld
               ? 'The body stays until the findings are reviewed'
-              : !death.isReleased && 'The body may leave'}
+              : !death.isReleased && !waits && 'The body may leave'}
           </small>
         </section>
       </div>

@@ -1,14 +1,13 @@
 import { Alert, Button, TextInput } from '@mantine/core';
 import { IconAlertTriangle, IconCircleCheckFilled } from '@tabler/icons-react';
 import { useState } from 'react';
-import { emitDataChanged } from '#core/events/dataChanged';
-import { isOfflineError } from '#core/http/ApiError';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { identityFacts } from '#ui/people/patientIdentity';
+import { releaseBody } from '../../services/bodyRelease';
 import type { DeceasedListRow } from '../../services/death';
 import { AUTOPSY_HOLDS_BODY, autopsyHoldsBody, recipientOf } from '../../services/deathRules';
 import { registryService } from '../../services/registryService';
@@ -37,24 +36,12 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
   const isLooking = look.loading;
   const bay = known.morgueBay;
 
-  const release = useAction(
-    async () => {
-      const { now } = await lookUp(death).catch(error => {
-        if (isOfflineError(error)) return { now: known };
-        throw error;
-      });
-      if (autopsyHoldsBody(now.autopsy)) throw new Error(AUTOPSY_HOLDS_BODY);
-      await registryService.releaseBody(now, {
-        bodyStatus: 'Released',
-        // What the record says already it need not be told.
-        ...(recipient.trim() && recipient.trim() !== named && { releasedTo: recipient.trim() }),
-      });
-      // The body has left; a bay that could not be freed shows in the record.
-      if (now.morgueBay) await registryService.releaseMorgueBay(death._id).catch(() => {});
-      emitDataChanged(['deceased', 'deaths', 'morgue-bays'], 'update');
-    },
-    { done: `The body of ${death.name} is released`, failed: 'Could not release the body.', onDone: onClose },
-  );
+  const release = useAction(() => releaseBody(death, { to: recipient, isBlind: !found }), {
+    ...{ done: `The body of ${death.name} is released`, failed: 'Could not release the body.' },
+    // What is said below may have changed meanwhile: an autopsy, or the line.
+    onFailed: () => void look.reload(),
+    onDone: onClose,
+  });
 
   return (
     <Dialog
@@ -69,7 +56,7 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
             color="red"
             mr="auto"
             loading={release.busy}
-            disabled={isLooking || isHeld || known.isReleased}
+            disabled={isLooking || isHeld || known.isReleased || !recipient.trim()}
             onClick={() => release.run()}
           >
             Release body
@@ -83,6 +70,7 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
       <ActionError of={release} />
       <TextInput
         label="Released to"
+        withAsterisk
         description={
           named
             ? 'As the record of the death names them. Change it if somebody else takes the body.'

@@ -1,4 +1,5 @@
 import { emitDataChanged } from '#core/events/dataChanged';
+import { statusOf } from '#core/http/ApiError';
 import { type Action, useAction } from '#ui/data/useAction';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { registryService } from '../../services/registryService';
@@ -17,7 +18,11 @@ export function useMistakenDeath(
   const prompt = usePrompt();
   const action = useAction(
     async ({ deathId, patientId }: MistakenDeath) => {
-      if (deathId) await registryService.deleteDeath(deathId);
+      if (deathId)
+        await registryService.deleteDeath(deathId).catch(error => {
+          // Deleted by the first press, whose second step had failed.
+          if (statusOf(error) !== 404) throw error;
+        });
       if (patientId) await registryService.takeBackDeath(patientId);
       emitDataChanged(['deaths', 'deceased', 'patients', 'morgue-bays'], 'update');
     },

@@ -2,7 +2,6 @@ import { Button, Select } from '@mantine/core';
 import { IconAlertTriangle, IconCheck, IconDownload } from '@tabler/icons-react';
 import { useMemo } from 'react';
 import { formatDateTime } from '#core/kit/dates';
-import { retryRefusedWrites } from '#core/offline/refusedWrites';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -17,6 +16,7 @@ import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
 import type { DeceasedListRow } from '../../services/death';
 import { certificateStateOf, getBodyCustodyState, isUnregistered } from '../../services/deathRules';
+import { sendDeathAgain } from '../../services/refusedDeaths';
 import { registryService } from '../../services/registryService';
 import { BIRTH_LIST_PERIODS } from '../../vocabulary';
 import type { DeathRights } from '../deathRights';
@@ -168,8 +168,12 @@ export function DeceasedRegister({ rights, staff, onOpen, onCertificate }: Decea
       }),
     { done: false, failed: 'The register could not be saved.' },
   );
-  const retry = useAction((death: DeceasedListRow) => retryRefusedWrites([death._id.replace('local_', '')]), {
-    ...{ done: 'It is sent once more', reload: register },
+  const retry = useAction(sendDeathAgain, {
+    done: isWithoutBay =>
+      isWithoutBay
+        ? 'It is sent once more, without the bay: somebody else lies there by now'
+        : 'It is sent once more',
+    reload: register,
   });
   return (
     <>

@@ -38,6 +38,7 @@ import { morgueBayService } from '../../services/morgueBayService';
 import { postmortemService } from '../../services/postmortemService';
 import { POSTMORTEM_PRIORITIES } from '../../vocabulary';
 import type { DeathRights } from '../deathRights';
+import { certifierKey, findCertifiers } from './certifiers';
 import { DeceasedChoice } from './DeceasedChoice';
 import { checkDeath, type DeathForm, firstDeathForm, momentOfDeath } from './deathForm';
 import { NextOfKinRows } from './NextOfKinRows';
@@ -45,6 +46,8 @@ import { registerDeath } from './registerDeath';
 
 export interface DeathDialogProps {
   rights: DeathRights;
+  /** Whom the page knows of the staff, for when nobody can be searched. */
+  staff: readonly object[];
   /** Who has died, where the screen knows it. */
   deceased?: { patient: Fields; diedAt?: string; place?: string };
   onRegistered: (death: DeceasedListRow) => void;
@@ -79,7 +82,7 @@ export function DeathDialog({ deceased, ...props }: DeathDialogProps) {
 
 type RegistrationProps = DeathDialogProps & { deceased: NonNullable<DeathDialogProps['deceased']> };
 
-function Registration({ rights, deceased, onRegistered, onClose }: RegistrationProps) {
+function Registration({ rights, staff, deceased, onRegistered, onClose }: RegistrationProps) {
   const { isNurse } = rights;
   const patient = useWholePatient(deceased.patient);
   const { allergies } = usePatientAllergies(deceased.patient);
@@ -163,7 +166,8 @@ function Registration({ rights, deceased, onRegistered, onClose }: RegistrationP
           <StaffSearch
             label="Certifying doctor"
             required
-            staffRole="Doctor"
+            search={(text, signal) => findCertifiers(staff, text, signal)}
+            itemKey={certifierKey}
             value={values.pronouncingDoctor}
             error={field('pronouncingDoctor').error as string}
             onChange={pronouncingDoctor => change({ pronouncingDoctor })}
@@ -238,7 +242,10 @@ function Registration({ rights, deceased, onRegistered, onClose }: RegistrationP
         </Fieldset>
 
         <SimpleGrid cols={3} spacing="sm">
-          <BayChoice value={values.morgueBayId} onChange={morgueBayId => change({ morgueBayId })} />
+          <BayChoice
+            value={values.morgueBayId}
+            onChange={(morgueBayId, morgueBay = '') => change({ morgueBayId, morgueBay })}
+          />
           <TextInput label="Witness" {...field('witnessName')} />
           <TextInput label="Designation of the witness" {...field('witnessDesignation')} />
           {!isNurse && (
@@ -313,7 +320,7 @@ function KnownContact({ patient, onUse }: KnownContactProps) {
 
 interface ChoiceProps {
   value: string;
-  onChange: (value: string) => void;
+  onChange: (value: string, name?: string) => void;
 }
 
 /** Only bays in which nobody lies. */
@@ -336,7 +343,7 @@ function BayChoice({ value, onChange }: ChoiceProps) {
         label: [bayNumber, label].filter(Boolean).join(' · '),
       }))}
       value={value || null}
-      onChange={bay => onChange(bay ?? '')}
+      onChange={bay => onChange(bay ?? '', free.find(({ _id }) => _id === bay)?.bayNumber)}
     />
   );
 }

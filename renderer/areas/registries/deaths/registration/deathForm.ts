@@ -26,6 +26,8 @@ export interface DeathForm {
   pronouncingDoctor: FoundStaff | null;
   clinicalNotes: string;
   morgueBayId: string;
+  /** The number on it, for this device: servers find it by the identifier. */
+  morgueBay: string;
   witnessName: string;
   witnessDesignation: string;
   nextOfKin: NextOfKin[];
@@ -48,7 +50,7 @@ export function firstDeathForm(known: { diedAt?: string; place?: string } = {}):
     isTimeUnknown: false,
     ...{ causeOfDeath: '', causeOfDeathIcdCode: '', codeSetKey: '', causeSequence: [] },
     ...{ contributingConditions: '', mannerOfDeath: '', bodyLocation: known.place ?? '' },
-    ...{ pronouncingDoctor: null, clinicalNotes: '', morgueBayId: '' },
+    ...{ pronouncingDoctor: null, clinicalNotes: '', morgueBayId: '', morgueBay: '' },
     ...{ witnessName: '', witnessDesignation: '', nextOfKin: [NOBODY], address: '', nationality: '' },
     ...{ requestAutopsy: false, autopsyPriority: 'routine', autopsyDoctorId: '', autopsyReason: '' },
   };

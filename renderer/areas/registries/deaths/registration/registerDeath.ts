@@ -6,6 +6,8 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { Toast } from '#ui/feedback/Toast';
 import { type DeceasedListRow, toDeceasedListRow } from '../../services/death';
 import { completeDeceasedCleanup } from '../../services/deathFollowUps';
+import { isUnregistered } from '../../services/deathRules';
+import { followLater } from '../../services/deathsToFollow';
 import { type NewPostmortem, postmortemService } from '../../services/postmortemService';
 import { registryService } from '../../services/registryService';
 import { type DeathForm, deathRecordOf, doctorIdOf, patientChangesOf } from './deathForm';
@@ -75,18 +77,21 @@ export async function registerDeath(
   const patientId = idOf(patient);
   const body = deathRecordOf(form, patientId, ward);
   const answer = await registryService.createDeath(body, {
-    ...{ deceased: patient, patient, bodyStatus: 'In Morgue' },
+    ...{ deceased: patient, patient, bodyStatus: 'In Morgue', morgueBay: form.morgueBay },
   });
   const death = await writtenDeath(answer, body, patient);
   const changes = patientChangesOf(form);
   if (Object.keys(changes).length > 0) await patientService.update(patientId, changes).catch(() => {});
   const ordered = form.requestAutopsy ? await orderAutopsy(death, wishOf(form)) : '';
-  await completeDeceasedCleanup(patientId, {
-    causeOfDeath: form.causeOfDeath,
-    dateOfDeath: asText(body.dateOfDeath),
-    placeOfDeath: asText(body.placeOfDeath),
-    certifiedBy: doctorIdOf(form.pronouncingDoctor),
-    notes: form.clinicalNotes,
-  });
+  // A bed that is given away before anybody knows of the death could get the next patient.
+  if (isUnregistered(death)) followLater(death._id);
+  else
+    await completeDeceasedCleanup(patientId, {
+      causeOfDeath: form.causeOfDeath,
+      dateOfDeath: asText(body.dateOfDeath),
+      placeOfDeath: asText(body.placeOfDeath),
+      certifiedBy: doctorIdOf(form.pronouncingDoctor),
+      notes: form.clinicalNotes,
+    });
   return { death, message: `Death registered${ordered}` };
 }

@@ -9,6 +9,7 @@ import type { Fields } from '#core/kit/answers';
 import { formatDateTime, formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, Oldness } from '#ui/data/Loaded';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import type { SignatureHandle } from '#ui/inputs/SignaturePad';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
@@ -95,6 +96,17 @@ function SavedState({ editor }: { editor: Editor }) {
 
 function Notices({ editor, found, userId }: Pick<ExaminationProps, 'editor' | 'found' | 'userId'>) {
   const { isEditable, restoredAt, discard } = editor;
+  const prompt = usePrompt();
+  const askDiscard = async () => {
+    const isMeant = await prompt.confirm({
+      title: 'Discard what was not saved?',
+      message: `Everything that was entered for ${found.name} on this computer and never reached the server is lost.`,
+      confirmLabel: 'Discard',
+      cancelLabel: 'Keep it',
+      danger: true,
+    });
+    if (isMeant) discard();
+  };
   if (!isEditable)
     return (
       <Alert color="gray" mb="md" role="status">
@@ -118,7 +130,7 @@ function Notices({ editor, found, userId }: Pick<ExaminationProps, 'editor' | 'f
       {restoredAt && (
         <Alert color="info" mb="md" role="status">
           Restored unsaved changes from this computer ({formatDateTime(restoredAt, 'short')}).{' '}
-          <Button variant="subtle" size="compact-sm" onClick={discard}>
+          <Button variant="subtle" size="compact-sm" onClick={() => void askDiscard()}>
             Discard them
           </Button>
         </Alert>

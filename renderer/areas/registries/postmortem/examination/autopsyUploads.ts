@@ -52,6 +52,9 @@ const watch = (tell: () => void) => {
 export const useUploadingPhotos = (): readonly UploadingPhoto[] =>
   useSyncExternalStore(watch, () => uploading);
 
+/** Submitted without it, the case would be closed to a photo that is still on its way. */
+export const isUploading = (caseId: string): boolean => uploading.some(each => each.caseId === caseId);
+
 /** The editor that is open takes the photos of its case; returns how to leave. */
 export function receivePhotos(caseId: string, editor: OpenEditor): () => void {
   editors.set(caseId, editor);

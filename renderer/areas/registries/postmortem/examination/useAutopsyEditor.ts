@@ -7,7 +7,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { DOCTOR_EDITABLE_STATUSES, type PostmortemCase } from '../../services/postmortem';
 import { postmortemService } from '../../services/postmortemService';
 import { type AutopsyLocalDraft, autopsyDraft, reopen, type SavesOfCase, savesOfCase } from './autopsyDraft';
-import { receivePhotos } from './autopsyUploads';
+import { isUploading, receivePhotos } from './autopsyUploads';
 import type { Bind } from './ExamStep';
 import {
   type AutopsyExamination,
@@ -192,6 +192,10 @@ export function useAutopsyEditor(caseId: string, userId: string) {
   const submit = async (signature: string): Promise<void> => {
     if (!signature) {
       Toast.error('Please sign before submitting.');
+      return;
+    }
+    if (isUploading(caseId)) {
+      Toast.error('A photo is still being sent. Submit once it has arrived.', 6000);
       return;
     }
     while (running.current) await running.current;

@@ -1,0 +1,36 @@
+import { keptItem } from '#core/cache/keptItem';
+import { asText } from '#core/kit/answers';
+import { getServerIdForLocalId } from '#core/offline/database';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { deathCalls } from './deathCalls';
+
+const followed = () =>
+  keptItem<string[]>(`velto_deaths_to_follow_${asText(getCurrentUser()?.id)}`, stored =>
+    Array.isArray(stored) ? stored.map(asText) : [],
+  );
+
+/** Beds and stays of somebody whose death waits here stay theirs until its server knows of it. */
+export const followLater = (localId: string): void => void followed().write([...followed().read(), localId]);
+
+let isUnderWay = false;
+
+/** Ends what those still hold whose death has been sent since. */
+export async function followDeaths(): Promise<void> {
+  const kept = followed();
+  const waiting = kept.read();
+  if (isUnderWay || waiting.length === 0) return;
+  isUnderWay = true;
+  try {
+    for (const localId of waiting) {
+      if (!(await getServerIdForLocalId(localId))) continue;
+      const death = await deathCalls.getDeath(localId);
+      kept.write(kept.read().filter(id => id !== localId));
+      const { completeDeceasedCleanup, detailsOf } = await import('./deathFollowUps');
+      await completeDeceasedCleanup(death.patientId, detailsOf(death));
+    }
+  } catch {
+    // The next change of the register tries again.
+  } finally {
+    isUnderWay = false;
+  }
+}
