@@ -38,8 +38,10 @@ const appointments = tasks('appointment', {
   update: 'Change appointments',
   delete: 'Cancel appointments',
 });
-const births = [
-  ...tasks('birth', { create: 'Register births', update: 'Change birth records' }),
+const births = tasks('birth', { create: 'Register births', update: 'Change birth records' });
+/** For those who treat: the front desk registers births and gives nothing. */
+const birthsAndVaccines = [
+  ...births,
   { key: 'immunize', label: 'Give vaccines', resource: 'immunization', action: 'create' },
   {
     ...{ key: 'removeVaccine', label: 'Remove vaccines that were recorded by mistake' },
@@ -80,10 +82,15 @@ export const SCREEN_ACCESS_RULES: Readonly<Record<string, ScreenRule>> = {
   'birth-child-management': {
     label: 'Births and children',
     view: read('birth'),
-    tasks: births,
+    tasks: birthsAndVaccines,
     feature: 'registry',
   },
-  'birth-child': { label: 'Births and children', view: read('birth'), tasks: births, feature: 'registry' },
+  'birth-child': {
+    label: 'Births and children',
+    view: read('birth'),
+    tasks: birthsAndVaccines,
+    feature: 'registry',
+  },
   vaccineSettings: { label: 'Immunization schedule', view: read('immunization'), feature: 'immunization' },
   deceased: { label: 'Deceased Management', view: read('death'), tasks: deaths },
   postmortem: { label: 'Post-mortem examinations', view: read('death'), tasks: deaths },

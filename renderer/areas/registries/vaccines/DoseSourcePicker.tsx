@@ -15,7 +15,7 @@ export interface DoseSourcePickerProps {
   /** The pharmacy's item that the facility linked to the dose. */
   linkedCode?: string;
   showExpiry?: boolean;
-  /** There is no server that could choose the vial: somebody has to name its lot. */
+  /** The server may hear of it hours later and can't choose the vial: somebody names its lot. */
   isOffline?: boolean;
 }
 

@@ -129,6 +129,7 @@ export function PrescribeVaccineDialog(props: PrescribeVaccineDialogProps) {
       />
       <DateInput label="Give on" withAsterisk min={today()} max="" {...field('dueDate')} />
       <Textarea
+        mt="md"
         label="Note for the nurse (optional)"
         maxLength={1000}
         placeholder="e.g. Give within 12 hours of birth"

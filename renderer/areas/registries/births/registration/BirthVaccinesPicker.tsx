@@ -4,15 +4,25 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { BIRTH_DOSE_DAYS, type BirthDoseChoice, type BirthVaccines } from '../../services/birthVaccinations';
 import { formatAgeInDays } from '../../services/doseStatus';
-import { type FacilityScheduleDose, immunizationService } from '../../services/immunizationService';
+import {
+  type FacilityScheduleDose,
+  immunizationService,
+  type VaccineStockItem,
+} from '../../services/immunizationService';
 import { useVaccinationPermissions } from '../../services/vaccinationRights';
 import { DoseSourcePicker } from '../../vaccines/DoseSourcePicker';
-import { usualSource } from '../../vaccines/doseSources';
+import { shownBatch, usualSource } from '../../vaccines/doseSources';
 
 interface BirthVaccinesPickerProps {
   value: BirthVaccines;
   onChange: (value: BirthVaccines) => void;
   error?: string;
+}
+
+/** The lot that the person sees, never one that the server chooses: a birth may wait for hours before it is sent. */
+function shownSource(dose: FacilityScheduleDose, stock: readonly VaccineStockItem[]): string {
+  const source = usualSource(dose, stock, dose.stockDrugCode);
+  return source === 'auto' ? (shownBatch(source, stock, dose.stockDrugCode)?._id ?? 'manual') : source;
 }
 
 const details = (dose: FacilityScheduleDose): string =>
@@ -40,7 +50,7 @@ export function BirthVaccinesPicker({ value, onChange, error }: BirthVaccinesPic
   const set = (dose: FacilityScheduleDose, changes: Partial<BirthDoseChoice>) => {
     const known = value[dose._id] ?? {
       label: `${dose.vaccineName} ${dose.doseNumber}`.trim(),
-      ...{ given: false, source: usualSource(dose, stock.data ?? [], dose.stockDrugCode), lotNumber: '' },
+      ...{ given: false, source: shownSource(dose, stock.data ?? []), lotNumber: '' },
     };
     onChange({ ...value, [dose._id]: { ...known, ...changes } });
   };
@@ -90,6 +100,7 @@ export function BirthVaccinesPicker({ value, onChange, error }: BirthVaccinesPic
                         stock={stock.data ?? []}
                         linkedCode={dose.stockDrugCode || undefined}
                         showExpiry={false}
+                        isOffline
                       />
                     ) : (
                       <small>Not ticked: goes on the vaccine plan</small>

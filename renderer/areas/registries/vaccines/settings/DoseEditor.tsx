@@ -44,7 +44,7 @@ export function DoseEditor({ dose, stock, onRemove, onClose, onSaved }: DoseEdit
   const name = dose && `${dose.vaccineName} ${dose.doseNumber}`;
   const draft = useDraft({
     first: dose ? doseForm(dose) : NEW_DOSE,
-    check: form => checkDose(form, isOwn, dose?.ageRangeMaxDays),
+    check: form => checkDose(form, isOwn, dose?.ageRangeMaxDays, !dose),
     save: async form => {
       if (!dose) {
         await immunizationService.createFacilityVaccine(newVaccineOf(form));

@@ -44,7 +44,7 @@ const isWhole = (value: number | '', from: number, to: number): value is number 
   value !== '' && Number.isInteger(value) && value >= from && value <= to;
 
 /** What is wrong; `last` is the last day that the schedule itself allows. */
-export function checkDose(form: DoseForm, isOwn: boolean, last?: number): Problems<DoseForm> {
+export function checkDose(form: DoseForm, isOwn: boolean, last?: number, isNew = false): Problems<DoseForm> {
   const { ageInDays, ageRangeMaxDays, stockDrugCode, dosesPerUnit, openVialHours } = form;
   const latest = isOwn ? ageRangeMaxDays : (last ?? '');
   const isLate = isWhole(ageInDays, 0, OLDEST_DAYS) && latest !== '' && ageInDays > latest;
@@ -52,9 +52,11 @@ export function checkDose(form: DoseForm, isOwn: boolean, last?: number): Proble
     ...(isOwn && !form.vaccineName.trim() && { vaccineName: 'Which vaccine?' }),
     ...(isOwn && !form.doseNumber.trim() && { doseNumber: 'Which dose?' }),
     ...(!isWhole(ageInDays, 0, OLDEST_DAYS) && { ageInDays: 'Enter a whole number of days.' }),
-    ...(isLate && {
-      ageInDays: `Too late — this dose can only be given up to ${ownAge(latest)}.`,
-    }),
+    ...(isLate && isNew && { ageRangeMaxDays: 'Must be on or after the due age.' }),
+    ...(isLate &&
+      !isNew && {
+        ageInDays: `Too late — this dose can only be given up to ${ownAge(latest)}.`,
+      }),
     ...(isOwn &&
       ageRangeMaxDays !== '' &&
       !isWhole(ageRangeMaxDays, 0, OLDEST_DAYS) && { ageRangeMaxDays: 'Enter a whole number of days.' }),
