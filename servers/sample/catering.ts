@@ -112,6 +112,12 @@ export function patientDiets(sample: Sample): object[] {
     .filter(each => each.status === 'completed' && each.actualEndTime && here.has(each.patientId))
     .sort((a, b) => String(a.actualEndTime).localeCompare(String(b.actualEndTime)))
     .at(-1);
+  const waits = new Set(
+    sample
+      .rows<SampleBooking>('ehr/theatre-bookings')
+      .filter(({ status }) => ['scheduled', 'confirmed'].includes(status))
+      .map(({ patientId }) => patientId),
+  );
   const forgottenFrom = Date.parse(operation?.scheduledStart ?? '') - 8 * HOUR;
   return stays.flatMap((stay, index) => {
     const isForgotten = stay.patientId === operation?.patientId;
@@ -119,7 +125,7 @@ export function patientDiets(sample: Sample): object[] {
     if (!isForgotten && dice.chance(0.06)) return [];
     const diet = dice.chance(0.12) ? 'soft' : dice.chance(0.1) ? 'special' : 'normal';
     const isFasting = isForgotten || dice.chance(0.07);
-    const mode = isForgotten ? 'after_theatre' : dice.pick(['open', 'after_theatre']);
+    const mode = isForgotten || waits.has(stay.patientId) ? 'after_theatre' : 'open';
     return {
       ...{
         _id: stay.patientId,

@@ -20,11 +20,16 @@ export const FOOD_ALLERGENS: readonly FoodAllergen[] = [
   { name: 'Sesame', words: ['sesame', 'tahini'] },
 ];
 
-/** The words of a list of allergens, each leading to its own. */
+const known = new WeakMap<readonly FoodAllergen[], Map<string, FoodAllergen>>();
+
+/** The words of a list of allergens, each leading to its own; a hospital asks for every tray. */
 function wordsOf(watched: readonly FoodAllergen[]): Map<string, FoodAllergen> {
+  const before = known.get(watched);
+  if (before) return before;
   const words = new Map<string, FoodAllergen>();
   for (const allergen of watched)
     for (const word of [allergen.name, ...allergen.words]) words.set(medicineKey(word), allergen);
+  known.set(watched, words);
   return words;
 }
 

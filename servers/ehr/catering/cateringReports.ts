@@ -22,10 +22,18 @@ import {
   needSupervisor,
   servedWards,
   settingsOf,
+  type WardHere,
 } from '#servers/shared/catering/kitchen';
 import { answering } from '#servers/shared/catering/routes';
 import { consumptionOf, itemsHere, itemsOf, movementsFor, ordersOf } from '#servers/shared/catering/stock';
-import { dishesTable, linesOf, mealFor, servedMeals } from '#servers/shared/catering/wards';
+import {
+  dishesTable,
+  linesOf,
+  mealFor,
+  type ServedLine,
+  servedMeals,
+  statementOf,
+} from '#servers/shared/catering/wards';
 import { type Label, labelsPdf, type PrintedTable, printedPdf } from '#servers/shared/printedPdf';
 import { csvOf } from '#servers/shared/research/files';
 
@@ -71,8 +79,18 @@ const mealCount: Make = (call, { date, meal }) => {
   };
 };
 
+/** Who lay there on a day that is over, and what the kitchen was told last of their meals. */
+function signedRows(call: Call, ward: WardHere, date: string, meals: readonly { meal: string }[]) {
+  const { lines = [], told = {} } = statementOf(call, ward, date) ?? {};
+  return (lines as unknown as ServedLine[]).map(line => [
+    ...[line.bedLabel, line.patientName, dietLabel(line.diet, line.specialDiet ?? '')],
+    ...meals.map(({ meal }) => told[line.patientId]?.meals[meal] ?? 'left the ward'),
+  ]);
+}
+
 const bedStatement: Make = (call, { date, wardId }) => {
   const meals = servedMeals(call, date!);
+  const isOver = date! < clockOf(call).date;
   return {
     sub: dayText(date!),
     parts: wardsAsked(call, wardId).map(ward => ({
@@ -83,11 +101,13 @@ const bedStatement: Make = (call, { date, wardId }) => {
         ['Diet', 2],
         ...meals.map(({ meal }) => [mealLabel(meal), 1.4] as const),
       ],
-      rows: linesOf(call, ward, meals).map(line => [
-        ...[line.bedLabel, line.patientName, dietLabel(line.diet, line.specialDiet ?? '')],
-        ...meals.map(({ meal }) => SERVE_LABELS[mealFor(line, meal).serve]),
-      ]),
-      empty: 'Nobody lies here',
+      rows: isOver
+        ? signedRows(call, ward, date!, meals)
+        : linesOf(call, ward, meals).map(line => [
+            ...[line.bedLabel, line.patientName, dietLabel(line.diet, line.specialDiet ?? '')],
+            ...meals.map(({ meal }) => SERVE_LABELS[mealFor(line, meal).serve]),
+          ]),
+      empty: isOver ? 'No list was signed here' : 'Nobody lies here',
     })),
   };
 };
@@ -97,17 +117,17 @@ function trayLabels(call: Call, { date, meal, wardId }: Readonly<Record<string, 
   return wardsAsked(call, wardId).flatMap(ward =>
     linesOf(call, ward, meals).map(line => {
       const { serve, diet, specialDiet, without } = mealFor(line, meal!);
-      const isPlain = serve === 'tray' || serve === 'unchecked';
+      const eats = dietLabel(diet, specialDiet);
+      const isOpen = serve === 'check' || serve === 'unchecked';
       return {
         head: `${line.bedLabel}  ${mealLabel(meal!)}`,
-        large: isPlain ? dietLabel(diet, specialDiet) : SERVE_LABELS[serve],
+        large: serve === 'tray' ? eats : SERVE_LABELS[serve],
         lines: [
           line.patientName,
           ward.name,
-          ...(serve === 'safe'
-            ? [`no ${without.join(', ').toLowerCase()}`, dietLabel(diet, specialDiet)]
-            : []),
-          ...(serve === 'check' ? [`Allergy: ${line.allergies.join(', ')}`] : []),
+          ...(serve === 'safe' ? [`no ${without.join(', ').toLowerCase()}`, eats] : []),
+          // Nobody has compared it: whoever serves the tray has to know what to ask about.
+          ...(isOpen ? [`Allergy: ${line.allergies.join(', ')}`, eats] : []),
         ],
         isDark: serve === 'none',
       };

@@ -80,6 +80,27 @@ test('a fast after the cut off reaches the count, the labels and whoever approve
   expect((await nurse('receiveDelivery', [lunch, wardId], { outcome: 'correct' })).status).toBe(200);
 });
 
+test('a ward that signed on paper tells of a fast, too, and a fast that has ended is none', async () => {
+  const [kitchen, nurse] = [await as('catering'), await as('nurse')];
+  const wardId = await surgicalWard();
+  const { date } = (await nurse('bootstrap')).data.today as unknown as { date: string };
+  const statements = await world.records('ehr', 'bed-statements');
+  const signed = statements.find(each => each.wardId === wardId && each.date === date)!;
+  const paper = { patients: 20, meals: 20, normal: 20, soft: 0, special: 0, fasting: 0, specialByType: {} };
+  await world.put('ehr', 'bed-statements', [{ ...signed, status: 'paper', told: null, paper }]);
+  const view = async () =>
+    (await nurse('wardMeals', [wardId])).data as unknown as { lines: Fields[]; amendments: Fields[] };
+  const patientId = String((await view()).lines.find(line => !line.fasting)!.patientId);
+  await nurse('setDiet', [patientId], fastingNow);
+  expect((await view()).amendments).toContainEqual(expect.objectContaining({ patientId }));
+  const rows = (await kitchen('today', [], `?date=${date}&meal=lunch`)).data.wards as unknown as Fields[];
+  expect(rows.find(row => row.wardId === wardId)).toMatchObject({ fastingBeds: expect.anything() });
+
+  const until = { fastingUntilMode: 'time', fastingUntil: new Date(Date.now() - 1000).toISOString() };
+  await nurse('setDiet', [patientId], { ...fastingNow, ...until });
+  expect((await nurse('dietOf', [patientId])).data).toMatchObject({ fasting: false, diet: 'normal' });
+});
+
 test('whoever moves after the statement gets one tray: both wards tell the kitchen', async () => {
   const nurse = await as('nurse');
   const wards = await world.records('ehr', 'wards');

@@ -1,5 +1,11 @@
-import { compareWithMeal } from '#areas/catering/services/allergyCheck';
-import { CATERING_MEALS, MENU_DIETS, WEEKDAY_NAMES } from '#areas/catering/services/cateringWords';
+import { compareWithMeal, isNoAllergen, watchedAllergens } from '#areas/catering/services/allergyCheck';
+import {
+  CATERING_MEALS,
+  MENU_DIETS,
+  NO_ALLERGENS,
+  WEEKDAY_NAMES,
+} from '#areas/catering/services/cateringWords';
+import type { FoodAllergen } from '#core/clinical/foodAllergens';
 import { accountsOf, isMember, sendMessage } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -172,7 +178,7 @@ const DIET_WORDS: Readonly<Record<string, string>> = {
 };
 
 /** Reads a menu row by row; what can't be read is named with its line. */
-function readSheet(text: string) {
+function readSheet(text: string, watched: readonly FoodAllergen[]) {
   const [head = '', ...lines] = text.replace(/^\ufeff/, '').split(/\r?\n/);
   const names = cellsOf(head.toLowerCase());
   const problems: { row: number; message: string }[] = [];
@@ -185,12 +191,19 @@ function readSheet(text: string) {
     );
     const meal = cell('meal').toLowerCase();
     const diet = DIET_WORDS[cell('diet').toLowerCase()];
+    const held = cell('allergens')
+      .split(/[;,]/)
+      .map(each => each.trim())
+      .filter(Boolean)
+      .map(each => ({ each, is: isNoAllergen(each) ? [NO_ALLERGENS] : watchedAllergens(each, watched) }));
+    const unknown = held.filter(({ is }) => is.length === 0).map(({ each }) => `"${each}"`);
     const cost = cell('cost').replace(/[^\d.]/g, '');
     const wrong = [
       dayIndex < 0 && `"${cell('day')}" is no day of the week`,
       !(CATERING_MEALS as readonly string[]).includes(meal) && `"${cell('meal')}" is no meal`,
       !diet && `"${cell('diet')}" is no diet`,
       !cell('dish') && 'The dish is missing',
+      unknown.length > 0 && `${unknown.join(', ')}: no allergen of the kitchen’s list`,
     ].filter(Boolean);
     if (wrong.length > 0) {
       problems.push({ row: at + 2, message: wrong.join('. ') });
@@ -204,10 +217,7 @@ function readSheet(text: string) {
         dish: cell('dish').slice(0, 200),
         specialDiet: cell('special diet') || null,
       },
-      allergens: cell('allergens')
-        .split(/[;,]/)
-        .map(each => each.trim())
-        .filter(Boolean),
+      allergens: [...new Set(held.flatMap(({ is }) => is))],
       costPerServe: cost ? Number(cost) : null,
       note: null,
     };
@@ -221,7 +231,7 @@ function importMenu(call: Call): Fields {
   if (!file) refuse(400, 'Choose a file');
   if (file.bytes.subarray(0, 2).toString() === 'PK')
     refuse(415, 'Save the workbook as CSV: this server reads no others.', { code: 'WORKBOOK' });
-  const { items, problems } = readSheet(file.bytes.toString('utf8'));
+  const { items, problems } = readSheet(file.bytes.toString('utf8'), settingsOf(call).allergens);
   const target = targetOf(call.body);
   if (String(call.body.apply) === 'true' && items.length > 0) {
     if (isLive(call, target)) refuse(409, 'This week is on the wards already', { code: 'PUBLISHED' });

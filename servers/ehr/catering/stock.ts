@@ -44,7 +44,7 @@ function book(call: Call, item: StoredItem & Row, movement: Fields): Fields {
 /** Goods that arrive count against the order that they were asked for with. */
 function countDelivery(call: Call, itemId: string, quantity: number, requisitionId: unknown): void {
   const order = requisitionId ? ordersOf(call).need(requisitionId) : undefined;
-  if (!order) return;
+  if (!order?.items.some(line => line.itemId === itemId)) return;
   const items = order.items.map(line =>
     line.itemId === itemId ? { ...line, received: (line.received ?? 0) + quantity } : line,
   );

@@ -1,3 +1,4 @@
+import { fastsAt } from '#areas/catering/services/bedMeal';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -39,6 +40,7 @@ import {
   signedFields,
   statementOf,
   statementsOf,
+  wardNow,
 } from '#servers/shared/catering/wards';
 import { notify } from '#servers/shared/notifications';
 import { nurseOf, presentEncounter } from '#servers/shared/patientNow';
@@ -48,9 +50,9 @@ const shownLine = ({ entries, ...line }: ServedLine): Fields => ({ ...line });
 function wardMeals(call: Call<'ward'>): Fields {
   const ward = needWard(call, call.params.ward);
   const { date } = clockOf(call);
-  followWard(call, ward);
-  const slots = servedMeals(call, date);
-  const lines = linesOf(call, ward, slots);
+  const now = wardNow(call, ward);
+  followWard(call, ward, undefined, now);
+  const { meals: slots, lines } = now;
   const statement = statementOf(call, ward, date);
   // The morning's count is what is signed, whichever meal it is by then.
   const [first] = slots;
@@ -91,7 +93,7 @@ function setDiet(call: Call<'patient'>): Fields {
   const { confirmed, ...fields } = call.body;
   const saved = {
     ...fields,
-    ...{ patientId, encounterId: stay._id, facilityId: call.facilityId, dietConfirmed: true },
+    ...{ patientId, encounterId: stay._id, facilityId: call.facilityId, dietConfirmed: confirmed !== false },
     fastingFrom: fasting ? (fastingFrom ?? now()) : null,
     updatedByName: nameOf(call),
   } as Partial<StoredDiet>;
@@ -124,9 +126,13 @@ function sign(call: Call<'ward' | 'date'>): Fields {
       const seen = lines.find(({ patientId }) => patientId === line.patientId) as unknown as ServedLine;
       const { diet, specialDiet, dietConfirmed, fasting, fastingFrom, fastingUntil } = seen;
       const isSame = diet === line.diet && Boolean(fasting) === line.fasting;
-      return isSame
-        ? line
-        : { ...line, diet, specialDiet, dietConfirmed, fasting, fastingFrom, fastingUntil };
+      if (isSame) return line;
+      const read = { diet, specialDiet, dietConfirmed, fasting: Boolean(fasting), fastingFrom, fastingUntil };
+      const checks = line.checks.map((check, index) => ({
+        ...check,
+        fasting: fastsAt(read, slots[index]!.servedAt),
+      }));
+      return { ...line, ...read, checks };
     });
   const at = String(signedAt ?? now());
   const fields = {

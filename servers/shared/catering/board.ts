@@ -13,11 +13,11 @@ import {
   followWard,
   formerStatement,
   isSigned,
-  linesOf,
   mealFor,
   type ServedLine,
   servedMeals,
   statementOf,
+  wardNow,
 } from './wards';
 
 export interface StoredCount {
@@ -74,18 +74,20 @@ export function wardRowOf(
   ward: WardHere,
   date: string,
   meal: string,
+  slots = servedMeals(call, date),
 ): Fields & { totals: MealTotals } {
   const isToday = date === clockOf(call).date;
-  if (isToday) followWard(call, ward);
-  const slots = servedMeals(call, date);
-  const slot = slots.find(each => each.meal === meal);
-  const lines = isToday ? linesOf(call, ward, slots) : [];
+  const now = isToday ? wardNow(call, ward, slots) : { meals: slots, lines: [] };
+  if (isToday) followWard(call, ward, undefined, now);
+  const { lines } = now;
   const statement = statementOf(call, ward, date);
   const former = isSigned(statement) ? undefined : formerStatement(call, ward, date);
   const amendments = amendmentsFor(call, ward._id, date).filter(each => each.meals.includes(meal));
-  const counted = statement?.paper ?? (isToday ? countOf(lines, meal) : statement?.totals?.[meal]);
-  const earlier = former?.paper ?? former?.totals?.[meal];
-  const standIn = earlier && isToday ? lessFasting(earlier, countOf(lines, meal)) : earlier;
+  // What was counted by hand, or on another day, knows nothing of whoever fasts by now.
+  const standing = (count: MealTotals | undefined) =>
+    count && isToday ? lessFasting(count, countOf(lines, meal)) : count;
+  const counted = standing(statement?.paper) ?? (isToday ? countOf(lines, meal) : statement?.totals?.[meal]);
+  const standIn = standing(former?.paper ?? former?.totals?.[meal]);
   const totals = isSigned(statement) ? counted : standIn;
   const using = statement ?? former;
   return {
@@ -100,7 +102,7 @@ export function wardRowOf(
       ...{ signedAt: statement?.signedAt, signedByName: statement?.signedByName },
     },
     alerts: lines.flatMap(line => {
-      const finding = slot && findingFor(line, slot);
+      const finding = findingFor(line, meal);
       return finding?.flag && mealFor(line, meal).serve !== 'none' ? alertOf(line, finding) : [];
     }),
     fastingBeds: lines
@@ -143,13 +145,14 @@ const bedsIn = (rows: readonly Fields[], name: string, flag?: string): string =>
     .join(', ');
 
 export function countNow(call: Call, date: string, meal: string) {
-  const wards = servedWards(call).map(ward => wardRowOf(call, ward, date, meal));
+  const slots = servedMeals(call, date);
+  const wards = servedWards(call).map(ward => wardRowOf(call, ward, date, meal, slots));
   const unsignedWards = unsigned(wards);
   return {
     ...{ date, meal, wards, unsignedWards, totals: sumOf(wards.map(({ totals }) => totals)) },
     ...{ totalWards: wards.length, signedWards: wards.length - unsignedWards.length },
     alerts: wards.flatMap(({ alerts }) => alerts as object[]).length,
-    menuPublished: servedMeals(call, date).some(each => each.meal === meal && each.dishes.length > 0),
+    menuPublished: slots.some(each => each.meal === meal && each.dishes.length > 0),
     noMealBeds: bedsIn(wards, 'fastingBeds'),
     safeMealBeds: bedsIn(wards, 'alerts', 'clash'),
   };

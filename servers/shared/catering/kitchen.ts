@@ -41,7 +41,7 @@ export interface Settings {
   currency: string;
   mealTimes: { meal: string; serveAt: string; cutoffAt: string }[];
   specialDiets: string[];
-  allergens: FoodAllergen[];
+  allergens: readonly FoodAllergen[];
   excludedWardIds: string[];
   wardOrder: string[];
   emails: { accounts: string; nurseManagers: string[] };
@@ -67,7 +67,7 @@ export function settingsOf(call: Call): Settings {
   const stored = settingsTable(call).get(call.facilityId);
   return {
     ...{ liveAt: '', currency: 'K', mealTimes: MEAL_TIMES, specialDiets: ['Diabetic', 'Low salt', 'Renal'] },
-    ...{ allergens: [...FOOD_ALLERGENS], excludedWardIds: [], wardOrder: [], stepsDone: [] },
+    ...{ allergens: FOOD_ALLERGENS, excludedWardIds: [], wardOrder: [], stepsDone: [] },
     ...{ emails: { accounts: '', nurseManagers: [] }, printing: { header: '', signatures: [] } },
     ...{ cycleWeeks: 4, cycleStart: '', cycleAutoFill: false, cycleAutoPublish: false },
     ...stored,
@@ -96,6 +96,7 @@ export function momentOf(call: Call, date: string, time: string): number {
 }
 
 export interface MealTimes {
+  date: string;
   meal: string;
   serveAt: string;
   cutoffAt: string;
@@ -109,7 +110,7 @@ export const mealsOf = (call: Call, date: string): MealTimes[] =>
     if (!times) return [];
     const { serveAt, cutoffAt } = times;
     const cutoffPassed = momentOf(call, date, cutoffAt) <= Date.now();
-    return { meal, serveAt, cutoffAt, servedAt: momentOf(call, date, serveAt), cutoffPassed };
+    return { date, meal, serveAt, cutoffAt, servedAt: momentOf(call, date, serveAt), cutoffPassed };
   });
 
 export type WardHere = Ward & Row;

@@ -1,5 +1,13 @@
 import { compareWithMeal } from '#areas/catering/services/allergyCheck';
-import { type BedMeal, checkOf, countWardMeals, fastsAt, mealOfLine } from '#areas/catering/services/bedMeal';
+import {
+  type BedMeal,
+  checkOf,
+  countWardMeals,
+  eatenAt,
+  fastsAt,
+  isFastOn,
+  mealOfLine,
+} from '#areas/catering/services/bedMeal';
 import type { MealDish, MealTotals, WardBedLine } from '#areas/catering/services/cateringRecords';
 import { dietLabel } from '#areas/catering/services/cateringWords';
 import type { Call } from '#servers/kit/routes';
@@ -29,13 +37,22 @@ export interface StoredDiet {
 
 export const dietsOf = (call: Call) => call.table<StoredDiet>('ehr:patient-diets');
 
+const NO_FAST = {
+  ...{ fasting: false, fastingFrom: null, fastingUntil: null, fastingUntilMode: null, fastingReason: null },
+};
 const NO_DIET: Omit<StoredDiet, 'patientId'> = {
   ...{ diet: 'normal', specialDiet: null, recommendedBy: null, note: null, dietConfirmed: false },
-  ...{ fasting: false, fastingFrom: null, fastingUntil: null, fastingUntilMode: null, fastingReason: null },
+  ...NO_FAST,
 };
 
 /** What somebody eats now. A diet is that of a stay: at the next one somebody has to ask again, and no old fast goes on. */
 export function dietNow(call: Call, patientId: string, encounterId?: string): StoredDiet {
+  const diet = dietOfStay(call, patientId, encounterId);
+  // A fast that has ended is none: the next one has to be asked for.
+  return isFastOn(diet, Date.now()) ? diet : { ...diet, ...NO_FAST };
+}
+
+function dietOfStay(call: Call, patientId: string, encounterId?: string): StoredDiet {
   const stored = dietsOf(call).get(patientId);
   const isOfNow = stored && (!stored.encounterId || !encounterId || stored.encounterId === encounterId);
   return isOfNow ? stored : { ...NO_DIET, patientId };
@@ -82,10 +99,14 @@ function theatreOf(call: Call, patientId: string): { id: string; at: string; end
   const bookings = call.table<SampleBooking>('ehr:theatre-bookings').by('patientId', patientId);
   const [from, to] = [Date.now() - 72 * 3_600_000, Date.now() + 48 * 3_600_000];
   const near = bookings
-    .filter(({ status }) => ['scheduled', 'confirmed', 'in_progress', 'completed'].includes(status))
     .filter(each => Date.parse(each.scheduledStart) > from && Date.parse(each.scheduledStart) < to)
     .sort((a, b) => a.scheduledStart.localeCompare(b.scheduledStart));
-  const found = near.find(({ status }) => status !== 'completed') ?? near.at(-1);
+  const isDone = ({ status }: SampleBooking) => ['completed', 'aborted'].includes(status);
+  // One that nobody has closed since yesterday must not hide that of today.
+  const isAhead = ({ status, scheduledStart }: SampleBooking) =>
+    status === 'in_progress' ||
+    (['scheduled', 'confirmed'].includes(status) && Date.parse(scheduledStart) > Date.now() - 12 * 3_600_000);
+  const found = near.find(isAhead) ?? near.findLast(isDone);
   return found && { id: found._id, at: found.scheduledStart, endedAt: found.actualEndTime };
 }
 
@@ -112,19 +133,18 @@ export function servedMeals(call: Call, date: string): Asked[] {
   }));
 }
 
-function checksOf(call: Call, line: Omit<ServedLine, 'checks'>, meals: readonly Asked[]) {
-  const watched = settingsOf(call).allergens;
-  return meals.map(({ meal, dishes, servedAt }) => ({
-    meal,
-    ...compareWithMeal(line.allergies, dishes, watched),
-    fasting: fastsAt(line, servedAt),
-  }));
-}
+/** When a ward eats each meal. */
+const eatenOn = (call: Call, ward: WardHere, meals: readonly Asked[]) =>
+  meals.map(({ date, meal, servedAt }) =>
+    eatenAt(servedAt, deliveriesOf(call).get(deliveryId(ward._id, date, meal))?.receivedAt, Date.now()),
+  );
 
 /** Who lies in a ward now, with what they eat: never a copy of the morning. */
 export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): ServedLine[] {
   const patients = call.table<Patient>('ehr:patients');
   const soon = new Date(Date.now() + 24 * 3_600_000).toISOString();
+  const watched = settingsOf(call).allergens;
+  const moments = eatenOn(call, ward, meals);
   return call
     .table<Encounter>('ehr:encounters')
     .by('wardId', ward._id)
@@ -133,7 +153,8 @@ export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): Se
       const patient = patients.get(stay.patientId);
       if (!patient || patient.isDeceased) return [];
       const entries = allergyEntriesOf(call, patient);
-      const diet = dietNow(call, patient._id, stay._id);
+      const stored = dietOfStay(call, patient._id, stay._id);
+      const diet = isFastOn(stored, Date.now()) ? stored : { ...stored, ...NO_FAST };
       const theatre = theatreOf(call, patient._id);
       const isAhead = theatre && !theatre.endedAt && theatre.at > now() && theatre.at < soon;
       const line = {
@@ -143,7 +164,13 @@ export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): Se
         allergies: entries.map(({ allergen }) => allergen),
         theatreNeedsFasting: Boolean(isAhead) && !diet.fasting,
       };
-      return { ...line, checks: checksOf(call, line, meals) };
+      const checks = meals.map((slot, at) => {
+        const found = compareWithMeal(line.allergies, slot.dishes, watched);
+        // Also of a fast that has ended since: the meals before its end stay as they were.
+        const check = { meal: slot.meal, ...found, fasting: fastsAt(stored, moments[at]!) };
+        return checkOf(asLine({ ...line, checks: [check] }), slot, moments[at]!);
+      });
+      return { ...line, checks };
     })
     .sort((a, b) => a.bedLabel.localeCompare(b.bedLabel, 'en', { numeric: true }));
 }
@@ -152,8 +179,7 @@ const asLine = (line: ServedLine) => line as unknown as WardBedLine;
 export const mealFor = (line: ServedLine, meal: string): BedMeal => mealOfLine(asLine(line), meal);
 export const countOf = (lines: readonly ServedLine[], meal: string): MealTotals =>
   countWardMeals(lines.map(asLine), meal);
-/** With "not checked" where no dish says what it holds. */
-export const findingFor = (line: ServedLine, slot: Asked) => checkOf(asLine(line), slot, slot.servedAt);
+export const findingFor = (line: ServedLine, meal: string) => line.checks.find(each => each.meal === meal);
 
 export interface StoredStatement {
   wardId: string;
@@ -202,7 +228,11 @@ export const amendmentsFor = (call: Call, wardId: string, date: string): (Stored
   amendmentsOf(call)
     .by('wardId', wardId)
     .filter(each => each.date === date)
-    .sort((a, b) => a.createdAt.localeCompare(b.createdAt));
+    .sort((a, b) => a.createdAt.localeCompare(b.createdAt))
+    .map(each => ({
+      ...each,
+      patientName: call.table<Patient>('ehr:patients').get(each.patientId)?.fullName,
+    }));
 
 export interface StoredDelivery {
   wardId: string;
@@ -249,9 +279,22 @@ export function signedFields(
 export function statementOf(call: Call, ward: WardHere, date: string): Statement | undefined {
   const found = statementsOf(call).get(`${ward._id}.${date}`) as Statement | undefined;
   // Those of the sample are signed for what the ward held when somebody first looks.
-  if (!found || found.paper || found.told) return found;
+  if (!found || found.told) return found;
   const meals = servedMeals(call, date);
-  return statementsOf(call).update(found._id, signedFields(linesOf(call, ward, meals), meals)) as Statement;
+  const { told, ...counted } = signedFields(linesOf(call, ward, meals), meals);
+  // What was counted by hand stays; who gets what is known all the same.
+  return statementsOf(call).update(found._id, { told, ...(!found.paper && counted) }) as Statement;
+}
+
+interface WardNow {
+  meals: readonly Asked[];
+  lines: readonly ServedLine[];
+}
+
+/** Who lies in a ward and what today brings them; worked out once for all that an answer needs of it. */
+export function wardNow(call: Call, ward: WardHere, meals?: readonly Asked[]): WardNow {
+  const served = meals ?? servedMeals(call, clockOf(call).date);
+  return { meals: served, lines: linesOf(call, ward, served) };
 }
 
 /**
@@ -263,15 +306,15 @@ export function followWard(
   call: Call,
   ward: WardHere,
   by?: { _id: string; name: string },
+  now: WardNow = wardNow(call, ward),
 ): StoredAmendment[] {
   const { date } = clockOf(call);
   const statement = statementOf(call, ward, date);
   if (!statement?.told) return [];
-  const meals = servedMeals(call, date);
+  const { meals, lines } = now;
   const open = meals.filter(
     ({ meal }) => !deliveriesOf(call).get(deliveryId(ward._id, date, meal))?.receivedAt,
   );
-  const lines = linesOf(call, ward, meals);
   const told = { ...statement.told };
   const made: StoredAmendment[] = [];
   const add = (
@@ -285,7 +328,11 @@ export function followWard(
     const amendment = amendmentsOf(call).add({
       ...{ wardId: ward._id, date, patientId, bedLabel, summary, line },
       ...{ meal: slot.meal, meals: concerned.map(({ meal }) => meal) },
-      ...{ createdAt: now(), createdBy: by?._id, createdByName: by?.name ?? 'the hospital’s records' },
+      ...{
+        createdAt: new Date().toISOString(),
+        createdBy: by?._id,
+        createdByName: by?.name ?? 'the hospital’s records',
+      },
       ...{ afterCutoff: slot.cutoffPassed, facilityId: call.facilityId },
     });
     made.push(amendment);

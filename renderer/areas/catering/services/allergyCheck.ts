@@ -1,5 +1,7 @@
+import { isNoKnownAllergy } from '#core/clinical/allergyState';
 import { type FoodAllergen, foodAllergyOf } from '#core/clinical/foodAllergens';
 import type { MealDish } from './cateringRecords';
+import { NO_ALLERGENS } from './cateringWords';
 
 interface Finding {
   flag: '' | 'clash' | 'check';
@@ -10,6 +12,17 @@ interface Finding {
 
 const same = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase();
 
+export const isNoAllergen = (text: string): boolean => same(text, NO_ALLERGENS);
+
+/**
+ * The watched allergens that an entry of a dish means. A dish keeps its words when the kitchen renames an allergen, and
+ * files bring words of their own: "Eggs" is "Egg" all the same. Nothing where nobody can tell.
+ */
+export function watchedAllergens(text: string, watched: readonly FoodAllergen[]): string[] {
+  const found = watched.find(({ name }) => same(name, text));
+  return found ? [found.name] : (foodAllergyOf(text, watched)?.is ?? []);
+}
+
 /**
  * What somebody's allergies say against a meal. Any of its dishes counts: trays are filled side by side, and one diet's
  * spoon goes into the other's pot.
@@ -19,12 +32,18 @@ export function compareWithMeal(
   dishes: readonly Pick<MealDish, 'dish' | 'allergens'>[],
   watched: readonly FoodAllergen[],
 ): Finding {
-  const known = allergies.flatMap(text => foodAllergyOf(text, watched) ?? []);
-  const sure = [...new Set(known.flatMap(({ is }) => is))];
-  const holding = (name: string) => dishes.find(({ allergens }) => allergens.some(each => same(each, name)));
-  const clashes = sure.filter(holding);
+  const known = allergies
+    .filter(text => !isNoKnownAllergy(text))
+    .flatMap(text => foodAllergyOf(text, watched) ?? []);
+  const nothing: Finding = { flag: '', allergens: [], dish: '' };
+  if (known.length === 0) return nothing;
+  const held = dishes.map(({ dish, allergens }) => {
+    const found = allergens.filter(text => !isNoAllergen(text)).map(text => watchedAllergens(text, watched));
+    return { dish, allergens: found.flat(), isUnclear: found.some(names => names.length === 0) };
+  });
+  const holding = (name: string) => held.find(({ allergens }) => allergens.includes(name));
+  const clashes = [...new Set(known.flatMap(({ is }) => is))].filter(holding);
   if (clashes[0]) return { flag: 'clash', allergens: clashes, dish: holding(clashes[0])?.dish ?? '' };
-  const isUnclear = known.some(each => each.isUnclear);
-  if (isUnclear && dishes[0]) return { flag: 'check', allergens: [], dish: dishes[0].dish };
-  return { flag: '', allergens: [], dish: '' };
+  const asked = known.some(({ isUnclear }) => isUnclear) ? held[0] : held.find(({ isUnclear }) => isUnclear);
+  return asked ? { flag: 'check', allergens: [], dish: asked.dish } : nothing;
 }

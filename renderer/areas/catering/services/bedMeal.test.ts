@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { FOOD_ALLERGENS } from '#core/clinical/foodAllergens';
 import { compareWithMeal } from './allergyCheck';
-import { bedMeal, checkOf, countWardMeals, fastsAt, mealOfLine } from './bedMeal';
+import { bedMeal, checkOf, countWardMeals, eatenAt, fastsAt, mealOfLine } from './bedMeal';
 import { readWardMeals, type WardBedLine } from './cateringRecords';
 
 const lineWith = (fields: object): WardBedLine =>
@@ -46,6 +46,28 @@ test.each([
     { dish: 'Satay chicken', allergens: ['Peanut'] },
   ];
   expect(compareWithMeal(allergies, dishes, FOOD_ALLERGENS)).toMatchObject({ flag, allergens });
+});
+
+test.each([
+  // What a file or a former list of allergens has left in a dish.
+  ['Eggs', 'clash'],
+  ['mayonnaise', 'clash'],
+  ['Annatto', 'check'],
+  ['None', ''],
+  ['Fish', ''],
+])('a dish with "%s" and somebody allergic to egg: "%s"', (held, flag) => {
+  const dishes = [{ dish: 'Noodles', allergens: [held] }];
+  expect(compareWithMeal(['Egg'], dishes, FOOD_ALLERGENS).flag).toBe(flag);
+});
+
+test('a trolley that is late brings nothing to whoever began to fast since it was due', () => {
+  const [due, later] = ['2026-03-01T12:00:00Z', '2026-03-01T12:40:00Z'].map(Date.parse) as [number, number];
+  const fast = { fasting: true, fastingFrom: '2026-03-01T12:20:00Z' };
+  expect(fastsAt(fast, eatenAt(due, '', later))).toBe(true);
+  expect(fastsAt(fast, eatenAt(due, '2026-03-01T12:05:00Z', later))).toBe(false);
+  expect(fastsAt({ ...fast, fastingFrom: '2026-03-01T18:00:00Z' }, eatenAt(due, '', later + 9e7))).toBe(
+    false,
+  );
 });
 
 test('a fast holds from its beginning until its end, and an open one until a nurse ends it', () => {

@@ -1,6 +1,14 @@
 import { isNoKnownAllergy } from '#core/clinical/allergyState';
 import { FOOD_ALLERGENS, foodAllergyOf } from '#core/clinical/foodAllergens';
-import type { MealAllergyCheck, MealDish, MealTotals, WardBedLine, WardMealSlot } from './cateringRecords';
+import { momentAt } from '#core/display/facilityTime';
+import type {
+  MealAllergyCheck,
+  MealDish,
+  MealTime,
+  MealTotals,
+  WardBedLine,
+  WardMealSlot,
+} from './cateringRecords';
 
 /**
  * What comes to a bed: nothing, a tray without what harms, one that has to be asked about, one that nobody could compare
@@ -59,6 +67,22 @@ export const fastsAt = ({ fasting, fastingFrom, fastingUntil }: Fast, moment: nu
   fasting &&
   (!fastingFrom || Date.parse(fastingFrom) <= moment) &&
   (!fastingUntil || Date.parse(fastingUntil) > moment);
+
+/** It holds, or is still to begin: one with an end ends by itself. */
+export const isFastOn = ({ fasting, fastingUntil }: Fast, moment: number): boolean =>
+  fasting && !(fastingUntil && Date.parse(fastingUntil) <= moment);
+
+/** The meals of a day that somebody fasts for. */
+export const mealsFasted = (fast: Fast, date: string, times: readonly MealTime[], zone?: string): string[] =>
+  times
+    .filter(({ serveAt }) => fastsAt(fast, Date.parse(momentAt(date, serveAt, zone))))
+    .map(({ meal }) => meal);
+
+const LATE_MS = 2 * 3_600_000;
+
+/** When a meal is eaten: a trolley that is late finds whoever has begun to fast since it was due. */
+export const eatenAt = (servedAt: number, receivedAt: string | undefined, now: number): number =>
+  receivedAt ? Date.parse(receivedAt) : Math.min(Math.max(now, servedAt), servedAt + LATE_MS);
 
 /** What on record could be about food. */
 export const foodAllergies = (allergies: readonly string[]): string[] =>

@@ -162,6 +162,7 @@ export type FastingBed = ReturnType<typeof fastingBed>;
 
 const amendment = recordReader('amendment', {
   patientId: reference('patientId', 'patient'),
+  patientName: person('patientName', 'patient'),
   bedLabel: text('bedLabel'),
   wardId: reference('wardId', 'ward'),
   wardName: text('wardName', 'ward.name'),
@@ -223,8 +224,16 @@ const mealState = (record: Fields) => ({
   approvedByName: person('approvedByName', 'approvedBy')(record),
 });
 
+/** The beds in words, where the server tells them: what an approval rests on. None is an answer, too. */
+const bedsInWords = (record: Fields) => ({
+  noMealBeds: text('noMealBeds')(record),
+  safeMealBeds: text('safeMealBeds')(record),
+  namesBeds: 'noMealBeds' in record && 'safeMealBeds' in record,
+});
+
 /** The kitchen's day for one meal. */
 export const readBoard = (record: Fields) => ({
+  ...bedsInWords(record),
   date: text('date')(record).slice(0, 10),
   meal: code('meal')(record) || CATERING_MEALS[0],
   meals: many(mealState, 'meals')(record),
@@ -247,9 +256,7 @@ export const readCountPreview = (record: Fields) => ({
   totalWards: figure('totalWards')(record),
   unsignedWards: many(unsignedWard, 'unsignedWards')(record),
   menuPublished: flag('menuPublished')(record),
-  /** The beds in words, where the server tells them: what an approval rests on. */
-  noMealBeds: text('noMealBeds')(record),
-  safeMealBeds: text('safeMealBeds')(record),
+  ...bedsInWords(record),
 });
 export type CountPreview = ReturnType<typeof readCountPreview>;
 
@@ -275,6 +282,8 @@ const statementLine = (record: Fields) => ({
   specialDiet: text('specialDiet')(record),
   recommendedBy: text('recommendedBy')(record),
   fasting: flag('fasting')(record),
+  fastingFrom: text('fastingFrom')(record),
+  fastingUntil: text('fastingUntil')(record),
 });
 export type StatementLine = ReturnType<typeof statementLine>;
 

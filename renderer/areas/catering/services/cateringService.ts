@@ -101,7 +101,7 @@ export interface DietBody {
   specialDiet: string | null;
   recommendedBy: string | null;
   note: string | null;
-  confirmed: true;
+  confirmed: boolean;
   fasting: boolean;
   fastingFrom: string | null;
   fastingUntilMode: string | null;
@@ -136,7 +136,7 @@ export const cateringService = {
     readBoard(expectRecord(await read('today', [], query, signal))),
   countPreview: async (date: string, meal: string, signal?: AbortSignal) =>
     readCountPreview(expectRecord(await read('countPreview', [mealOfDay(date, meal)], {}, signal))),
-  /** Of beds that the server has named, the same must still hold as it is sent. */
+  /** Where the server names the beds, the same must still hold as it is sent. */
   approveCount: (
     { date, meal, ...count }: { date: string; meal: string; totals: object; byWard: object[] },
     inWords: string,
@@ -149,7 +149,7 @@ export const cateringService = {
       { date, meal, deviceName: DEVICE, ...count, at: now() },
       {
         ...{ inWords, itemId: id, collection: 'catering-kitchen' },
-        ...((seen?.noMealBeds || seen?.safeMealBeds) && {
+        ...(seen?.namesBeds && {
           decidedOn: {
             read: addressOf('countPreview', [id]),
             facts: {

@@ -1,9 +1,11 @@
 import { momentAt } from '#core/display/facilityTime';
+import { serverNow } from '#core/http/serverTime';
 import type { WaitingChange } from '#core/http/waitingChanges';
 import { waitingWrites } from '#core/http/waitingWrites';
 import { asText } from '#core/kit/answers';
-import { checkOf, fastsAt } from './bedMeal';
-import type { WardBedLine, WardMealsView } from './cateringRecords';
+import { checkOf, eatenAt, fastsAt } from './bedMeal';
+import { type PatientDiet, patientDiet, type WardMealsView } from './cateringRecords';
+import { cateringService } from './cateringService';
 
 /** Diets that were changed on this device and that the server does not have yet. */
 export const unsentDiets = async (): Promise<WaitingChange[]> =>
@@ -11,21 +13,29 @@ export const unsentDiets = async (): Promise<WaitingChange[]> =>
     ({ collection, refused, fields }) => collection === 'catering-ward' && !refused && 'diet' in fields,
   );
 
-function changedLine(line: WardBedLine, { fields }: WaitingChange): WardBedLine {
+function changedDiet<Known extends PatientDiet>(known: Known, { fields }: WaitingChange): Known {
   const fasting = fields.fasting === true;
   return {
-    ...line,
+    ...known,
     diet: asText(fields.diet) || 'normal',
     specialDiet: asText(fields.specialDiet),
     recommendedBy: asText(fields.recommendedBy),
     note: asText(fields.dietNote),
-    dietConfirmed: true,
+    dietConfirmed: fields.confirmed !== false,
     fasting,
     fastingFrom: fasting ? asText(fields.fastingFrom) : '',
     fastingUntil: fasting ? asText(fields.fastingUntil) : '',
     fastingUntilMode: fasting ? asText(fields.fastingUntilMode) : '',
     fastingReason: fasting ? asText(fields.fastingReason) : '',
   };
+}
+
+/** What somebody eats and whether they fast, with what waits on this device. */
+export async function dietKnownHere(patientId: string, signal?: AbortSignal): Promise<PatientDiet> {
+  // Before the answer: what is sent meanwhile must not be missing from both.
+  const change = (await unsentDiets()).findLast(({ id }) => id === patientId);
+  const known = (await cateringService.dietOf(patientId, signal)) ?? patientDiet({ _id: patientId });
+  return change ? changedDiet(known, change) : known;
 }
 
 /**
@@ -37,15 +47,17 @@ export function settledMeals(
   changes: readonly WaitingChange[],
   zone?: string,
 ): WardMealsView {
-  const momentOf = (serveAt: string) => Date.parse(momentAt(view.date, serveAt, zone));
+  const now = serverNow().getTime();
   const lines = view.lines.map(line => {
     const change = changes.findLast(({ id }) => id === line.patientId);
-    const known = change ? changedLine(line, change) : line;
+    const changed = change ? changedDiet(line, change) : line;
+    const known = { ...changed, theatreNeedsFasting: line.theatreNeedsFasting && !changed.fasting };
     const checks = view.meals.map(slot => {
-      const servedAt = momentOf(slot.serveAt);
-      const check = checkOf(known, slot, servedAt);
+      const servedAt = Date.parse(momentAt(view.date, slot.serveAt, zone));
+      const moment = eatenAt(servedAt, slot.delivery.receivedAt, now);
+      const check = checkOf(known, slot, moment);
       // What has been served stays as it was.
-      return change && !slot.delivery.receivedAt ? { ...check, fasting: fastsAt(known, servedAt) } : check;
+      return change && !slot.delivery.receivedAt ? { ...check, fasting: fastsAt(known, moment) } : check;
     });
     return { ...known, checks };
   });

@@ -7,7 +7,8 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { SidePanel } from '#ui/page/SidePanel';
 import type { Navigate } from '#ui/shell/views';
-import type { Amendment, StatementDetail, StatementRow } from '../services/cateringRecords';
+import { mealsFasted } from '../services/bedMeal';
+import type { Amendment, StatementDetail, StatementLine, StatementRow } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { messageTo, useKitchen } from '../shared/kitchen';
 import { isStatementSigned } from '../today/wardBeds';
@@ -24,6 +25,24 @@ interface BedStatementDrawerProps {
 
 const NoMeal = () => <span className="ml-none">NO MEAL</span>;
 
+/** The trays of a day that a fast takes: one from midnight on leaves all of them. */
+function Fasting({ line, date }: { line: StatementLine; date: string }) {
+  const { settings, tz } = useKitchen();
+  const without = mealsFasted(line, date, settings.mealTimes, tz);
+  const isWhole = without.length === Math.max(1, settings.mealTimes.length);
+  return (
+    <>
+      {line.diet !== 'normal' || without.length === 0 ? <Diet of={line} /> : null}{' '}
+      {without.length > 0 && <NoMeal />}
+      {!isWhole && without.length > 0 && ` ${without.map(mealWord).join(', ')}`}
+    </>
+  );
+}
+
+const Diet = ({ of: { diet, specialDiet } }: { of: StatementLine }) => (
+  <Tag color={DIET_COLORS[diet]}>{dietLabel(diet, specialDiet)}</Tag>
+);
+
 /** What a patient gets by now, where the ward has changed it since. */
 function Changed({ by: { line, createdAt }, tz }: { by: Amendment; tz?: string }) {
   if (!line) return <Tag color="neutral">Left {formatOpsTime(createdAt, tz)}</Tag>;
@@ -33,9 +52,11 @@ function Changed({ by: { line, createdAt }, tz }: { by: Amendment; tz?: string }
 
 function Beds({
   detail: { statement, amendments },
+  date,
   tz,
 }: {
   detail: StatementDetail;
+  date: string;
   tz: string | undefined;
 }) {
   const changeOf = (patientId: string) =>
@@ -64,9 +85,9 @@ function Beds({
                     <Changed by={change} tz={tz} />
                   </>
                 ) : line.fasting ? (
-                  <NoMeal />
+                  <Fasting line={line} date={statement?.date || date} />
                 ) : (
-                  <Tag color={DIET_COLORS[line.diet]}>{dietLabel(line.diet, line.specialDiet)}</Tag>
+                  <Diet of={line} />
                 )}
               </span>
             </li>
@@ -186,7 +207,7 @@ export function BedStatementDrawer(props: BedStatementDrawerProps) {
         {found => (
           <>
             <History detail={found} date={date} tz={tz} />
-            <Beds detail={found} tz={tz} />
+            <Beds detail={found} date={date} tz={tz} />
           </>
         )}
       </Loaded>

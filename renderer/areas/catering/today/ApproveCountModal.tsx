@@ -13,7 +13,7 @@ import type { Board } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { useKitchen } from '../shared/kitchen';
 import { mealLabel, mealWord } from '../vocabulary';
-import { type ApprovedBeds, bedsToApprove, countOfBoard, newBeds, wardsOfCount } from './approval';
+import { type ApprovedBeds, bedsToApprove, countOfBoard, newBeds, placeOf, wardsOfCount } from './approval';
 import { withoutMeal } from './wardBeds';
 
 interface ApproveCountModalProps {
@@ -50,7 +50,7 @@ export function ApproveCountModal({ board, date, meal, reload, onPrint, onClose 
           byWard: count!.wards.map(({ wardId, totals }) => ({ wardId, totals })),
         },
         `${mealLabel(meal)} meal count approval for ${date}`,
-        asked.data,
+        count,
       ),
     {
       done: 'Count approved.',
@@ -119,7 +119,7 @@ export function ApproveCountModal({ board, date, meal, reload, onPrint, onClose 
                   {ward}
                   <b>
                     {places.map(bed => (
-                      <span key={bed} data-new={fresh.has(bed) || undefined}>
+                      <span key={bed} data-new={fresh.has(placeOf(ward, bed)) || undefined}>
                         {bed}{' '}
                       </span>
                     ))}
@@ -132,8 +132,12 @@ export function ApproveCountModal({ board, date, meal, reload, onPrint, onClose 
                 <IconAlertTriangle size={18} aria-hidden="true" />{' '}
                 {counted(beds.safe.length, 'bed gets', 'beds get')} a SAFE MEAL
               </h3>
-              {beds.safe.map(({ bed, who, without }) => (
-                <p key={bed} data-new={fresh.has(bed) || undefined}>
+              {beds.safe.map(({ ward, bed, who, without }) => (
+                <p
+                  key={placeOf(ward, bed)}
+                  data-new={fresh.has(placeOf(ward, bed)) || undefined}
+                  title={ward}
+                >
                   <b>{bed}</b> {who}
                   <b>{without}</b>
                 </p>
@@ -144,8 +148,8 @@ export function ApproveCountModal({ board, date, meal, reload, onPrint, onClose 
                   ward
                 </h3>
               )}
-              {beds.check.map(({ bed, who, text }) => (
-                <p key={bed}>
+              {beds.check.map(({ ward, bed, who, text }) => (
+                <p key={placeOf(ward, bed)} title={ward}>
                   <b>{bed}</b> {who} <b>“{text}”</b>
                 </p>
               ))}

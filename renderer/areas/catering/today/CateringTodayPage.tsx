@@ -29,7 +29,7 @@ import { CATERING_COLLECTIONS, CATERING_MEALS, mealLabel, mealWord } from '../vo
 import { ApproveCountModal } from './ApproveCountModal';
 import { PaperReceiptModal } from './PaperReceiptModal';
 import { TodayWardDrawer } from './TodayWardDrawer';
-import { flagsOf, isStatementSigned, openChanges, type Stage, stageOf, withoutMeal } from './wardBeds';
+import { flagsOf, isStatementSigned, type Stage, stageOf, toLookAt, withoutMeal } from './wardBeds';
 import '../meals.css';
 
 type Paper = { title: string; report: string; params: Record<string, string> };
@@ -213,15 +213,15 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
     setLooking(undefined);
     const row = fresh?.wards.find(each => each.wardId === wardId);
     if (!row) return;
-    const changes = openChanges(row);
+    const changes = toLookAt(row);
     const isSure =
       changes.length === 0 ||
       (await prompt.confirm({
         title: `Are these trays of ${row.wardName} changed?`,
         message: (
           <ul className="ml-changes">
-            {changes.map(({ _id, summary }) => (
-              <li key={_id}>{summary}</li>
+            {changes.map(text => (
+              <li key={text}>{text}</li>
             ))}
           </ul>
         ),
@@ -257,11 +257,12 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
             {!slot?.approvedAt && ', waiting to send'}
           </Tag>
         ) : (
-          isSupervisor && (
-            <Button disabled={!board} onClick={() => setOpen({ kind: 'approve' })}>
-              Approve {mealWord(meal)} count
-            </Button>
-          )
+          board &&
+          (isSupervisor ? (
+            <Button onClick={() => setOpen({ kind: 'approve' })}>Approve {mealWord(meal)} count</Button>
+          ) : (
+            <Tag color="warning">Waits for the supervisor’s approval</Tag>
+          ))
         )}
       </PageHeader>
       <WithSidePanel

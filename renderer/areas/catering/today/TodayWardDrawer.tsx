@@ -55,7 +55,7 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
     reload: detail,
   });
   const lines = detail.data?.statement?.lines ?? [];
-  const beds = bedsOfWard(ward, lines, { zone: tz, today: date });
+  const beds = bedsOfWard(ward, lines, { zone: tz, today: date, signedOn: asked });
   const patients = totals.patients ?? totals.meals + totals.fasting;
   const signedBy = detail.data?.statement?.signedBy;
   const since = amendments.length > 0 ? ` · ${amendments.length} since` : '';
@@ -101,7 +101,7 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
       {!isSigned && (
         <Alert color="warning">
           {statement.date
-            ? `The count is that of ${formatOpsDateShort(statement.date)}. The beds below are those of now.`
+            ? `The count and the special diets are those of ${formatOpsDateShort(statement.date)}. Who must not eat is known as of now.`
             : 'This ward has no earlier count. The beds below are those of now.'}
         </Alert>
       )}

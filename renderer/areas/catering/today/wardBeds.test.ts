@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { type StatementLine, wardRow } from '../services/cateringRecords';
-import { bedsOfWard, fastInWords, flagsOf, stageOf } from './wardBeds';
+import { fastInWords } from '../services/fasting';
+import { bedsOfWard, flagsOf, stageOf } from './wardBeds';
 
 const today = '2026-03-04';
 const bed = (number: string, fields: object = {}) => ({
@@ -40,6 +41,22 @@ test('a diet that was changed after the signature counts, and says so', () => {
   const change = { patientId: 'p01', line: { diet: 'special', specialDiet: 'Renal' } };
   const row = wardRow({ amendments: [change] });
   expect(bedsOfWard(row, [line('01')], { today })).toMatchObject([{ what: 'Renal', isNew: true }]);
+});
+
+test('whoever has left gets no tray, and who has come with a diet is there', () => {
+  const row = wardRow({
+    amendments: [
+      { patientId: 'p01', line: null },
+      { patientId: 'p02', line: null, acknowledgedAt: 'x' },
+      { ...bed('05'), line: { diet: 'special', specialDiet: 'Renal' } },
+    ],
+  });
+  const diabetic = { diet: 'special', specialDiet: 'Diabetic' };
+  const beds = bedsOfWard(row, [line('01', diabetic), line('02', diabetic)], { today });
+  expect(beds.map(({ who, what }) => [who, what])).toEqual([
+    ['Patient 01', 'NO MEAL'],
+    ['Patient 05', 'Renal'],
+  ]);
 });
 
 test('an allergy does not hide that somebody began to fast after the count', () => {

@@ -1,6 +1,7 @@
-import { formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
+import { formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
 import { type BedMeal, bedMeal, SERVE_LABELS, type Serve } from '../services/bedMeal';
-import type { FastingBed, StatementLine, WardRow } from '../services/cateringRecords';
+import type { StatementLine, WardRow } from '../services/cateringRecords';
+import { fastInWords } from '../services/fasting';
 
 export interface WardBed {
   key: string;
@@ -16,26 +17,6 @@ export interface WardBed {
 
 const small = (texts: readonly string[]) => texts.join(', ').toLowerCase();
 
-/** "Fasting since 06:00, theatre 14:00": a day is named where it is not the same. */
-export function fastInWords(
-  fast: Pick<FastingBed, 'fastingFrom' | 'fastingUntil' | 'fastingUntilMode' | 'fastingReason' | 'theatreAt'>,
-  zone: string | undefined,
-  today: string,
-): string {
-  const moment = (text: string) => {
-    const time = formatOpsTime(text, zone);
-    const day = formatOpsDay(text, zone);
-    return day === formatOpsDay(`${today}T12:00:00Z`, 'UTC') ? time : `${day} ${time}`;
-  };
-  const { fastingFrom, fastingUntil, fastingUntilMode, fastingReason, theatreAt } = fast;
-  const parts = [fastingFrom ? `Fasting since ${moment(fastingFrom)}` : 'Fasting'];
-  if (theatreAt && fastingUntilMode !== 'open' && !fastingUntil) parts.push(`theatre ${moment(theatreAt)}`);
-  else if (fastingUntil) parts.push(`until ${moment(fastingUntil)}`);
-  else if (fastingReason) parts.push(fastingReason.charAt(0).toLowerCase() + fastingReason.slice(1));
-  if (!fastingUntil && fastingUntilMode === 'open') parts.push('until a nurse restarts the diet');
-  return parts.join(', ');
-}
-
 const ORDER: readonly WardBed['serve'][] = ['none', 'safe', 'check', 'unchecked', 'special', 'tray'];
 
 const trayOf = ({ serve, specialDiet, diet }: BedMeal): Pick<WardBed, 'serve' | 'what'> =>
@@ -45,33 +26,36 @@ const trayOf = ({ serve, specialDiet, diet }: BedMeal): Pick<WardBed, 'serve' | 
 
 /**
  * The beds of a ward that get something else than the usual tray, those without any first. What a bed gets is asked of
- * the one function; this only finds what is known of each.
+ * the one function; this only finds what is known of each. `signedOn` is the day of the lines.
  */
 export function bedsOfWard(
   row: Pick<WardRow, 'alerts' | 'fastingBeds' | 'amendments'>,
   lines: readonly StatementLine[],
-  { zone, today }: { zone?: string; today: string },
+  { zone, today, signedOn = today }: { zone?: string; today: string; signedOn?: string },
 ): WardBed[] {
   const keyOf = (each: { patientId: string; bedLabel: string }) => each.patientId || each.bedLabel;
   const known = new Map<string, { bedLabel: string; patientName: string }>();
-  for (const each of [...row.fastingBeds, ...row.alerts, ...lines]) known.set(keyOf(each), each);
+  const come = row.amendments.filter(({ line, patientId }) => line && patientId);
+  for (const each of [...row.fastingBeds, ...row.alerts, ...come, ...lines]) known.set(keyOf(each), each);
   return [...known]
-    .map(([key, { bedLabel, patientName }]): WardBed & { diet: string } => {
+    .map(([key, { bedLabel, patientName }]): WardBed & { isGone: boolean } => {
       const fast = row.fastingBeds.find(each => keyOf(each) === key);
       const alert = row.alerts.find(each => keyOf(each) === key);
       const line = lines.find(each => keyOf(each) === key);
       // What the ward has changed since it signed counts, not what was signed.
       const change = row.amendments.findLast(each => each.patientId && each.patientId === key);
+      const hasLeft = change !== undefined && !change.line && !fast && !alert;
       const eats = change?.line ?? line;
       const served = bedMeal({
         ...eats,
-        fasting: Boolean(fast),
+        fasting: Boolean(fast) || hasLeft,
         flag: alert?.flag,
         allergens: alert?.allergens,
       });
       const isNew = fast?.isNew || Boolean(change && !change.acknowledgedAt);
       const harms = alert && small(alert.allergens);
       const why = [
+        hasLeft && 'Has left the ward',
         fast && fastInWords(fast, zone, today),
         fast && fast.allergies.length > 0 && `${small(fast.allergies)} allergy`,
         served.serve === 'safe' && `No ${harms}${alert?.reaction && `: ${alert.reaction.toLowerCase()}`}`,
@@ -79,6 +63,7 @@ export function bedsOfWard(
         served.serve === 'check' && `Allergy written as “${alert?.allergies.join(', ')}”: ask the ward`,
         served.serve === 'unchecked' && `${alert?.allergies.join(', ')}: no dish says what it holds`,
         served.serve === 'tray' && line?.recommendedBy,
+        served.serve === 'tray' && signedOn !== today && `statement of ${formatOpsDateShort(signedOn)}`,
         isNew && 'told after the statement',
       ];
       return {
@@ -87,13 +72,13 @@ export function bedsOfWard(
           bed: bedLabel,
           who: patientName,
           isNew,
-          diet: served.diet,
+          isGone: hasLeft && !isNew,
           why: why.filter(Boolean).join(' · '),
         },
         ...trayOf(served),
       };
     })
-    .filter(({ serve, isNew }) => serve !== 'tray' || isNew)
+    .filter(({ serve, isNew, isGone }) => (serve !== 'tray' || isNew) && !isGone)
     .sort(
       (a, b) =>
         ORDER.indexOf(a.serve) - ORDER.indexOf(b.serve) ||
@@ -140,9 +125,25 @@ export function flagsOf(
   return flags;
 }
 
-/** Changes that nobody in the kitchen has seen: a trolley does not leave before somebody has. */
-export const openChanges = ({ amendments }: Pick<WardRow, 'amendments'>) =>
-  amendments.filter(({ acknowledgedAt }) => !acknowledgedAt);
+/**
+ * What somebody looks at before a trolley leaves: the changes that nobody in the kitchen has seen. A ward that has signed
+ * nothing tells of none, so there it is every bed without a tray and every safe one.
+ */
+export function toLookAt(
+  row: Pick<WardRow, 'amendments' | 'statement' | 'fastingBeds' | 'alerts'>,
+): string[] {
+  const changes = row.amendments.filter(({ acknowledgedAt }) => !acknowledgedAt);
+  if (isStatementSigned(row.statement.status)) return changes.map(({ summary }) => summary);
+  return [
+    ...row.fastingBeds.map(({ bedLabel, patientName }) => `${bedLabel} ${patientName}: ${SERVE_LABELS.none}`),
+    ...row.alerts
+      .filter(({ flag }) => flag === 'clash')
+      .map(
+        ({ bedLabel, patientName, allergens }) =>
+          `${bedLabel} ${patientName}: ${SERVE_LABELS.safe}, no ${small(allergens)}`,
+      ),
+  ];
+}
 
 /** Beds without a tray: an earlier count that stands in knows nothing of whoever fasts by now. */
 export const withoutMeal = ({ totals, fastingBeds }: Pick<WardRow, 'totals' | 'fastingBeds'>): number =>

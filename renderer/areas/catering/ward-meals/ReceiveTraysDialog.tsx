@@ -8,7 +8,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { countWardMeals } from '../services/bedMeal';
 import type { WardMealSlot, WardMealsView } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
-import { fastInWords } from '../today/wardBeds';
+import { fastInWords } from '../services/fasting';
 import { mealLabel } from '../vocabulary';
 import { trolleyChecks } from './wardMealRules';
 

@@ -10,11 +10,12 @@ import { countWardMeals } from '../services/bedMeal';
 import type { WardMealsView } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { DIET_COLORS, dietLabel } from '../vocabulary';
-import { differentBeds, signedLines } from './wardMealRules';
+import { differentBeds, fastOfDay, signedLines } from './wardMealRules';
 
 interface SignBedStatementDialogProps {
   view: WardMealsView;
   userName: string;
+  zone: string | undefined;
   /** The facility's day. */
   today: string;
   reload: { reload: () => Promise<void> };
@@ -23,13 +24,13 @@ interface SignBedStatementDialogProps {
 
 /** The day's list, which a nurse has compared with who lies there. */
 export function SignBedStatementDialog(props: SignBedStatementDialogProps) {
-  const { userName, today, reload, onClose } = props;
+  const { userName, zone, today, reload, onClose } = props;
   // What is signed is what was read: a list that moves under the signature would be another one.
   const [view] = useState(props.view);
   const [isChecked, setChecked] = useState(false);
   const { ward, date, lines, unconfirmed } = view;
   const count = countWardMeals(lines, view.meals[0]?.meal ?? 'breakfast');
-  const fasting = lines.filter(line => line.fasting).length;
+  const fasting = lines.filter(line => line.checks.some(check => check.fasting)).length;
   const beds = differentBeds(lines);
   const sign = useAction(
     () =>
@@ -83,7 +84,7 @@ export function SignBedStatementDialog(props: SignBedStatementDialogProps) {
               </div>
               <span>
                 <Tag color={DIET_COLORS[line.diet]}>{dietLabel(line.diet, line.specialDiet)}</Tag>{' '}
-                {line.fasting && <Tag color="info">Fasting</Tag>}{' '}
+                {fastOfDay(line, zone) && <Tag color="info">{fastOfDay(line, zone)}</Tag>}{' '}
                 {line.allergies.length > 0 && <Tag color="critical">{line.allergies.join(', ')} allergy</Tag>}
               </span>
             </li>

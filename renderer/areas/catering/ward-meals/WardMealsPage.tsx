@@ -4,6 +4,7 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { keptItem } from '#core/cache/keptItem';
 import { ageText } from '#core/display/ages';
 import { formatOpsTime, minutesOf } from '#core/display/facilityTime';
+import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -228,7 +229,9 @@ function WardMeals({ wardId, wardName, zone, userName, choose }: WardMealsProps)
                 onSign={() => setOpen({ kind: 'sign' })}
               />
               <Attention
-                items={gravestFirst(wardAttentionItems(shown.lines, meal, { zone, now: Date.now() }))}
+                items={gravestFirst(
+                  wardAttentionItems(shown.lines, meal, { zone, now: serverNow().getTime() }),
+                )}
                 onOpen={(line, action) => setOpen({ kind: 'diet', line, action })}
               />
               <MenuCard slot={shown.meals.find(slot => slot.meal === meal)} meal={meal} zone={zone} />
@@ -251,6 +254,7 @@ function WardMeals({ wardId, wardName, zone, userName, choose }: WardMealsProps)
         <SignBedStatementDialog
           view={data}
           userName={userName}
+          zone={zone}
           today={clock.day}
           reload={view}
           onClose={close}

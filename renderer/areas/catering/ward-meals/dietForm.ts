@@ -4,6 +4,7 @@ import { twoDigits } from '#core/kit/words';
 import type { WardBedLine } from '../services/cateringRecords';
 import type { DietBody } from '../services/cateringService';
 import { FASTING_REASONS } from '../services/cateringWords';
+import { fastsOn } from '../services/fasting';
 
 export interface DietForm {
   diet: string;
@@ -37,14 +38,16 @@ export function dietForm(
   action?: 'Set fasting' | 'Confirm diet' | 'Restart the diet',
 ): DietForm {
   const hasTheatre = Boolean(line.theatre && !line.theatre.endedAt);
+  // The times of a fast that has ended would begin the next one in the past.
+  const fast = fastsOn(line) ? line : undefined;
   return {
     ...{ diet: line.diet, specialDiet: line.specialDiet || specialDiets[0] || '', note: line.note },
     recommendedBy: line.recommendedBy,
-    fasting: action === 'Restart the diet' ? false : line.fasting || action === 'Set fasting',
-    from: localMoment(line.fastingFrom),
-    reason: line.fastingReason || (hasTheatre ? 'Before theatre' : FASTING_REASONS[0]!),
-    until: line.fastingUntil ? 'time' : line.fastingUntilMode || (hasTheatre ? 'after_theatre' : 'open'),
-    untilTime: localMoment(line.fastingUntil),
+    fasting: action === 'Restart the diet' ? false : Boolean(fast) || action === 'Set fasting',
+    from: localMoment(fast?.fastingFrom ?? ''),
+    reason: fast?.fastingReason || (hasTheatre ? 'Before theatre' : FASTING_REASONS[0]!),
+    until: fast?.fastingUntil ? 'time' : fast?.fastingUntilMode || (hasTheatre ? 'after_theatre' : 'open'),
+    untilTime: localMoment(fast?.fastingUntil ?? ''),
   };
 }
 

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
 import { foodAllergies, mealOfLine } from '../services/bedMeal';
 import type { WardBedLine } from '../services/cateringRecords';
@@ -22,20 +23,27 @@ const LONG_HOURS = 8;
 const hoursSince = (from: string, now: number) => Math.floor((now - Date.parse(from)) / HOUR);
 
 /**
- * A fast that only a nurse ends, and that nothing speaks for any more: the operation is over, or it has lasted longer
- * than any test.
+ * A fast that only a nurse ends, and that nothing speaks for any more: the operation is over, called off or far away, or
+ * it has lasted longer than any test.
  */
 export function forgottenFast(
   line: WardBedLine,
   now: number,
-): { hours: number; theatreEndedAt: string } | undefined {
-  const { fasting, fastingFrom, fastingUntil, theatre } = line;
+  inWords: (moment: string) => string,
+): { hours: number; why: string } | undefined {
+  const { fasting, fastingFrom, fastingUntil, fastingUntilMode, theatre } = line;
   if (!fasting || fastingUntil || !fastingFrom || Date.parse(fastingFrom) > now) return undefined;
   const hours = hoursSince(fastingFrom, now);
   const endedAt = theatre?.endedAt ?? '';
-  if (endedAt && endedAt > fastingFrom) return { hours, theatreEndedAt: endedAt };
-  const isAhead = theatre && !endedAt;
-  return hours >= LONG_HOURS && !isAhead ? { hours, theatreEndedAt: '' } : undefined;
+  if (endedAt && Date.parse(endedAt) > Date.parse(fastingFrom))
+    return { hours, why: `The operation was over ${inWords(endedAt)}.` };
+  const ahead = endedAt ? '' : (theatre?.at ?? '');
+  if (!ahead && fastingUntilMode === 'after_theatre')
+    return { hours, why: 'No operation is planned any more.' };
+  if (hours < LONG_HOURS) return undefined;
+  if (!ahead) return { hours, why: 'Only a nurse ends this fast.' };
+  const isNear = Math.abs(Date.parse(ahead) - now) <= LONG_HOURS * HOUR;
+  return isNear ? undefined : { hours, why: `The operation is planned for ${inWords(ahead)}.` };
 }
 
 /** What somebody on the ward has to look at, for the meal that is shown. */
@@ -53,15 +61,13 @@ export function wardAttentionItems(
     const { serve, without } = mealOfLine(line, meal);
     const check = line.checks.find(each => each.meal === meal);
 
-    const forgotten = forgottenFast(line, now);
+    const forgotten = forgottenFast(line, now, moment);
     if (forgotten) {
-      const { hours, theatreEndedAt } = forgotten;
-      const why = theatreEndedAt
-        ? `The operation was over ${moment(theatreEndedAt)}.`
-        : 'Only a nurse ends this fast.';
+      const { hours, why } = forgotten;
+      const long = hours === 0 ? 'less than an hour' : counted(hours, 'hour');
       add('f', {
         ...{ tone: 'critical', lead: `${bedLabel}, ${patientName}`, action: 'Restart the diet' },
-        text: ` has fasted for ${hours} hours and gets no ${mealWord(meal)}. ${why}`,
+        text: ` has fasted for ${long} and gets no ${mealWord(meal)}. ${why}`,
       });
     }
     if (serve === 'safe') {

@@ -1,8 +1,9 @@
-import { minutesOf } from '#core/display/facilityTime';
+import { formatOpsDay, formatOpsTime, minutesOf } from '#core/display/facilityTime';
+import { serverNow } from '#core/http/serverTime';
 import { mealOfLine, SERVE_LABELS } from '../services/bedMeal';
 import type { WardBedLine, WardMealSlot, WardMealsView } from '../services/cateringRecords';
-import { dietLabel } from '../services/cateringWords';
-import { fastInWords } from '../today/wardBeds';
+import { dietLabel, mealWord } from '../services/cateringWords';
+import { fastInWords, fastsOn } from '../services/fasting';
 
 /** The meal that a nurse looks at now: the first that is not an hour old. */
 export function mealOfNow(meals: readonly Pick<WardMealSlot, 'meal' | 'serveAt'>[], minutes: number): string {
@@ -16,19 +17,31 @@ export const mealAfterCutoff = (view: Pick<WardMealsView, 'statement' | 'meals'>
     ({ meal, cutoffPassed, delivery }) => cutoffPassed && !delivery.receivedAt && meal !== 'breakfast',
   );
 
+/** "Fasts from Fri 1 Jan 00:00", while today's meals still come. */
+const fastAhead = (line: WardBedLine, zone: string | undefined): string =>
+  fastsOn(line) && Date.parse(line.fastingFrom) > serverNow().getTime()
+    ? `Fasts from ${formatOpsDay(line.fastingFrom, zone)} ${formatOpsTime(line.fastingFrom, zone)}`
+    : '';
+
+/** Which of the day's trays a fast takes. */
+export function fastOfDay(line: WardBedLine, zone: string | undefined): string {
+  const without = line.checks.filter(({ fasting }) => fasting).map(({ meal }) => mealWord(meal));
+  if (without.length === 0) return fastAhead(line, zone);
+  return without.length === line.checks.length ? 'Fasting' : `Fasting: no ${without.join(', ')}`;
+}
+
 /** What comes to a bed and why, for one column of the list. */
 export function servedInWords(line: WardBedLine, meal: string, zone: string | undefined, today: string) {
   const { serve, without } = mealOfLine(line, meal);
   const allergies = line.allergies.join(', ');
   const why = {
-    none: fastInWords({ ...line, theatreAt: line.theatre?.at ?? '' }, zone, today).replace(
-      /^Fasting s?/,
-      m => (m.endsWith('s') ? 'S' : ''),
-    ),
+    none: fastInWords({ ...line, theatreAt: line.theatre?.at ?? '' }, zone, today)
+      .replace(/^Fasting(, | )?/, '')
+      .replace(/^./, letter => letter.toUpperCase()),
     safe: `${without.join(', ')} allergy, the menu has ${without.join(', ').toLowerCase()}`,
     check: `Allergy written as “${allergies}”`,
     unchecked: `${allergies} allergy, and no dish says what it holds`,
-    tray: '',
+    tray: fastAhead(line, zone),
   }[serve];
   return { serve, what: SERVE_LABELS[serve], why };
 }
@@ -45,7 +58,7 @@ export const signedLines = (lines: readonly WardBedLine[]) =>
 
 /** Beds that need something else than the usual tray, in their order. */
 export const differentBeds = (lines: readonly WardBedLine[]): WardBedLine[] =>
-  lines.filter(({ diet, fasting, allergies }) => diet !== 'normal' || fasting || allergies.length > 0);
+  lines.filter(line => line.diet !== 'normal' || fastsOn(line) || line.allergies.length > 0);
 
 export interface TrolleyCheck {
   key: string;

@@ -62,6 +62,11 @@ test('a fast is named once its operation is over, and one that only a nurse ends
     ],
   ]);
   expect(texts({ theatre: { id: 't', at: at('17:00') } })).toEqual([]);
+  const waits = { fastingFrom: at('14:30'), fastingUntilMode: 'after_theatre' };
+  expect(texts(waits)[0]?.[0]).toContain('for 1 hour and gets no dinner. No operation is planned any more.');
+  expect(texts({ ...waits, theatre: { id: 't', at: at('17:00') } })).toEqual([]);
+  const tomorrow = { id: 't', at: '2026-03-05T09:00:00Z' };
+  expect(texts({ theatre: tomorrow })[0]?.[0]).toContain('The operation is planned for Thu 5 Mar, 09:00.');
   expect(texts({ fastingUntilMode: 'open' })[0]?.[1]).toBe('Restart the diet');
   expect(texts({ fastingUntil: at('17:00') })).toEqual([]);
 });

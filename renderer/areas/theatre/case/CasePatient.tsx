@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { fastText, useDietOf } from '#areas/catering/shared/PatientFast';
 import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { CriticalResultTags } from '#areas/patients/shared/results/CriticalResults';
@@ -26,6 +27,7 @@ export function CasePatient({ patientId }: { patientId: string }) {
   const weight = useLatestWeight(patientId);
   const visit = usePresentVisit(patientId, row);
   const criticals = useCriticalResults(patientId);
+  const diet = useDietOf(patientId);
   const medicines = useLoaded({
     choice: [patientId],
     load: signal => medicationOrdersService.getByPatient(patientId, undefined, signal),
@@ -43,6 +45,7 @@ export function CasePatient({ patientId }: { patientId: string }) {
               newest ? `${formatWeight(newest.kg)} (${formatDay(newest.at, 'short')})` : 'Not measured',
             ),
           ],
+          ['Fasting', visit?.bed && !diet.waiting && told(diet, known => fastText(known, ''))],
           ['Ward, bed', [visit?.ward, visit?.bed].filter(Boolean).join(', ')],
           ['Responsible doctor', visit?.doctor],
           ['Chronic conditions', record.data?.chronicConditions, true],

@@ -1,5 +1,7 @@
 import { Button, Checkbox, Group, Paper, UnstyledButton } from '@mantine/core';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
+import { PatientFast } from '#areas/catering/shared/PatientFast';
+import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { rosterService } from '#areas/staff/services/rosterService';
 import { formatClock } from '#core/display/dates';
 import { ApiError } from '#core/http/ApiError';
@@ -71,6 +73,10 @@ export function refusalText(error: unknown): string {
 function PreOpChecklist({ booking, ticks, onTick, onClose, onDone }: ChecklistProps) {
   const [problem, setProblem] = useState('');
   const { patient, allergies } = useBookingPatient(booking);
+  const { _id, patientId, patientNameSnapshot, scheduledStart } = booking;
+  const row = useMemo(() => ({ _id: patientId }), [patientId]);
+  // Whoever lies in no bed gets no meals.
+  const bed = usePresentVisit(patientId, row)?.bed;
   const open = PREOP_READINESS_CHECKS.filter(({ key }) => !ticks[key]);
   const save = useAction(
     async () => {
@@ -101,6 +107,13 @@ function PreOpChecklist({ booking, ticks, onTick, onClose, onDone }: ChecklistPr
           />
         ))}
       </div>
+      {bed && (
+        <PatientFast
+          patientId={patientId}
+          patientName={patientNameSnapshot}
+          operation={{ id: _id, at: scheduledStart }}
+        />
+      )}
       {problem && open.length > 0 && <p role="alert">{problem}</p>}
       <ActionError of={save} />
       <Group justify="flex-end" gap="xs">
