@@ -4,13 +4,15 @@ import { ApiError } from './ApiError';
 const NOT_ACCEPTED = 'The server did not accept this.';
 const REFUSED = 422;
 
-const reasonOf = (answer: Fields): string =>
-  asText(firstOf(answer.message, isRecord(answer.error) ? answer.error.message : answer.error));
+function reasonOf({ message, error }: Fields): string {
+  const reasons = Array.isArray(error) ? error.map(asText).join(' ') : error;
+  return asText(firstOf(message, isRecord(error) ? error.message : reasons));
+}
 
 /** The items of a write of several at once, each with its own outcome. */
 const outcomesIn = (answer: unknown): Fields[] => listOf<unknown>(answer, 'results').filter(isRecord);
 
-const isRefused = (outcome: Fields) => outcome.success === false;
+const isRefused = ({ success, ok }: Fields) => success === false || ok === false;
 
 /** Some servers count what they did: then a part of it may be done. */
 function isDoneInPart(answer: unknown): boolean {

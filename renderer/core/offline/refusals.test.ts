@@ -87,6 +87,9 @@ const OUTCOMES = {
   'each by itself': {
     results: [{ success: true }, { success: false, message: 'Has ended' }, { success: true }],
   },
+  'by itself, as doses are': {
+    results: [{ ok: true }, { ok: false, error: ['Has', 'ended'] }, { ok: true }],
+  },
   'by name': { requested: 3, failed: 1, errors: [{ id: 'b', error: 'Has ended' }] },
 };
 test.each(Object.entries(OUTCOMES))(
