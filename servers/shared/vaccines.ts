@@ -285,7 +285,9 @@ export function noteReaction(call: Call, record: Row): void {
           ...{ patientId: child._id, patientName: child.fullName, type: 'critical', priority: 'urgent' },
         });
   } else if (own) {
-    entries.update(own._id, { status: 'ended', endedAt: now, endedByName: nameOf(call) });
+    entries.update(own._id, {
+      ...{ status: 'ended', clinicalStatus: 'inactive', endedAt: now, endedByName: nameOf(call) },
+    });
     const isElsewhere = entries
       .by('patientId', child._id)
       .some(each => each.status === 'active' && each.allergen === own.allergen);

@@ -160,11 +160,13 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
       })),
     vitals: () => rounds(rows<Reading>('patient-vitals', 'recordedAt')),
     immunizations: () =>
-      rows('immunization', 'administeredDate').map(each => ({
-        date: each.administeredDate,
-        vaccine: each.vaccineName,
-        dose: each.doseNumber,
-      })),
+      rows('immunization', 'administeredDate')
+        .filter(each => !each.voidedAt)
+        .map(each => ({
+          date: each.administeredDate,
+          vaccine: each.vaccineName,
+          dose: each.doseNumber,
+        })),
     maternal: () => [],
     documents: () =>
       rows('previous-uploads', 'uploadedAt')

@@ -95,7 +95,7 @@ export function summaryContent(call: Call<'patientId'>, request: SummaryRequest)
   };
 
   const allergies = rows('allergies')
-    .filter(each => each.status !== 'inactive' && each.status !== 'resolved')
+    .filter(each => !['inactive', 'resolved', 'ended'].includes(String(each.status)))
     .map(each => ({
       text: text(each.allergen),
       detail: [each.reaction, each.severity].filter(Boolean).join(', '),
@@ -154,11 +154,13 @@ export function summaryContent(call: Call<'patientId'>, request: SummaryRequest)
       };
     }),
     immunizations: has('immunizations')
-      ? rows('immunization').map(each => ({
-          text: text(each.vaccineName),
-          dose: [each.doseNumber, each.seriesTotal].filter(Boolean).join(' of '),
-          date: day(each.administeredDate),
-        }))
+      ? rows('immunization')
+          .filter(each => !each.voidedAt)
+          .map(each => ({
+            text: text(each.vaccineName),
+            dose: [each.doseNumber, each.seriesTotal].filter(Boolean).join(' of '),
+            date: day(each.administeredDate),
+          }))
       : [],
     results: has('results')
       ? recent('lab-results', 'resultedAt').map(each => ({

@@ -67,7 +67,12 @@ const FILTERS = [
 ] as const;
 
 /** One child's vaccine plan: what is late or due stands out, what was given is quiet. */
-export function VaccinePlanPanel(props: VaccinePlanPanelProps) {
+export const VaccinePlanPanel = (props: VaccinePlanPanelProps) => (
+  // An open dialog never stays for the next child.
+  <PlanOfChild key={props.patientId} {...props} />
+);
+
+function PlanOfChild(props: VaccinePlanPanelProps) {
   const { patientId, childName = '', childMrn = '', onChanged, extraActions, hidesReactions } = props;
   const { giveSignal = 0, onGiveHandled } = props;
   const rights = useVaccinationPermissions();
@@ -142,6 +147,7 @@ export function VaccinePlanPanel(props: VaccinePlanPanelProps) {
     <DoseRow
       key={dose._id}
       {...{ dose, isBeside, mayGive }}
+      mayReport={rights.canGive}
       mayRemove={rights.canVoid}
       waits={waiting.has(dose._id)}
       isReactedTo={reactionAgainst(dose, reactions) !== undefined}
@@ -318,6 +324,8 @@ interface DoseRowProps {
   dose: PlannedDose;
   isBeside: boolean;
   mayGive: boolean;
+  /** A reaction is written down also of a child who has died since. */
+  mayReport: boolean;
   mayRemove: boolean;
   /** Something of it waits on this device. */
   waits: boolean;
@@ -325,7 +333,8 @@ interface DoseRowProps {
   onOpen: (opened: Opened) => void;
 }
 
-function DoseRow({ dose, isBeside, mayGive, mayRemove, waits, isReactedTo, onOpen }: DoseRowProps) {
+function DoseRow(props: DoseRowProps) {
+  const { dose, isBeside, mayGive, mayReport, mayRemove, waits, isReactedTo, onOpen } = props;
   const now = serverNow();
   const status = getDoseStatus(dose, now);
   const isGiven = status.key === 'given';
@@ -378,7 +387,7 @@ function DoseRow({ dose, isBeside, mayGive, mayRemove, waits, isReactedTo, onOpe
                 { what: 'remove', dose },
                 { title: 'The dose was not actually given', color: 'red' },
               )}
-            {mayGive && step('Reaction', { what: 'reaction', dose })}
+            {mayReport && step('Reaction', { what: 'reaction', dose })}
           </>
         )}
         {!waits &&
