@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { babyMark } from '#core/display/babies';
 import { toIsoDay } from '#core/kit/dates';
 import { device, openPage } from '#core/offline/testing/device';
 import { openWorld } from '#servers/kit/testWorld';
@@ -166,6 +167,24 @@ test('the second twin joins the first of a colleague, also where its number was 
   expect(await world.records('ehr', 'births')).toMatchObject([
     { birthOrderInSet: 1 },
     { birthOrderInSet: 2, multipleDeliveryGroupId: 'theirs' },
+  ]);
+
+  // One that somebody has taken for the only one is one of them, too.
+  const alone = '5b1f1a52-0000-4000-a000-000000000002';
+  await world.put('ehr', 'patients', [
+    { _id: alone, fullName: 'Ana Kila', lastName: 'Kila', firstName: 'Ana', facilityId },
+  ]);
+  const first = { ...form, babies: 1, sex: 'female' };
+  const ofAna = { desk: 'doctor' as const, motherId: alone, motherName: 'Ana Kila', userId: doctor.user.id };
+  await registerBaby(first, { ...ofAna, order: 1, groupId: 'first' });
+  await expect(registerBaby(first, { ...ofAna, order: 1, groupId: 'again' })).rejects.toThrow(/Begin here/);
+  await registerBaby(form, { ...ofAna, order: 2, groupId: 'ours', joinsOthers: true });
+  const twins = (await world.records('ehr', 'births')).filter(each => each.motherId === alone);
+  expect(twins.map(each => each.multipleDeliveryGroupId)).toEqual(['ours', 'ours']);
+  const babies = (await world.records('ehr', 'patients')).filter(each => each.linkedMotherId === alone);
+  expect(babies.map(babyMark)).toEqual([
+    expect.stringContaining('1st twin'),
+    expect.stringContaining('2nd twin'),
   ]);
   page.close();
   await device.clear();

@@ -1,4 +1,5 @@
 import { isUuid } from '#core/http/readPaths';
+import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { ageOf, type DateValue, formatTime, toIsoDay } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
@@ -278,7 +279,7 @@ const nicuFacts = (form: BirthForm): Fields => ({
 });
 
 /** A new registration of a live birth, with the cot and the doses that go along with it. */
-export function birthBody(form: BirthForm, delivery: Delivery, now = new Date()): Fields {
+export function birthBody(form: BirthForm, delivery: Delivery, now = serverNow()): Fields {
   const { desk, motherId, userId, operation } = delivery;
   const late = isLate(form);
   const doses = buildBirthVaccinations(form.birthVaccines, late ? new Date(momentOf(form)) : now);

@@ -48,6 +48,11 @@ function explained(error: unknown): unknown {
       ...details,
       data: undefined,
     });
+  if (status === 409 && /already registered/i.test(text))
+    return new ApiError(
+      `${text.replace(/\.$/, '')}. If this is another baby of the same delivery, choose how many were born, and "Begin here" beside its place.`,
+      { ...details, data: undefined },
+    );
   if (status === 409 && /registrationnumber/i.test(text))
     return new ApiError(
       `Registration failed after retries. The server generated a duplicate registration number. Please try again. Server detail: ${text}`,
@@ -90,12 +95,22 @@ const isWaiting = (answer: unknown): boolean =>
 
 const DAY_MS = 86_400_000;
 
-/** What a colleague has registered the first babies of a delivery under. */
-async function groupOfDelivery(motherId: string, moment: string): Promise<string | undefined> {
-  const others = await registryService.getMotherOutcomes(motherId).catch(() => []);
-  const isOfSame = (other: Birth) =>
-    other.groupId && Math.abs(Date.parse(other.bornAt) - Date.parse(moment)) < DAY_MS;
-  return others.find(isOfSame)?.groupId;
+/**
+ * What a colleague has registered the first babies of a delivery under. One that was taken for the only one becomes one of
+ * several, or nothing would tell the two apart.
+ */
+async function groupOfDelivery(motherId: string, moment: string, own: string): Promise<string> {
+  const outcomes = await registryService.getMotherOutcomes(motherId).catch(() => []);
+  const others = outcomes.filter(
+    other => Math.abs(Date.parse(other.bornAt) - Date.parse(moment)) < DAY_MS && !other.raw._isLocal,
+  );
+  const known = others.find(({ groupId }) => groupId)?.groupId;
+  if (known) return known;
+  for (const { _id, isStillbirth } of others) {
+    const update = isStillbirth ? registryService.updateStillbirth : registryService.updateBirth;
+    await update(_id, { isMultipleBirth: true, multipleDeliveryGroupId: own }).catch(() => {});
+  }
+  return own;
 }
 
 interface Registering extends Delivery {
@@ -107,8 +122,9 @@ interface Registering extends Delivery {
 /** Registers one baby, alive or not. */
 export async function registerBaby(form: BirthForm, registering: Registering): Promise<RegisteredBaby> {
   const { desk, motherName, userId, joinsOthers } = registering;
-  const others = joinsOthers && (await groupOfDelivery(registering.motherId, momentOf(form)));
-  const groupId = others || registering.groupId;
+  const groupId = joinsOthers
+    ? await groupOfDelivery(registering.motherId, momentOf(form), registering.groupId)
+    : registering.groupId;
   const delivery = { ...registering, groupId };
   const isStill = form.outcome === 'stillbirth';
   // What lists show of it until the server has answered.
