@@ -15,10 +15,10 @@ import {
   need,
   ordersOf,
   plansOf,
-  purchasesOf,
   type StoredAsset,
   type StoredPlan,
   shownOrder,
+  storePurchaseOf,
 } from '#servers/shared/maintenance/records';
 import { answering } from '#servers/shared/maintenance/routes';
 import { issueServicing } from '#servers/shared/maintenance/servicing';
@@ -152,13 +152,10 @@ function planStats(call: Call): Fields {
   };
 }
 
-const OPEN = ['draft', 'returned', 'awaiting_approval', 'approved', 'ordered', 'part_received'];
-
 function shownPart(call: Call, part: StoredPart & Row): Fields {
-  const purchase = here(call, purchasesOf(call)).find(
-    ({ status, lines }) => OPEN.includes(status) && lines.some(({ partId }) => partId === part._id),
-  );
-  return { ...part, onOrder: purchase && { id: purchase._id, number: purchase.number } };
+  const purchase = storePurchaseOf(call, part._id);
+  const { _id: id, number, status } = purchase ?? {};
+  return { ...part, onOrder: purchase && { id, number, status } };
 }
 
 function partFields(call: Call): Fields {
@@ -248,8 +245,14 @@ export default routes(ehr => {
   on('updatePlan', call => {
     needSupervisor(call);
     const plan = need(call, plansOf(call), call.params.plan);
-    const changes = call.body.stop ? { stoppedAt: now() } : planFields(call);
-    return shownPlan(call, plansOf(call).update(plan._id, changes));
+    if (call.body.stop) return shownPlan(call, plansOf(call).update(plan._id, { stoppedAt: now() }));
+    const changed = plansOf(call).update(plan._id, planFields(call));
+    // Its job is there already: it moves along, or there would be two of them.
+    const job = ordersOf(call)
+      .by('planId', plan._id)
+      .find(each => each.serviceDue === plan.nextDue && !each.completedAt && !each.cancelledAt);
+    if (job) ordersOf(call).update(job._id, { serviceDue: changed.nextDue });
+    return shownPlan(call, changed);
   });
 
   on('parts', call => {

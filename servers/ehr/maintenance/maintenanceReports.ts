@@ -25,6 +25,7 @@ import {
   latest,
   need,
   ordersOf,
+  partsOf,
   plansOf,
   purchasesOf,
   requestsOf,
@@ -386,7 +387,10 @@ const MAKERS: Readonly<Record<string, Make>> = {
   ...{ monthly, costs, 'servicing-due': servicingDue, 'request-register': requestRegister },
   'open-jobs': call => {
     const open = orders(call).filter(each => !isFinished(String(each.status)));
-    const waiting = requestRows(call, {}).filter(each => ['request', 'inspection'].includes(each.stage));
+    const waiting = latest(here(call, requestsOf(call)), 'receivedAt')
+      .filter(each => !partsOf(call, each).order)
+      .map(each => shownRequest(call, each))
+      .filter(each => !isFinished(each.status));
     return {
       parts: [
         orderTable(call, open, 'Work orders'),
@@ -493,6 +497,8 @@ export default routes(ehr => {
     return { sent: recipients.length };
   });
   const schedules = (call: Call) => call.table('maintenance-schedules');
+  const needSchedule = (call: Call<'schedule'>) =>
+    need(call, call.table<{ facilityId: string }>('maintenance-schedules'), call.params.schedule)._id;
   on('schedules', call => {
     needSupervisor(call);
     return schedules(call).by('facilityId' as '_id', call.facilityId);
@@ -504,10 +510,10 @@ export default routes(ehr => {
   });
   on('updateSchedule', call => {
     needSupervisor(call);
-    return schedules(call).update(call.params.schedule, call.body);
+    return schedules(call).update(needSchedule(call), { ...call.body, facilityId: call.facilityId });
   });
   on('deleteSchedule', call => {
     needSupervisor(call);
-    schedules(call).remove(call.params.schedule);
+    schedules(call).remove(needSchedule(call));
   });
 });

@@ -16,6 +16,7 @@ import {
   requestsOf,
   type StoredPurchase,
   shownPurchase,
+  storePurchaseOf,
   totalOf,
 } from '#servers/shared/maintenance/records';
 import { answering } from '#servers/shared/maintenance/routes';
@@ -240,8 +241,7 @@ export default routes(ehr => {
   on('reorder', call => {
     needSupervisor(call);
     const part = need(call, partsTable(call), call.params.part);
-    const isOf = (each: StoredPurchase) => each.lines.some(line => line.partId === part._id);
-    const present = here(call, purchasesOf(call)).find(each => !isPurchaseOver(each.status) && isOf(each));
+    const present = storePurchaseOf(call, part._id);
     if (present) return { ...shownPurchase(call, present), isOnOrder: true };
     const qty = part.reorderQty || Math.max(1, part.reorderAt * 2 - part.balance);
     const line = {

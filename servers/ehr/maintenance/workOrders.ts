@@ -121,10 +121,11 @@ function plan(call: At): Fields {
     attachments: [...((order.attachments as Fields[]) ?? []), ...((attachments as Fields[]) ?? [])],
   });
   note(call, [order._id, order.requestId], `${order.number} planned`);
+  const isUrgentNow = planned.priority === 'emergency' && order.priority !== 'emergency';
   tellWorkers(
     call,
     planned,
-    planned.assignedIds.filter(id => !order.assignedIds.includes(id)),
+    planned.assignedIds.filter(id => isUrgentNow || !order.assignedIds.includes(id)),
   );
   const request = order.requestId ? requestsOf(call).get(order.requestId) : undefined;
   if (request && planned.plannedDate !== order.plannedDate)
@@ -156,6 +157,15 @@ function partsUsed(call: Call, order: Order): { name: string; qty: number; from:
   });
 }
 
+/** Also behind a job that was called off: else its plan would stay overdue, and nothing would ever be due again. */
+function movePlanOn(call: Call, { planId, serviceDue }: Order, moment: string): void {
+  const plan = planId ? plansOf(call).get(planId) : undefined;
+  if (plan && plan.nextDue === serviceDue)
+    plansOf(call).update(plan._id, {
+      nextDue: nextDue(plan.nextDue, plan.frequency, dayOf(call, moment)),
+    });
+}
+
 function complete(call: At): Fields {
   const order = needMine(call);
   checkRequired(call.body, ['workDone']);
@@ -184,11 +194,7 @@ function complete(call: At): Fields {
     note(call, [order._id, request._id], `Completed before ${waitsFor.number} had arrived`, completedAt);
   const { assetCondition } = call.body;
   if (order.assetId && assetCondition) assetsOf(call).update(order.assetId, { condition: assetCondition });
-  const servicing = order.planId ? plansOf(call).get(order.planId) : undefined;
-  if (servicing && servicing.nextDue === order.serviceDue)
-    plansOf(call).update(servicing._id, {
-      nextDue: nextDue(servicing.nextDue, servicing.frequency, dayOf(call, completedAt)),
-    });
+  movePlanOn(call, order, completedAt);
   note(call, [order._id, order.requestId], `${order.number} completed`, completedAt);
   if (request)
     tell(call, request.requestedBy, `${request.number}: is it fixed?`, String(workDone), {
@@ -235,6 +241,7 @@ export default routes(ehr => {
     note(call, [order._id, order.requestId], `${order.number} cancelled: ${call.body.reason}`);
     for (const id of order.assignedIds)
       tell(call, id, `${order.number} is cancelled`, String(call.body.reason));
+    movePlanOn(call, order, now());
     const cancelled = { cancelledAt: now(), cancelReason: call.body.reason };
     return whole(call, ordersOf(call).update(order._id, cancelled));
   });

@@ -97,6 +97,9 @@ function triage(call: Call<'request'>): Fields {
   if (['completed', 'cancelled'].includes(road.status))
     refuse(409, `${request.number} is ${road.status} already`, { code: 'REQUEST_FINISHED' });
   const { priority, trade, assetId, inspectorId, plannedAt } = call.body;
+  const { inspection, order } = partsOf(call, request);
+  if (inspectorId && (order || inspection?.doneAt))
+    refuse(409, 'It has been inspected meanwhile', { code: 'ALREADY_INSPECTED' });
   const changed = requestsOf(call).update(request._id, {
     ...(priority ? { priority } : {}),
     ...(trade === undefined ? {} : { trade }),
@@ -108,9 +111,6 @@ function triage(call: Call<'request'>): Fields {
   if (priority && priority !== request.priority)
     note(call, [request._id], `Priority is ${PRIORITY_WORDS[priority as 'urgent'][0].toLowerCase()} now`);
   if (inspectorId) {
-    const { inspection, order } = partsOf(call, request);
-    if (order || inspection?.doneAt)
-      refuse(409, 'It has been inspected meanwhile', { code: 'ALREADY_INSPECTED' });
     const fields = { inspectorId: String(inspectorId), plannedAt: plannedAt ? String(plannedAt) : undefined };
     const planned = inspection
       ? inspectionsOf(call).update(inspection._id, fields)
@@ -119,10 +119,16 @@ function triage(call: Call<'request'>): Fields {
           ...{ number: nextNumber(call, 'IN'), requestId: request._id, round: request.round ?? 0 },
           facilityId: call.facilityId,
         });
-    note(call, [request._id, planned._id], `${personNamed(call, inspectorId)} looks at it`);
-    tell(call, inspectorId, `${planned.number}: ${request.location}`, request.description, {
-      priority: changed.priority === 'emergency' ? 'urgent' : 'normal',
-    });
+    const isOther = inspection?.inspectorId !== planned.inspectorId;
+    const isEmergency = changed.priority === 'emergency';
+    if (isOther) {
+      note(call, [request._id, planned._id], `${personNamed(call, inspectorId)} looks at it`);
+      tell(call, inspection?.inspectorId, `${planned.number} is with somebody else now`, request.location);
+    }
+    if (isOther || (isEmergency && request.priority !== 'emergency'))
+      tell(call, inspectorId, `${planned.number}: ${request.location}`, request.description, {
+        priority: isEmergency ? 'urgent' : 'normal',
+      });
     if (!inspection) tell(call, request.requestedBy, `${request.number}: somebody comes to look`, '');
   }
   return shownRequest(call, requestsOf(call).need(request._id));
@@ -137,6 +143,11 @@ function confirm(call: Call<'request'>): Fields {
   if (road.confirmedAt && (road.confirmation !== 'auto' || when >= road.confirmedAt))
     refuse(409, `${request.number} is closed already. Send a new request if something is wrong.`, {
       code: 'ALREADY_CONFIRMED',
+    });
+  // Said before the last repair, it is about the one before.
+  if (request.problemAt && road.completedAt && when < road.completedAt)
+    refuse(409, `${request.number} was repaired once more since. Please look again.`, {
+      code: 'REPAIRED_SINCE',
     });
   if (fixed) {
     note(call, [request._id], 'Confirmed fixed', when);
@@ -201,7 +212,7 @@ function completeInspection(call: Call<'inspection'>): Fields {
     outcome === 'procurement'
       ? purchasesOf(call).add({
           ...{ number: nextNumber(call, 'PR'), status: 'draft', kind: 'materials', source: 'inspection' },
-          ...{ requestId: request._id, inspectionId: inspection._id, round: request.round ?? 0 },
+          ...{ requestId: request._id, inspectionId: inspection._id, round: inspection.round ?? 0 },
           ...{ lines: materials, supplierId: null, supplierName: null, neededBy: null, reason: scope },
           ...{ quotes: [], revision: 1, stateSince: now(), createdBy: call.user._id },
           facilityId: call.facilityId,
@@ -218,6 +229,11 @@ function completeInspection(call: Call<'inspection'>): Fields {
   };
 }
 
+const NO_COSTS = {
+  ...{ procurement: undefined, invoices: undefined, partsUsed: undefined },
+  ...{ totalCost: undefined, otherCost: undefined },
+};
+
 function wholeRequest(call: Call, request: Request): Fields {
   const own = (each: { requestId?: string }) => each.requestId === request._id;
   const isInside = isWorkshop(call) || isApprover(call);
@@ -226,10 +242,10 @@ function wholeRequest(call: Call, request: Request): Fields {
     inspections: here(call, inspectionsOf(call))
       .filter(own)
       .map(each => shownInspection(call, each)),
+    // What it costs is the workshop's business.
     orders: here(call, ordersOf(call))
       .filter(own)
-      .map(each => shownOrder(call, each)),
-    // What it costs is the workshop's business.
+      .map(each => (isInside ? shownOrder(call, each) : { ...shownOrder(call, each), ...NO_COSTS })),
     procurements: isInside
       ? here(call, purchasesOf(call))
           .filter(own)

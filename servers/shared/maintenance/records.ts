@@ -336,6 +336,13 @@ export function openPurchaseOf(call: Call, order: StoredOrder): (StoredPurchase 
   return purchase && !isPurchaseOver(purchase.status) ? purchase : undefined;
 }
 
+/** The open purchase that brings more of a part into the store; what a job needs goes to the job. */
+export const storePurchaseOf = (call: Call, partId: string): (StoredPurchase & Row) | undefined =>
+  here(call, purchasesOf(call)).find(
+    ({ status, requestId, lines }) =>
+      !isPurchaseOver(status) && !requestId && lines.some(line => line.partId === partId),
+  );
+
 export function statusOfOrder(call: Call, order: StoredOrder & Row): keyof typeof STATUS_WORDS {
   if (order.cancelledAt) return 'cancelled';
   if (order.completedAt) return 'completed';

@@ -47,11 +47,13 @@ export function AssetFormDialog({ asset, reload, onClose }: AssetFormDialogProps
       ...(!location.trim() && { location: 'Where is it?' }),
       ...(stillUploading(files) && { files: stillUploading(files) }),
     }),
-    save: ({ name, location, condition, installedYear, files, ...texts }) => {
+    save: async ({ name, location, condition, installedYear, files, ...texts }) => {
+      // A colleague may have added others since this form was opened.
+      const known = asset && files.length > 0 ? (await maintenanceService.getAsset(asset._id)).documents : [];
       const body = {
         ...{ name, location, condition, installedYear: installedYear === '' ? null : installedYear },
         ...Object.fromEntries(Object.entries(texts).map(([field, text]) => [field, text || null])),
-        ...(files.length > 0 && { documents: [...(asset?.documents ?? []), ...attachedBody(files)] }),
+        ...(files.length > 0 && { documents: [...known, ...attachedBody(files)] }),
       };
       return asset ? maintenanceService.updateAsset(asset._id, body) : maintenanceService.createAsset(body);
     },

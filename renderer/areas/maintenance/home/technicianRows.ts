@@ -1,4 +1,5 @@
 import { wallTimeOf } from '#core/display/facilityTime';
+import { serverNow } from '#core/http/serverTime';
 import { plannedText } from '../jobs/jobRules';
 import type { MaintenanceInspection, MaintenanceWorkOrder } from '../services/maintenanceRecords';
 import { formatMaintenanceWhen } from '../shared/times';
@@ -57,7 +58,7 @@ export function jobRows(
   }: { orders: readonly MaintenanceWorkOrder[]; inspections: readonly MaintenanceInspection[] },
   today: string,
   zone?: string,
-  now = Date.now(),
+  now = serverNow().getTime(),
 ): JobRow[] {
   const all = [
     ...orders.filter(({ status }) => status !== 'cancelled').map(order => ofOrder(order, today)),

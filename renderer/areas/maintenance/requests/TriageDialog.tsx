@@ -32,7 +32,7 @@ export function TriageDialog({ request, reload, onClose }: TriageDialogProps) {
     },
     check: ({ inspectorId }) => (asksWho && !inspectorId ? { inspectorId: 'Who looks at it?' } : {}),
     save: ({ priority, trade, inspectorId, plannedAt }) =>
-      maintenanceService.triage(request._id, {
+      maintenanceService.triage(request, {
         ...{ priority, trade: trade || null },
         ...(asksWho && { inspectorId, plannedAt: fromDateTimeLocal(plannedAt) }),
       }),

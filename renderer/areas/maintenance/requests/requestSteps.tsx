@@ -38,11 +38,11 @@ const recordAnswer = step({
     },
     note: { kind: 'note', label: 'What is still wrong', required: true, when: { fixed: 'no' } },
   },
-  send: ({ _id, number }, { fixed, note }) =>
+  send: (request, { fixed, note }) =>
     maintenanceService.confirm(
-      _id,
+      request,
       fixed === 'yes' ? { fixed: true } : { fixed: false, note },
-      `Confirmation for ${number}`,
+      `Confirmation for ${request.number}`,
     ),
   done: 'The answer is recorded.',
 });

@@ -303,7 +303,7 @@ export const storePart = recordReader('part', {
   store: text('store'),
   supplierId: reference('supplierId', 'supplier'),
   /** The purchase that it is on already. */
-  onOrder: part(recordReader('procurement', { number: text('number') }), 'onOrder'),
+  onOrder: part(recordReader('procurement', { number: text('number'), status: code('status') }), 'onOrder'),
 });
 export type StorePart = RecordBy<typeof storePart>;
 

@@ -2,9 +2,11 @@ import { emitDataChanged } from '#core/events/dataChanged';
 import { upload } from '#core/files/uploads';
 import { isOfflineError } from '#core/http/ApiError';
 import { apiClient, type PostOptions } from '#core/http/apiClient';
+import { serverNow } from '#core/http/serverTime';
 import { asText, expectRecord, type Fields, writtenRecord } from '#core/kit/answers';
 import { fillPath, queryOf } from '#core/kit/paths';
 import type { ReadRecord } from '#core/kit/records';
+import { getSessionOwner } from '#core/session/sessionUser';
 import {
   inspection,
   type MaintenanceInspection,
@@ -67,10 +69,10 @@ async function write(
 }
 
 /** Needs the server's word now. */
-const online = (route: MaintenanceRoute, ids: Ids = [], body: object = {}) =>
-  write(route, ids, body, { collection: 'maintenance', noOffline: true });
+const online = (route: MaintenanceRoute, ids: Ids = [], body: object = {}, rules: PostOptions = {}) =>
+  write(route, ids, body, { ...rules, collection: 'maintenance', noOffline: true });
 
-const now = () => new Date().toISOString();
+const now = () => serverNow().toISOString();
 
 /** A step of a record that may wait on this device. Its author later finds it under `inWords`. */
 const step = (
@@ -91,10 +93,10 @@ export const isQueuedOffline = (answer: object): boolean =>
   '_offlineQueued' in answer && answer._offlineQueued === true;
 
 /** Requests that were made here and that nobody in the workshop knows of yet, also where the server refused them. */
-async function unsentRequests(): Promise<MaintenanceRequest[]> {
+async function unsentRequests(by?: string): Promise<MaintenanceRequest[]> {
   const changes = await waitingIn('maintenance-requests');
   return changes
-    .filter(({ kind }) => kind === 'new')
+    .filter(({ kind, userId }) => kind === 'new' && (!by || !userId || userId === by))
     .map(({ fields, refused }) => ({ ...workRequest(fields), savedHere: refused ? 'refused' : 'new' }))
     .reverse();
 }
@@ -124,6 +126,14 @@ async function orFromList<Row extends ReadRecord>(
     }
     throw error;
   }
+}
+
+/** Goods that were counted here and wait must not be counted once more. */
+async function withReceipts(purchases: ProcurementRequest[]): Promise<ProcurementRequest[]> {
+  const changes = await waitingIn('maintenance-store');
+  const isWaiting = ({ _id }: ProcurementRequest) =>
+    changes.some(({ id, refused }) => id === _id && !refused);
+  return purchases.map(each => (isWaiting(each) ? { ...each, savedHere: 'received' } : each));
 }
 
 export interface ReceivedLine {
@@ -156,18 +166,21 @@ export const maintenanceService = {
   myRequests: async (scope: 'mine' | 'department', signal?: AbortSignal) => {
     const rows = workRequest.list(await read('myRequests', [], { scope }, signal));
     const known = await withJobs(rows, workRequest, 'maintenance-requests');
-    return [...(await unsentRequests()), ...known];
+    // Colleagues share this device: what they reported is not one's own.
+    const own = scope === 'mine' ? getSessionOwner() : undefined;
+    return [...(await unsentRequests(own)), ...known];
   },
   getRequest: async (id: string, signal?: AbortSignal): Promise<MaintenanceRequest> => {
     const asked = read('getRequest', [id], {}, signal).then(workRequest.one);
     const request = await orFromList(id, asked, async () =>
       workRequest.list(await read('listRequests', [], lastRegister)),
     );
-    const { inspections, orders } = request;
+    const { inspections, orders, procurements } = request;
     const whole = {
       ...request,
       inspections: await withJobs(inspections, inspection),
       orders: await withJobs(orders, workOrder),
+      procurements: await withReceipts(procurements),
     };
     return (await withJobs([whole], workRequest, 'maintenance-requests'))[0]!;
   },
@@ -182,14 +195,32 @@ export const maintenanceService = {
     ),
   logRequest: async (request: Fields) => workRequest.written(await online('logRequest', [], request)),
   /** Priority, trade and who looks at it. */
-  triage: async (id: string, decision: Fields) => workRequest.written(await online('triage', [id], decision)),
+  triage: async ({ _id, stage, priority }: MaintenanceRequest, decision: Fields) => {
+    const decidedOn = {
+      read: addressOf('getRequest', [_id]),
+      facts: { stage: [stage, 'stage'], priority: [priority, 'priority'] },
+    } as const;
+    return workRequest.written(await online('triage', [_id], decision, { decidedOn }));
+  },
   cancelRequest: (id: string, reason: string) => online('cancelRequest', [id], { reason }),
-  confirm: (id: string, answer: { fixed: boolean; note?: string }, inWords: string) =>
+  /** Is about the repair that was seen: sent days later, it must not close the next one. */
+  confirm: (
+    { _id, completedAt }: MaintenanceRequest,
+    answer: { fixed: boolean; note?: string },
+    inWords: string,
+  ) =>
     step(
       'confirm',
-      id,
+      _id,
       { ...answer, at: now() },
-      { inWords, savedHere: 'confirmed', collection: 'maintenance-requests' },
+      {
+        ...{ inWords, savedHere: 'confirmed', collection: 'maintenance-requests' },
+        decidedOn: {
+          read: addressOf('getRequest', [_id]),
+          facts: { repaired: [completedAt, 'completedAt'] },
+          ...(answer.note && { done: { problem: [answer.note, 'problem'] } }),
+        },
+      },
     ),
 
   listInspections: async (query: { mine?: 'true' } = {}, signal?: AbortSignal) => {
@@ -238,8 +269,7 @@ export const maintenanceService = {
   getProcurement: async (id: string, signal?: AbortSignal): Promise<ProcurementRequest> => {
     const asked = read('getProcurement', [id], {}, signal).then(procurement.one);
     const found = await orFromList(id, asked, async () => procurement.list(await read('listProcurements')));
-    const isWaiting = (await waitingIn('maintenance-store')).some(each => each.id === id && !each.refused);
-    return isWaiting ? { ...found, savedHere: 'received' } : found;
+    return (await withReceipts([found]))[0]!;
   },
   createProcurement: async (purchase: Fields) =>
     procurement.written(await online('createProcurement', [], purchase)),

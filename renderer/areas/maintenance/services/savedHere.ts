@@ -1,15 +1,23 @@
 import type { WaitingChange } from '#core/http/waitingChanges';
-import { waitingWrites } from '#core/http/waitingWrites';
+import { isTaken, waitingWrites } from '#core/http/waitingWrites';
 import { asText, type Fields } from '#core/kit/answers';
 import type { ReadRecord } from '#core/kit/records';
+import { getFacilityId } from '#core/session/sessionStore';
 
 interface Steps extends ReadRecord {
   savedHere: string;
 }
 
-/** What this device has and the server does not, of one of the workshop's collections. */
-export const waitingIn = async (collection: string): Promise<WaitingChange[]> =>
-  (await waitingWrites()).changes.filter(change => change.collection === collection);
+/** What this device has and the server does not, of one of the collections of this facility's workshop. */
+export async function waitingIn(collection: string): Promise<WaitingChange[]> {
+  const facility = getFacilityId();
+  return (await waitingWrites()).changes.filter(
+    change =>
+      change.collection === collection &&
+      (!change.facility || change.facility === facility) &&
+      !isTaken(change),
+  );
+}
 
 /**
  * Lays over a record what was done to it here and waits: a job that was started without a connection must not offer

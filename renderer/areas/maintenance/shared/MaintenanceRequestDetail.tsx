@@ -50,7 +50,7 @@ export function MaintenanceRequestDetail({ row, reload, onClose }: MaintenanceRe
     save: async ({ fixed, note }) => {
       const isFixed = fixed === 'yes';
       await maintenanceService.confirm(
-        request._id,
+        request,
         isFixed ? { fixed: true } : { fixed: false, note },
         `Confirmation for ${number}`,
       );
@@ -66,7 +66,12 @@ export function MaintenanceRequestDetail({ row, reload, onClose }: MaintenanceRe
   return (
     <SideDrawer
       title={[number, description.slice(0, 40).toLowerCase()].filter(Boolean).join(', ')}
-      sub={isAsked ? `Fixed by maintenance on ${formatOpsDay(completedAt)}. Please confirm.` : progress}
+      // Where somebody only looked, nothing was fixed: then the server's own words hold.
+      sub={
+        isAsked && (work || !inspected)
+          ? `Fixed by maintenance on ${formatOpsDay(completedAt)}. Please confirm.`
+          : progress
+      }
       onClose={() => draft.leave(onClose)}
       foot={
         isOpen && (

@@ -19,7 +19,7 @@ import { useWorkshop } from '../shared/workshop';
 import { MAINTENANCE_COLLECTIONS } from '../vocabulary';
 import { PartFormDialog } from './PartFormDialog';
 import { StockMovementDialog } from './StockMovementDialog';
-import { amountText, inAndOut, isLow, waitingOf } from './storeRules';
+import { amountText, inAndOut, isLow, orderWord, waitingOf } from './storeRules';
 
 const levelOf = (part: StorePart) => {
   if (!isLow(part)) return <Tag color="good">OK</Tag>;
@@ -121,7 +121,10 @@ export function PartsStorePage({ onNavigate }: ScreenProps) {
           if (!isSupervisor || !isLow(part)) return undefined;
           const { onOrder } = part;
           return onOrder
-            ? { label: 'On order', onClick: () => stack.open({ kind: 'procurement', id: onOrder._id }) }
+            ? {
+                label: orderWord(onOrder),
+                onClick: () => stack.open({ kind: 'procurement', id: onOrder._id }),
+              }
             : { label: 'Reorder', disabled: reorder.busy, onClick: () => void reorder.run(part) };
         }}
         foot={() => 'Reorder opens a procurement request with the usual supplier and quantity filled in.'}

@@ -9,6 +9,10 @@ export const isLow = ({ balance, reorderAt }: Pick<StorePart, 'balance' | 'reord
 export const amountText = (balance: number, unit: string): string =>
   unit && unit !== 'each' ? `${balance} ${unit}` : String(balance);
 
+/** Nothing comes of a draft that nobody has ordered. */
+export const orderWord = ({ status }: { status: string }): string =>
+  ['draft', 'returned', 'awaiting_approval', 'approved'].includes(status) ? 'Not ordered yet' : 'On order';
+
 const signed = (type: string, quantity: number) => (type === 'issued' ? -quantity : quantity);
 
 /** What came or went on this device and the server has not counted yet. */
