@@ -69,6 +69,7 @@ const columnsOf = (missing: Missing | ''): Column<HivBoardClient>[] => [
     id: 'client',
     title: 'Client',
     sortable: false,
+    width: 190,
     cell: row => <PatientCell patient={{ ...row, mrn: row.deptRegNo || row.mrn }} />,
   },
   {
@@ -82,7 +83,7 @@ const columnsOf = (missing: Missing | ''): Column<HivBoardClient>[] => [
             ? 'On ART since'
             : 'Next appointment',
     sortable: false,
-    width: 150,
+    width: LATE.includes(missing) ? 120 : 150,
     cell: ({ since, nextAppointment }) => {
       const day = missing === '' || missing === 'notOnArt' ? nextAppointment : since;
       if (!day) return '—';
@@ -101,7 +102,7 @@ const columnsOf = (missing: Missing | ''): Column<HivBoardClient>[] => [
     title: 'Copies/mL',
     sortable: false,
     whole: true,
-    width: 130,
+    width: 115,
     cell: row => (
       <CellLines>
         {isHigh(row) ? (
