@@ -180,7 +180,9 @@ export function changeEntry(call: Call, enrolment: Enrolment): Fields {
   if (!['waiting', 'scheduled'].includes(now.status))
     refuse(409, `${entry.procedureLabel} is not on the list any more`, { code: 'ALREADY_DECIDED' });
   const booking = bookingOf(call, entry);
-  if ((clearTheatreBooking || status === 'removed') && isLive(booking))
+  // A postponed operation is given a new day sooner or later.
+  const isPlanned = isLive(booking) || booking?.status === 'postponed';
+  if ((clearTheatreBooking || status === 'removed') && isPlanned)
     refuse(409, `The theatre still has ${entry.procedureLabel} planned. Withdraw that first.`, {
       code: 'BOOKING_OPEN',
     });

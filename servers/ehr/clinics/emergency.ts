@@ -286,6 +286,8 @@ function unitBoard(call: Call) {
           ...shownStay(stay),
           ...{ firstName: patient?.firstName, lastName: patient?.lastName, displayName: patient?.fullName },
           ...{ mrn: patient?.mrn, dateOfBirth: patient?.dateOfBirth, gender: patient?.gender },
+          ...{ birthOrderInSet: patient?.birthOrderInSet, numberOfBirths: patient?.numberOfBirths },
+          bornAt: patient?.bornAt,
           enrolmentId: runningEnrolment(call, stay.patientId, department._id)?._id,
         };
       }),

@@ -5,6 +5,7 @@ import { departmentWorkspaceService } from '#areas/departments/services/departme
 import { inpatientScreens } from '#areas/inpatient/screens';
 import { bedManagementLiveUpdates } from '#areas/inpatient/services/bedNews';
 import { reasonText } from '#areas/inpatient/shared/newborn';
+import { nameWithMark } from '#core/display/babies';
 import { formatDay } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
@@ -56,7 +57,7 @@ const columnsOf = (unit: Unit): Column<UnitStay>[] => [
     value: patientName,
     cell: row => (
       <CellLines>
-        <b>{patientName(row)}</b>
+        <b>{nameWithMark(patientName(row), row)}</b>
         <small>{row.admissionNumber}</small>
       </CellLines>
     ),

@@ -21,7 +21,7 @@ import { useMinute } from '#ui/data/useMinute';
 import { PageCard } from '#ui/page/PageCard';
 import { type StatTile, StatTiles } from '#ui/page/StatTiles';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
-import { patientName } from '#ui/people/patientFacts';
+import { patientAge, patientName } from '#ui/people/patientFacts';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
@@ -205,6 +205,9 @@ const Tiles = ({ tiles }: { tiles: readonly StatTile[] }) => (
   />
 );
 
+/** "34y"; a baby is not 0 years old but 5 months. */
+const yearsOrLess = (row: BoardVisit) => (Number(row.age) > 0 ? `${row.age}y` : patientAge(row));
+
 interface VisitsProps {
   of: EmergencyBoardAnswer;
   now: number;
@@ -232,7 +235,7 @@ function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage }: V
       cell: row => (
         <CellLines>
           <b>{patientName(row)}</b>
-          <small>{[row.age && `${row.age}y`, row.gender, row.visitNumber].filter(Boolean).join(' · ')}</small>
+          <small>{[yearsOrLess(row), row.gender, row.visitNumber].filter(Boolean).join(' · ')}</small>
         </CellLines>
       ),
     },

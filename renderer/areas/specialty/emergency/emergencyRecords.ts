@@ -12,6 +12,10 @@ const person = {
   gender: text('gender', 'patient.gender'),
   age: text('age'),
   dateOfBirth: text('dateOfBirth', 'patient.dateOfBirth'),
+  /** Tell babies of one delivery apart as long as they have no names. */
+  birthOrderInSet: number('birthOrderInSet', 'patient.birthOrderInSet'),
+  numberOfBirths: number('numberOfBirths', 'patient.numberOfBirths'),
+  bornAt: text('bornAt', 'patient.bornAt'),
 };
 
 const visitOf = recordReader('visit', {

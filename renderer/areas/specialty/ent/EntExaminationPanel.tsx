@@ -21,6 +21,7 @@ import {
   SIDES,
 } from './entRecords';
 import {
+  checkExam,
   type ExamForm,
   examBody,
   examSummary,
@@ -122,6 +123,8 @@ function NewExamination({ departmentId, enrolment, data, options, onClose, onSav
   const [first] = useState(() => newExam(latest));
   const draft = useDraft<ExamForm, unknown>({
     first,
+    check: checkExam,
+    wrong: 'Enter what was found.',
     save: form => departmentWorkspaceService.addEntExam(departmentId, enrolment._id, examBody(form)),
     done: 'Examination saved.',
     onDone: () => {
@@ -200,7 +203,7 @@ function NewExamination({ departmentId, enrolment, data, options, onClose, onSav
               ))}
               <Checkbox
                 label="Mass"
-                checked={nose.mass}
+                checked={nose.mass === true}
                 onChange={event => set('nose', { nose: { ...nose, mass: event.currentTarget.checked } })}
               />
             </>,
@@ -238,7 +241,7 @@ function NewExamination({ departmentId, enrolment, data, options, onClose, onSav
               />
               <Checkbox
                 label="Neck mass"
-                checked={neck.mass}
+                checked={neck.mass === true}
                 onChange={event => set('neck', { neck: { ...neck, mass: event.currentTarget.checked } })}
               />
             </>,

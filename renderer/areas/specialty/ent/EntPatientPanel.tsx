@@ -25,7 +25,7 @@ import { isOnList } from '../surgery/waitlistRecords';
 import { EntClinicalRecordPrintout } from './EntClinicalRecordPrintout';
 import { EntExaminationPanel } from './EntExaminationPanel';
 import { type EntExamRecord, type EntPatientData, entCatalogueOf, entPatientOf } from './entRecords';
-import { headNeckRedFlags, referralReason, standingFindings } from './examRules';
+import { referralReason, standingFlags } from './examRules';
 import { HearingTests } from './HearingTests';
 import '../shared/clinic-panel.css';
 import './ent.css';
@@ -175,8 +175,7 @@ interface HeadNeckCancerProps
 function HeadNeckCancer({ departmentId, enrolment, exams, canEdit, onChanged }: HeadNeckCancerProps) {
   const [isReferring, setIsReferring] = useState(false);
   const pathway = useOncologyPathway(departmentId, enrolment.patientId);
-  const found = standingFindings(exams);
-  const flags = headNeckRedFlags(found);
+  const { flags, unseen } = standingFlags(exams);
   const sent = pathway.data?.referrals.find(isActiveReferral);
   const department = pathway.data?.department;
   return (
@@ -201,17 +200,18 @@ function HeadNeckCancer({ departmentId, enrolment, exams, canEdit, onChanged }: 
         {flags.length > 0 ? (
           <>
             <IconAlertTriangle size={16} aria-hidden="true" /> Red flags:{' '}
-            {flags.map(flag => (
+            {flags.map(({ flag, day }) => (
               <Tag key={flag} color="critical">
-                {flag}
+                {flag}, {formatDay(day)}
               </Tag>
             ))}
-            {found.since && `found ${formatDay(found.since)}`}
           </>
-        ) : exams.length > 0 ? (
+        ) : unseen.length === 0 ? (
           'No red flags were found.'
-        ) : (
+        ) : unseen.length === 3 ? (
           'Nobody has examined for red flags yet.'
+        ) : (
+          `No red flags so far. Not examined yet: ${unseen.join(', ')}.`
         )}
       </div>
       {sent && (

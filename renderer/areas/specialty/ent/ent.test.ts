@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { entPatientOf } from './entRecords';
-import { examBody, headNeckRedFlags, newExam, standingFindings, withoutSystem } from './examRules';
+import { checkExam, examBody, headNeckRedFlags, newExam, standingFlags, withoutSystem } from './examRules';
 import {
   complianceAt,
   describeAudiogram,
@@ -64,16 +64,25 @@ test('what was found last time is old until somebody has looked', () => {
   expect(form.old).toEqual(['throat', 'neck', 'text']);
   const looked = { ...form, ...withoutSystem(form, 'neck') };
   expect(looked.old).toEqual(['throat', 'text']);
-  expect(examBody(looked)).toMatchObject({ neck: { nodes: [], mass: false }, diagnosis: 'Mass' });
+  expect(examBody(looked)).toMatchObject({ neck: { nodes: [], mass: undefined }, diagnosis: 'Mass' });
+  expect(checkExam(newExam(undefined))).not.toEqual({});
 });
 
 test('a red flag does not go away because somebody only looked into the ears since', () => {
   expect(headNeckRedFlags(latestExam!.findings)).toEqual([]);
-  const standing = standingFindings(exams);
-  expect(headNeckRedFlags(standing)).toEqual([
+  const { flags, unseen } = standingFlags(exams);
+  expect(flags.map(({ flag }) => flag)).toEqual([
     ...['Neck mass', 'Cervical nodes II, III', 'Thyroid nodule', 'Laryngeal lesion'],
   ]);
-  expect(standing.since).toBe('2026-08-04');
+  expect(new Set(flags.map(({ day }) => day))).toEqual(new Set(['2026-08-04']));
+  expect(unseen).toEqual(['nose']);
+});
+
+test('a mass goes away once somebody has looked and found none', () => {
+  const form = newExam(exams[1]);
+  const body = examBody({ ...form, neck: { nodes: [], thyroid: 'normal', mass: false } });
+  const { exams: later } = entPatientOf({ exams: [{ id: 'e3', findings: body }, ...exams] });
+  expect(standingFlags(later).flags.map(({ flag }) => flag)).toEqual(['Laryngeal lesion']);
 });
 
 test('a clinic whose server names no procedures lets them be typed', () => {

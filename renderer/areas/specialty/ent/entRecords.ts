@@ -101,17 +101,25 @@ export interface EntEar {
   canal: string;
 }
 
-/** What an examination of ear, nose, throat and neck found, in the codes of the catalogue. */
+/**
+ * What an examination of ear, nose, throat and neck found, in the codes of the catalogue. A mass is false where somebody looked
+ * and found none, and undefined where nobody looked.
+ */
 export interface EntExamFindings {
   ear: Ears<EntEar>;
-  nose: { septum: string; turbinates: string; polyps: string; discharge: string; mass: boolean };
+  nose: { septum: string; turbinates: string; polyps: string; discharge: string; mass?: boolean };
   throat: { tonsils: string; pharynx: string; larynx: string };
-  neck: { nodes: readonly string[]; thyroid: string; mass: boolean };
+  neck: { nodes: readonly string[]; thyroid: string; mass?: boolean };
 }
 
 const codesOf = <const Names extends readonly string[]>(value: unknown, names: Names) => {
   const found = inside(value);
   return Object.fromEntries(names.map(name => [name, asText(found[name])])) as Record<Names[number], string>;
+};
+
+const massOf = (system: unknown): boolean | undefined => {
+  const { mass } = inside(system);
+  return typeof mass === 'boolean' ? mass : undefined;
 };
 
 export function findingsOf(value: unknown): EntExamFindings {
@@ -120,13 +128,13 @@ export function findingsOf(value: unknown): EntExamFindings {
     ear: ears(each => codesOf(each, ['tm', 'perforationSite', 'canal']), inside(ear)),
     nose: {
       ...codesOf(nose, ['septum', 'turbinates', 'polyps', 'discharge']),
-      mass: inside(nose).mass === true,
+      mass: massOf(nose),
     },
     throat: codesOf(throat, ['tonsils', 'pharynx', 'larynx']),
     neck: {
       ...codesOf(neck, ['thyroid']),
       nodes: listOf<unknown>(inside(neck).nodes).map(asText).filter(Boolean),
-      mass: inside(neck).mass === true,
+      mass: massOf(neck),
     },
   };
 }

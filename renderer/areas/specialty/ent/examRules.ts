@@ -24,21 +24,33 @@ export interface ExamForm extends EntExamFindings {
   old: readonly System[];
 }
 
-const holds = (value: unknown): boolean =>
-  Array.isArray(value)
-    ? value.length > 0
-    : typeof value === 'object' && value !== null
-      ? Object.values(value).some(holds)
-      : Boolean(value);
+/** Whether somebody has said anything: that there is no mass is a finding too. */
+const holds = (value: unknown): boolean => {
+  if (Array.isArray(value)) return value.length > 0;
+  if (typeof value === 'object' && value !== null) return Object.values(value).some(holds);
+  return typeof value === 'boolean' || Boolean(value);
+};
 
 const isRecorded = (exam: Pick<EntExamRecord, 'findings' | 'diagnosis' | 'notes'>, system: System) =>
-  system === 'text' ? holds([exam.diagnosis, exam.notes].filter(Boolean)) : holds(exam.findings[system]);
+  system === 'text' ? Boolean(exam.diagnosis.trim() || exam.notes.trim()) : holds(exam.findings[system]);
+
+/** Whoever has looked at nose or neck and ticked no mass has found none. */
+const withMasses = ({ ear, nose, throat, neck }: EntExamFindings): EntExamFindings => ({
+  ...{ ear, throat },
+  nose: holds(nose) ? { ...nose, mass: nose.mass === true } : nose,
+  neck: holds(neck) ? { ...neck, mass: neck.mass === true } : neck,
+});
 
 /** A new examination begins with what was found last time, each system marked as of that day. */
 export function newExam(latest: EntExamRecord | undefined): ExamForm {
   if (!latest) return { ...EMPTY_ENT_FINDINGS, diagnosis: '', notes: '', old: [] };
   const { findings, diagnosis, notes } = latest;
-  return { ...findings, diagnosis, notes, old: SYSTEMS.filter(system => isRecorded(latest, system)) };
+  return {
+    ...withMasses(findings),
+    diagnosis,
+    notes,
+    old: SYSTEMS.filter(system => isRecorded(latest, system)),
+  };
 }
 
 /** Nobody looked there today. */
@@ -47,8 +59,14 @@ export const withoutSystem = (form: ExamForm, system: System): Partial<ExamForm>
   old: form.old.filter(each => each !== system),
 });
 
-export const examBody = ({ ear, nose, throat, neck, diagnosis, notes }: ExamForm) => ({
-  ...{ ear, nose, throat, neck },
+/** An examination without anything would read as one in which nothing was wrong. */
+export const checkExam = (form: ExamForm): Partial<Record<keyof ExamForm, string>> =>
+  SYSTEMS.some(system => isRecorded({ ...form, findings: form }, system))
+    ? {}
+    : { notes: 'Nothing was entered.' };
+
+export const examBody = ({ diagnosis, notes, ...findings }: ExamForm) => ({
+  ...withMasses(findings),
   ...(diagnosis.trim() && { diagnosis: diagnosis.trim() }),
   ...(notes.trim() && { notes: notes.trim() }),
 });
@@ -88,30 +106,46 @@ export function headNeckRedFlags({ neck, throat, nose }: EntExamFindings): strin
   ].filter(flag => typeof flag === 'string');
 }
 
-/**
- * What was last found in each system, with the day of the oldest of them: whoever looked only into the ears since has not
- * made a neck mass go away.
- */
-export function standingFindings(exams: readonly EntExamRecord[]): EntExamFindings & { since: string } {
-  const last = (system: Exclude<System, 'text'>) => exams.find(exam => isRecorded(exam, system));
-  const [ear, nose, throat, neck] = (['ear', 'nose', 'throat', 'neck'] as const).map(last);
-  const days = [nose, throat, neck].flatMap(exam => exam?.examinedOn ?? []).sort();
+export interface StandingFlags {
+  flags: readonly { flag: string; day: string }[];
+  /** Where nobody has looked yet. */
+  unseen: readonly string[];
+}
+
+/** Red flags as they were last looked for: whoever looked only into the ears since has not made a neck mass go away. */
+export function standingFlags(exams: readonly EntExamRecord[]): StandingFlags {
+  const last = (isSeen: (findings: EntExamFindings) => boolean) =>
+    exams.find(({ findings }) => isSeen(findings));
+  const neck = last(found => holds(found.neck));
+  const thyroid = last(found => found.neck.thyroid !== '');
+  const larynx = last(found => found.throat.larynx !== '');
+  const nose = last(found => holds(found.nose));
+  const flagsOf = (exam: EntExamRecord | undefined, part: (found: EntExamFindings) => object) =>
+    exam
+      ? headNeckRedFlags({ ...EMPTY_ENT_FINDINGS, ...part(exam.findings) }).map(flag => ({
+          flag,
+          day: exam.examinedOn,
+        }))
+      : [];
   return {
-    ear: (ear?.findings ?? EMPTY_ENT_FINDINGS).ear,
-    nose: (nose?.findings ?? EMPTY_ENT_FINDINGS).nose,
-    throat: (throat?.findings ?? EMPTY_ENT_FINDINGS).throat,
-    neck: (neck?.findings ?? EMPTY_ENT_FINDINGS).neck,
-    since: days[0] ?? '',
+    flags: [
+      ...flagsOf(neck, found => ({ neck: { ...found.neck, thyroid: '' } })),
+      ...flagsOf(thyroid, found => ({ neck: { nodes: [], thyroid: found.neck.thyroid } })),
+      ...flagsOf(larynx, ({ throat }) => ({ throat })),
+      ...flagsOf(nose, found => ({ nose: found.nose })),
+    ],
+    unseen: [!neck && 'neck', !larynx && 'larynx', !nose && 'nose'].filter(each => typeof each === 'string'),
   };
 }
 
 /** With what an urgent referral to the department for cancer begins. */
-export function referralReason(exams: readonly EntExamRecord[], flags: readonly string[]): string {
+export function referralReason(exams: readonly EntExamRecord[], flags: StandingFlags['flags']): string {
   const [latest] = exams;
   return [
     'Suspected head and neck cancer. Please see urgently.',
-    flags.length > 0 && `Findings: ${flags.join('; ')}.`,
-    latest && `Examined ${formatDay(latest.examinedOn)}.`,
+    flags.length > 0 &&
+      `Findings: ${flags.map(({ flag, day }) => `${flag} (${formatDay(day)})`).join('; ')}.`,
+    latest && `Last examined ${formatDay(latest.examinedOn)}.`,
     latest?.diagnosis && `Diagnosis: ${latest.diagnosis}.`,
   ]
     .filter(Boolean)

@@ -27,7 +27,7 @@ export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, on
       ...{ visitDate: today(), notes: '', nextVisitDate: '' },
       ...{ systolic: '', diastolic: '', weightKg: '', fhr: '' },
     },
-    check: checkVisit,
+    check: form => checkVisit(form, pregnancy.estimatedDeliveryDate),
     save: form =>
       departmentWorkspaceService.recordAncVisit(departmentId, enrolmentId, pregnancy._id, visitBody(form)),
     // The visit itself appears in the table.

@@ -78,7 +78,8 @@ export function ObstetricsPatientPanel({ departmentId, enrolment, canEdit, onCha
                     }
                     steps={
                       canEdit &&
-                      !open && (
+                      open !== 'visit' &&
+                      open !== 'close' && (
                         <div className="pg-steps">
                           <Button onClick={() => setOpen('visit')}>Record ANC visit</Button>
                           <Button variant="default" onClick={() => setOpen('close')}>

@@ -44,6 +44,8 @@ test('a visit without measurements sends its day alone; half a pressure is asked
   expect(visitBody(visit)).toEqual({ visitDate: '2026-12-30' });
   expect(checkVisit({ ...visit, systolic: 120 })).toHaveProperty('diastolic');
   expect(checkVisit({ ...visit, systolic: 80, diastolic: 120 })).toHaveProperty('diastolic');
+  expect(checkVisit(visit, '2027-03-01')).toEqual({});
+  expect(checkVisit({ ...visit, visitDate: '2025-12-30' }, '2027-03-01')).toHaveProperty('visitDate');
 });
 
 test('contacts she did not come to are neither done nor still ahead', () => {

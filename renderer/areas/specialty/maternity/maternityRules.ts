@@ -82,7 +82,13 @@ export interface VisitForm {
   nextVisitDate: string;
 }
 
-export const checkVisit = ({ systolic, diastolic, visitDate, nextVisitDate }: VisitForm) => ({
+export const checkVisit = (
+  { systolic, diastolic, visitDate, nextVisitDate }: VisitForm,
+  expectedDelivery = '',
+) => ({
+  ...(visitDate &&
+    expectedDelivery &&
+    !gestationOn(expectedDelivery, visitDate) && { visitDate: 'Before this pregnancy. Check the date.' }),
   ...(systolic === '' && diastolic !== '' && { systolic: 'Enter both' }),
   ...(diastolic === '' && systolic !== '' && { diastolic: 'Enter both' }),
   ...(systolic !== '' &&

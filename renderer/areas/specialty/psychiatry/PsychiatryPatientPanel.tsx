@@ -18,6 +18,7 @@ import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
 import {
   type Course,
   type Instrument,
+  type PsychPatient,
   psychCatalogueOf,
   psychPatientOf,
   type RiskAssessment,
@@ -28,6 +29,7 @@ import {
   INSTRUMENT_NAMES,
   type InstrumentCode,
   isReviewLate,
+  SELF_HARM_ALERT,
 } from './psychRules';
 import { Questionnaire } from './Questionnaire';
 import { RiskAssessmentForm } from './RiskAssessmentForm';
@@ -48,8 +50,9 @@ export function PsychiatryPatientPanel(props: SpecialtyPanelProps) {
     return { catalogue: psychCatalogueOf(catalogue), patient: psychPatientOf(patient) };
   }, of);
   const [open, setOpen] = useState<Open>();
-  /** What the server said to the last questionnaire: it stands until somebody has assessed the risk. */
-  const [alarm, setAlarm] = useState('');
+  /** Of the last questionnaire: it stands until somebody has assessed the risk, here or elsewhere. */
+  const [alarm, setAlarm] = useState<{ text: string; assessed: string }>();
+  const assessed = lastAssessment(record.data?.patient);
   const [warning, setWarning] = useState('');
   const choose = async (next: Open | undefined) => {
     if (await mayLeave()) setOpen(next);
@@ -61,9 +64,9 @@ export function PsychiatryPatientPanel(props: SpecialtyPanelProps) {
   };
   return (
     <div className="cl-stack">
-      {alarm && (
+      {alarm?.assessed === assessed && (
         <Alert color="red" role="alert" icon={<IconAlertTriangle size={18} />}>
-          {alarm}
+          {alarm.text}
         </Alert>
       )}
       {warning && (
@@ -99,9 +102,10 @@ export function PsychiatryPatientPanel(props: SpecialtyPanelProps) {
                   of={asked}
                   labels={catalogue.answers}
                   save={body => departmentWorkspaceService.addPsychMeasure(...of, body)}
-                  onSaved={answer => {
+                  onSaved={(answer, isSelfHarm) => {
                     const { alert, data } = inside(answer);
-                    setAlarm(before => asText(alert ?? inside(data).alert) || before);
+                    const text = asText(alert ?? inside(data).alert) || (isSelfHarm && SELF_HARM_ALERT);
+                    if (text) setAlarm({ text, assessed });
                     saved();
                   }}
                   onClose={close}
@@ -127,7 +131,7 @@ export function PsychiatryPatientPanel(props: SpecialtyPanelProps) {
                         levels={catalogue.riskLevels}
                         save={body => departmentWorkspaceService.addRiskAssessment(...of, body)}
                         onSaved={answer => {
-                          setAlarm('');
+                          setAlarm(undefined);
                           setWarning(warningsOf(answer).join(' · '));
                           saved();
                         }}
@@ -171,6 +175,10 @@ export function PsychiatryPatientPanel(props: SpecialtyPanelProps) {
     </div>
   );
 }
+
+/** Tells one assessment from the next. */
+const lastAssessment = (patient: PsychPatient | undefined): string =>
+  [patient?.risk?._id, patient?.risk?.assessedOn].join(' ');
 
 function Risk({ of: risk }: { of?: RiskAssessment }) {
   if (!risk) return <p className="ps-line">No risk assessment recorded.</p>;

@@ -7,14 +7,21 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PageCard } from '#ui/page/PageCard';
 import type { Instrument } from './psychRecords';
-import { type Answers, answered, isSelfHarmItem, speaksOfSelfHarm, totalOf } from './psychRules';
+import {
+  type Answers,
+  answered,
+  isSelfHarmItem,
+  SELF_HARM_ALERT,
+  speaksOfSelfHarm,
+  totalOf,
+} from './psychRules';
 
 interface QuestionnaireProps {
   of: Instrument;
   /** What 0 to 3 mean. */
   labels: readonly string[];
   save: (body: object) => Promise<unknown>;
-  onSaved: (answer: unknown) => void;
+  onSaved: (answer: unknown, isSelfHarm: boolean) => void;
   onClose: () => void;
 }
 
@@ -27,7 +34,7 @@ export function Questionnaire({ of: instrument, labels, save, onSaved, onClose }
     save: ({ administeredOn, answers }) => save({ instrument: code, answers, administeredOn }),
     done: false,
     onDone: answer => {
-      onSaved(answer);
+      onSaved(answer, speaksOfSelfHarm(code, draft.values.answers));
       onClose();
     },
   });
@@ -66,7 +73,7 @@ export function Questionnaire({ of: instrument, labels, save, onSaved, onClose }
           </p>
           {speaksOfSelfHarm(code, answers) && (
             <Alert color="red" role="alert" icon={<IconAlertTriangle size={18} />}>
-              Question 9 is positive: assess suicide risk today, whatever the total score.
+              {SELF_HARM_ALERT}
             </Alert>
           )}
           <div className="ps-foot">

@@ -14,6 +14,8 @@ export const isSelfHarmItem = (instrument: string, item: number): boolean =>
 export const speaksOfSelfHarm = (instrument: string, answers: Answers): boolean =>
   instrument === 'phq9' && (answers[SELF_HARM] ?? 0) > 0;
 
+export const SELF_HARM_ALERT = 'Question 9 is positive: assess suicide risk today, whatever the total score.';
+
 export const answered = (answers: Answers): number => answers.filter(each => each !== undefined).length;
 export const totalOf = (answers: Answers): number =>
   answers.reduce<number>((sum, each) => sum + (each ?? 0), 0);

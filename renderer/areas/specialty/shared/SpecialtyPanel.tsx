@@ -6,7 +6,10 @@ import { IntakeFormsPanel } from './IntakeFormsPanel';
 import './clinic-fields.css';
 
 /** What a department's clinic keeps of one patient. Nothing of one patient stays there under the next one's name. */
-export function SpecialtyPanel(props: SpecialtyPanelProps) {
+export function SpecialtyPanel({ canEdit, ...rest }: SpecialtyPanelProps) {
+  const { status, isDeceased } = rest.enrolment;
+  // No server takes anything more for the dead, or for whom the department has closed.
+  const props = { ...rest, canEdit: canEdit && !isDeceased && ['', 'active'].includes(status) };
   const Clinic = SPECIALTY_PANELS[props.specialtyModule];
   const key = `${props.departmentId} ${props.enrolment._id}`;
   if (!Clinic) return <IntakeFormsPanel key={key} {...props} />;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { bookAndLink } from './theatreRequests';
 import {
   buildTeamRequest,
   EMPTY_THEATRE_TEAM,
@@ -8,7 +9,6 @@ import {
   slotRequest,
   teamSummary,
 } from './theatreSlot';
-import { bookAndLink } from './useTheatreSlotRequest';
 
 const alice = { userId: 'u1', name: 'Dr Alice Namaliu', role: 'Surgeon' };
 const counts = (given: object) => ({
@@ -72,12 +72,12 @@ test('where only the link failed, the next try books nobody a second time', asyn
   const cut = async () => {
     throw new Error('The line was cut');
   };
-  await expect(bookAndLink('e1', wishes, book, cut)).rejects.toThrow('cut');
+  await expect(bookAndLink({ _id: 'e1' }, wishes, book, cut)).rejects.toThrow('cut');
   const linked: string[][] = [];
   const link = async (...ids: string[]) => linked.push(ids);
-  await bookAndLink('e1', { ...wishes }, book, link);
+  await bookAndLink({ _id: 'e1' }, { ...wishes }, book, link);
   expect([booked.length, linked]).toEqual([1, [['e1', 'b1']]]);
   // What was linked is over: the next request is a new one.
-  await bookAndLink('e1', wishes, book, link);
+  await bookAndLink({ _id: 'e1' }, wishes, book, link);
   expect(linked.at(-1)).toEqual(['e1', 'b2']);
 });

@@ -19,6 +19,7 @@ import { type PatientLike, patientName } from '#ui/people/patientFacts';
 import { WAITLIST_STATUSES } from '../boards/boardWords';
 import { TheatreRequestChip } from '../shared/TheatreRequestChip';
 import { TheatreSlotRequestForm } from '../shared/TheatreSlotRequestForm';
+import { bookAndLink, withdrawFor } from '../shared/theatreRequests';
 import {
   type FormerRequest,
   formerRequestOf,
@@ -29,7 +30,7 @@ import {
   type TheatreBookingLiveStatus,
 } from '../shared/theatreSlot';
 import { type LiveStatuses, useTheatreBookingStatuses } from '../shared/useTheatreBookingStatuses';
-import { bookAndLink, useTheatreSlotRequest, withdrawFor } from '../shared/useTheatreSlotRequest';
+import { STILL_POSTPONED, useTheatreSlotRequest } from '../shared/useTheatreSlotRequest';
 import { SurgeryReadinessCell } from './statusCells';
 import { SURGERY_URGENCIES } from './surgeryWords';
 import {
@@ -118,25 +119,24 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
         former.current = await withdraw(entry);
       }, 'Request withdrawn — send a corrected one.'),
     emergency: (entry: SurgicalWaitlistEntry) =>
-      act.run(
-        () =>
-          bookAndLink(
-            entry._id,
-            { emergency: true },
-            async () => {
-              const { booking } = await operatingTheatresService.emergencyBook({
-                patientId: patient.patientId,
-                procedureNameSnapshot: procedureText(entry),
-                durationMinutes: defaultDurationMinutes,
-                ...(entry.readiness?.consent && { consentObtained: true }),
-                ...(entry.indication && { notes: entry.indication }),
-              });
-              return booking?._id ?? '';
-            },
-            link,
-          ),
-        'Emergency case sent to theatre — it is on the live board now.',
-      ),
+      act.run(async () => {
+        const isReplaced = await bookAndLink(
+          entry,
+          { emergency: true },
+          async () => {
+            const { booking } = await operatingTheatresService.emergencyBook({
+              patientId: patient.patientId,
+              procedureNameSnapshot: procedureText(entry),
+              durationMinutes: defaultDurationMinutes,
+              ...(entry.readiness?.consent && { consentObtained: true }),
+              ...(entry.indication && { notes: entry.indication }),
+            });
+            return booking?._id ?? '';
+          },
+          link,
+        );
+        if (!isReplaced) Toast.warning(STILL_POSTPONED);
+      }, 'Emergency case sent to theatre — it is on the live board now.'),
     remove: (entry: SurgicalWaitlistEntry, removedReason = '') =>
       act.run(async () => {
         // Off the list and still planned in theatre, somebody would be sent for.
@@ -181,10 +181,7 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
                     former={opened.former}
                     onCancel={() => setOpened(undefined)}
                     onSubmit={request =>
-                      void slot.run(
-                        { _id: entry._id, procedure: procedureText(entry), indication: entry.indication },
-                        request,
-                      )
+                      void slot.run({ ...entry, procedure: procedureText(entry) }, request)
                     }
                   />
                 </div>
