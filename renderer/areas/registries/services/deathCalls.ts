@@ -110,6 +110,13 @@ export const deathCalls = {
   },
   updateDeath: (id: string, changes: Fields, localOnlyFields?: Fields): Promise<unknown> =>
     apiClient.patch(at(id), changes, { collection, itemId: id, localOnlyFields }),
+  /** What was open as the death was registered; somebody else may have entered it since. */
+  completeDeath: ({ _id, manner }: DeceasedListRow, changes: Fields): Promise<unknown> =>
+    apiClient.patch(at(_id), changes, {
+      ...{ collection, itemId: _id },
+      ...(changes.nextOfKin !== undefined && { lists: { nextOfKin: [] } }),
+      decidedOn: { read: at(_id), facts: { 'manner of death': [manner, 'mannerOfDeath'] } },
+    }),
   /** Nobody takes a body back: whoever saw it in another state is asked anew. */
   releaseBody: (death: DeceasedListRow, changes: Fields): Promise<unknown> =>
     apiClient.patch(at(death._id), changes, {

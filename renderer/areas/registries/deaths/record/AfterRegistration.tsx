@@ -26,6 +26,8 @@ interface Step {
   /** Why it is still open. */
   problem?: string;
   button?: { label: string; busy?: boolean; onClick: () => void };
+  /** The button only changes what is done. */
+  isDone?: boolean;
 }
 
 /** A look-up that failed is open, too: nobody knows whether somebody else could have the bed. */
@@ -49,11 +51,13 @@ interface AfterRegistrationProps {
   /** Whoever may only read sees what is open. */
   mayAct: boolean;
   onChooseBay?: () => void;
+  onComplete?: () => void;
   onOrderAutopsy?: () => void;
 }
 
 /** What a death leaves to do in the hospital, as the server tells it now; each can be finished here. */
-export function AfterRegistration({ death, mayAct, onChooseBay, onOrderAutopsy }: AfterRegistrationProps) {
+export function AfterRegistration(props: AfterRegistrationProps) {
+  const { death, mayAct, onChooseBay, onComplete, onOrderAutopsy } = props;
   const { patientId } = death;
   const when = patientId !== '';
   const ask = { choice: [patientId], when };
@@ -124,12 +128,28 @@ export function AfterRegistration({ death, mayAct, onChooseBay, onOrderAutopsy }
         ? { what: 'The release waits on this computer', problem: 'Sent when the line is back' }
         : { what: 'The body has left the hospital' }
       : death.morgueBay
-        ? { what: `${death.morgueBay} taken` }
+        ? {
+            what: `${death.morgueBay} taken`,
+            isDone: true,
+            button: onChooseBay && !waits ? { label: 'Move body', onClick: onChooseBay } : undefined,
+          }
         : {
             what: 'No morgue bay yet',
             problem: 'Nobody can tell where the body is',
             button: onChooseBay && !waits ? { label: 'Choose a bay', onClick: onChooseBay } : undefined,
           },
+    !death.manner &&
+      !death.isIssued && {
+        what: 'The manner of death is open',
+        problem: 'The certificate would not name it',
+        button: onComplete && !waits ? { label: 'Enter it', onClick: onComplete } : undefined,
+      },
+    death.nextOfKin.length === 0 &&
+      !death.isReleased && {
+        what: 'No next of kin recorded',
+        problem: 'Nobody is named who takes the body',
+        button: onComplete && !waits ? { label: 'Add next of kin', onClick: onComplete } : undefined,
+      },
     ...(when
       ? [
           stepOf(stay, {
@@ -190,11 +210,11 @@ export function AfterRegistration({ death, mayAct, onChooseBay, onOrderAutopsy }
       <ul className="de-steps">
         {steps
           .filter(step => step !== false && step !== undefined)
-          .map(({ what, isLoading, problem, button: next }) => (
-            <li key={what} data-open={problem !== undefined || next !== undefined || undefined}>
+          .map(({ what, isLoading, problem, isDone, button: next }) => (
+            <li key={what} data-open={problem !== undefined || (next !== undefined && !isDone) || undefined}>
               {isLoading ? (
                 <IconLoader size={18} aria-label="Loading" />
-              ) : problem !== undefined || next ? (
+              ) : problem !== undefined || (next && !isDone) ? (
                 <IconAlertTriangle size={18} aria-label="Open" />
               ) : (
                 <IconCircleCheckFilled size={18} aria-label="Done" />

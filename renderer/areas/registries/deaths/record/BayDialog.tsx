@@ -12,7 +12,7 @@ interface BayDialogProps {
   onClose: () => void;
 }
 
-/** Puts a body into a bay in which nobody lies. */
+/** Puts a body into a bay in which nobody lies; one that lay elsewhere is moved. */
 export function BayDialog({ death, onClose }: BayDialogProps) {
   const bays = useLoaded({
     load: signal => morgueBayService.getAll(undefined, signal),
@@ -33,7 +33,7 @@ export function BayDialog({ death, onClose }: BayDialogProps) {
   return (
     <FormDialog
       title="Choose a morgue bay"
-      sub={death.name}
+      sub={death.morgueBay ? `${death.name} · in ${death.morgueBay} now` : death.name}
       size={440}
       draft={draft}
       submit="Place body"

@@ -27,6 +27,7 @@ import type { DeathRights } from '../deathRights';
 import { autopsyWish } from '../registration/registerDeath';
 import { AfterRegistration } from './AfterRegistration';
 import { BayDialog } from './BayDialog';
+import { CompleteDialog } from './CompleteDialog';
 import { MedicationHistory } from './MedicationHistory';
 import { ReleaseBodyDialog } from './ReleaseBodyDialog';
 import type { CertificateAction } from './useCertificate';
@@ -92,7 +93,7 @@ const State = ({ name, state, detail }: StateProps) => (
 );
 
 type DeathProps = Omit<DeceasedRecordProps, 'id' | 'known'> & { death: DeceasedListRow; oldness: ReactNode };
-type Open = 'release' | 'autopsy' | 'bay';
+type Open = 'release' | 'autopsy' | 'bay' | 'complete';
 
 function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }: DeathProps) {
   const [open, setOpen] = useState<Open>();
@@ -196,6 +197,7 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
             death={death}
             mayAct={rights.mayChange}
             onChooseBay={rights.mayChange ? () => setOpen('bay') : undefined}
+            onComplete={rights.mayChange ? () => setOpen('complete') : undefined}
             onOrderAutopsy={isAdmin ? () => setOpen('autopsy') : undefined}
           />
           <PageCard title="Next of kin">
@@ -255,6 +257,7 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
         </div>
       </div>
       {open === 'release' && <ReleaseBodyDialog death={death} onClose={close} />}
+      {open === 'complete' && <CompleteDialog death={death} onClose={close} />}
       {open === 'bay' && <BayDialog death={death} onClose={close} />}
       {open === 'autopsy' && (
         <AutopsyOrderDialog

@@ -37,9 +37,19 @@ function SyncMark({ death }: { death: DeceasedListRow }) {
 
 const KinMark = ({ death: { nextOfKin } }: { death: DeceasedListRow }) =>
   nextOfKin.length > 0 ? (
-    <IconCheck size={14} aria-label="Next of kin recorded" color="var(--mantine-color-green-7)" />
+    <IconCheck
+      size={14}
+      className="de-mark"
+      aria-label="Next of kin recorded"
+      color="var(--mantine-color-green-7)"
+    />
   ) : (
-    <IconAlertTriangle size={14} aria-label="No next of kin recorded" color="var(--mantine-color-orange-7)" />
+    <IconAlertTriangle
+      size={14}
+      className="de-mark"
+      aria-label="No next of kin recorded"
+      color="var(--mantine-color-orange-7)"
+    />
   );
 
 const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<DeceasedListRow>[] => [

@@ -93,7 +93,7 @@ const given = (fields: Fields): Fields =>
 export const momentOfDeath = ({ dateOfDeath, timeOfDeath, isTimeUnknown }: DeathForm): string =>
   new Date(`${dateOfDeath}T${isTimeUnknown ? '00:00' : timeOfDeath}`).toISOString();
 
-const isNamed = ({ name, phone }: NextOfKin) => Boolean(name.trim() || phone.trim());
+export const isNamed = ({ name, phone }: NextOfKin) => Boolean(name.trim() || phone.trim());
 
 /** The record of the death as the server gets it; `ward` is where the patient lay, where nobody has named a place. */
 export function deathRecordOf(form: DeathForm, deceasedId: string, ward = ''): Fields {

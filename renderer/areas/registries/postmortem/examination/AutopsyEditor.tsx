@@ -95,7 +95,7 @@ function SavedState({ editor }: { editor: Editor }) {
 }
 
 function Notices({ editor, found, userId }: Pick<ExaminationProps, 'editor' | 'found' | 'userId'>) {
-  const { isEditable, restoredAt, discard } = editor;
+  const { isEditable, restoredAt, left, discard } = editor;
   const prompt = usePrompt();
   const askDiscard = async () => {
     const isMeant = await prompt.confirm({
@@ -109,11 +109,21 @@ function Notices({ editor, found, userId }: Pick<ExaminationProps, 'editor' | 'f
   };
   if (!isEditable)
     return (
-      <Alert color="gray" mb="md" role="status">
-        {found.assignedDoctorId === userId
-          ? `This autopsy is ${found.status.replace('_', ' ')} — the examination can no longer be changed.`
-          : 'This autopsy is not assigned to you — read only.'}
-      </Alert>
+      <>
+        <Alert color="gray" mb="md" role="status">
+          {found.assignedDoctorId === userId
+            ? `This autopsy is ${found.status.replace('_', ' ')} — the examination can no longer be changed.`
+            : 'This autopsy is not assigned to you — read only.'}
+        </Alert>
+        {left.length > 0 && (
+          <Alert color="orange" mb="md" title="You had entered this, and it was never saved">
+            <FactList facts={left.map(([word, text]) => [word, text, true])} />
+            <Button variant="subtle" size="compact-sm" mt="xs" onClick={() => void askDiscard()}>
+              Discard it
+            </Button>
+          </Alert>
+        )}
+      </>
     );
   const last = found.history.findLast(({ action }) => ['returned', 'submitted'].includes(action));
   return (

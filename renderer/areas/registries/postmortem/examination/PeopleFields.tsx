@@ -47,6 +47,7 @@ interface ExaminerFieldsProps {
 export function ExaminerField({ data, onChange, readOnly, assignedDoctor }: ExaminerFieldsProps) {
   const [isChanging, setChanging] = useState(false);
   const [typed, setTyped] = useState('');
+  const [former, setFormer] = useState({ name: '', licence: '' });
   const examiner = asText(data.examinerName);
   const latest = useRef({ data, onChange });
   useEffect(() => {
@@ -81,7 +82,8 @@ export function ExaminerField({ data, onChange, readOnly, assignedDoctor }: Exam
 
   const pick = (doctor: StaffMember) => {
     onChange('examinerName', formatDoctorName(doctor));
-    if (doctor.licenseNumber) onChange('examinerLicense', doctor.licenseNumber);
+    // The number of somebody else must not stand beside this name.
+    onChange('examinerLicense', doctor.licenseNumber);
     setChanging(false);
   };
   if (readOnly || (assignedDoctor && !isChanging))
@@ -99,6 +101,7 @@ export function ExaminerField({ data, onChange, readOnly, assignedDoctor }: Exam
             variant="default"
             onClick={() => {
               setTyped('');
+              setFormer({ name: examiner, licence: asText(data.examinerLicense) });
               setChanging(true);
             }}
           >
@@ -118,6 +121,8 @@ export function ExaminerField({ data, onChange, readOnly, assignedDoctor }: Exam
           onChange={text => {
             setTyped(text);
             onChange('examinerName', text);
+            if (isChanging && asText(data.examinerLicense) === former.licence)
+              onChange('examinerLicense', '');
           }}
           onPick={pick}
           search={findDoctors}
@@ -127,7 +132,14 @@ export function ExaminerField({ data, onChange, readOnly, assignedDoctor }: Exam
         />
       </div>
       {isChanging && (
-        <Button variant="default" onClick={() => setChanging(false)}>
+        <Button
+          variant="default"
+          onClick={() => {
+            onChange('examinerName', former.name);
+            onChange('examinerLicense', former.licence);
+            setChanging(false);
+          }}
+        >
           Cancel
         </Button>
       )}

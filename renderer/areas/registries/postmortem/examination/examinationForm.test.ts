@@ -3,6 +3,7 @@ import type { Fields } from '#core/kit/answers';
 import { postmortemOf } from '../../services/postmortem';
 import {
   changedParts,
+  entriesSince,
   examinationOf,
   joinExamination,
   listMissingForSubmit,
@@ -57,4 +58,18 @@ test('says what is missing, and where the photos are', () => {
   });
   expect(listMissingForSubmit(form)).toEqual(['Manner of death (step 4)', 'Autopsy summary (step 4)']);
   expect(summarizeAutopsyPhotos(form)).toBe('2 (External 1, Ancillary 1)');
+});
+
+test('tells what was entered, but not the examiner who is filled in by itself', () => {
+  const images = [photo('a')];
+  const form = examination({
+    examinerInfo: { examinerName: 'Daniel Okuk', examinerLicense: 'MB-1' },
+    ...{ internalExamination: { thoracicCavity: { aorta: 'Smooth', heart: { images } } } },
+    findings: { causeChain: [{ cause: 'Embolism', interval: '2 days' }] },
+  });
+  expect(entriesSince(examination({}), form)).toEqual([
+    ['Aorta', 'Smooth'],
+    ['Heart photos', '1 attached'],
+    ['Sequence of events (immediate cause first)', 'Embolism, 2 days'],
+  ]);
 });

@@ -130,6 +130,29 @@ export function joinExamination(
 export const wordOfPlace = (place: string): string =>
   FIELD_WORDS.get(place) ?? inWords(place.split('.').at(-1));
 
+/** A value of an examination as people read it. */
+export const textOf = (value: unknown): string => {
+  if (Array.isArray(value)) return value.map(textOf).filter(Boolean).join('; ');
+  if (isRecord(value)) return Object.values(value).map(textOf).filter(Boolean).join(', ');
+  return value === true ? 'Yes' : value === false ? 'No' : asText(value);
+};
+
+/** They are filled in by themselves as a case is opened. */
+const EXAMINER = ['examinerInfo.examinerName', 'examinerInfo.examinerLicense'];
+
+export type Entry = readonly [word: string, text: string];
+
+/** What the doctor has entered since `base`, in words. */
+export function entriesSince(base: AutopsyExamination, form: AutopsyExamination): Entry[] {
+  const [known, own] = [leavesOf(base), leavesOf(form)];
+  return changedPlaces(known, own)
+    .filter(place => !EXAMINER.includes(place))
+    .map(place => [
+      wordOfPlace(place),
+      isPhotoList(place) ? `${listIn(own[place]).length} attached` : textOf(own[place]) || 'emptied',
+    ]);
+}
+
 /** The parts as the server gets them. What was emptied is sent as nothing: left out, the old value would stay. */
 export function savedParts(form: AutopsyExamination, parts: readonly PartKey[]): Fields {
   const body: Fields = {};

@@ -1,6 +1,6 @@
 import { isOfflineError } from '#core/http/ApiError';
 import type { Fact, Facts } from '#core/http/decisions';
-import { asText, isRecord } from '#core/kit/answers';
+import { isRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import { postmortemOf } from '../../services/postmortem';
@@ -14,6 +14,7 @@ import {
   leavesOf,
   savedParts,
   setAtPath,
+  textOf,
   wordOfPlace,
 } from './examinationForm';
 import { FIELD_WORDS, type PartKey } from './examinationTables';
@@ -40,12 +41,6 @@ export function factsOf(known: AutopsyExamination, parts: readonly PartKey[]): F
   }
   return facts;
 }
-
-const textOf = (value: unknown): string => {
-  if (Array.isArray(value)) return value.map(textOf).filter(Boolean).join('; ');
-  if (isRecord(value)) return Object.values(value).map(textOf).filter(Boolean).join(', ');
-  return value === true ? 'Yes' : value === false ? 'No' : asText(value);
-};
 
 /** Puts both together; of what both have changed the doctor chooses. Fails when they go back to the form. */
 async function settle(

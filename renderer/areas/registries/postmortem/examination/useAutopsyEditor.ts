@@ -6,12 +6,21 @@ import { useUnsaved } from '#ui/dialogs/unsaved';
 import { Toast } from '#ui/feedback/Toast';
 import { DOCTOR_EDITABLE_STATUSES, type PostmortemCase } from '../../services/postmortem';
 import { postmortemService } from '../../services/postmortemService';
-import { type AutopsyLocalDraft, autopsyDraft, reopen, type SavesOfCase, savesOfCase } from './autopsyDraft';
+import {
+  type AutopsyLocalDraft,
+  autopsyDraft,
+  baseOf,
+  reopen,
+  type SavesOfCase,
+  savesOfCase,
+} from './autopsyDraft';
 import { isUploading, receivePhotos } from './autopsyUploads';
 import type { Bind } from './ExamStep';
 import {
   type AutopsyExamination,
   changedParts,
+  type Entry,
+  entriesSince,
   examinationOf,
   getAtPath,
   joinExamination,
@@ -63,6 +72,8 @@ export function useAutopsyEditor(caseId: string, userId: string) {
   const draft = autopsyDraft(userId, caseId);
   const [work, setWork] = useState<Work>();
   const [restoredAt, setRestoredAt] = useState('');
+  /** Entered here for a case that was given to somebody else, or closed, before it was saved. */
+  const [left, setLeft] = useState<Entry[]>([]);
   const [seen, setSeen] = useState<LoadedCase>();
   const [state, setState] = useState<'idle' | 'saving' | 'submitting'>('idle');
   const [problem, setProblem] = useState('');
@@ -74,13 +85,18 @@ export function useAutopsyEditor(caseId: string, userId: string) {
     setSeen(data);
     const theirs = examinationOf(data.found);
     if (!work) {
-      const kept = isEditable ? draft.read() : undefined;
+      const stored = draft.read();
+      const kept = isEditable ? stored : undefined;
+      if (stored && !isEditable) setLeft(entriesSince(baseOf(stored, data.saves), stored.form));
       const { form, base } = reopen(kept, theirs, data.saves);
       const opened = { form, base, confirmed: data.saves.state === 'waiting' ? (kept?.base ?? base) : base };
       setWork({ ...opened, queued: data.saves.state === 'none' ? undefined : kept?.queued });
-      if (kept && isChanged(opened)) setRestoredAt(kept.savedAt);
-    } else if (!isEditable) setWork({ form: theirs, base: theirs, confirmed: theirs });
-    else if (!isOlder(data.found, work)) {
+      if (kept && entriesSince(opened.base, opened.form).length > 0) setRestoredAt(kept.savedAt);
+    } else if (!isEditable) {
+      const entries = entriesSince(work.base, work.form);
+      if (entries.length > 0) setLeft(entries);
+      setWork({ form: theirs, base: theirs, confirmed: theirs });
+    } else if (!isOlder(data.found, work)) {
       // What was refused has changed nothing on the server: it still has to be saved.
       const from = work.queued && data.saves.state === 'refused' ? work.confirmed : work.base;
       const joined = joinExamination(from, work.form, theirs);
@@ -94,6 +110,7 @@ export function useAutopsyEditor(caseId: string, userId: string) {
     }
   }
 
+  const hasLeft = left.length > 0;
   const latest = useRef<Work>(undefined);
   const isUnsaved = isEditable && work !== undefined && isChanged(work);
   useEffect(() => {
@@ -104,8 +121,8 @@ export function useAutopsyEditor(caseId: string, userId: string) {
     if (isEditable && (isUnsaved || queued))
       kept.write({ base: queued ? confirmed : base, form, queued, savedAt: new Date().toISOString() });
     // Of a case that is closed or somebody else's, only what is still to be sent stays here.
-    else if (isEditable || !hasWaiting) kept.remove();
-  }, [work, isEditable, isUnsaved, hasWaiting, userId, caseId]);
+    else if (isEditable || (!hasWaiting && !hasLeft)) kept.remove();
+  }, [work, isEditable, isUnsaved, hasWaiting, hasLeft, userId, caseId]);
 
   const change = (edit: (form: AutopsyExamination) => AutopsyExamination) =>
     setWork(now => {
@@ -169,7 +186,10 @@ export function useAutopsyEditor(caseId: string, userId: string) {
     });
     return running.current;
   };
-  const guard = useUnsaved(isUnsaved, () => save(true));
+  // Whoever has only looked into a case has not begun with it: its first save says so in the history.
+  const isBegun =
+    data?.found.status !== 'assigned' || (work && entriesSince(work.base, work.form).length > 0);
+  const guard = useUnsaved(isUnsaved && isBegun === true, () => save(true));
 
   const own = useRef({ change, save });
   useEffect(() => {
@@ -225,6 +245,7 @@ export function useAutopsyEditor(caseId: string, userId: string) {
   const discard = () => {
     draft.remove();
     setRestoredAt('');
+    setLeft([]);
     setWork(now => {
       const next = now && { ...now, form: now.base };
       latest.current = next;
@@ -243,6 +264,7 @@ export function useAutopsyEditor(caseId: string, userId: string) {
     state,
     problem,
     restoredAt,
+    left,
     bind,
     save,
     submit,
