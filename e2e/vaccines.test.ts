@@ -98,3 +98,45 @@ test('twins get their first doses, one reacts, and a missed dose is given from a
   await button(dialog, 'Done').click();
   expect(problems).toEqual([]);
 });
+
+test('without a connection the lot in the hand is asked for, and the dose arrives with it', async () => {
+  const { page, world, problems } = await begin({ page: 'nurse', as: 'nurse' });
+  const button = (name: string | RegExp) => page.getByRole('button', { name });
+  const dialog = page.getByRole('dialog');
+  await button('Births & Children').click();
+  await page.locator('label').filter({ hasText: 'Whole hospital' }).click();
+  await page.locator('label').filter({ hasText: 'Vaccinations' }).click();
+  await page.getByRole('searchbox', { name: 'Child, MRN or vaccine' }).fill('BCG');
+  const row = page.getByRole('row').filter({ hasText: 'BCG' }).first();
+  const child = (await row.getByText(/^MRN/).textContent())?.slice(0, 9) ?? '';
+  await row.getByRole('button', { name: /^Give/ }).click();
+  const bcg = dialog.getByRole('region', { name: 'BCG single dose' });
+  await bcg.getByText(/^Expires/).waitFor();
+  for (const box of await dialog.getByRole('checkbox').all()) await box.uncheck();
+  await bcg.getByRole('checkbox').check();
+
+  await page.context().setOffline(true);
+  await button('Record 1 dose').click();
+  await dialog.getByText('enter the lot for BCG').waitFor();
+  await bcg.getByRole('combobox').click();
+  const lot = page.getByRole('option').filter({ hasText: 'Lot ' }).first();
+  const [, chosen] = /Lot (\S+)/.exec((await lot.textContent()) ?? '') ?? [];
+  await lot.click();
+  await button('Record 1 dose').click();
+  await dialog.getByText('Saved offline').waitFor();
+  await button('Done').click();
+  // Nobody is offered the same dose again while it waits.
+  await page
+    .getByRole('row')
+    .filter({ hasText: 'BCG' })
+    .filter({ hasText: child })
+    .waitFor({ state: 'detached' });
+
+  await page.context().setOffline(false);
+  const given = async () =>
+    (await world.records<Fields>('ehr', 'immunization'))
+      .filter(each => each.recordedBy)
+      .map(each => [each.vaccineName, each.lotNumber]);
+  await expect.poll(given, { timeout: 30_000 }).toEqual([['BCG', chosen]]);
+  expect(problems).toEqual([]);
+});
