@@ -79,7 +79,7 @@ function shown(call: Call, found: Postmortem): Fields {
       ...{ id: death._id, dateOfDeath: death.dateOfDeath, placeOfDeath: death.placeOfDeath },
       ...{ causeOfDeath: death.causeOfDeath, causeOfDeathIcdCode: death.causeOfDeathIcdCode },
       ...{ mannerOfDeath: death.mannerOfDeath, certificateWithheld: death.certificateWithheld },
-      certificateWithheldReason: death.certificateWithheldReason,
+      ...{ certificateWithheldReason: death.certificateWithheldReason, bodyStatus: death.bodyStatus },
     },
   };
 }
@@ -381,6 +381,8 @@ export default routes(ehr => {
     const wanted = status === 'active' ? active : status?.split(',');
     const rows = mine(call).filter(each => {
       if (wanted && status !== 'all' && !wanted.includes(each.status)) return false;
+      // What a colleague has by now waits for nobody else.
+      if (status === 'active' && !isAdmin(call.user) && each.assignedDoctorId !== call.user._id) return false;
       if (words.length === 0) return true;
       const { name, mrn, veltoId } = (shown(call, each).patient ?? {}) as Fields;
       const text = [name, mrn, veltoId, each.caseNumber].join(' ').toLowerCase();

@@ -25,11 +25,9 @@ export interface PostmortemOptions {
 const SUBMITTED = ['completed', 'reviewed', 'finalized'];
 const isActive = ({ status }: PostmortemCase) => DOCTOR_EDITABLE_STATUSES.includes(status);
 const isSubmitted = ({ status }: PostmortemCase) => SUBMITTED.includes(status);
-const TABS: Readonly<Record<string, (found: PostmortemCase) => boolean>> = {
-  active: isActive,
-  submitted: isSubmitted,
-  all: () => true,
-};
+/** What was given to a colleague since stays to be read, and waits for nobody here. */
+const isTheirs = (userId: string) => (found: PostmortemCase) =>
+  !found.assignedDoctorId || found.assignedDoctorId === userId;
 
 const RANKS = ['stat', 'urgent', 'routine'];
 const rankOf = ({ priority }: PostmortemCase) => {
@@ -116,10 +114,15 @@ export function DoctorPostmortemsPage({ user, options }: DoctorPostmortemsPagePr
     return (
       <AutopsyEditor key={opened} postmortemId={opened} userId={idOf(user)} onBack={() => open(undefined)} />
     );
-  return <CaseList onOpen={open} />;
+  return <CaseList userId={idOf(user)} onOpen={open} />;
 }
 
-function CaseList({ onOpen }: { onOpen: (id: string) => void }) {
+interface CaseListProps {
+  userId: string;
+  onOpen: (id: string) => void;
+}
+
+function CaseList({ userId, onOpen }: CaseListProps) {
   const [tab, setTab] = useKept('postmortems.tab', 'active');
   const register = useRegister({
     name: 'own postmortems',
@@ -134,10 +137,15 @@ function CaseList({ onOpen }: { onOpen: (id: string) => void }) {
   const all = register.loaded.data?.rows;
   const count = (is: (found: PostmortemCase) => boolean) =>
     register.loaded.error && !all ? null : all?.filter(is).length;
-  const isTab = TABS[tab] ?? isActive;
+  const isOwn = isTheirs(userId);
+  const isWaiting = (found: PostmortemCase) => isActive(found) && isOwn(found);
+  const tabs: Readonly<Record<string, (found: PostmortemCase) => boolean>> = {
+    ...{ active: isWaiting, submitted: isSubmitted, all: () => true },
+  };
+  const isTab = tabs[tab] ?? isWaiting;
   const rows = register.rows.filter(isTab);
   const shown = { ...register, rows: tab === 'active' ? rows.sort(byUrgency) : rows };
-  const tabOf = (value: string, label: string) => ({ value, label, count: count(TABS[value]!) || undefined });
+  const tabOf = (value: string, label: string) => ({ value, label, count: count(tabs[value]!) || undefined });
   const finalized = count(({ status }) => status === 'finalized');
   return (
     <>
@@ -146,8 +154,11 @@ function CaseList({ onOpen }: { onOpen: (id: string) => void }) {
         flat
         tiles={[
           { label: 'Total autopsies', value: count(() => true) },
-          { label: 'Assigned', value: count(({ status }) => ['pending', 'assigned'].includes(status)) },
-          { label: 'In progress', value: count(({ status }) => status === 'in_progress') },
+          {
+            label: 'Assigned',
+            value: count(found => isOwn(found) && ['pending', 'assigned'].includes(found.status)),
+          },
+          { label: 'In progress', value: count(found => isOwn(found) && found.status === 'in_progress') },
           {
             label: 'Submitted',
             value: count(isSubmitted),
@@ -166,7 +177,10 @@ function CaseList({ onOpen }: { onOpen: (id: string) => void }) {
         empty={tab === 'active' ? 'No autopsies waiting for you.' : 'Nothing here yet.'}
         onOpen={({ _id }) => onOpen(_id)}
         openLabel=""
-        next={({ _id, status }) => ({ label: NEXT[status] ?? 'View', onClick: () => onOpen(_id) })}
+        next={found => ({
+          label: (isOwn(found) && NEXT[found.status]) || 'View',
+          onClick: () => onOpen(found._id),
+        })}
       >
         <ViewTabs
           label="Which"

@@ -53,6 +53,8 @@ const deathRecordOf = (value: Fields) => ({
   causeOfDeath: text('causeOfDeath')(value),
   causeOfDeathIcdCode: text('causeOfDeathIcdCode')(value),
   mannerOfDeath: text('mannerOfDeath')(value),
+  /** Nothing more can be taken from a body that has left. */
+  isReleased: code('bodyStatus')(value) === 'released',
   certificateWithheld: flag('certificateWithheld')(value),
   certificateWithheldReason: text('certificateWithheldReason')(value),
 });

@@ -169,7 +169,7 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
           state={state.label}
           detail={
             state.status === 'Pending' && state.canGenerate
-              ? `${waits ? 'Can be issued once the registration is sent' : 'Can be issued'} · certified by ${state.detail}`
+              ? `${waits ? 'Can be issued once the registration is sent' : 'Can be issued'} · ${state.detail.startsWith('Doctor') ? 'no doctor recorded' : `certified by ${state.detail}`}`
               : state.detail
           }
         />

@@ -21,7 +21,7 @@ import { registryService } from '../../services/registryService';
 import { BIRTH_LIST_PERIODS } from '../../vocabulary';
 import type { DeathRights } from '../deathRights';
 import { deceasedRegisterCsv } from './deceasedCsv';
-import { fitsRegister, isInState, searchedText, WHOLE_REGISTER } from './registerRules';
+import { fitsRegister, isInState, type RegisterFilters, searchedText, WHOLE_REGISTER } from './registerRules';
 
 const CERTIFICATE_COLORS = { Issued: 'good', Withheld: 'urgent', Pending: 'warning' };
 
@@ -139,7 +139,12 @@ const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<Deceased
   },
 ];
 
-const HERE = { textOf: searchedText, fits: fitsRegister, limit: 2000, which: 'newest' };
+const hereAt = (isNurse: boolean) => ({
+  ...{ textOf: searchedText, limit: 2000, which: 'newest' },
+  fits: (death: DeceasedListRow, filters: RegisterFilters) => fitsRegister(death, filters, isNurse),
+});
+const AT_DESK = hereAt(false);
+const FOR_NURSES = hereAt(true);
 
 interface DeceasedRegisterProps {
   rights: DeathRights;
@@ -156,7 +161,7 @@ export function DeceasedRegister({ rights, staff, onOpen, onCertificate }: Decea
     load: (_query, signal) => registryService.fetchAllDeathRecords(signal),
     filters: WHOLE_REGISTER,
     size: 25,
-    here: HERE,
+    here: isNurse ? FOR_NURSES : AT_DESK,
     changes: ['deaths', 'deceased', 'postmortems', 'morgue-bays'],
   });
   const columns = useMemo(() => columnsFor(isNurse, staff), [isNurse, staff]);
@@ -164,8 +169,8 @@ export function DeceasedRegister({ rights, staff, onOpen, onCertificate }: Decea
   const { period } = register.filters;
   const counted = useMemo(() => {
     const inPeriod = all?.filter(death => fitsRegister(death, { state: '', period }));
-    return (state: string) => inPeriod?.filter(death => isInState(death, state)).length;
-  }, [all, period]);
+    return (state: string) => inPeriod?.filter(death => isInState(death, state, isNurse)).length;
+  }, [all, period, isNurse]);
   const tile = (label: string, state: string, color?: string) => {
     const value = register.loaded.error && !all ? null : counted(state);
     return { label, value, color: value ? color : undefined, ...register.tile({ state }) };

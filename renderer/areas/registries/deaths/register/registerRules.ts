@@ -24,17 +24,23 @@ export interface RegisterFilters {
 }
 export const WHOLE_REGISTER: RegisterFilters = { state: '', period: 'ALL' };
 
-const STATES: Readonly<Record<string, (death: DeceasedListRow) => boolean>> = {
+const STATES: Readonly<Record<string, (death: DeceasedListRow, isNurse: boolean) => boolean>> = {
   held: ({ isReleased }) => !isReleased,
   unplaced: ({ isReleased, morgueBay }) => !isReleased && !morgueBay,
-  pending: death => certificateStateOf(death).status === 'Pending',
-  withheld: death => certificateStateOf(death).status === 'Withheld',
+  pending: (death, isNurse) => certificateStateOf(death, { isNurse }).status === 'Pending',
+  withheld: (death, isNurse) => certificateStateOf(death, { isNurse }).status === 'Withheld',
 };
 
-export const isInState = (death: DeceasedListRow, state: string): boolean => STATES[state]?.(death) ?? true;
+/** As the row of the same desk says it. */
+export const isInState = (death: DeceasedListRow, state: string, isNurse = false): boolean =>
+  STATES[state]?.(death, isNurse) ?? true;
 
-export const fitsRegister = (death: DeceasedListRow, { state, period }: RegisterFilters): boolean =>
-  isInState(death, state) && (period === 'ALL' || isWithinRegisterPeriod(death.diedAt, period));
+export const fitsRegister = (
+  death: DeceasedListRow,
+  { state, period }: RegisterFilters,
+  isNurse = false,
+): boolean =>
+  isInState(death, state, isNurse) && (period === 'ALL' || isWithinRegisterPeriod(death.diedAt, period));
 
 export const searchedText = ({ name, number, registrationNumber, causeText }: DeceasedListRow): string =>
   [name, number, registrationNumber, causeText].join(' ');

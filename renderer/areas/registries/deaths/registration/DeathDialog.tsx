@@ -98,7 +98,8 @@ function Registration({ rights, staff, deceased, onRegistered, onClose }: Regist
   /** Nothing brings somebody back who was declared dead by mistake: their stay, bed and medicines are gone. */
   const isDeathMeant = (form: DeathForm) => {
     const stay = where.data?.stay;
-    const place = stay ? ` · ${placeOfStay(stay)}` : where.data?.emergencyVisit ? ' · Emergency' : '';
+    const noStay = where.data ? '' : ' · where they are is not known';
+    const place = stay ? ` · ${placeOfStay(stay)}` : where.data?.emergencyVisit ? ' · Emergency' : noStay;
     const time = form.isTimeUnknown
       ? formatDay(form.dateOfDeath, 'short')
       : formatDateTime(momentOfDeath(form), 'short');

@@ -165,8 +165,10 @@ const returnToDoctor = step({
   label: 'Return to doctor',
   title: 'Return to doctor for revision',
   warn: found =>
-    (found.reportDocumentId || found.status === 'reviewed') && (
+    (found.reportDocumentId || found.status === 'reviewed' || found.deathRecord.isReleased) && (
       <>
+        {found.deathRecord.isReleased &&
+          'The body has left the hospital: only what was kept can be examined again. '}
         {found.reportDocumentId && 'The issued report will be voided. '}
         {found.status === 'reviewed' && 'The review is cleared — review again after resubmission.'}
       </>

@@ -5,6 +5,7 @@ import { storageService } from '#core/files/storageService';
 import { PhotoStrip } from '#ui/clinical/PhotoStrip';
 import { useLoaded } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
+import { Toast } from '#ui/feedback/Toast';
 import { type AutopsyPhoto, POSTMORTEM_IMAGE_TYPES } from '../../services/postmortem';
 import { addAutopsyPhotos, useUploadingPhotos } from './autopsyUploads';
 
@@ -55,9 +56,13 @@ export function AutopsyPhotoField(props: AutopsyPhotoFieldProps) {
     onChange(photos.map(photo => (photo.id === id ? { ...photo, ...changes } : photo)));
   const remove = async (id: string) => {
     const photo = photos.find(each => each.id === id);
+    if (!photo) {
+      Toast.info('It can be removed once it has arrived.');
+      return;
+    }
     const isMeant = await prompt.confirm({
       title: 'Remove?',
-      message: `${photo?.caption || photo?.fileName || 'This photo'} is taken out of the examination.`,
+      message: `${photo.caption || photo.fileName || 'This photo'} is taken out of the examination.`,
       confirmLabel: 'Yes',
       cancelLabel: 'No',
       danger: true,
