@@ -36,6 +36,12 @@ test('an answer without a list is no empty list for those who must know', () => 
   }
 });
 
+test('a gap in a list is no record, and nothing but gaps is no empty list', () => {
+  expect(listOf({ data: [null, ...rows] })).toEqual(rows);
+  expect(expectList([...rows, null])).toEqual(rows);
+  expect(() => expectList([null])).toThrow('could not be read');
+});
+
 test.each([
   ['nothing', undefined],
   ['null', null],

@@ -42,6 +42,10 @@ export function recordOf<T = Fields>(answer: unknown, ...keys: string[]): T | un
   return isRecord(inner) && !saysNone(answer, keys) ? (inner as T) : undefined;
 }
 
+const isNothing = (value: unknown) => value === undefined || value === null;
+/** Servers leave a gap where a record was deleted: it is nobody's row. */
+const withoutGaps = (list: unknown[]) => (list.some(isNothing) ? list.filter(row => !isNothing(row)) : list);
+
 function findList(answer: unknown, keys: string[]): unknown[] | undefined {
   const inner = unwrap(answer);
   for (const holder of [inner, unwrap(inner), answer]) {
@@ -57,7 +61,7 @@ function findList(answer: unknown, keys: string[]): unknown[] | undefined {
  * Without any list it is empty; where that must not pass for "there is none", use `expectList`.
  */
 export function listOf<T = Fields>(answer: unknown, ...keys: string[]): T[] {
-  return (findList(answer, keys) ?? []) as T[];
+  return withoutGaps(findList(answer, keys) ?? []) as T[];
 }
 
 const unreadable = () => new ApiError('The server sent an answer that could not be read. Please try again.');
@@ -73,8 +77,10 @@ function expectKnown(answer: unknown): void {
 export function expectList<T = Fields>(answer: unknown, ...keys: string[]): T[] {
   const list = findList(answer, keys);
   if (!list?.length) expectKnown(answer);
-  if (!list) throw unreadable();
-  return list as T[];
+  const rows = list && withoutGaps(list);
+  // Nothing but gaps is no empty list.
+  if (!rows || (rows.length === 0 && list.length > 0)) throw unreadable();
+  return rows as T[];
 }
 
 /** One page of a longer list. */

@@ -158,7 +158,7 @@ export function BoardRow(props: BoardRowProps) {
         ) : (
           name
         )}
-        {detail && <small>{detail}</small>}
+        {detail && <small data-under-name={patient && true}>{detail}</small>}
       </div>
       <div className="ui-board-aside">
         {aside}

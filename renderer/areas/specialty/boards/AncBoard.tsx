@@ -14,7 +14,7 @@ import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
-import { countsOf, postnatalOf, pregnancyOf } from './boardRecords';
+import { countsOf, needBoard, postnatalOf, pregnancyOf } from './boardRecords';
 import { DELIVERY_MODES, GESTATION_BANDS } from './boardWords';
 import './boards.css';
 
@@ -150,8 +150,10 @@ export function AncBoard({ departmentId, officerId, onSelect }: SpecialtyRegiste
   const board = useLoaded<Fields>({
     choice: [departmentId, officerId],
     view: [band, risk],
-    load: signal =>
-      departmentWorkspaceService.obstetricsBoard(departmentId, { band, risk, officerId }, signal),
+    load: async signal =>
+      needBoard(
+        await departmentWorkspaceService.obstetricsBoard(departmentId, { band, risk, officerId }, signal),
+      ),
     changes: ['enrolments'],
   });
   const open = ({ enrolmentId }: Pregnant | Delivered) => enrolmentId && onSelect({ id: enrolmentId });

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import type { Fields } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
+import { needBoard } from './boardRecords';
 import './boards.css';
 
 /** The day of a row, above what else is known. */
@@ -24,7 +25,7 @@ interface BoardFrameProps {
 
 /** A board of a department: what it tells of, and its figures and lists once they are there. */
 export function BoardFrame({ title, note, isPageTitle, load, choice, children }: BoardFrameProps) {
-  const board = useSpecialtyLoad(load, choice);
+  const board = useSpecialtyLoad(async signal => needBoard(await load(signal)), choice);
   return (
     <section className="ab" aria-label={title}>
       {!isPageTitle && <h2>{title}</h2>}

@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, inside, isRecord } from '#core/kit/answers';
+import { asNumber, asText, expectRecord, type Fields, inside, isRecord } from '#core/kit/answers';
 import { code, flag, number, recordReader, text } from '#core/kit/records';
 
 /** Whom a row of a board is about; a click leads to the enrolment. */
@@ -11,7 +11,7 @@ const PERSON = {
   username: text('username'),
   email: text('email'),
   gender: text('gender'),
-  age: text('age'),
+  age: text('age', 'ageText'),
   dateOfBirth: text('dateOfBirth'),
   phone: text('phone'),
 };
@@ -107,6 +107,12 @@ export const mentalPatientOf = recordReader('patient', {
   phq9: scoreOf('phq9'),
   gad7: scoreOf('gad7'),
 });
+
+/** An answer without figures is none of a board, and "nobody needs attention" would be made up. */
+export function needBoard(answer: Fields): Fields {
+  expectRecord(answer.counts);
+  return answer;
+}
 
 /** The board's figures by their names; one that the server leaves out is 0. */
 export const countsOf = (answer: Fields) => {
