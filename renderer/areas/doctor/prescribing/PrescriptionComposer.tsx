@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { PrescriptionEstimatedTotal } from '#areas/billing/shared/PrescriptionCost';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { searchPrescribableDrugs } from '#areas/pharmacy/services/facilityFormularyCache';
+import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import { getUserDisplayName } from '#core/display/names';
 import { idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
@@ -34,13 +35,15 @@ import {
   stockNotice,
   takeSignature,
 } from './prescribeAndSign';
-import { draftFacts, type PrescriptionLine } from './prescriptionDraft';
+import { draftFacts, draftOfOrder, type PrescriptionLine } from './prescriptionDraft';
 import { usePrescriptions } from './usePrescriptions';
 import './prescribing.css';
 
 export interface PrescriptionComposerProps {
   patient: OrderPatient;
   visitLink?: VisitLink;
+  /** A medicine that is changed: what the patient takes now stands in the form to begin with. */
+  instead?: MedicationOrder;
   /** Called as it closes, when at least one medicine was ordered and signed. */
   onPrescribed?: () => void;
   onClose: () => void;
@@ -65,6 +68,11 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
   const [signedLines, setSignedLines] = useState<readonly SignedLine[]>([]);
   const [isSigned, setIsSigned] = useState(false);
   const pad = useRef<SignatureHandle>(null);
+  const takeUp = useRef(() => {
+    const isEmpty = !first.form && first.medicines.length === 0;
+    if (props.instead && isEmpty) rx.renew(draftOfOrder(props.instead));
+  });
+  useEffect(() => takeUp.current(), []);
   const isWritten = rx.isStarted || rx.queue.length > 0;
   const guard = useUnsaved(isWritten);
   useKeptTyping(place, isWritten ? rx.kept : undefined);

@@ -1,11 +1,12 @@
 import type { FormularyGate, FormularyStanding } from '#areas/pharmacy/services/formularyGate';
+import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import type { PrescribingWarning } from '#areas/pharmacy/services/medicationOrdersService';
 import {
   formatMedicineName,
   splitDrugStrength,
   withoutBrackets,
 } from '#areas/pharmacy/services/medicineNames';
-import { MEDICATION_ROUTES } from '#areas/pharmacy/vocabulary';
+import { MEDICATION_FREQUENCIES, MEDICATION_ROUTES } from '#areas/pharmacy/vocabulary';
 import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
 import { asNumber } from '#core/kit/answers';
 import { formatDay, today } from '#core/kit/dates';
@@ -102,6 +103,26 @@ export function normaliseRoute(route: string): string {
   const word = route.trim().toLowerCase();
   if (!word) return 'oral';
   return ROUTES.has(word) ? word : (ROUTE_ALIASES.get(word) ?? 'other');
+}
+
+const FREQUENCIES = new Set<string>(MEDICATION_FREQUENCIES.map(({ value }) => value));
+
+/** What stands in the form when a medicine that the patient has is changed. A dose without its unit is none. */
+export function draftOfOrder(
+  order: MedicationOrder,
+): Partial<PrescriptionDraft> & Pick<PrescriptionDraft, 'drug' | 'medicineId'> {
+  const { medicationName, strength, dosage, dosageUnit, frequency, route } = order;
+  const isCoded = FREQUENCIES.has(frequency);
+  return {
+    drug: strength && !medicationName.includes(strength) ? `${medicationName} (${strength})` : medicationName,
+    medicineId: order.medicineId || null,
+    dosageForm: order.form,
+    ...(dosageUnit ? { dose: dosage, doseUnit: dosageUnit } : doseInStrength(dosage)),
+    frequency: frequency && !isCoded ? 'custom' : frequency,
+    customFrequency: isCoded ? '' : frequency,
+    route: route && normaliseRoute(route),
+    instructions: order.instructions,
+  };
 }
 
 const ROUTES_OF_FORM: [form: RegExp, routes: string[]][] = [

@@ -253,6 +253,7 @@ export function usePrescriptions(
     change,
     clear,
     pick: (entry: FormularyEntry) => instead(() => pick(entry)),
+    renew: choose,
     /** A medicine that is on no list, as it was typed. */
     write: (drug: string) => instead(() => choose({ drug, medicineId: null })),
     suggest: (suggestion: MedicineSuggestion) => {
