@@ -38,6 +38,8 @@ const AFTER: Readonly<Record<string, string>> = {
   root_canal: 'root_filled',
 };
 
+const ON_SURFACES = ['caries', 'filling', 'sealant', 'fracture'];
+
 interface Tooth {
   whole?: string;
   surfaces: Record<string, string>;
@@ -61,12 +63,13 @@ function teethOf(entries: Entry[]): Record<string, Tooth> {
     if (whole) tooth.whole = whole;
     if (code === 'erupted') tooth.whole = undefined;
     if (whole === 'missing' || whole === 'crown') tooth.surfaces = {};
-    else if (!whole && code !== 'erupted') for (const surface of surfaces) tooth.surfaces[surface] = code;
+    else if (ON_SURFACES.includes(code)) for (const surface of surfaces) tooth.surfaces[surface] = code;
   }
   return teeth;
 }
 
-const isDecayed = ({ surfaces }: Tooth) => Object.values(surfaces).includes('caries');
+const isDecayed = ({ whole, surfaces }: Tooth) =>
+  whole !== 'missing' && Object.values(surfaces).includes('caries');
 const isFilled = ({ whole, surfaces }: Tooth) =>
   whole === 'crown' || whole === 'root_filled' || Object.values(surfaces).includes('filling');
 
@@ -154,7 +157,15 @@ function addEntry(call: Call) {
   if (!toothNumber && code !== 'scaling' && code !== 'other') refuse(400, 'Choose the tooth');
   if (kind === 'procedure' && tooth && tooth.whole === 'missing')
     refuse(422, `Tooth ${toothNumber} is missing: nothing can be planned on it`, { code: 'TOOTH_MISSING' });
-  if (kind === 'procedure' && tooth && tooth.pending.some(each => each.code === code))
+  const isPlanned = entriesOf(call, enrolment._id).some(
+    each =>
+      !each.voidedAt &&
+      isOpen(each) &&
+      each.toothNumber === toothNumber &&
+      each.code === code &&
+      each.surfaces.join('') === surfaces.join(''),
+  );
+  if (kind === 'procedure' && tooth && isPlanned)
     refuse(409, `${PROCEDURES[code!]![0]} is planned on tooth ${toothNumber} already`, { code: 'DUPLICATE' });
   const priced = PROCEDURES[code!]?.[1];
   const service = priced && call.table<PricedService>('fee-schedule').first('description', priced);

@@ -14,6 +14,7 @@ import type { DentalChart, DentalChartEntry } from './dentalRecords';
 import { AREAS } from './ToothCell';
 import {
   entryLabel,
+  isOnSurfaces,
   PROCEDURES,
   SURFACE_FINDINGS,
   SURFACE_NAMES,
@@ -53,15 +54,16 @@ export function ChosenTooth(props: ChosenToothProps) {
     setNote('');
   };
   const options = { reload, onDone: onChanged };
-  const place = `${tooth} ${surfaces.join('')}`.trim();
+  /** Whatever was pressed before, a crown or an extraction is the tooth's. */
+  const named = isOnSurfaces(what) || what === 'other' ? surfaces : [];
+  const place = `${tooth} ${named.join('')}`.trim();
   const add = useAction(
     () =>
       departmentWorkspaceService.addDentalEntry(departmentId, enrolment._id, {
         kind,
         code: what,
         toothNumber: tooth,
-        // A crown or an extraction is the tooth's, whatever was pressed before.
-        surfaces: TOOTH_FINDINGS.has(what) && what !== 'root_filled' ? [] : surfaces,
+        surfaces: named,
         ...(what === 'other' && { note: note.trim() }),
       }),
     {
@@ -99,7 +101,7 @@ export function ChosenTooth(props: ChosenToothProps) {
   };
   const found = chart.teeth.get(tooth)?.surfaces ?? {};
   const own = chart.entries.filter(entry => entry.toothNumber === tooth && !entry.voidedAt);
-  const needsSurface = ['caries', 'filling', 'sealant', 'fracture'].includes(what) && surfaces.length === 0;
+  const needsSurface = isOnSurfaces(what) && surfaces.length === 0;
   const isReady = what !== '' && !needsSurface && (what !== 'other' || note.trim().length > 1);
   const word = what && inSentence(entryLabel({ kind, code: what }));
   const findings = [...SURFACE_FINDINGS.options, ...TOOTH_FINDINGS.options];

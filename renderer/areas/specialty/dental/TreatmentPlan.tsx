@@ -20,6 +20,7 @@ import {
   dentalPlanOf,
   differs,
   hasGrown,
+  isSameVisit,
   itemsOf,
 } from './dentalRecords';
 import { toothName } from './teeth';
@@ -71,6 +72,9 @@ export function TreatmentPlan(props: TreatmentPlanProps) {
         confirmLabel: `All done: ${items(visit.items.length)}`,
       });
       if (!isSure) return '';
+      const latest = (await read()).visits.find(each => each.visitNumber === visitNumber);
+      if (!isSameVisit(visit, latest))
+        throw new Error(`${visit.label} has changed meanwhile. Look at it once more.`);
       await departmentWorkspaceService.completeDentalVisit(
         departmentId,
         enrolmentId,
@@ -243,12 +247,13 @@ export function TreatmentPlan(props: TreatmentPlanProps) {
   );
 }
 
-/** Tooth, side and price in words, to be read aloud. */
+/** Tooth, side and price in words, to be read aloud. What has no price yet is not in the sum. */
 const ItemList = ({ of: list }: { of: readonly DentalChartEntry[] }) => (
   <ul className="dn-items">
     {list.map(item => (
       <li key={item._id}>
-        <b>{titleOf(item)}</b> · {placeOf(item)} · {money(item.estimatedCost)}
+        <b>{titleOf(item)}</b> · {placeOf(item)} ·{' '}
+        {item.estimatedCost === undefined ? 'no price yet' : money(item.estimatedCost)}
       </li>
     ))}
   </ul>

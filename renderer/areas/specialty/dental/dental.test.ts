@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dentalPlanOf, differs, hasGrown } from './dentalRecords';
+import { dentalPlanOf, differs, hasGrown, isSameVisit } from './dentalRecords';
 import { buccalSites, chartingOf, EMPTY_ROW, type GumRow, teethToProbe } from './periodontalRules';
 import { captionOf, gatherRadiographs, isStoredImageRef } from './radiographRules';
 import { recallAfter, recallNotes, recallState } from './recallRules';
@@ -119,4 +119,12 @@ test('radiographs stand by tooth, the newest first, without those entered by mis
     [36, ['b', 'a']],
   ]);
   expect(captionOf(found[0]!.entries[0]!)).toBe('Tooth 16 MO · Filling');
+});
+
+test('a treatment that a colleague adds to a visit is not completed with it', () => {
+  const visit = (...ids: string[]) =>
+    dentalPlanOf({ visits: [{ visitNumber: 1, items: ids.map(_id => ({ _id })) }] }).visits[0]!;
+  expect(isSameVisit(visit('a', 'b'), visit('b', 'a'))).toBe(true);
+  expect(isSameVisit(visit('a'), visit('a', 'b'))).toBe(false);
+  expect(isSameVisit(visit('a'), undefined)).toBe(false);
 });

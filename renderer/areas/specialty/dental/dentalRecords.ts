@@ -132,6 +132,15 @@ export function hasGrown(plan: DentalPlan): boolean {
   );
 }
 
+/** Whether a visit still holds the treatments that somebody has read: all that it holds by then counts as done. */
+export const isSameVisit = (
+  seen: DentalPlan['visits'][number],
+  now: DentalPlan['visits'][number] | undefined,
+): boolean => {
+  const ids = (items: readonly DentalChartEntry[] = []) => items.map(({ _id }) => _id).sort();
+  return JSON.stringify(ids(seen.items)) === JSON.stringify(ids(now?.items));
+};
+
 /** Whether somebody has read another plan than the one that stands there now. */
 export const differs = (seen: DentalPlan, now: DentalPlan): boolean => {
   const facts = (plan: DentalPlan) =>

@@ -114,6 +114,10 @@ export const PROCEDURES = vocabulary({
   other: ['Other'],
 });
 
+const ON_SURFACES = ['caries', 'filling', 'sealant', 'fracture'];
+/** Said of surfaces. All else, such as a crown or an extraction, is the whole tooth's. */
+export const isOnSurfaces = (code: string): boolean => ON_SURFACES.includes(code);
+
 const ENTRY_LABELS: Readonly<Record<string, string>> = {
   'finding:erupted': 'Erupted',
   'procedure:scaling': 'Scaling and polishing',
