@@ -1,6 +1,6 @@
 import { Alert, Button, Chip, Group, Text, UnstyledButton } from '@mantine/core';
 import { IconCheck } from '@tabler/icons-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { GLUCOSE_FACTOR } from '#core/clinical/chronicCare';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -77,6 +77,11 @@ interface Asked {
 export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
   const { catalogue, conditions, reviews, due, value, onChange, onSave, onCancel, busy } = props;
   const [step, setStep] = useState(0);
+  const form = useRef<HTMLFormElement>(null);
+  /** A value that nobody can read stays on its step until it is mended. */
+  const goTo = (next: number) => {
+    if (!form.current || !holdsRefusedEntry(form.current)) setStep(next);
+  };
   const [isTried, setIsTried] = useState(false);
   const filled = filledSteps(value);
   const guard = useUnsaved(holdsFinding(value));
@@ -303,6 +308,7 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
 
   return (
     <form
+      ref={form}
       className="nc-frame"
       noValidate
       aria-label="Chronic care review"
@@ -322,7 +328,7 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
               key={title}
               type="button"
               aria-current={index === step ? 'step' : undefined}
-              onClick={() => setStep(index)}
+              onClick={() => goTo(index)}
             >
               <span>{filled[index] && index !== step ? <IconCheck size={13} stroke={3} /> : index + 1}</span>
               {title}
@@ -338,7 +344,7 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
               {each => (
                 <Row key={each.check} title={CHECK_LABELS.label(each.check)} detail={<em>{each.detail}</em>}>
                   {catalogue.complicationChecks.includes(each.check) ? (
-                    <Button size="compact-sm" variant="light" onClick={() => setStep(4)}>
+                    <Button size="compact-sm" variant="light" onClick={() => goTo(4)}>
                       Step 5
                     </Button>
                   ) : (
@@ -361,10 +367,10 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
           <Button variant="subtle" color="gray" disabled={busy} onClick={() => guard.leave(onCancel)}>
             Cancel
           </Button>
-          <Button variant="default" disabled={step === 0} onClick={() => setStep(step - 1)}>
+          <Button variant="default" disabled={step === 0} onClick={() => goTo(step - 1)}>
             Back
           </Button>
-          <Button variant="default" disabled={step === STEPS.length - 1} onClick={() => setStep(step + 1)}>
+          <Button variant="default" disabled={step === STEPS.length - 1} onClick={() => goTo(step + 1)}>
             Next
           </Button>
           <Button type="submit" loading={busy}>

@@ -18,8 +18,8 @@ import {
   SearchableSelect,
 } from '../shared/clinicFields';
 import { controlBasisText, targetText } from './controlRules';
-import type { NcdCatalogue, NcdCondition, NcdPatient } from './ncdRecords';
-import { CHECK_LABELS, CHECK_RESULTS, CONDITION_STATUSES, CONTROL_STATUSES } from './ncdWords';
+import { type NcdCatalogue, type NcdCondition, type NcdPatient, ncdPatientOf } from './ncdRecords';
+import { CHECK_LABELS, CHECK_RESULTS, CONDITION_STATUSES, controlWords } from './ncdWords';
 
 export interface NcdViewProps {
   departmentId: string;
@@ -35,6 +35,7 @@ type Open = { kind: 'add' } | { kind: 'edit' | 'remove'; condition: NcdCondition
 
 interface ConditionRow extends NcdCondition {
   label: string;
+  measured: string;
   target: string;
 }
 
@@ -60,14 +61,15 @@ const COLUMNS: Column<ConditionRow>[] = [
   {
     id: 'control',
     title: 'Control',
-    cell: row => (
-      <CellLines>
-        <span>
-          <CONTROL_STATUSES.Badge of={row.controlStatus} />
-        </span>
-        <small>{controlBasisText(row.controlBasis)}</small>
-      </CellLines>
-    ),
+    cell: row => {
+      const Words = controlWords(row.measured);
+      return (
+        <CellLines>
+          <span>{isResolved(row) ? '—' : <Words.Badge of={row.controlStatus} />}</span>
+          <small>{controlBasisText(row.controlBasis)}</small>
+        </CellLines>
+      );
+    },
   },
   { id: 'target', title: 'Target', value: row => row.target || '—', width: 150 },
   { id: 'medicines', title: 'Medicines', whole: true, value: row => row.medications || 'Not recorded' },
@@ -84,11 +86,10 @@ export function ConditionsView(props: NcdViewProps & { onRecordCheck: (check: st
   const { catalogue, patient, canEdit, onRecordCheck } = props;
   const [open, setOpen] = useState<Open>();
   const known = (condition: string) => catalogue.conditions.find(({ code }) => code === condition);
-  const rows = patient.conditions.map(each => ({
-    ...each,
-    label: known(each.condition)?.label || each.condition,
-    target: targetText(each, known(each.condition)?.measured ?? ''),
-  }));
+  const rows = patient.conditions.map(each => {
+    const { label = '', measured = 'assessed' } = known(each.condition) ?? {};
+    return { ...each, label: label || each.condition, measured, target: targetText(each, measured) };
+  });
   const close = () => setOpen(undefined);
   const waiting = patient.checks.filter(each => each.serviceRequestId && !each.observationId);
   return (
@@ -247,11 +248,20 @@ function EditCondition({ condition, onClose, ...props }: ChangeProps) {
   const { departmentId, enrolmentId, catalogue, reload, onChanged } = props;
   const known = catalogue.conditions.find(({ code }) => code === condition.condition);
   const fields = TARGETS[known?.measured as keyof typeof TARGETS] ?? [];
+  const formOf = ({ status, medications, targets }: NcdCondition) => ({
+    status,
+    medications,
+    targets: targets as Record<string, number | null | undefined>,
+  });
   const draft = useDraft({
-    first: {
-      status: condition.status,
-      medications: condition.medications,
-      targets: condition.targets as Record<string, number | null | undefined>,
+    first: formOf(condition),
+    meanwhile: {
+      read: async () => {
+        const answer = await departmentWorkspaceService.ncdPatient(departmentId, enrolmentId);
+        const now = ncdPatientOf(answer).conditions.find(({ _id }) => _id === condition._id);
+        return now && formOf(now);
+      },
+      parts: [{ label: 'Status', fields: ['status'], text: form => CONDITION_STATUSES.label(form.status) }],
     },
     save: ({ status, medications, targets }) =>
       departmentWorkspaceService.updateNcdCondition(departmentId, enrolmentId, condition._id, {

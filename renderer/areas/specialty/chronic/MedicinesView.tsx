@@ -113,6 +113,7 @@ export function MedicinesView(props: NcdViewProps & { enrolment: Enrolment }) {
     return (
       <PrescriptionComposer
         patient={{ ...enrolment, _id: enrolment.patientId, id: enrolment.patientId }}
+        instead={instead && medicationOrderOf(instead.row)}
         onPrescribed={() => void isSigned()}
         onClose={() => setPrescribing(undefined)}
       />

@@ -1,7 +1,7 @@
 import { Stack } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
-import { asNumber, asText, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
+import { asNumber, asText, expectRecord, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { type RecordBy, recordReader, text } from '#core/kit/records';
 import { Loaded } from '#ui/data/Loaded';
@@ -17,7 +17,7 @@ import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
 import { controlBasisText } from './controlRules';
 import { ControlCascade } from './figures';
 import { NcdMonthlyReturnView } from './NcdMonthlyReturnView';
-import { CONTROL_STATUSES, WINDOW_DAYS } from './ncdWords';
+import { controlWords, WINDOW_DAYS } from './ncdWords';
 import { daysLate } from './reviewRules';
 import './chronic.css';
 
@@ -39,6 +39,7 @@ const rowOf = recordReader('patient', {
       code: asText(each.condition),
       label: asText(each.label) || asText(each.condition),
       status: asText(each.controlStatus) || 'unknown',
+      measured: inside(each.controlBasis).kind === 'assessment' ? 'assessed' : '',
       basis: isRecord(each.controlBasis)
         ? controlBasisText({
             kind: asText(each.controlBasis.kind),
@@ -52,7 +53,8 @@ const rowOf = recordReader('patient', {
 type NcdRow = RecordBy<typeof rowOf>;
 
 const registerOf = (answer: Fields) => {
-  const totals = inside(answer.totals);
+  // Without its figures the answer is none of the register, and "nobody is above target" would be made up.
+  const totals = expectRecord(answer.totals);
   const count = (name: string) => asNumber(totals[name]) ?? 0;
   const list = (name: string) => listOf<Fields>(answer[name]).map(rowOf);
   return {
@@ -83,15 +85,18 @@ const COLUMNS: Column<NcdRow>[] = [
     title: 'Conditions',
     cell: row => (
       <CellLines>
-        {row.conditions.map(each => (
-          <span key={each.code} className="nc-stands">
-            <CONTROL_STATUSES.Badge of={each.status} />
-            <span>
-              {each.label}
-              {each.basis && <small>{each.basis}</small>}
+        {row.conditions.map(each => {
+          const Words = controlWords(each.measured);
+          return (
+            <span key={each.code} className="nc-stands">
+              <Words.Badge of={each.status} />
+              <span>
+                {each.label}
+                {each.basis && <small>{each.basis}</small>}
+              </span>
             </span>
-          </span>
-        ))}
+          );
+        })}
       </CellLines>
     ),
   },

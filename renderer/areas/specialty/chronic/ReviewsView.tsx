@@ -6,9 +6,9 @@ import type { Column } from '#ui/table/tableRules';
 import type { NcdCatalogue, PastReview } from './ncdRecords';
 import {
   ADHERENCE,
+  ASSESSED,
   CHECK_LABELS,
   CHECK_RESULTS,
-  CONTROL_STATUSES,
   COUNSELLING,
   GINA_LEVELS,
   SMOKING,
@@ -80,7 +80,7 @@ const columnsOf = (catalogue: NcdCatalogue): Column<PastReview>[] => {
             {row.asthmaControl && <small>{GINA_LEVELS.label(row.asthmaControl)}</small>}
             {judged.map(([condition, status]) => (
               <small key={condition}>
-                {conditionLabel(condition)}: {CONTROL_STATUSES.label(status).toLowerCase()}
+                {conditionLabel(condition)}: {ASSESSED.label(status).toLowerCase()}
               </small>
             ))}
           </CellLines>

@@ -13,7 +13,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { controlBasisText, readingRows, targetText, treatmentStep } from './controlRules';
 import { BloodPressureTargetGauge, ReadingsAgainstTargetStrip, TreatmentStepLadder } from './figures';
 import type { NcdCatalogue, NcdCondition, NcdPatient, NcdTrends } from './ncdRecords';
-import { ASSESSED, CONTROL_STATUSES } from './ncdWords';
+import { controlWords } from './ncdWords';
 import { daysLate } from './reviewRules';
 import { CardiovascularRiskCard, riskFactors, riskOf, ScreeningBundleFigure } from './sideFigures';
 import {
@@ -76,7 +76,7 @@ export function SummaryView({ enrolment, catalogue, patient, trends, onRecordChe
             const latest = measuredBy(condition.condition) === 'bp' ? found?.bp.at(-1) : undefined;
             const step = treatmentStep(condition, catalogue, patient.medications);
             const chart = chartOf(condition);
-            const Words = measuredBy(condition.condition) === 'assessed' ? ASSESSED : CONTROL_STATUSES;
+            const Words = controlWords(measuredBy(condition.condition));
             return (
               <section
                 key={condition._id}

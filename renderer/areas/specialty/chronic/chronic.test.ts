@@ -34,6 +34,8 @@ test('a glucose that looks like mmol/L is asked back, and kept once it is meant'
   const [problem] = problemsOf({ ...blank, fastingGlucose: 15 });
   expect(problem).toMatchObject({ field: 'fastingGlucose', instead: 270 });
   expect(problemsOf({ ...blank, fastingGlucose: 15, lowGlucose: ['fastingGlucose'] })).toEqual([]);
+  // Nobody has 5 mg/dL, whatever somebody says.
+  expect(problemsOf({ ...blank, fastingGlucose: 5, lowGlucose: ['fastingGlucose'] })).toHaveLength(1);
   expect(problemsOf({ ...blank, fastingGlucose: 270 })).toEqual([]);
 });
 
@@ -161,4 +163,10 @@ test('a step of a cascade is compared with the one before, or with all where it 
     );
   expect(shares(50, 40, 0, 0)).toEqual(['100%', '80% of prev', '0% of prev', '— of prev']);
   expect(shares(50, 20, 40)).toEqual(['100%', '40% of prev', '80% of all']);
+});
+
+test('what nobody has measured is neither above nor at its target', () => {
+  const standing = (controlStatus: string) =>
+    treatmentStep({ ...conditions[0]!, controlStatus }, catalogue, [])?.isAbove;
+  expect(['uncontrolled', 'controlled', 'unknown'].map(standing)).toEqual([true, false, undefined]);
 });

@@ -112,7 +112,8 @@ export interface TreatmentStep {
   target: string;
   /** How many kinds of medicine are taken for it; 0 where none is recorded. */
   step: number;
-  isAbove: boolean;
+  /** Undefined where nobody has measured it. */
+  isAbove: boolean | undefined;
 }
 
 /** How far the treatment of a condition has gone, and whether the protocol goes on. */
@@ -126,5 +127,6 @@ export function treatmentStep(
   const classes = catalogue.drugClasses.filter(each => each.target === target).map(({ code }) => code);
   const taken = new Set(medicines.filter(({ stoppedAt }) => !stoppedAt).map(({ drugClass }) => drugClass));
   const step = Math.min(PROTOCOL_STEPS, classes.filter(each => taken.has(each)).length);
-  return { target, step, isAbove: controlStatus === 'uncontrolled' };
+  const isKnown = controlStatus === 'uncontrolled' || controlStatus === 'controlled';
+  return { target, step, isAbove: isKnown ? controlStatus === 'uncontrolled' : undefined };
 }

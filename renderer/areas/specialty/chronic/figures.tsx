@@ -165,9 +165,10 @@ export function TreatmentStepLadder({ of }: { of: TreatmentStep }) {
   const name = TREATMENT_TARGETS.label(target);
   const agents = (count: number) =>
     count === PROTOCOL_STEPS ? 'add-on or refer' : `${count} ${count === 1 ? 'agent' : 'agents'}`;
+  const standing = isAbove === undefined ? 'not measured' : `${isAbove ? 'above' : 'at'} target`;
   return (
-    <div className="nc-ladder" data-tone={isAbove ? 'danger' : 'good'}>
-      <ol aria-label={`${name}: step ${step} of ${PROTOCOL_STEPS}, ${isAbove ? 'above' : 'at'} target.`}>
+    <div className="nc-ladder" data-tone={isAbove === undefined ? 'neutral' : isAbove ? 'danger' : 'good'}>
+      <ol aria-label={`${name}: step ${step} of ${PROTOCOL_STEPS}, ${standing}.`}>
         {steps.map(each => (
           <li
             key={each}

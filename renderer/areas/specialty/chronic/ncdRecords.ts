@@ -1,6 +1,7 @@
 import type { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { asNumber, asText, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
 import { code, number, type RecordBy, recordReader, text } from '#core/kit/records';
+import { newestFirst } from '#core/kit/words';
 
 const texts = (value: unknown): Record<string, string> =>
   Object.fromEntries(
@@ -133,7 +134,7 @@ export const ncdPatientOf = (answer: Fields): NcdPatient => ({
     .map(reviewOf)
     .sort((a, b) => b.reviewedAt.localeCompare(a.reviewedAt)),
   medications: listOf<Fields>(answer.medications).map(row => ({ ...medicineFields(row), row })),
-  checks: listOf<Fields>(answer.complications).map(checkOf),
+  checks: newestFirst(listOf<Fields>(answer.complications).map(checkOf), ({ assessedAt }) => assessedAt),
   bundle: {
     items: listOf<Fields>(inside(answer.bundle).items).map(item => ({
       check: asText(item.check),

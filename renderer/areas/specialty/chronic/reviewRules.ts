@@ -114,7 +114,8 @@ export function problemsOf(draft: ReviewDraft): ReviewProblem[] {
   for (const field of REVIEW_NUMBERS) {
     const value = draft[field];
     const [name, least, most] = RANGES[field];
-    if (isBlank(value) || isUnitAsked(draft, field)) continue;
+    // Asked back below; once it is meant, its range holds too.
+    if (isBlank(value) || (isUnitAsked(draft, field) && !lowGlucose.includes(field))) continue;
     if (!Number.isFinite(value) || value! < least || value! > most)
       problems.push({ text: `${name} must be between ${least} and ${most}.`, field });
   }
@@ -184,8 +185,6 @@ export function activeConditions(
 
 /** Days by which a review is late; nothing while it is not. */
 export const daysLate = (due: string, now = today()): number => {
-  const days = Math.round(
-    (parseDay(now)!.getTime() - (parseDay(toIsoDay(new Date(due))) ?? new Date()).getTime()) / 86_400_000,
-  );
-  return Math.max(0, days);
+  const [from, to] = [parseDay(due), parseDay(now)];
+  return from && to ? Math.max(0, Math.round((to.getTime() - from.getTime()) / 86_400_000)) : 0;
 };

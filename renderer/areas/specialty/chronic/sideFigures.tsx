@@ -58,7 +58,7 @@ export function riskOf(
   dateOfBirth: string,
 ): CardiovascularRiskAssessment {
   const measured = latestWith(patient.reviews, 'totalCholesterol');
-  return cardiovascularRisk({
+  const risk = cardiovascularRisk({
     age: ageOf(dateOfBirth),
     conditions: patient.conditions
       .filter(({ status }) => status === 'active')
@@ -66,6 +66,8 @@ export function riskOf(
     pressure: trends?.bp.at(-1),
     cholesterol: measured && { value: measured.totalCholesterol!, at: measured.reviewedAt },
   });
+  // What was not loaded is not what nobody has measured.
+  return risk.band === 'unknown' && !trends ? { ...risk, reasons: ['Blood pressure not loaded'] } : risk;
 }
 
 interface RiskProps {
@@ -139,8 +141,10 @@ export function ScreeningBundleFigure({ patient, checks, today = Date.now(), onR
   if (shown.length === 0) return null;
   const rows = shown.map(check => {
     const item = bundle.items.find(each => each.check === check);
-    const review = reviews.find(({ complications }) => complications[check]);
-    const entry = recorded.find(each => each.check === check && each.assessedAt && each.result);
+    // "Not done" is no finding: it doesn't take the place of an earlier one.
+    const isFinding = (result = '') => result !== '' && result !== 'not_done';
+    const review = reviews.find(({ complications }) => isFinding(complications[check]));
+    const entry = recorded.find(each => each.check === check && each.assessedAt && isFinding(each.result));
     const latest =
       entry && (!review || entry.assessedAt >= review.reviewedAt.slice(0, 10))
         ? { result: entry.result, at: entry.assessedAt }
