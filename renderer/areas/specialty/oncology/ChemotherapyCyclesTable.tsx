@@ -2,6 +2,7 @@ import { ActionIcon, Button, Select, Textarea, TextInput } from '@mantine/core';
 import { IconPlus, IconX } from '@tabler/icons-react';
 import { Fragment, useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
@@ -28,7 +29,7 @@ export type RunWrite = (write: () => Promise<unknown>, done: string) => Promise<
 
 interface ChemotherapyCyclesTableProps {
   departmentId: string;
-  enrolment: { _id: string };
+  enrolment: { _id: string; patientId: string };
   /** Named in every question. */
   patient: string;
   course: ChemotherapyCourse;
@@ -166,7 +167,7 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
                       ) : (
                         <RecordRow
                           cycle={cycle}
-                          cycles={cycles}
+                          patientId={enrolment.patientId}
                           catalogue={catalogue}
                           busy={busy}
                           onClose={() => setOpen(undefined)}
@@ -263,7 +264,7 @@ function DelayRow({ cycle, busy, onClose, onSave }: DelayRowProps) {
 
 interface RecordRowProps {
   cycle: ChemotherapyCycle;
-  cycles: readonly ChemotherapyCycle[];
+  patientId: string;
   catalogue: OncologyCatalogue;
   busy: boolean;
   onClose: () => void;
@@ -272,7 +273,7 @@ interface RecordRowProps {
 
 const GRADES = [1, 2, 3, 4, 5].map(value => ({ value, label: String(value) }));
 
-function RecordRow({ cycle, cycles, catalogue, busy, onClose, onSave }: RecordRowProps) {
+function RecordRow({ cycle, patientId, catalogue, busy, onClose, onSave }: RecordRowProps) {
   const [record, setRecord] = useState<CycleRecord>(() => ({ ...EMPTY_RECORD, givenDate: today() }));
   const [first] = useState(record);
   const guard = useUnsaved(record !== first);
@@ -280,11 +281,7 @@ function RecordRow({ cycle, cycles, catalogue, busy, onClose, onSave }: RecordRo
   const changeEffect = (key: number, changes: Partial<Effect>) =>
     change({ effects: record.effects.map(each => (each.key === key ? { ...each, ...changes } : each)) });
   const problems = cycleProblems(record);
-  const weights = cycles
-    .filter(({ weightKg, givenDate }) => weightKg && givenDate)
-    .reverse()
-    .slice(0, 3)
-    .map(each => `${each.weightKg} kg on ${formatDay(each.givenDate)}`);
+  const { data: last } = useLatestWeight(patientId);
   return (
     <form
       className="ch-record"
@@ -317,7 +314,7 @@ function RecordRow({ cycle, cycles, catalogue, busy, onClose, onSave }: RecordRo
             min={1}
             max={400}
             decimals={1}
-            description={weights.join(', ')}
+            description={last && `${last.kg} kg on ${formatDay(last.at)}`}
             inputWrapperOrder={['label', 'input', 'description', 'error']}
             value={record.weightKg}
             onChange={weightKg => change({ weightKg })}

@@ -13,7 +13,7 @@ import { patientName } from '#ui/people/patientFacts';
 import type { SpecialtyPanelProps } from '../shared/clinicTypes';
 import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
 import { ChemotherapyCyclesTable } from './ChemotherapyCyclesTable';
-import { courseForm, tumourForm } from './oncologyForms';
+import { changesTo, courseForm, tumourForm } from './oncologyForms';
 import {
   type ChemotherapyCourse,
   oncologyCatalogueOf,
@@ -131,7 +131,13 @@ export function OncologyPanel(props: SpecialtyPanelProps) {
               title={open.tumour ? 'Edit the tumour' : 'Register a tumour'}
               patient={patient}
               initialValues={open.tumour && { ...open.tumour }}
-              onSubmit={({ data }) => departmentWorkspaceService.saveTumour(...of, open.tumour?._id, data)}
+              onSubmit={({ data }) =>
+                departmentWorkspaceService.saveTumour(
+                  ...of,
+                  open.tumour?._id,
+                  open.tumour ? changesTo(open.tumour, data) : data,
+                )
+              }
               done="Tumour saved"
               onSaved={saved}
               onClose={close}
@@ -144,7 +150,11 @@ export function OncologyPanel(props: SpecialtyPanelProps) {
               patient={patient}
               initialValues={open.course && { ...open.course, cycles: undefined }}
               onSubmit={({ data }) =>
-                departmentWorkspaceService.saveTreatmentCourse(...of, open.course?._id, data)
+                departmentWorkspaceService.saveTreatmentCourse(
+                  ...of,
+                  open.course?._id,
+                  open.course ? changesTo({ ...open.course, cycles: undefined }, data) : data,
+                )
               }
               done="Course saved"
               onSaved={saved}

@@ -1,7 +1,7 @@
 import { Button, Stack } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
-import { asNumber, type Fields, inside, listOf } from '#core/kit/answers';
+import { asNumber, expectList, inside } from '#core/kit/answers';
 import { formatDay, today } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { BoardTiles } from '#ui/board/Board';
@@ -143,7 +143,7 @@ function Register({ departmentId, officerId, onSelect, canRegister }: SpecialtyR
       const counts = inside(answer.counts);
       return {
         count: (name: string) => asNumber(counts[name]) ?? 0,
-        entries: listOf<Fields>(answer.entries ?? answer.patients).map(registerEntryOf),
+        entries: expectList(answer, 'entries', 'patients', 'tumours').map(registerEntryOf),
       };
     },
     [departmentId, officerId],

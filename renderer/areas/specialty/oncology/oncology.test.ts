@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { cycleProblems, EMPTY_RECORD } from './cycleRules';
+import { changesTo } from './oncologyForms';
 import { findStageMismatch, formatTnm, toxicityLevel } from './oncologyWords';
 
 test.each([
@@ -38,4 +39,12 @@ test('a cycle is recorded only once somebody has judged its dose and each side-e
   expect(cycleProblems({ ...judged, effects: [{ ...effect, term: 'other', grade: 2 }] })).toEqual([
     'Describe the other side-effect',
   ]);
+});
+
+test('a tumour that is edited keeps what a colleague has entered meanwhile', () => {
+  const opened = { _id: 't', stage: 'IIB', tnmT: '2', mdtDecision: '' };
+  expect(changesTo(opened, { ...opened, stage: 'IIIA', tnmT: null, tnmN: undefined })).toEqual({
+    stage: 'IIIA',
+    tnmT: null,
+  });
 });

@@ -1,4 +1,5 @@
 import { defineForm } from '#areas/forms/services/formDefinition';
+import type { Fields } from '#core/kit/answers';
 import type { OncologyCatalogue } from './oncologyRecords';
 import {
   DIAGNOSIS_BASES,
@@ -8,6 +9,12 @@ import {
   TREATMENT_MODALITIES,
   TREATMENT_PLAN_STATUSES,
 } from './oncologyWords';
+
+/** Of a record that is there already only what somebody has changed: what a colleague enters meanwhile stays. */
+export const changesTo = (before: object, answers: Fields): Fields =>
+  Object.fromEntries(
+    Object.entries(answers).filter(([name, value]) => (value ?? '') !== ((before as Fields)[name] ?? '')),
+  );
 
 const list = { type: 'select', look: 'list' } as const;
 
