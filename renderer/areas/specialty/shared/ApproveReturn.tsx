@@ -7,7 +7,13 @@ import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { betweenVersions, monthText, type ReturnState, returnStateOf } from './monthlyReturnRules';
+import {
+  betweenVersions,
+  monthText,
+  type ReturnState,
+  returnStateOf,
+  typedTable,
+} from './monthlyReturnRules';
 import { ChangedCells } from './ReturnFigures';
 import type { MonthlyReturnProps, ReturnWords } from './returnWords';
 
@@ -24,7 +30,8 @@ interface ApproveReturnProps extends MonthlyReturnProps {
 export function ApproveReturn(props: ApproveReturnProps) {
   const { departmentId, user, load, approve, tables, words, month, read, onClose, onApproved } = props;
   const [seen, setSeen] = useState(read);
-  const sectionsOf = ({ report, answer }: ReturnState) => (report ? tables(report, answer) : []);
+  const sectionsOf = (state: ReturnState) =>
+    state.report ? [...tables(state.report, state.answer), ...typedTable(props.manual, state)] : [];
   const draft = useDraft({
     first: { name: getUserDisplayName(user), designation: '' },
     check: ({ name, designation }) => ({

@@ -18,6 +18,7 @@ import {
   type ReturnState,
   type ReturnTable,
   returnStateOf,
+  typedTable,
   versionId,
   yearsOffered,
 } from './monthlyReturnRules';
@@ -91,7 +92,11 @@ export function MonthlyReturn(props: MonthlyReturnProps) {
       )}
       <Loaded from={state} failed="The return could not be loaded.">
         {found => {
-          const sections = found.report ? tables(found.report, found.answer) : [];
+          const sections = found.report
+            ? [...tables(found.report, found.answer), ...typedTable(props.manual, found)]
+            : [];
+          const { submitted } = found;
+          const said = found.versions.find(({ version }) => version === submitted?.version) ?? submitted;
           return (
             <div className="mr" key={monthText(month)}>
               <div ref={figures}>
@@ -102,6 +107,15 @@ export function MonthlyReturn(props: MonthlyReturnProps) {
                   changed={found.changed}
                   isCounted={found.report !== undefined}
                 />
+                {(said?.narrative || said?.note) && (
+                  <PageCard title={`Remarks to version ${said.version}`}>
+                    {[said.narrative, said.note].filter(Boolean).map(text => (
+                      <p key={text} className="mr-said">
+                        {text}
+                      </p>
+                    ))}
+                  </PageCard>
+                )}
               </div>
               <div className="mr-side">
                 <Standing of={found} tables={sections} words={words} />

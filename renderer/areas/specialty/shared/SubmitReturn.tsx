@@ -1,5 +1,5 @@
 import { Alert, Button, Checkbox, Textarea, TextInput } from '@mantine/core';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import type { Month } from '#areas/departments/services/workspace/clinics';
 import type { Fields } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
@@ -40,23 +40,38 @@ const known = (figures: readonly ManualFigure[] = [], before: Fields = {}): Repo
 export function SubmitReturn(props: SubmitReturnProps) {
   const { state, anyTime } = props;
   const { submitted, changed, maySubmit, hasEnded } = state;
+  const [sent, setSent] = useState({ times: 0, note: '' });
   if (!maySubmit)
     return hasEnded && !submitted ? (
       <Alert color="gray">The Department Admin (or a member with export access) submits the report.</Alert>
     ) : null;
   const isOffered = anyTime || (hasEnded && (!submitted || changed.length > 0));
-  return isOffered && state.report ? <ReturnForm {...props} /> : null;
+  // What was submitted is unsaved no more: the next version begins with a form of its own.
+  return isOffered && state.report ? (
+    <ReturnForm
+      key={sent.times}
+      {...props}
+      lastNote={anyTime ? sent.note : ''}
+      onSent={note => setSent({ times: sent.times + 1, note })}
+    />
+  ) : null;
 }
 
-function ReturnForm(props: SubmitReturnProps) {
-  const { departmentId, month, state, officer, words, submit, reload, onTold } = props;
+interface ReturnFormProps extends SubmitReturnProps {
+  /** Stays for the next version where months are sent again and again. */
+  lastNote: string;
+  onSent: (note: string) => void;
+}
+
+function ReturnForm(props: ReturnFormProps) {
+  const { departmentId, month, state, officer, words, submit, reload, onTold, onSent } = props;
   const { submitted, gaps } = state;
   const latest = state.versions[0] ?? submitted;
   const draft = useDraft<ReportForm, Partial<Fields>>({
     first: {
       officer: officer.officer || latest?.officer || '',
       designation: officer.designation || latest?.designation || '',
-      note: '',
+      note: props.lastNote,
       narrative: latest?.narrative ?? '',
       manual: known(props.manual, latest?.manual),
       accepted: false,
@@ -74,8 +89,7 @@ function ReturnForm(props: SubmitReturnProps) {
     done: false,
     onDone: answer => {
       onTold(words.submitted(answer));
-      draft.change({ note: '', accepted: false });
-      void reload.reload();
+      void reload.reload().then(() => onSent(draft.values.note));
     },
   });
   const { values, field } = draft;

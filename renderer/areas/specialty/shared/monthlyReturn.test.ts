@@ -7,6 +7,7 @@ import {
   type ReturnTable,
   returnStateOf,
   surveillanceText,
+  typedTable,
   yearsOffered,
 } from './monthlyReturnRules';
 
@@ -61,3 +62,23 @@ test.each([
   [{ surveillance: { failed: true } }, ' Surveillance: not sent yet, it will be retried.'],
   [{ surveillance: { sent: 12 } }, ' Sent to surveillance (12).'],
 ])('%j is told as "%s"', (answer, said) => expect(surveillanceText(answer)).toBe(said));
+
+test('whoever approves a version sees what was typed into it', () => {
+  const state = returnStateOf(
+    {
+      submitted: { version: 2, reportingOfficerName: 'Ana Kila' },
+      versions: [
+        { version: 1, manual: { outreachVisits: 9 } },
+        { version: 2, manual: { outreachVisits: 4 } },
+      ],
+    },
+    { year: 2026, month: 10 },
+  );
+  const figures = [
+    { key: 'outreachVisits', label: 'Outreach visits' },
+    { key: 'boards', label: 'Boards' },
+  ];
+  const [table] = typedTable(figures, state);
+  expect(table?.rows.map(row => figureIn(row, 'total'))).toEqual([4, undefined]);
+  expect(typedTable(figures, returnStateOf({}, { year: 2026, month: 10 }))).toEqual([]);
+});

@@ -14,6 +14,7 @@ const versionOf = recordReader('version', {
   approvedAt: text('approvedAt'),
   approver: text('approverName', 'approvedByName'),
   narrative: text('narrative'),
+  note: text('note'),
   manual: ({ manual }) => inside(manual),
 });
 export type ReturnVersion = RecordBy<typeof versionOf>;
@@ -170,6 +171,17 @@ function submittedFigures(tables: readonly ReturnTable[], changed: readonly Chan
 interface Read {
   tables: readonly ReturnTable[];
   changed: readonly ChangedCell[];
+}
+
+/** What was typed into a version, as a section beside the counted ones: whoever approves it has to see it, too. */
+export function typedTable(
+  figures: readonly { key: string; label: string }[] = [],
+  { submitted, versions }: Pick<ReturnState, 'submitted' | 'versions'>,
+): ReturnTable[] {
+  const whole = versions.find(({ version }) => version === submitted?.version) ?? submitted;
+  if (!whole || figures.length === 0) return [];
+  const rows = figures.map(({ key, label }) => ({ label, cell: `typed.${key}`, counts: whole.manual[key] }));
+  return [{ title: `Typed in for version ${whole.version}`, rows }];
 }
 
 /** In what a version differs from the one that somebody has read. */
