@@ -182,6 +182,11 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
               actions={birth => {
                 const isKnown = !birth._id.startsWith('local_');
                 const own = stayOf(birth);
+                // The child's record goes along: nobody could free its cot any more.
+                const isHeld =
+                  desk === 'frontdesk' &&
+                  Boolean(own || birth.nicuAdmissionId) &&
+                  !rights.mayDischarge(own ?? {});
                 return [
                   Boolean(birth.raw._syncFailed) && {
                     label: 'Send again',
@@ -209,7 +214,10 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                     },
                   isKnown &&
                     rights.mayDelete && {
-                      ...{ label: 'Delete', danger: true },
+                      ...{ label: 'Delete', danger: true, disabled: isHeld },
+                      hint: isHeld
+                        ? 'The baby lies in the newborn unit and has to leave it first'
+                        : undefined,
                       onClick: () => remove(birth),
                     },
                 ];

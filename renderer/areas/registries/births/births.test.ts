@@ -124,6 +124,14 @@ test('a registration takes the child’s record along at the front desk alone, a
   expect(await isThere()).toBe(true);
   expect(await world.records('ehr', 'births')).toHaveLength(1);
 
+  // Whoever may not send a baby home leaves its record to those who have to free the cot.
+  const stay = { _id: 'n1', patientId: child, status: 'active', facilityId, admissionDate: '2026-01-01' };
+  await world.put('ehr', 'nicu-admissions', [stay]);
+  await expect(deleteRegistration('frontdesk', birth, [stay])).rejects.toThrow(
+    /still lies in the newborn unit/,
+  );
+  expect(await isThere()).toBe(true);
+
   await deleteRegistration('frontdesk', birth, []);
   expect(await world.records('ehr', 'births')).toHaveLength(0);
   expect(await isThere()).toBe(false);

@@ -48,7 +48,13 @@ export async function deleteRegistration(
       (asText(each.birthRegistryId) !== '' && asText(each.birthRegistryId) === birth._id),
   );
   if (stay)
-    await registryService.dischargeNicuAdmission(stay, { dischargeSummary: `${REASON}.` }).catch(() => {});
+    await registryService.dischargeNicuAdmission(stay, { dischargeSummary: `${REASON}.` }).catch(error => {
+      // Without its record nobody could free the cot any more.
+      const why = apiErrorMessage(error, 'unknown error');
+      throw new ApiError(
+        `The registration is deleted, but the baby still lies in the newborn unit, so its own record is still there: ${why}`,
+      );
+    });
   await patientService.delete(birth.childPatientId, REASON).catch(error => {
     const why = apiErrorMessage(error, 'unknown error');
     throw new ApiError(`The registration is deleted, but the child's own record is still there: ${why}`);

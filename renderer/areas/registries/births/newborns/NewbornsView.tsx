@@ -13,6 +13,7 @@ import {
   nicuValues,
   useNicuCapacity,
 } from '#areas/inpatient/shared/newborn';
+import { nameWithMark } from '#core/display/babies';
 import { formatWeight } from '#core/display/measures';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime, today } from '#core/kit/dates';
@@ -60,7 +61,10 @@ const columns: Column<NicuAdmission>[] = [
     title: 'Baby',
     value: stay => patientName(babyOf(stay)),
     cell: stay => (
-      <PatientCell patient={babyOf(stay) as PatientLike} mark={<SyncPendingBadge item={stay} />} />
+      <PatientCell
+        patient={babyOf(stay) as PatientLike}
+        mark={<SyncPendingBadge item={stay} showText={false} />}
+      />
     ),
   },
   {
@@ -289,7 +293,7 @@ export function NewbornsView(props: NewbornsViewProps) {
       {opened?.what === 'cot' && (
         <NicuCotMapDialog
           admission={opened.stay}
-          babyName={asText(opened.stay.name)}
+          babyName={nameWithMark(patientName(babyOf(opened.stay)), babyOf(opened.stay))}
           canEditTeam={rights.mayAssignTeam(opened.stay)}
           onChanged={refresh}
           onClose={close}

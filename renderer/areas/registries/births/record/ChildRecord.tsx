@@ -118,6 +118,8 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
   const stay =
     stays.find(each => patientId !== '' && asText(each.patientId) === patientId) ??
     (birth && findActiveNicuAdmissionForBirth(birth as unknown as Fields, stays));
+  // Twins without names share all but their place and minute, also in a dialog's title.
+  const fullName = nameWithMark(asText(patient.name) || child.name, patient);
   const isAlive = !isPatientDeceased(patient) && !birth?.isStillbirth;
 
   const certificate = useAction(async () => setPaper(await birthCertificate(birth!)), {
@@ -220,7 +222,7 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
         <VaccinePlanPanel
           key={patientId}
           patientId={patientId}
-          childName={nameWithMark(asText(patient.name), patient)}
+          childName={fullName}
           childMrn={asText(patient.mrn)}
           onChanged={() => void reactions.reload()}
           hidesReactions
@@ -235,7 +237,7 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
         <GrowthView
           key={patientId}
           patientId={patientId}
-          name={asText(patient.name)}
+          name={fullName}
           born={patient.dateOfBirth || birth?.bornAt}
           sex={asText(patient.gender)}
           growth={growth}
@@ -257,14 +259,14 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
           <BirthView
             key={patientId || birth?._id}
             {...{ desk, birth, patientId, rights }}
-            name={asText(patient.name) || child.name}
+            name={fullName}
             bloodGroup={asText(patient.bloodGroup) || birth?.bloodGroup || ''}
           />
         ))}
       {isCotOpen && stay && (
         <NicuCotMapDialog
           admission={stay}
-          babyName={asText(patient.name)}
+          babyName={fullName}
           canEditTeam={rights.mayAssignTeam(stay)}
           onClose={() => setCotOpen(false)}
         />

@@ -7,8 +7,7 @@ import { patientService } from '#areas/patients/services/patientService';
 import { VitalTrends } from '#areas/patients/shared/trends/VitalTrends';
 import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
 import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
-import { formatTemperature, withUnit } from '#core/display/measures';
-import { formatDateTime } from '#core/kit/dates';
+import { snapshotOf, vitalTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
@@ -21,14 +20,6 @@ interface VitalsViewProps {
   stay?: NicuAdmission;
   mayMeasure: boolean;
 }
-
-const PARTS = [
-  ['Blood pressure', 'bp'],
-  ['Heart rate', 'heartRate'],
-  ['Temperature', 'temp'],
-  ['SpO₂', 'spo2'],
-  ['Resp. rate', 'respiration'],
-] as const;
 
 /** What was measured of a child last, wherever that was, and how it went. */
 export function VitalsView({ patient, stay, mayMeasure }: VitalsViewProps) {
@@ -55,26 +46,19 @@ export function VitalsView({ patient, stay, mayMeasure }: VitalsViewProps) {
     >
       <Loaded from={history} failed="The vital signs could not be loaded." isEmpty={() => false}>
         {lists => {
-          const latest = latestVitals(undefined, lists);
-          const values = {
-            bp: latest?.systolicBP && `${latest.systolicBP}/${latest.diastolicBP ?? '–'}`,
-            heartRate: latest?.heartRate && withUnit(latest.heartRate, 'bpm'),
-            temp: latest?.temperature && formatTemperature(latest.temperature),
-            spo2: latest?.oxygenSaturation && `${latest.oxygenSaturation}%`,
-            respiration: latest?.respiratoryRate && withUnit(latest.respiratoryRate, '/min'),
-          };
-          if (!latest || !Object.values(values).some(Boolean)) return <p>Nothing was measured yet.</p>;
+          const tiles = vitalTilesOf(snapshotOf(latestVitals(undefined, lists)), patient);
+          if (tiles.every(({ shown }) => shown === undefined)) return <p>Nothing was measured yet.</p>;
           return (
             <div className="bn-stack">
               <FactList
-                facts={PARTS.map(([label, part]) => [
+                facts={tiles.map(({ label, shown, day, severity, judgement }) => [
                   label,
-                  values[part] && (
+                  shown !== undefined && (
                     <>
-                      {values[part]}{' '}
-                      <small className="bn-quiet">
-                        {formatDateTime(latest.measuredAt?.[part], 'short', '')}
-                      </small>
+                      <span className="bn-measured" data-critical={severity > 1 || undefined}>
+                        {shown} {judgement?.arrow}
+                      </span>{' '}
+                      <small className="bn-quiet">{day}</small>
                     </>
                   ),
                 ])}
