@@ -116,6 +116,7 @@ export function patientDiets(sample: Sample): object[] {
     sample
       .rows<SampleBooking>('ehr/theatre-bookings')
       .filter(({ status }) => ['scheduled', 'confirmed'].includes(status))
+      .filter(({ scheduledStart }) => Math.abs(Date.parse(scheduledStart) - now) < 24 * HOUR)
       .map(({ patientId }) => patientId),
   );
   const forgottenFrom = Date.parse(operation?.scheduledStart ?? '') - 8 * HOUR;

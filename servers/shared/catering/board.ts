@@ -153,6 +153,7 @@ export function countNow(call: Call, date: string, meal: string) {
     ...{ totalWards: wards.length, signedWards: wards.length - unsignedWards.length },
     alerts: wards.flatMap(({ alerts }) => alerts as object[]).length,
     menuPublished: slots.some(each => each.meal === meal && each.dishes.length > 0),
+    approvedAt: countFor(call, date, meal)?.approvedAt,
     noMealBeds: bedsIn(wards, 'fastingBeds'),
     safeMealBeds: bedsIn(wards, 'alerts', 'clash'),
   };

@@ -110,6 +110,10 @@ export interface DietBody {
   theatreBookingId: string | null;
 }
 
+/** A lost answer was a yes where the record reads as it was sent: then somebody's fast is not said to be unsaved. */
+const leavesDiet = ({ confirmed, theatreBookingId, ...diet }: DietBody) =>
+  Object.fromEntries(Object.entries(diet).map(([name, value]) => [name, [value, name] as const]));
+
 type DietSeen = Pick<PatientDiet, 'diet' | 'dietConfirmed' | 'fasting' | 'fastingReason'>;
 
 export interface StockMovementBody {
@@ -143,10 +147,11 @@ export const cateringService = {
     seen?: CountPreview,
   ) => {
     const id = mealOfDay(date, meal);
+    const at = now();
     return queued(
       'approveCount',
       [id],
-      { date, meal, deviceName: DEVICE, ...count, at: now() },
+      { date, meal, deviceName: DEVICE, ...count, at },
       {
         ...{ inWords, itemId: id, collection: 'catering-kitchen' },
         ...(seen?.namesBeds && {
@@ -156,6 +161,7 @@ export const cateringService = {
               'beds without a meal': [seen.noMealBeds, 'noMealBeds'],
               'beds with a safe meal': [seen.safeMealBeds, 'safeMealBeds'],
             },
+            done: { 'approved at': [at, 'approvedAt'] },
           },
         }),
       },
@@ -207,6 +213,7 @@ export const cateringService = {
               fasting: [seen.fasting && (seen.fastingReason || true), 'fastingReason', 'fasting'],
               ...(seen.dietConfirmed && { diet: [seen.diet, 'diet'] }),
             },
+            done: leavesDiet(diet),
           },
         }),
       }),

@@ -1,6 +1,6 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle, IconBan } from '@tabler/icons-react';
-import { useState } from 'react';
+import { Fragment, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatOpsDateShort } from '#core/display/facilityTime';
 import { isOfflineError } from '#core/http/ApiError';
@@ -119,9 +119,9 @@ export function ApproveCountModal({ board, date, meal, reload, onPrint, onClose 
                   {ward}
                   <b>
                     {places.map(bed => (
-                      <span key={bed} data-new={fresh.has(placeOf(ward, bed)) || undefined}>
-                        {bed}{' '}
-                      </span>
+                      <Fragment key={bed}>
+                        <span data-new={fresh.has(placeOf(ward, bed)) || undefined}>{bed}</span>{' '}
+                      </Fragment>
                     ))}
                   </b>
                 </p>

@@ -40,6 +40,8 @@ const EVERY_MS = 15_000;
 
 const MEALS = CATERING_MEALS.map(value => ({ value, label: mealLabel(value) }));
 
+const DIETS = ['normal', 'soft', 'special'];
+
 /** Whether the kitchen has seen the ward sign, and by which count it cooks otherwise. */
 function signature({ statement }: WardRow, zone: string | undefined): string {
   if (isStatementSigned(statement.status)) return `Signed ${formatOpsTime(statement.signedAt, zone)}`;
@@ -217,7 +219,7 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
     const isSure =
       changes.length === 0 ||
       (await prompt.confirm({
-        title: `Are these trays of ${row.wardName} changed?`,
+        title: `Are these trays of ${row.wardName} right?`,
         message: (
           <ul className="ml-changes">
             {changes.map(text => (
@@ -235,7 +237,11 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
   const busy = looking ?? dispatch.running?.[0].wardId;
   const columns = useMemo(() => wardColumns(tz), [tz]);
   const allColumns = isApproved
-    ? [...columns, stageColumn(sentOf, tz, { busy, run: row => void askDispatch(row) })]
+    ? [
+        // Beside an open ward there is room for what tells whether its trolley may leave.
+        ...columns.filter(({ id }) => !shown || !DIETS.includes(id)),
+        stageColumn(sentOf, tz, { busy, run: row => void askDispatch(row) }),
+      ]
     : columns;
   const print = (report: string, title: string, wardId?: string) =>
     setOpen({
