@@ -185,8 +185,9 @@ function receive(call: At): Fields {
   const isAll = lines.every(({ qty, received }) => received >= qty);
   const names = lines.filter(({ id }) => came.some(each => each.id === id)).map(({ name }) => name);
   if (isAll) tellSupervisors(call, `${purchase.number}: everything has arrived`, names.join(', '));
-  return step(call, purchase, `Received: ${names.join(', ')}`, {
-    ...{ lines, status: isAll ? 'received' : 'part_received' },
+  const words = call.body.note ? ` (${call.body.note})` : '';
+  return step(call, purchase, `Received: ${names.join(', ')}${words}`, {
+    ...{ lines, status: isAll ? 'received' : 'part_received', lastCountedAt: call.body.at },
     ...(isAll && { receivedAt: now() }),
   });
 }

@@ -199,6 +199,10 @@ export const maintenanceService = {
     const decidedOn = {
       read: addressOf('getRequest', [_id]),
       facts: { stage: [stage, 'stage'], priority: [priority, 'priority'] },
+      done: {
+        priority: [asText(decision.priority), 'priority'],
+        ...(stage === 'request' && { stage: ['inspection', 'stage'] as const }),
+      },
     } as const;
     return workRequest.written(await online('triage', [_id], decision, { decidedOn }));
   },
@@ -285,11 +289,12 @@ export const maintenanceService = {
     online('orderProcurement', [_id], { ...order, revision }),
   cancelProcurement: (id: string, reason: string) => online('cancelProcurement', [id], { reason }),
   /** Takes in what has arrived. Somebody else may have counted the same boxes, so it rests on what was there before. */
-  receiveGoods: (purchase: ProcurementRequest, lines: readonly ReceivedLine[], note: string) =>
-    step(
+  receiveGoods: (purchase: ProcurementRequest, lines: readonly ReceivedLine[], note: string) => {
+    const at = now();
+    return step(
       'receiveGoods',
       purchase._id,
-      { lines, note, at: now() },
+      { lines, note, at },
       {
         ...{ inWords: 'Goods received', savedHere: 'received', collection: 'maintenance-store' },
         decidedOn: {
@@ -300,9 +305,11 @@ export const maintenanceService = {
               return [`received of ${line?.name}`, [line?.received, `lines.${id}.received`]];
             }),
           ),
+          done: { count: [at, 'lastCountedAt'] },
         },
       },
-    ),
+    );
+  },
 
   listWorkOrders: async (query: { mine?: 'true'; limit: number }, signal?: AbortSignal) => {
     const register = readRegister(workOrder.list, await read('listWorkOrders', [], query, signal));
