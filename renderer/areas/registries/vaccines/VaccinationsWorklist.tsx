@@ -53,7 +53,7 @@ const childKey = ({ patient }: DueListGroup) => idOf(patient);
 function columnsFor(view: WorklistView, now: Date): Column<DueListGroup>[] {
   return [
     {
-      ...{ id: 'child', title: 'Child', width: 360, sortable: false },
+      ...{ id: 'child', title: 'Child', width: 310, sortable: false },
       value: ({ patient }) => patientName(patient),
       cell: ({ patient, isDefaulter }) => (
         <PatientCell
