@@ -52,7 +52,7 @@ export function DeceasedPage({ desk, user, initialOptions, onNavigate, onLogout 
   const [managesBays, setManagesBays] = useState(false);
   const people = useLoaded({
     remember: 'staff who certify',
-    load: signal => staffService.getAllPaginatedForNurseDashboard({ limit: 100 }, signal),
+    load: signal => staffService.getAllPaginatedForNurseDashboard({ role: 'Doctor' }, signal),
   });
   const staff = people.data ?? NO_STAFF;
   const certificate = useCertificate(staff);

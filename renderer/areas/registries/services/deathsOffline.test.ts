@@ -85,3 +85,22 @@ test('whoever is registered without a line has their bay at once, and their bed 
   ]);
   expect(await registryService.getDeath(waiting!._id)).toMatchObject({ morgueBay: 'Bay 01' });
 });
+
+test('a registration whose bay somebody has taken meanwhile goes without it', async () => {
+  const { registryService } = await services();
+  const { sendDeathAgain } = await import('./refusedDeaths');
+  const { facilityId } = person;
+  await registryService.fetchAllDeathRecords();
+  await world.fail({ mode: 'down' });
+  await registryService.createDeath(death);
+  await world.heal();
+  const other = { _id: 'd9', ...death, deceasedId: 'ben', bodyStatus: 'In Morgue', facilityId };
+  await world.put('ehr', 'deaths', [other]);
+  await page.processSyncQueue({ force: true });
+  const refused = (await registryService.fetchAllDeathRecords()).rows.find(each => each._syncFailed);
+  expect(await sendDeathAgain(refused!)).toBe(true);
+  await page.processSyncQueue({ force: true });
+  const theirs = (await world.records('ehr', 'deaths')).find(each => each.deceasedId === 'ada');
+  expect(theirs).toMatchObject({ causeOfDeath: 'Sepsis' });
+  expect(theirs).not.toHaveProperty('morgueBayId');
+});

@@ -26,6 +26,8 @@ export const formatDoctorName = ({ firstName, lastName, name }: Partial<StaffMem
   return whole ? `Dr. ${whole}`.trim() : '';
 };
 
+const withoutTitle = (name: string) => name.replace(/^dr\.?\s+/i, '').trim();
+
 /** The doctor of an account, found by one name after the other. */
 async function findDoctorForUser(userId: string, names: readonly string[]): Promise<StaffMember | undefined> {
   const terms = [...new Set(names.map(name => name.trim()))].filter(name => name.length > 1);
@@ -66,7 +68,7 @@ export function ExaminerField({ data, onChange, readOnly, assignedDoctor }: Exam
     // A name that somebody has entered is never replaced.
     if (name) fill('examinerName', name);
     else if (!isEmpty('examinerName') || !isEmpty('examinerLicense')) return;
-    const words = name.replace(/^dr\.?\s+/i, '').split(/\s+/);
+    const words = withoutTitle(name).split(/\s+/);
     void findDoctorForUser(userId, [words.at(-1) ?? '', words[0] ?? '', ...own])
       .then(doctor => {
         if (!isWanted || !doctor) return;
@@ -86,6 +88,8 @@ export function ExaminerField({ data, onChange, readOnly, assignedDoctor }: Exam
     onChange('examinerLicense', doctor.licenseNumber);
     setChanging(false);
   };
+  // Whoever had the case before may have begun: the report names who has examined.
+  const isOther = Boolean(name && examiner) && withoutTitle(name) !== withoutTitle(examiner);
   if (readOnly || (assignedDoctor && !isChanging))
     return (
       <Group gap={6} wrap="nowrap" align="end">
@@ -93,7 +97,12 @@ export function ExaminerField({ data, onChange, readOnly, assignedDoctor }: Exam
           flex={1}
           label="Examiner"
           readOnly
-          title={assignedDoctor && 'The doctor assigned to this case'}
+          title={assignedDoctor && !isOther ? 'The doctor assigned to this case' : undefined}
+          description={
+            isOther && !readOnly
+              ? `The case is with ${assignedDoctor?.name} now. Change the examiner if they examine.`
+              : undefined
+          }
           value={examiner || assignedDoctor?.name || ''}
         />
         {!readOnly && (

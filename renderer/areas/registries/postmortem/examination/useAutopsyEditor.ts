@@ -209,7 +209,8 @@ export function useAutopsyEditor(caseId: string, userId: string) {
     [caseId],
   );
 
-  const submit = async (signature: string): Promise<void> => {
+  const isSubmitting = useRef(false);
+  const submitOnce = async (signature: string): Promise<void> => {
     if (!signature) {
       Toast.error('Please sign before submitting.');
       return;
@@ -241,6 +242,14 @@ export function useAutopsyEditor(caseId: string, userId: string) {
     } finally {
       setState('idle');
     }
+  };
+  /** A double click is faster than the save before it. */
+  const submit = async (signature: string): Promise<void> => {
+    if (isSubmitting.current) return;
+    isSubmitting.current = true;
+    await submitOnce(signature).finally(() => {
+      isSubmitting.current = false;
+    });
   };
   const discard = () => {
     draft.remove();
