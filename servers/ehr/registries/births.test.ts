@@ -58,6 +58,15 @@ test('both twins get a record of their own, the same one twice does not', async 
   ]);
 });
 
+test('the number of a deleted registration is not given again', async () => {
+  const first = await post('/registry/births', twin(1));
+  const second = await post('/registry/births', twin(2));
+  await post(`/registry/births/${second.data._id}`, {}, 'DELETE');
+  const third = await post('/registry/births', twin(2));
+  const numbers = [first, second, third].map(({ data }) => data.registrationNumber);
+  expect(new Set(numbers).size).toBe(3);
+});
+
 test('a cot that somebody has taken registers nobody', async () => {
   await world.put('ehr', 'beds', [
     {

@@ -153,8 +153,17 @@ function weighAtBirth(call: Call, entry: Entry, before: BirthEntry = entry): voi
   else if (weight) weighings.add({ patientId, weight, recordedAt, facilityId: entry.facilityId });
 }
 
-const numberFor = (call: Call, prefix: string) =>
-  `${prefix}-${new Date().getUTCFullYear()}-${String(entriesOf(call).size + 1).padStart(4, '0')}`;
+/** Of a deleted registration the number is not given again: two babies with one would be taken for the same. */
+function numberFor(call: Call, prefix: string): string {
+  const given = entriesOf(call)
+    .all()
+    .map(({ registrationNumber }) => Number(/\d+$/.exec(String(registrationNumber))?.[0] ?? 0));
+  const counter = call.table<{ last: number }>('birth-numbers');
+  const last = Math.max(0, counter.get('births')?.last ?? 0, ...given) + 1;
+  if (counter.get('births')) counter.update('births', { last });
+  else counter.add({ _id: 'births', last });
+  return `${prefix}-${new Date().getUTCFullYear()}-${String(last).padStart(4, '0')}`;
+}
 
 /** The child's own record; without a name it is called after its mother. */
 function makeChild(call: Call, mother: Patient, moment: string): Patient & Row {

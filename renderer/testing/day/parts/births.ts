@@ -14,6 +14,7 @@ interface Registration {
   childPatientId: string;
   complications?: string;
   birthWeightGrams: number;
+  registrationNumber: string;
 }
 
 /** Few mothers with twins: two people have the same baby in front of them. */
@@ -74,6 +75,7 @@ export default {
           ...twice(births.map(each => `${each.motherId}, baby ${each.birthOrderInSet}`)).map(
             baby => `${baby} is registered twice`,
           ),
+          ...twice(births.map(each => each.registrationNumber)).map(number => `two babies are ${number}`),
           ...twice(births.map(each => each.childPatientId)).map(id => `two babies have the record ${id}`),
           ...births
             .filter(each => !children.has(each.childPatientId))
