@@ -91,7 +91,9 @@ function listOf(sample: Sample, name: string, procedures: readonly ListedProcedu
   const enrolled = sample
     .rows<StoredEnrolment>('ehr/department-enrolments')
     .filter(each => each.departmentId === departmentId && each.status === 'active')
-    .filter(each => patients.get(each.patientId)?.isDeceased !== true);
+    .filter(each => patients.get(each.patientId)?.isDeceased !== true)
+    // Nobody has waited since before they were born.
+    .filter(each => yearsOf(patients.get(each.patientId)!) >= 1);
   return enrolled.slice(0, 34).map((enrolment, index) => {
     const course = courseOf(index);
     const patient = patients.get(enrolment.patientId)!;

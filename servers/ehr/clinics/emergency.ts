@@ -187,8 +187,12 @@ interface UnitStay {
   fields: Fields;
 }
 
-const daysIn = ({ admittedAt, dischargedAt }: UnitStay) =>
-  Math.floor((Date.parse(dischargedAt ?? new Date().toISOString()) - Date.parse(admittedAt)) / DAY) + 1;
+/** The day on which somebody came is the first, whatever the hour. */
+function daysIn(call: Call, { admittedAt, dischargedAt }: UnitStay): number {
+  const dayOf = (moment: string | number) =>
+    Date.parse(new Date(moment).toLocaleString('sv-SE', { timeZone: call.query.tz }).slice(0, 10));
+  return Math.round((dayOf(dischargedAt || Date.now()) - dayOf(admittedAt)) / DAY) + 1;
+}
 
 /** Who lies in intensive care now, and who has left it. */
 function intensiveStays(call: Call): UnitStay[] {
@@ -253,11 +257,11 @@ const staysOf = (call: Call): UnitStay[] => {
   return unit === 'neonatal' ? newbornStays(call) : refuse(400, 'There is no such unit');
 };
 
-const shownStay = (stay: UnitStay): Fields => ({
+const shownStay = (call: Call, stay: UnitStay): Fields => ({
   ...stay.fields,
   ...{ id: stay._id, status: stay.status, admittedAt: stay.admittedAt, dischargedAt: stay.dischargedAt },
   admissionNumber: stay.fields.admissionNumber ?? `ICU-${stay._id.slice(0, 6).toUpperCase()}`,
-  daysInUnit: daysIn(stay),
+  daysInUnit: daysIn(call, stay),
 });
 
 function unitBoard(call: Call) {
@@ -283,7 +287,7 @@ function unitBoard(call: Call) {
       .map(stay => {
         const patient = call.table<Patient>('patients').get(stay.patientId);
         return {
-          ...shownStay(stay),
+          ...shownStay(call, stay),
           ...{ firstName: patient?.firstName, lastName: patient?.lastName, displayName: patient?.fullName },
           ...{ mrn: patient?.mrn, dateOfBirth: patient?.dateOfBirth, gender: patient?.gender },
           ...{ birthOrderInSet: patient?.birthOrderInSet, numberOfBirths: patient?.numberOfBirths },
@@ -305,7 +309,7 @@ export default routes(ehr => {
       admissions: staysOf(call)
         .filter(({ patientId }) => patientId === patient._id)
         .sort((a, b) => b.admittedAt.localeCompare(a.admittedAt))
-        .map(shownStay),
+        .map(stay => shownStay(call, stay)),
     };
   });
 

@@ -80,7 +80,7 @@ function Live({ departmentId, officerId, onSelect, user, ...rights }: SpecialtyR
       <div className="eb-head">
         <div>
           <h2>Emergency department — live board</h2>
-          {board.data && <p>{targetsText(board.data)}</p>}
+          {board.data && <p>{targetsText(board.data, Boolean(officerId))}</p>}
         </div>
         {canRegister && (
           <Button leftSection={<IconPlus size={16} />} onClick={() => setOpened({ what: 'register' })}>
@@ -99,6 +99,7 @@ function Live({ departmentId, officerId, onSelect, user, ...rights }: SpecialtyR
                 onSelect={onSelect}
                 onOpen={canEdit ? setOpened : undefined}
                 canTriage={mayTriage(user)}
+                isOfficers={Boolean(officerId)}
               />
             </PageCard>
           </>
@@ -131,6 +132,8 @@ function Live({ departmentId, officerId, onSelect, user, ...rights }: SpecialtyR
           patient={{
             ...{ type: 'ED', emergencyVisitId: opened.visit._id, patientUUID: opened.visit.patientId },
             ...{ name: patientName(opened.visit), arrivalDate: opened.visit.arrivalDate },
+            // Two of one name are told apart by these.
+            ...{ mrn: opened.visit.mrn, gender: opened.visit.gender, dateOfBirth: opened.visit.dateOfBirth },
           }}
           onDischarged={changed}
           onClose={close}
@@ -140,9 +143,9 @@ function Live({ departmentId, officerId, onSelect, user, ...rights }: SpecialtyR
   );
 }
 
-function targetsText({ target }: EmergencyBoardAnswer): string {
+function targetsText({ target }: EmergencyBoardAnswer, isOfficers: boolean): string {
   const levels = LEVELS.map(({ code }) => target(code) ?? '—').join(' / ');
-  return `Everyone in the ED now, most urgent first. Targets (min): triage ${target('triage') ?? '—'}; treatment ${levels} by level.`;
+  return `${isOfficers ? 'Your patients' : 'Everyone'} in the ED now, most urgent first. Targets (min): triage ${target('triage') ?? '—'}; treatment ${levels} by level.`;
 }
 
 const Level = ({ priority, label = '' }: { priority: string; label?: string }) => {
@@ -214,9 +217,14 @@ interface VisitsProps {
   onSelect: SpecialtyRegisterProps['onSelect'];
   onOpen?: (opened: Opened) => void;
   canTriage: boolean;
+  /** Others may be there, whom this view does not show. */
+  isOfficers: boolean;
 }
 
-function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage }: VisitsProps) {
+function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage, isOfficers }: VisitsProps) {
+  const none = isOfficers
+    ? 'None of your patients is in the emergency department.'
+    : 'No one in the emergency department.';
   const [search, setSearch] = useState('');
   const { shown, added, gone, around } = useSteadyRows(visits, idOf);
   const isSearched = search.trim() !== '';
@@ -356,7 +364,7 @@ function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage }: V
           done={row => gone.has(row._id)}
           filtered={isSearched}
           onClearFilters={() => setSearch('')}
-          empty={isSearched ? 'No patients match your search.' : 'No one in the emergency department.'}
+          empty={isSearched ? 'No patients match your search.' : none}
           onOpen={row => openEnrolment(row, onSelect)}
           openLabel=""
         />

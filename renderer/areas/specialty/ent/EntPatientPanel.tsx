@@ -127,6 +127,7 @@ export function EntPatientPanel({ departmentId, enrolment, canEdit, onChanged }:
                 (isListing ? (
                   <ListForSurgeryForm
                     catalogue={data.listing}
+                    assignedOfficerName={enrolment.assignedOfficerName}
                     add={body => departmentWorkspaceService.addToEntWaitlist(...of, body)}
                     onClose={() => setIsListing(false)}
                     onListed={saved}

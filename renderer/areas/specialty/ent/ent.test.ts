@@ -80,7 +80,8 @@ test('a red flag does not go away because somebody only looked into the ears sin
 
 test('a mass goes away once somebody has looked and found none', () => {
   const form = newExam(exams[1]);
-  const body = examBody({ ...form, neck: { nodes: [], thyroid: 'normal', mass: false } });
+  const throat = { ...form.throat, larynx: 'not_seen' };
+  const body = examBody({ ...form, throat, neck: { nodes: [], thyroid: 'normal', mass: false } });
   const { exams: later } = entPatientOf({ exams: [{ id: 'e3', findings: body }, ...exams] });
   expect(standingFlags(later).flags.map(({ flag }) => flag)).toEqual(['Laryngeal lesion']);
 });

@@ -106,6 +106,9 @@ export function headNeckRedFlags({ neck, throat, nose }: EntExamFindings): strin
   ].filter(flag => typeof flag === 'string');
 }
 
+/** "Not seen" says as little as an empty field. */
+const isSeen = (code: string) => code !== '' && !code.startsWith('not_');
+
 export interface StandingFlags {
   flags: readonly { flag: string; day: string }[];
   /** Where nobody has looked yet. */
@@ -114,11 +117,11 @@ export interface StandingFlags {
 
 /** Red flags as they were last looked for: whoever looked only into the ears since has not made a neck mass go away. */
 export function standingFlags(exams: readonly EntExamRecord[]): StandingFlags {
-  const last = (isSeen: (findings: EntExamFindings) => boolean) =>
-    exams.find(({ findings }) => isSeen(findings));
+  const last = (holdsIt: (findings: EntExamFindings) => boolean) =>
+    exams.find(({ findings }) => holdsIt(findings));
   const neck = last(found => holds(found.neck));
-  const thyroid = last(found => found.neck.thyroid !== '');
-  const larynx = last(found => found.throat.larynx !== '');
+  const thyroid = last(found => isSeen(found.neck.thyroid));
+  const larynx = last(found => isSeen(found.throat.larynx));
   const nose = last(found => holds(found.nose));
   const flagsOf = (exam: EntExamRecord | undefined, part: (found: EntExamFindings) => object) =>
     exam

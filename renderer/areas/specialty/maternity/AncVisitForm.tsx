@@ -78,7 +78,7 @@ export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, on
             </Alert>
           )}
           <Textarea
-            data-wide
+            wrapperProps={{ 'data-wide': true }}
             aria-label="Notes"
             placeholder="Notes (complaints, findings, tests)"
             rows={2}

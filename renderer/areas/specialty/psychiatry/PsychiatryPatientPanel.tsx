@@ -195,6 +195,9 @@ function Risk({ of: risk }: { of?: RiskAssessment }) {
         `others ${level(risk.riskToOthers)}`,
         `self-neglect ${level(risk.selfNeglect)}`,
         risk.suicidalIdeation && 'suicidal ideation',
+        // Alone they make a risk high that was judged low.
+        risk.suicidePlan && 'suicide plan',
+        risk.suicideIntent && 'suicide intent',
         risk.safetyPlan && 'safety plan in place',
       ]
         .filter(Boolean)

@@ -23,6 +23,8 @@ interface RiskAssessmentFormProps {
   onClose: () => void;
 }
 
+const WIDE = { 'data-wide': true };
+
 /** How likely somebody is to come to harm, or to do it. Each level is chosen; none stands there already. */
 export function RiskAssessmentForm({ levels, save, onSaved, onClose }: RiskAssessmentFormProps) {
   const draft = useDraft<RiskForm, unknown>({
@@ -72,13 +74,13 @@ export function RiskAssessmentForm({ levels, save, onSaved, onClose }: RiskAsses
           </Alert>
         )}
         <TextInput
-          data-wide
+          wrapperProps={WIDE}
           aria-label="Protective factors"
           placeholder="Protective factors"
           {...draft.field('protectiveFactors')}
         />
         <TextInput
-          data-wide
+          wrapperProps={WIDE}
           aria-label="Actions taken"
           placeholder="Actions taken (safety plan, family informed, referral…)"
           {...draft.field('actionsTaken')}

@@ -32,6 +32,8 @@ const riskOf = recordReader('assessment', {
   riskToOthers: code('riskToOthers'),
   selfNeglect: code('selfNeglect'),
   suicidalIdeation: flag('suicidalIdeation'),
+  suicidePlan: flag('suicidePlan'),
+  suicideIntent: flag('suicideIntent'),
   safetyPlan: flag('safetyPlan'),
   nextReviewOn: text('nextReviewOn'),
 });

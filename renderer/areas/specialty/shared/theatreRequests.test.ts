@@ -7,7 +7,7 @@ import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/apiClient';
 import type { Fields } from '#core/kit/answers';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
-import { bookAndLink, linkOrWithdraw, withdrawFor } from './theatreRequests';
+import { bookAndLink, linkOrWithdraw, WITHDRAWALS, withdrawFor } from './theatreRequests';
 
 let world: TestWorld;
 let facilityId = '';
@@ -27,7 +27,6 @@ beforeAll(async () => {
 });
 
 const PROCEDURE = 'Hernia repair · Left';
-const REASON = 'Withdrawn by the requesting department';
 let day = 0;
 
 /** Somebody new who waits for an operation, as one of two people sees and changes it. */
@@ -112,7 +111,9 @@ test.each([1, 2, 3, 4, 5, 6])(
         if (booking) await world.put('ehr', 'theatre-bookings', [{ ...booking, status: 'postponed' }]);
       } else if (!now.theatreBookingId) {
         const theatreBookingId = await of.book();
-        await of.update({ theatreBookingId }).catch(() => theatre.cancelBooking(theatreBookingId, REASON));
+        await of
+          .update({ theatreBookingId })
+          .catch(() => theatre.cancelBooking(theatreBookingId, WITHDRAWALS.withdrawn));
       }
     };
     const ask = () =>
@@ -127,7 +128,7 @@ test.each([1, 2, 3, 4, 5, 6])(
         link(of),
       );
     const withdraw = async () => {
-      await withdrawFor(of.entryId, known.theatreBookingId, REASON);
+      await withdrawFor(of.entryId, known.theatreBookingId, WITHDRAWALS.withdrawn);
       await of.update({ clearTheatreBooking: true });
     };
     const isFree = async () =>
@@ -148,7 +149,7 @@ test.each([1, 2, 3, 4, 5, 6])(
     }
     // What is half done is finished or taken back by whoever began it.
     known = await of.seen();
-    await withdrawFor(of.entryId, known.theatreBookingId, REASON);
+    await withdrawFor(of.entryId, known.theatreBookingId, WITHDRAWALS.withdrawn);
     await of.update({ status: 'removed', removedReason: 'Went elsewhere' });
     expect(await of.planned()).toEqual([]);
   },

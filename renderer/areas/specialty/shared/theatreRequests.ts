@@ -4,6 +4,14 @@ import { listen } from '#core/events/windowEvents';
 import { ApiError, isRefusal } from '#core/http/ApiError';
 import { isLiveBooking } from './theatreSlot';
 
+/** Why a clinic takes a request back. */
+export const WITHDRAWALS = {
+  withdrawn: 'Withdrawn by the requesting department',
+  corrected: 'Replaced by a corrected request',
+  anew: 'Replaced by a new request',
+  twice: 'The waiting list has another request for it',
+} as const;
+
 /** Writes the booking into the entry of the waiting list. */
 export type Link = (entryId: string, bookingId: string) => Promise<unknown>;
 
@@ -52,7 +60,7 @@ export const linkOrWithdraw =
       return await link(entryId, bookingId);
     } catch (error) {
       if (isRefusal(error)) {
-        await withdrawBooking(bookingId, 'The waiting list has another request for it');
+        await withdrawBooking(bookingId, WITHDRAWALS.twice);
         unlinked.delete(entryId);
       }
       throw error;
@@ -66,7 +74,7 @@ async function dropPostponed(bookingId: string): Promise<boolean> {
     throw new ApiError('The theatre has planned this operation again. Nothing more was booked.');
   if (booking?.status !== 'postponed') return true;
   try {
-    await operatingTheatresService.cancelBooking(bookingId, 'Replaced by a new request', { noOffline: true });
+    await operatingTheatresService.cancelBooking(bookingId, WITHDRAWALS.anew, { noOffline: true });
     return true;
   } catch (error) {
     if (isRefusal(error)) return false;
@@ -94,7 +102,7 @@ export async function bookAndLink(
   const half = unlinked.get(entryId);
   let bookingId = half?.bookingId;
   if (half && half.wishes !== text) {
-    await withdrawBooking(half.bookingId, 'Replaced by a corrected request');
+    await withdrawBooking(half.bookingId, WITHDRAWALS.corrected);
     unlinked.delete(entryId);
     bookingId = undefined;
   }

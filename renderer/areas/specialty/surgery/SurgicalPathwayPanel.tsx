@@ -11,12 +11,15 @@ import { mayLeave } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import type { SpecialtyPanelProps } from '../shared/clinicTypes';
+import { WITHDRAWALS } from '../shared/theatreRequests';
 import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
 import { ListForSurgeryForm } from './ListForSurgeryForm';
 import { SurgicalWaitlist } from './SurgicalWaitlist';
 import { surgeryCatalogueOf, waitlistOf } from './waitlistRecords';
 import '../shared/clinic-panel.css';
 import './surgery.css';
+
+const TAKEN_BACK: readonly string[] = Object.values(WITHDRAWALS);
 
 const pathwayOf = (answer: Fields) => ({
   entries: waitlistOf(answer),
@@ -50,7 +53,10 @@ export function SurgicalPathwayPanel({ departmentId, enrolment, canEdit, onChang
     <Loaded from={list} failed="The surgical pathway could not be loaded.">
       {({ entries, patientId, defaultDurationMinutes, assignedOfficerName }) => {
         const linked = new Set(entries.map(({ theatreBookingId }) => theatreBookingId));
-        const others = (cases.data ?? []).filter(({ _id }) => !linked.has(_id));
+        // What the clinic itself took back was never booked elsewhere.
+        const others = (cases.data ?? []).filter(
+          ({ _id, cancelledReason }) => !linked.has(_id) && !TAKEN_BACK.includes(cancelledReason),
+        );
         return (
           <div className="cl-stack">
             <div className="cl-top">

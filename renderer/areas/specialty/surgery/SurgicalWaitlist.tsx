@@ -19,7 +19,7 @@ import { type PatientLike, patientName } from '#ui/people/patientFacts';
 import { WAITLIST_STATUSES } from '../boards/boardWords';
 import { TheatreRequestChip } from '../shared/TheatreRequestChip';
 import { TheatreSlotRequestForm } from '../shared/TheatreSlotRequestForm';
-import { bookAndLink, withdrawFor } from '../shared/theatreRequests';
+import { bookAndLink, WITHDRAWALS, withdrawFor } from '../shared/theatreRequests';
 import {
   type FormerRequest,
   formerRequestOf,
@@ -66,8 +66,6 @@ interface Opened {
 }
 type Asked = { what: 'cancel' | 'edit' | 'emergency' | 'remove'; entry: SurgicalWaitlistEntry };
 
-const WITHDRAWN = 'Withdrawn by the requesting department';
-
 /** The operations for which one patient waits, each with what the theatre makes of it and its next step. */
 export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
   const { patient, entries, targets, canEdit, ownDates = false, update, reload, onChanged } = props;
@@ -107,7 +105,7 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
   const name = patientName(patient);
 
   const withdraw = async (entry: SurgicalWaitlistEntry) => {
-    const booking = await withdrawFor(entry._id, entry.theatreBookingId, WITHDRAWN);
+    const booking = await withdrawFor(entry._id, entry.theatreBookingId, WITHDRAWALS.withdrawn);
     await update(entry._id, { clearTheatreBooking: true });
     return booking && formerRequestOf(booking);
   };
@@ -140,7 +138,7 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
     remove: (entry: SurgicalWaitlistEntry, removedReason = '') =>
       act.run(async () => {
         // Off the list and still planned in theatre, somebody would be sent for.
-        await withdrawFor(entry._id, entry.theatreBookingId, WITHDRAWN);
+        await withdrawFor(entry._id, entry.theatreBookingId, WITHDRAWALS.withdrawn);
         await update(entry._id, { status: 'removed', removedReason });
       }, 'Removed from the waiting list.'),
   };
@@ -248,7 +246,7 @@ function State({ of: entry, live }: StateProps) {
       {day && `${formatDay(day)} `}
       {entry.doneOn && `${formatDay(entry.doneOn)} `}
       {entry.theatreBookingId && <TheatreRequestChip ot={live} showTheatre />}
-      {isPlanned && live.scheduledStart && <b> {formatDay(live.scheduledStart)}</b>}
+      {isPlanned && live.scheduledStart && <b className="sw-day"> {formatDay(live.scheduledStart)}</b>}
       {entry.removedReason && <small>{entry.removedReason}</small>}
       {isOnList(entry) && entry.readiness && <SurgeryReadinessCell entry={entry} />}
     </div>

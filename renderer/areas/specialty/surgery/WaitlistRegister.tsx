@@ -106,6 +106,13 @@ const IN: Readonly<Record<Filter, (row: Row) => boolean>> = {
   done: ({ status }) => status === 'done',
 };
 
+const EMPTY: Readonly<Record<Filter, string>> = {
+  open: 'waits here',
+  overdue: 'has waited past their target',
+  planned: 'has a date',
+  done: 'was operated on lately',
+};
+
 /** Everybody of a department who waits for an operation, the most urgent first. */
 export function WaitlistRegister(props: WaitlistRegisterProps) {
   const { departmentId, officerId, onSelect, load, targets = {}, followsUp = false } = props;
@@ -174,7 +181,7 @@ export function WaitlistRegister(props: WaitlistRegisterProps) {
             pageSize={25}
             filtered={search !== ''}
             onClearFilters={() => setSearch('')}
-            empty="Nobody waits here."
+            empty={officerId ? `None of your patients ${EMPTY[filter]}.` : `Nobody ${EMPTY[filter]}.`}
             onOpen={row => row.enrolmentId && onSelect({ id: row.enrolmentId })}
             openLabel=""
           />
