@@ -1,4 +1,5 @@
 import { Select, SimpleGrid } from '@mantine/core';
+import { useState } from 'react';
 import { patientService } from '#areas/patients/services/patientService';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -19,10 +20,11 @@ interface BabyDetailsDialogProps {
 
 /** Corrects what a desk may correct of a baby: its blood group and its weight at birth. */
 export function BabyDetailsDialog({ birth, patientId, name, bloodGroup, onClose }: BabyDetailsDialogProps) {
-  const first = {
+  // As it was opened: what a colleague corrects meanwhile is no change of this person's.
+  const [first] = useState({
     bloodGroup: bloodGroup === 'Unknown' ? '' : bloodGroup,
     birthWeightGrams: (birth?.weightGrams ?? '') as number | '',
-  };
+  });
   const draft = useDraft({
     first,
     check: form => ({
