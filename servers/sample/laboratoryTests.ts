@@ -116,6 +116,13 @@ STOOL|Stool microscopy|stool|18|4|Result
 STCUL|Stool culture|stool|35|72|Result
 CDIFF|Clostridioides difficile toxin|stool|50|24|Result
 GRAM|Gram stain|swab|12|1|Result
+STI_GC_CULTURE|Gonorrhoea culture|swab|30|72|Result
+STI_DARKFIELD|Dark field microscopy|swab|18|1|Result
+STI_WET_MOUNT|Wet mount|swab|10|1|Result
+STI_WHIFF|Whiff test|swab|8|1|Result
+STI_DONOVANOSIS|Donovan bodies, smear|swab|15|4|Result
+GENEXPERT|GeneXpert MTB/RIF|sputum|55|24|Result
+TB_LAM|TB LAM|urine|15|1|Result
 KOH|Fungal microscopy|swab|12|4|Result
 FUNG|Fungal culture|swab|40|500|Result
 NGPCR|Gonorrhoea, molecular|swab|50|24|Result
@@ -142,7 +149,10 @@ HBCAB|Hepatitis B core antibody|serum|22|24|Result
 HCV|Hepatitis C antibody|serum|25|2|Result
 HAV|Hepatitis A antibody|serum|25|24|Result
 SYPH|Syphilis antibody|serum|18|2|Result
-RPR|Rapid plasma reagin titre|serum|18|2|Result
+RPR|Rapid plasma reagin (RPR) titre|serum|18|2|Result
+TPHA|TPHA|serum|18|2|Result
+STI_HIV_SYPH_DUO|HIV and syphilis rapid test|blood|20|1|Result
+CD4|CD4 count|blood|40|24|Result,cells/µL,500,1500
 TYPH|Typhoid antibody|serum|18|4|Result
 DENG|Dengue antigen and antibody|serum|35|2|Result
 CHIK|Chikungunya antibody|serum|35|24|Result

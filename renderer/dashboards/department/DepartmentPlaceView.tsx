@@ -13,9 +13,12 @@ interface DepartmentPlaceViewProps extends ScreenProps {
   place: { departmentId?: string; screen?: string; asked?: Fields };
 }
 
+/** The same each time: a screen may tell by it that somebody has asked anew. */
+const NOTHING: Fields = {};
+
 /** One screen of one department; one that the page does not know is the overview. */
 export function DepartmentPlaceView({ place, ...props }: DepartmentPlaceViewProps) {
-  const { departmentId = '', screen = 'overview', asked = {} } = place;
+  const { departmentId = '', screen = 'overview', asked = NOTHING } = place;
   const mine = useMyDepartments();
   const open = (key: string, wanted?: Fields) =>
     props.onNavigate('departmentScreen', { departmentId, screen: key, asked: wanted });

@@ -133,7 +133,9 @@ function fieldsOf(call: Call): Fields {
   const problems = [
     !textOf(fields.visitDate) && 'Enter the day of the visit.',
     textOf(fields.visitDate) > todayOf(call) && 'The day of the visit lies ahead.',
-    Number(fields.daysDispensed) > 0 && !fields.regimenCode && 'Say which regimen was dispensed.',
+    Number(fields.daysDispensed) > 0 &&
+      !(fields.regimenCode || fields.ctxDispensed || fields.tptDispensed) &&
+      'Say which regimen was dispensed.',
     fields.nextAppointment &&
       textOf(fields.nextAppointment) < textOf(fields.visitDate) &&
       'The next appointment lies before the visit.',
@@ -449,7 +451,7 @@ const ROWS = {
   },
 };
 
-function countMonth(call: Call, departmentId: string, { from, to }: ReturnMonth) {
+function countMonth(call: Call, departmentId: string, { year, month, to }: ReturnMonth) {
   const enrolments = enrolmentsOf(call)
     .by('departmentId', departmentId)
     .filter(({ enrolledAt, closedAt }) => enrolledAt < to && (!closedAt || closedAt >= to));
@@ -459,8 +461,7 @@ function countMonth(call: Call, departmentId: string, { from, to }: ReturnMonth)
     const of = (sex: string) => sexes.filter(each => each === sex).length;
     return { M: of('male'), F: of('female'), TG: 0, total: sexes.length };
   };
-  const isIn = (day: unknown) =>
-    String(day ?? '') >= from.slice(0, 10) && String(day ?? '') < to.slice(0, 10);
+  const isIn = (day: unknown) => String(day ?? '').startsWith(`${year}-${String(month).padStart(2, '0')}`);
   const own = new Set(enrolments.map(({ _id }) => _id));
   const contacts = valid(call.table<IndexContactRow>('hiv-contacts').all()).filter(each =>
     own.has(each.enrolmentId),

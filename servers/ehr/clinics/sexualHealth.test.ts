@@ -1,10 +1,11 @@
 import 'fake-indexeddb/auto';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { departmentWorkspaceService as clinic } from '#areas/departments/services/departmentWorkspaceService';
+import { referralsService } from '#areas/referrals/services/referralsService';
 import { hctService } from '#areas/registries/services/hctService';
 import { saying, warningsOf } from '#areas/specialty/services/clinicAnswers';
 import { hivBoardOf, hivPatientOf } from '#areas/specialty/services/hivRecords';
-import { stiPatientOf } from '#areas/specialty/services/stiRecords';
+import { type StiEpisode, stiPatientOf } from '#areas/specialty/services/stiRecords';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/apiClient';
@@ -105,6 +106,44 @@ test('later doses are expected, and are called off with a death only', async () 
   await clinic.reopenStiEpisode(sti, enrolmentId, episodes[0]!._id, { reason: 'She is back' });
   await close('died');
   expect((await stiRecord(enrolmentId)).dosesDue).toEqual([]);
+});
+
+test('after the signature a visit takes the results that were still to come, and nothing else', async () => {
+  const { enrolmentId } = await client('female');
+  const visitId = await firstVisit(enrolmentId);
+  const save = (body: Fields) => clinic.updateStiVisit(sti, enrolmentId, visitId, body);
+  await save({ diagnoses: [{ syndrome: 'ASYMPTOMATIC' }], labs: [{ test: 'tpha' }, { test: 'vdrl' }] });
+  await clinic.signStiVisit(sti, enrolmentId, visitId, {});
+  await save({ labs: [{ test: 'tpha', result: 'reactive' }] });
+  const [{ visits }] = (await stiRecord(enrolmentId)).episodes as [StiEpisode];
+  expect(visits[0]!.labs.map(({ test, result }) => [test, result])).toEqual([
+    ['tpha', 'reactive'],
+    ['vdrl', ''],
+  ]);
+  for (const refused of [
+    { labs: [{ test: 'tpha', result: 'non_reactive' }] },
+    { labs: [{ test: 'vdrl', remove: true }] },
+    { labs: [{ test: 'hiv_final', result: 'reactive' }] },
+    { fields: { notes: 'Later' } },
+  ])
+    await expect(save(refused)).rejects.toThrow('signed');
+});
+
+test('a referral comes from the clinic that sends it, not from where its doctor works else', async () => {
+  const { patientId } = await client('female');
+  const refer = (more: Fields) =>
+    referralsService.create(
+      {
+        ...{ patientId, reasonForReferral: 'Review', referralDate: today(), type: 'internal' },
+        ...{ referralToFacility: facilityId, referralToDepartment: art, ...more },
+      },
+      true,
+    );
+  const { facilityId } = await world.signIn('doctor');
+  const own = await refer({});
+  const sent = await refer({ referralFromDepartment: sti });
+  expect(sent.fromDepartmentName).toBe('Sexual Health Clinic');
+  expect(own.fromDepartmentName).not.toBe(sent.fromDepartmentName);
 });
 
 test('a result follows from its tests, whatever was sent, and others learn only that there was a session', async () => {

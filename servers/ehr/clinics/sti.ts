@@ -287,8 +287,29 @@ function diagnosesWith(visit: Visit, sent: readonly StoredDiagnosis[]): StoredDi
   ];
 }
 
+/** What the laboratory finds after the signature: results of the tests that waited for one, and nothing else. */
+function lateResults(call: Call, enrolment: Enrolment, visit: Visit, sent: readonly SentLab[]): Fields {
+  if (visit.voided) refuse(409, 'This visit was voided', { code: 'ALREADY_DECIDED' });
+  const isAllowed = sent.every(({ test, remove }) => {
+    const before = visit.labs.find(each => each.test === test);
+    return !remove && before !== undefined && (!before.result || before.needsReview);
+  });
+  if (!isAllowed) refuse(409, 'This visit is signed', { code: 'ALREADY_SIGNED' });
+  noteClinic(call, enrolment, 'update', 'STI visit');
+  const { _id: id, updatedAt } = visitsTable(call).update(visit._id, {
+    labs: labsWith(visit, sent),
+    updatedAt: now(),
+  });
+  return { id, updatedAt };
+}
+
 function changeVisit(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
+  if (Object.keys(call.body).join() === 'labs') {
+    const asked = visitAsked(call, enrolment);
+    const isOver = asked.signedAt || episodesTable(call).need(asked.episodeId).status !== 'open';
+    if (isOver) return lateResults(call, enrolment, asked, call.body.labs as SentLab[]);
+  }
   const { visit, episode } = openVisit(call, enrolment);
   const {
     fields = {},

@@ -189,7 +189,10 @@ function create(call: Call): Fields {
     facilityId,
     referredFromFacility: facilityId,
     referredFromFacilityName: placeOf(call, facilityId).name,
-    fromDepartmentName: staff.first('userId', user._id)?.department,
+    fromDepartmentName:
+      (departmentsOf(call, facilityId).find(({ _id }) => _id === body.referralFromDepartment)?.name as
+        | string
+        | undefined) ?? staff.first('userId', user._id)?.department,
     referringClinician: { id: user._id, name: `${user.firstName} ${user.lastName}` },
     referrerRole: user.roles[0],
     referredToClinicianName:

@@ -59,6 +59,8 @@ export interface ReferralStartPreset {
   priority?: string;
   reasonShort?: string;
   reasonForReferral?: string;
+  /** The department that refers, where it is another than the sender's own: a clinic in which they help out. */
+  fromDepartmentId?: string;
   /** What is written stays nowhere on this device before it is sent. */
   isConfidential?: boolean;
 }
@@ -97,6 +99,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
     priority: preset?.priority ?? 'routine',
     reasonShort: preset?.reasonShort,
     reasonForReferral: preset?.reasonForReferral,
+    fromDepartmentId: preset?.fromDepartmentId,
     referralDate: today(),
     // As the share step shows it before anybody changes it.
     consent: {},

@@ -61,6 +61,7 @@ export interface ReferralDraft {
   clinicalSummary?: string;
   notes?: string;
 
+  fromDepartmentId?: string;
   ownFacilityId?: string;
   facility?: DestinationEntry;
   facilityStatus?: DestinationStatus;
@@ -219,6 +220,7 @@ export function buildReferralPayload(draft: ReferralDraft): Fields {
     reasonForReferral: asText(draft.reasonForReferral).trim(),
     referralDate: referralDate && new Date(referralDate).toISOString(),
     priority: priority || 'routine',
+    ...(draft.fromDepartmentId && { referralFromDepartment: draft.fromDepartmentId }),
     ...written({
       reasonShort: draft.reasonShort,
       diagnosis: draft.diagnosis,

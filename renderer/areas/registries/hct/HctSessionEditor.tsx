@@ -9,7 +9,6 @@ import { CLINIC_REFERRALS } from '#areas/specialty/services/referralPresets';
 import { asText } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
-import { mayLeave } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { SignaturePad } from '#ui/inputs/SignaturePad';
 import { PageCard } from '#ui/page/PageCard';
@@ -32,7 +31,11 @@ interface HctSessionEditorProps {
   first: FormAnswers;
   catalogue: HctCatalogue;
   client: HctClient;
+  /** Where the client is tested. */
+  departmentId: string | undefined;
   busy: boolean;
+  /** Asks where something typed here would be lost. */
+  mayGo: () => Promise<boolean>;
   /** Which step is open; it stays while a new session becomes a stored one. */
   step: HctStep;
   onStep: (step: HctStep) => void;
@@ -67,7 +70,7 @@ export function HctSessionEditor(props: HctSessionEditorProps) {
   const stored = record?.answers ?? first;
   const { label } = HCT_STEPS.find(({ key }) => key === step)!;
   const go = async (next: string) => {
-    if (next !== step && (await mayLeave())) {
+    if (next !== step && (await props.mayGo())) {
       setAnswers({});
       onStep(next as HctStep);
     }
@@ -161,7 +164,8 @@ function Outcome({ answers }: { answers: FormAnswers }) {
 }
 
 function Finish(props: HctSessionEditorProps & { record: HctRecord; isClosed: boolean }) {
-  const { record, client, busy, isClosed, onComplete, onVoid, onLinkage, onReferral, onPrint } = props;
+  const { record, client, departmentId, busy, isClosed, onComplete, onVoid, onLinkage, onReferral, onPrint } =
+    props;
   const prompt = usePrompt();
   const { finalResult, repeatDue, referralId, linkedAt, linkageNote, voided } = record;
   const isPositive = finalResult === 'positive' && !voided;
@@ -202,7 +206,7 @@ function Finish(props: HctSessionEditorProps & { record: HctRecord; isClosed: bo
         {(isPositive || (finalResult === 'indeterminate' && !voided)) && !referralId && (
           <CreateReferralButton
             patient={client}
-            preset={{ ...preset, isConfidential: true }}
+            preset={{ ...preset, fromDepartmentId: departmentId, isConfidential: true }}
             label={isPositive ? 'Refer for ART' : 'Refer to day care'}
             disabled={busy}
             onCreated={onReferral}

@@ -14,7 +14,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
-import { hasUnsaved, mayLeave } from '#ui/dialogs/unsaved';
+import { countUnsaved, mayLeave } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { DataTable } from '#ui/table/DataTable';
@@ -81,6 +81,10 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
     load: signal => hctService.get(open, signal),
     changes: ['hct'],
   });
+  // The visit below may hold something unsaved of its own, which stays there.
+  const [below] = useState(countUnsaved);
+  const hasTyped = () => countUnsaved() > below;
+  const mayGo = async () => !hasTyped() || (await mayLeave());
   const place = useRef<HTMLDivElement>(null);
   const isShown = open === NEW || record.data !== undefined;
   // Whoever opens a session goes on there.
@@ -129,7 +133,7 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
     ...(SEXES[client.gender ?? ''] && { sexRecorded: SEXES[client.gender ?? ''] }),
   };
   const show = async (id: string) => {
-    if (id === open || !(await mayLeave())) return;
+    if (id === open || !(await mayGo())) return;
     setTold({ status: '', warning: '' });
     setStep('a');
     setOpen(id);
@@ -141,6 +145,7 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
       size={1080}
       closeLabel="Close"
       busy={change.busy}
+      onLeave={async close => (await mayGo()) && close()}
       onClose={onClose}
     >
       <ActionErrors of={[change, print]} />
@@ -200,7 +205,8 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
                 {open === NEW ? (
                   <HctSessionEditor
                     key={NEW}
-                    {...{ first, catalogue, client, step, onStep: setStep, busy: change.busy }}
+                    {...{ first, catalogue, client, departmentId, mayGo, step, onStep: setStep }}
+                    busy={change.busy}
                     onSave={save}
                     onComplete={() => {}}
                     onVoid={() => {}}
@@ -218,6 +224,8 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
                             first,
                             catalogue,
                             client,
+                            departmentId,
+                            mayGo,
                             step,
                             onStep: setStep,
                             busy: change.busy,
@@ -231,8 +239,7 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
                           onComplete={() =>
                             void change.run(
                               async () => {
-                                if (hasUnsaved())
-                                  throw new ApiError('Save what you have written above first.');
+                                if (hasTyped()) throw new ApiError('Save what you have written above first.');
                                 return hctService.complete(found._id);
                               },
                               `${serial} completed.`,

@@ -12,6 +12,8 @@ test.each([
   [[yes, no], 'indeterminate'],
   [[yes, yes, no], 'indeterminate'],
   [[invalid], undefined],
+  // The first kit turned out to be a failed one: the second says nothing without it.
+  [[invalid, no], undefined],
   // Two kits that react and one that failed are not three.
   [[yes, invalid, yes], undefined],
   [[null, undefined, ''], undefined],

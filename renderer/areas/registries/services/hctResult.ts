@@ -3,17 +3,16 @@ export const HCT_TESTS = ['test1Result', 'test2Result', 'test3Result'] as const;
 
 export type HctOutcome = 'positive' | 'negative' | 'indeterminate';
 
-const counts = (result: unknown) => result === 'reactive' || result === 'non_reactive';
-
 /**
  * What the tests say together: a first one that doesn't react is negative, three that react are positive and never fewer,
  * and a disagreement is neither. Undefined as long as another test is needed; an invalid one is done again.
  */
 export function hctOutcomeOf(results: readonly unknown[]): HctOutcome | undefined {
-  const valid = results.filter(counts).slice(0, HCT_TESTS.length);
-  if (valid[0] === 'non_reactive') return 'negative';
-  if (valid.includes('non_reactive')) return 'indeterminate';
-  return valid.length === HCT_TESTS.length ? 'positive' : undefined;
+  const last = HCT_TESTS.findIndex((_, at) => results[at] !== 'reactive');
+  if (last < 0) return 'positive';
+  // What stands behind a test that failed was done for another reason, and says nothing yet.
+  if (results[last] !== 'non_reactive') return undefined;
+  return last === 0 ? 'negative' : 'indeterminate';
 }
 
 /** An indeterminate result is tested again after so many days. */

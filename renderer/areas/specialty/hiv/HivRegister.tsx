@@ -1,7 +1,10 @@
-import { Button, Stack } from '@mantine/core';
+import { Button, Stack, Text } from '@mantine/core';
 import { IconLock } from '@tabler/icons-react';
 import { useState } from 'react';
-import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import {
+  departmentWorkspaceService,
+  getSupportFacility,
+} from '#areas/departments/services/departmentWorkspaceService';
 import { CONTACT_OUTCOMES } from '#areas/departments/vocabulary';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
@@ -30,6 +33,12 @@ type Tab = 'cascade' | 'return';
 
 /** How far the clinic's clients have come, and by name those who were lost on the way. */
 export function HivRegister(props: SpecialtyRegisterProps) {
+  if (getSupportFacility())
+    return <Text>ART clinic records are confidential and are not shown in the support view.</Text>;
+  return <Register {...props} />;
+}
+
+function Register(props: SpecialtyRegisterProps) {
   const { departmentId, officerId, user } = props;
   const [tab, setTab] = useKept<Tab>(`hiv ${departmentId}`, 'cascade');
   if (officerId) return <Cascade {...props} />;

@@ -6,14 +6,14 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import { counted } from '#core/display/counts';
 import { asText, listOf } from '#core/kit/answers';
-import { formatDateTime, formatDay, today } from '#core/kit/dates';
+import { addDays, formatDateTime, formatDay, today } from '#core/kit/dates';
 import { SegmentChoice, YesNoChoice } from '#ui/clinical/SegmentChoice';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
-import { clinicMedicines, isSameMedicine } from '../services/clinicMedicines';
+import { clinicMedicines, isSameMedicine, standingOrders } from '../services/clinicMedicines';
 import type { HivVisit, HivVisitForm as VisitForm } from '../services/hivRecords';
 import { prescribedLines, voidedText } from '../shared/prescribedLines';
 import { SendMedicines, type SentMedicine } from '../shared/SendMedicines';
@@ -164,7 +164,7 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
                   label="Expected delivery"
                   w={146}
                   min={today()}
-                  max={addedDays(PREGNANT_BETWEEN)}
+                  max={addDays(today(), PREGNANT_BETWEEN)}
                   value={form.edd ?? ''}
                   onChange={event => change({ edd: event.target.value || null })}
                 />
@@ -366,7 +366,7 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
         )}
       </footer>
       {visit && !visit.voided && (visit.form.daysDispensed ?? 0) > 0 && (
-        <Pharmacy key={visit._id} client={client} visit={visit} />
+        <Pharmacy key={visit._id} client={client} visit={visit} isUnsaved={entry.isUnsaved} />
       )}
       {isVoiding && visit && (
         <ReasonDialog
@@ -387,8 +387,6 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
     </PageCard>
   );
 }
-
-const addedDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
 
 interface ChipsProps {
   label: string;
@@ -421,16 +419,25 @@ const ITEMS: readonly { value: PharmacyItem; label: string }[] = [
   { value: 'tpt', label: 'TPT' },
 ];
 
+interface PharmacyProps {
+  client: HivClient;
+  visit: HivVisit;
+  /** Something above was changed: the pharmacy would get what stood there before. */
+  isUnsaved: boolean;
+}
+
 /** The medicines of a saved visit on their way to the pharmacy. A second time is asked about: it is another course. */
-function Pharmacy({ client, visit }: { client: HivClient; visit: HivVisit }) {
+function Pharmacy({ client, visit, isUnsaved }: PharmacyProps) {
   const { departmentId, enrolmentId, catalogue, patient, writes, name } = client;
-  const [items, setItems] = useState<readonly PharmacyItem[]>(() => usualItems(patient.summary, visit.form));
+  const [ticked, setItems] = useState<readonly PharmacyItem[]>(() => usualItems(patient.summary, visit.form));
   const [isSending, setIsSending] = useState(false);
   const days = visit.form.daysDispensed ?? 0;
   const regimen = catalogue.regimens.find(({ code }) => code === visit.form.regimenCode);
   const sent = visit.prescriptionIds.length;
   const sentText = sent > 0 && `${formatDateTime(visit.prescribedAt)} · ${counted(sent, 'order')}`;
   const isPositive = isScreenPositive(visit.form);
+  // The screen may have turned positive after the box was ticked.
+  const items = ticked.filter(each => each !== 'tpt' || !isPositive);
   const course = `for ${days} days`;
   const medicines: SentMedicine[] = [
     ...(items.includes('art')
@@ -473,7 +480,8 @@ function Pharmacy({ client, visit }: { client: HivClient; visit: HivVisit }) {
           <Button
             size="xs"
             variant={sent > 0 ? 'default' : 'light'}
-            disabled={writes.busy || items.length === 0}
+            disabled={writes.busy || items.length === 0 || isUnsaved}
+            title={isUnsaved ? 'Save what you have changed first' : undefined}
             onClick={() => setIsSending(true)}
           >
             {sent > 0 ? 'Send again…' : 'Send to pharmacy'}
@@ -535,10 +543,7 @@ function Missing({
     load: signal => clinicMedicines.ordersOf(patientId, signal),
     changes: ['medications'],
   });
-  const since = Date.parse(visit.prescribedAt) - 60_000;
-  const standing = orders.data?.filter(
-    each => visit.prescriptionIds.includes(each._id) || Date.parse(each.prescribedAt) >= since,
-  );
+  const standing = orders.data && standingOrders(orders.data, visit);
   const own = standing?.filter(each => medicines.some(name => isSameMedicine(name, each.medicationName)));
   // Whoever was sent cotrimoxazole alone misses nothing.
   if (!own || own.length === 0) return null;

@@ -65,18 +65,31 @@ export const clinicMedicines = {
   },
 };
 
-/** The medicines of a regimen that no order stands for: of those that were sent for it, or of anything since. */
+interface SentRegimen {
+  prescriptionIds: readonly string[];
+  prescribedAt: string;
+}
+
+/** The orders that stand for a regimen: those that were sent for it, and anything since. */
+export function standingOrders(
+  orders: readonly MedicationOrder[],
+  { prescriptionIds, prescribedAt }: SentRegimen,
+): MedicationOrder[] {
+  const since = Date.parse(prescribedAt) - 60_000;
+  return orders.filter(
+    order =>
+      !['cancelled', 'rejected'].includes(order.status) &&
+      (prescriptionIds.includes(order._id) || Date.parse(order.prescribedAt) >= since),
+  );
+}
+
+/** The medicines of a regimen that no order stands for. */
 export function missingDrugs(
   drugs: readonly ClinicDrug[],
   orders: readonly MedicationOrder[],
-  sent: { prescriptionIds: readonly string[]; prescribedAt: string },
+  sent: SentRegimen,
 ): ClinicDrug[] {
-  const since = Date.parse(sent.prescribedAt) - 60_000;
-  const standing = orders.filter(
-    order =>
-      !['cancelled', 'rejected'].includes(order.status) &&
-      (sent.prescriptionIds.includes(order._id) || Date.parse(order.prescribedAt) >= since),
-  );
+  const standing = standingOrders(orders, sent);
   return drugs.filter(
     drug => !standing.some(each => isSameMedicine(each.medicationName, drug.medicationName)),
   );

@@ -28,7 +28,7 @@ import {
   SyphilisStagesChart,
 } from './stiCharts';
 import type { StiClient, StiVisitProps } from './stiContext';
-import { openEpisode, shownVisit, syphilisStageOf } from './stiWords';
+import { doseText, openEpisode, shownVisit, syphilisStageOf } from './stiWords';
 import './sti.css';
 
 /** What the STI clinic keeps of one client: episodes with their visits, and the visit that is held. */
@@ -50,7 +50,10 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
     return { catalogue: stiCatalogueOf(catalogue), record };
   }, of);
   const writes = useClinicWrites({ reload: loaded, onChanged });
-  const [chosen, setChosen] = useState('');
+  const [held, setChosen] = useState<string>();
+  // The visit that is open at first stays so when its review closes the episode: it is still to be signed.
+  if (held === undefined && loaded.data) setChosen(shownVisit(loaded.data.record, '')?.visit._id ?? '');
+  const chosen = held ?? '';
   const [isRegistering, setIsRegistering] = useState(false);
   const name = [enrolment.firstName, enrolment.lastName].filter(Boolean).join(' ') || 'Client';
   const localId = enrolment.mrn || enrolment.veltoId;
@@ -88,6 +91,9 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
           };
           const open = openEpisode(record);
           const shown = shownVisit(record, chosen);
+          const unread = record.episodes
+            .flatMap(({ visits }) => visits)
+            .filter(each => !each.voided && each.labs.some(({ needsReview }) => needsReview));
           const card = (episode: (typeof record.episodes)[number]) => (
             <StiEpisodeCard
               key={episode._id}
@@ -122,6 +128,21 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
                   (Patients → details) so Form SURV 3 carries it.
                 </Alert>
               )}
+              {record.dosesDue.length > 0 && (
+                <Alert color={record.dosesDue.some(({ due }) => due < today) ? 'red' : 'blue'} p="xs">
+                  Still due: {record.dosesDue.map(doseText).join(', ')}. Once given, it is marked as done under Patients, Source & Follow-up.
+                </Alert>
+              )}
+              {unread.map(each => (
+                <Alert key={each._id} color="yellow" icon={<IconAlertTriangle size={18} />} p="xs">
+                  A result of the visit of {formatDay(each.visitDate)} has to be checked.{' '}
+                  {each._id !== shown?.visit._id && (
+                    <Button size="compact-xs" variant="white" onClick={() => void choose(each._id)}>
+                      Open the visit
+                    </Button>
+                  )}
+                </Alert>
+              ))}
               {isRegistering && (
                 <StiRegistration
                   client={client}

@@ -39,21 +39,20 @@ import { diagnosesOf, entriesOf, type SyndromeEntries, syndromeLabel } from './s
 
 const INPUTS = { syndromes: SyndromesField };
 
-/** Where a visit goes on: at the first step that nobody has begun. */
-const FIRST_STEP: Readonly<Record<string, StiVisitStep>> = {
-  registered: 'education',
-  education: 'vitals',
-  assessed: 'history',
-  interview: 'treatment',
-  awaiting_results: 'treatment',
-  treated: 'sign',
-};
+/** Where a visit goes on: at a result that waits for somebody, else at the first step that nobody has begun. */
+function firstStep(props: StiVisitProps): StiVisitStep {
+  const { labs, signedAt, diagnoses } = props.visit;
+  if (labs.some(({ needsReview }) => needsReview)) return 'labs';
+  // Who is treated is not sent back to what was left out.
+  if (signedAt || diagnoses.length > 0) return 'sign';
+  return STI_VISIT_STEPS.find(({ key }) => !isDone(key, props))?.key ?? 'sign';
+}
 
 /** The first visit as the clinic holds it, in eight steps; each is saved by itself. */
 export function StiFirstVisitForm(props: StiVisitProps) {
   const { client, episode, visit } = props;
   const { departmentId, enrolmentId, catalogue, writes } = client;
-  const [step, setStep] = useState<StiVisitStep>(() => FIRST_STEP[visit.stage] ?? 'registration');
+  const [step, setStep] = useState(() => firstStep(props));
   const locked = isLocked(props);
   const go = async (next: string) => {
     if (next !== step && (await mayLeave())) setStep(next as StiVisitStep);
@@ -124,7 +123,11 @@ export function StiFirstVisitForm(props: StiVisitProps) {
             <Group mt="sm">
               <CreateReferralButton
                 patient={{ id: client.record.patientId, name: client.name }}
-                preset={{ ...STI_REFERRAL_PRESETS.familySupport, isConfidential: true }}
+                preset={{
+                  ...STI_REFERRAL_PRESETS.familySupport,
+                  fromDepartmentId: departmentId,
+                  isConfidential: true,
+                }}
                 label="Refer to Family Support"
                 disabled={!client.canEdit}
               />

@@ -13,7 +13,7 @@ import { humanizeKey, toOptionList } from '../shared/clinicHelpers';
 import { matchStiLabTests } from '../shared/stiClinic';
 import { useLabChoices } from '../shared/useLabChoices';
 import { useRecordEntry } from '../shared/useRecordEntry';
-import { isLocked, type StiVisitProps, visitNow } from './stiContext';
+import { isLocked, type StiVisitProps, takesResults, visitNow } from './stiContext';
 import { STI_RESULT_SOURCES, summariseLabSync } from './stiWords';
 
 interface LabEntry {
@@ -59,6 +59,10 @@ const entryIn = (form: LabForm, test: string): LabEntry => {
   return typeof entry === 'object' ? entry : EMPTY;
 };
 
+/** After the signature only what was still open of a test is written: its result. */
+const awaitsResult = (saved: StiVisitLab | undefined): boolean =>
+  saved !== undefined && (!saved.result || saved.needsReview);
+
 /** What is sent: the tests that were taken, and those that were ticked by mistake. */
 export function labsBody(
   form: LabForm,
@@ -90,6 +94,8 @@ export function StiLabsStep(props: StiVisitProps) {
   const { catalogue, departmentId, enrolmentId, writes } = client;
   const tests = catalogue.labTests;
   const locked = isLocked(props);
+  const isOpen = (test: string) =>
+    !locked || (takesResults(props) && awaitsResult(visit.labs.find(each => each.test === test)));
   const stored = useMemo(() => labFormOf(visit), [visit]);
   const entry = useRecordEntry<LabForm>(
     stored,
@@ -117,7 +123,7 @@ export function StiLabsStep(props: StiVisitProps) {
     await Promise.all([writes.after().reload ?? []].flat().map(each => each.reload()));
     writes.setNotice(summariseLabSync(answer));
   });
-  const looks = !locked && isWaiting;
+  const looks = takesResults(props) && isWaiting;
   useEffect(() => {
     if (!looks || asked.current) return;
     asked.current = true;
@@ -128,11 +134,14 @@ export function StiLabsStep(props: StiVisitProps) {
     const answer = await writes.run(async () => {
       const now = await visitNow(props);
       const form = await entry.settled(async () => labFormOf(now));
-      const labs = labsBody(form, tests, now.labs);
+      const written = locked
+        ? tests.filter(({ value }) => awaitsResult(now.labs.find(each => each.test === value)))
+        : tests;
+      const labs = labsBody(form, written, now.labs);
       const isNone = labs.every(({ remove }) => remove === true) && form[NONE_DONE] === true;
       return departmentWorkspaceService.updateStiVisit(departmentId, enrolmentId, visit._id, {
         labs,
-        fields: { labsNotDone: isNone },
+        ...(!locked && { fields: { labsNotDone: isNone } }),
       });
     });
     if (answer) entry.saved();
@@ -203,7 +212,8 @@ export function StiLabsStep(props: StiVisitProps) {
               saved={savedOf(test.value)}
               entry={entryIn(entry.values, test.value)}
               labels={catalogue.labResultLabels}
-              locked={locked}
+              locked={!isOpen(test.value)}
+              settled={locked}
               offered={offered.data ?? (offered.error ? [] : undefined)}
               chosen={chosen[test.value]}
               onChoose={code => {
@@ -217,18 +227,20 @@ export function StiLabsStep(props: StiVisitProps) {
           ))}
         </tbody>
       </table>
-      {!locked && (
+      {tests.some(({ value }) => isOpen(value)) && (
         <Group gap="xs" mt="md">
           <Button loading={writes.busy} onClick={() => void save()}>
             Save labs
           </Button>
-          <Button
-            variant="default"
-            disabled={writes.busy || wanted.length === 0}
-            onClick={() => void order()}
-          >
-            Order {wanted.length || ''} from lab
-          </Button>
+          {!locked && (
+            <Button
+              variant="default"
+              disabled={writes.busy || wanted.length === 0}
+              onClick={() => void order()}
+            >
+              Order {wanted.length || ''} from lab
+            </Button>
+          )}
           {isWaiting && (
             <Button variant="subtle" disabled={writes.busy} onClick={() => void check()}>
               Check for results
@@ -246,6 +258,8 @@ interface LabRowProps {
   entry: LabEntry;
   labels: Readonly<Record<string, string>>;
   locked: boolean;
+  /** The visit is signed: which tests were taken is written. */
+  settled: boolean;
   /** The laboratory's tests; undefined while they load. */
   offered: readonly LabChoice[] | undefined;
   chosen: string | undefined;
@@ -253,11 +267,12 @@ interface LabRowProps {
   onChange: (change: Partial<LabEntry>) => void;
 }
 
-function LabRow({ test, saved, entry, labels, locked, offered, chosen, onChoose, onChange }: LabRowProps) {
+function LabRow(props: LabRowProps) {
+  const { test, saved, entry, labels, locked, settled, offered, chosen, onChoose, onChange } = props;
   const isOrdered = Boolean(saved?.serviceRequestId);
   const isOn = entry.isTaken || isOrdered;
   const resultLabel = (code: string) => labels[code] || humanizeKey(code);
-  const mayOrder = !isOrdered && !locked && !saved?.result && !entry.pointOfCare;
+  const mayOrder = !isOrdered && !settled && !saved?.result && !entry.pointOfCare;
   const matches = matchStiLabTests(test.value, offered ?? []);
   const needsLook = saved?.needsReview === true;
   return (
@@ -266,7 +281,7 @@ function LabRow({ test, saved, entry, labels, locked, offered, chosen, onChoose,
         <Checkbox
           label={test.label}
           checked={isOn}
-          disabled={locked || isOrdered}
+          disabled={settled || isOrdered}
           onChange={event => onChange({ isTaken: event.currentTarget.checked })}
         />
         {saved?.resultSource && <small>{STI_RESULT_SOURCES.label(saved.resultSource)}</small>}

@@ -1,5 +1,8 @@
-import { Stack } from '@mantine/core';
-import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { Stack, Text } from '@mantine/core';
+import {
+  departmentWorkspaceService,
+  getSupportFacility,
+} from '#areas/departments/services/departmentWorkspaceService';
 import { formatDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
@@ -24,6 +27,12 @@ type Tab = 'clients' | 'report';
 
 /** Who is at the STI clinic and whom it expects; for all clients also the report of the month. */
 export function StiRegister(props: SpecialtyRegisterProps) {
+  if (getSupportFacility())
+    return <Text>STI Clinic records are confidential and are not shown in the support view.</Text>;
+  return <Register {...props} />;
+}
+
+function Register(props: SpecialtyRegisterProps) {
   const { departmentId, officerId, user } = props;
   const [tab, setTab] = useKept<Tab>(`sti ${departmentId}`, 'clients');
   if (officerId) return <Clients {...props} />;

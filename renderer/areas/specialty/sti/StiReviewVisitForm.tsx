@@ -134,7 +134,11 @@ export function StiReviewVisitForm(props: StiVisitProps) {
             <CreateReferralButton
               key={key}
               patient={{ id: client.record.patientId, name: client.name }}
-              preset={{ ...STI_REFERRAL_PRESETS[key], isConfidential: true }}
+              preset={{
+                ...STI_REFERRAL_PRESETS[key],
+                fromDepartmentId: departmentId,
+                isConfidential: true,
+              }}
               label={REFERRALS[key]}
             />
           ))}

@@ -42,6 +42,10 @@ export const isLocked = ({
 }: Pick<StiVisitProps, 'client' | 'episode' | 'visit'>): boolean =>
   !client.canEdit || visit.signedAt !== '' || visit.voided || episode.status !== 'open';
 
+/** Results come days after the visit was signed, and after its episode was closed: they are still taken. */
+export const takesResults = ({ client, visit }: Pick<StiVisitProps, 'client' | 'visit'>): boolean =>
+  client.canEdit && !visit.voided;
+
 /** The visit as it is by now, for whoever is about to write to it. */
 export async function visitNow({
   client,

@@ -77,7 +77,8 @@ export function episodeSummary(episode: StiEpisode, catalogue: StiCatalogue): st
     .join(' · ');
 }
 
-const doseText = ({ notes, due }: StiBooking) => {
+/** "dose 2 of 3 on 7 Jan 2026" */
+export const doseText = ({ notes, due }: StiBooking) => {
   const [, number] = /^STI (dose \d+ of \d+)/.exec(notes) ?? [];
   return `${number ?? notes} on ${formatDay(due)}`;
 };
