@@ -198,3 +198,30 @@ test('the second twin joins the first of a colleague, also where its number was 
   await device.clear();
   await world.close();
 });
+
+test('a baby admitted with a registration that waits here stands in the newborn unit, until the server has it', async () => {
+  const world = await openWorld();
+  const doctor = await world.signIn('doctor');
+  const page = await openPage(world.settings);
+  page.signIn(doctor);
+  const { facilityId } = doctor;
+  const motherId = '5b1f1a52-0000-4000-a000-000000000001';
+  await world.put('ehr', 'patients', [{ _id: motherId, fullName: 'Mere Vuli', facilityId }]);
+  const { registryService } = await import('../services/registryService');
+  const { isUnsentStay, waitingAdmissions } = await import('./newborns/useNewborns');
+  await world.fail({ mode: 'down' });
+  const born = new Date(Date.now() - 3_600_000).toISOString();
+  await registryService.createBirth(
+    { motherId, dateOfBirth: born, nicuAdmission: { admissionReason: 'jaundice' } },
+    { localOnlyFields: { motherName: 'Mere Vuli' } },
+  );
+  const waiting = await waitingAdmissions();
+  expect(waiting).toMatchObject([{ name: 'Baby of Mere Vuli', admissionReason: 'jaundice' }]);
+  expect(waiting.every(isUnsentStay)).toBe(true);
+  await world.heal();
+  await page.processSyncQueue({ force: true });
+  expect(await waitingAdmissions()).toEqual([]);
+  page.close();
+  await device.clear();
+  await world.close();
+});
