@@ -1,3 +1,4 @@
+import { Text } from '@mantine/core';
 import { Suspense } from 'react';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { SPECIALTY_PANELS } from './clinicTables';
@@ -9,12 +10,18 @@ import './clinic-fields.css';
 export function SpecialtyPanel({ canEdit, ...rest }: SpecialtyPanelProps) {
   const { status, isDeceased } = rest.enrolment;
   // No server takes anything more for the dead, or for whom the department has closed.
-  const props = { ...rest, canEdit: canEdit && !isDeceased && ['', 'active'].includes(status) };
+  const isClosed = !['', 'active'].includes(status);
+  const props = { ...rest, canEdit: canEdit && !isDeceased && !isClosed };
   const Clinic = SPECIALTY_PANELS[props.specialtyModule];
   const key = `${props.departmentId} ${props.enrolment._id}`;
   if (!Clinic) return <IntakeFormsPanel key={key} {...props} />;
   return (
     <div className="cl-panel">
+      {canEdit && isClosed && !isDeceased && (
+        <Text size="sm" mb="sm" role="status">
+          This enrolment is closed. Reopen it first to record anything here.
+        </Text>
+      )}
       <Suspense fallback={<SkeletonRows />}>
         <Clinic key={key} {...props} />
       </Suspense>

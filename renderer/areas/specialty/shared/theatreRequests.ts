@@ -10,6 +10,7 @@ export const WITHDRAWALS = {
   corrected: 'Replaced by a corrected request',
   anew: 'Replaced by a new request',
   twice: 'The waiting list has another request for it',
+  done: 'The clinic has operated already',
 } as const;
 
 /** Writes the booking into the entry of the waiting list. */

@@ -4,6 +4,7 @@ import {
   buildTeamRequest,
   EMPTY_THEATRE_TEAM,
   firstSlot,
+  isStillAhead,
   maySeekSlot,
   slotProblem,
   slotRequest,
@@ -52,6 +53,17 @@ test('any theatre is no theatre, and the start is a moment', () => {
     scheduledStart: new Date(2025, 2, 5, 9).toISOString(),
     durationMinutes: 60,
   });
+});
+
+test.each([
+  ['requested', '2026-12-01', true],
+  ['confirmed', '2027-01-02', true],
+  ['confirmed', '2026-12-31', false],
+  ['in_progress', '2027-01-02', false],
+  ['completed', '2027-01-02', false],
+])('whether the theatre still sends for somebody: %s for %s, %s', (status, day, isAhead) => {
+  const scheduledStart = `${day}T09:00:00Z`;
+  expect(isStillAhead({ status, scheduledStart }, new Date('2026-12-31T12:00:00Z'))).toBe(isAhead);
 });
 
 test('a slot is asked for again only once its booking is known to have come to nothing', () => {

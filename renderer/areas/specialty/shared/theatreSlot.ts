@@ -1,3 +1,4 @@
+import { isRequest } from '#areas/theatre/services/bookingStates';
 import type { TheatreBooking } from '#areas/theatre/services/theatreBooking';
 import { startOf } from '#areas/theatre/shared/bookingForm';
 import { BOOKING_STATES } from '#areas/theatre/vocabulary';
@@ -59,6 +60,14 @@ const LIVE_STATUSES: readonly string[] = [
   'in_progress',
 ];
 export const isLiveBooking = (status: string | undefined): boolean => LIVE_STATUSES.includes(status ?? '');
+
+/** Whether the theatre would still send for the patient: what should have begun by now may have been done there. */
+export const isStillAhead = (
+  { status, scheduledStart }: Pick<TheatreBookingLiveStatus, 'status' | 'scheduledStart'>,
+  now = serverNow(),
+): boolean =>
+  isRequest(status) ||
+  (isLiveBooking(status) && status !== 'in_progress' && Date.parse(scheduledStart) > now.getTime());
 
 /** Whether an entry may ask for a slot: it has no booking, or one that is known to have come to nothing. */
 export const maySeekSlot = (bookingId: string, live: TheatreBookingLiveStatus | undefined): boolean =>

@@ -24,6 +24,7 @@ import {
   type FormerRequest,
   formerRequestOf,
   isLiveBooking,
+  isStillAhead,
   maySeekSlot,
   THEATRE_CHIP_STATUS_STYLES,
   THEATRE_SCHEDULED_STATUSES,
@@ -191,7 +192,12 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
                   live={live.get(entry.theatreBookingId)}
                   busy={busy}
                   onClose={() => setOpened(undefined)}
-                  onSave={(patch, done) => act.run(() => update(entry._id, patch), done)}
+                  onSave={(patch, done, withdraws) =>
+                    act.run(async () => {
+                      if (withdraws) await withdrawFor(entry._id, entry.theatreBookingId, WITHDRAWALS.done);
+                      await update(entry._id, patch);
+                    }, done)
+                  }
                 />
               ))}
           </li>
@@ -326,7 +332,8 @@ interface DateRowProps {
   entry: SurgicalWaitlistEntry;
   live?: TheatreBookingLiveStatus;
   busy: boolean;
-  onSave: (patch: object, done: string) => Promise<boolean>;
+  /** `withdraws` takes the operation out of the theatre's plan first. */
+  onSave: (patch: object, done: string, withdraws?: boolean) => Promise<boolean>;
   onClose: () => void;
 }
 
@@ -338,16 +345,20 @@ function DateRow({ what, entry, live, busy, onSave, onClose }: DateRowProps) {
   const guard = useUnsaved(day !== first && !busy);
   const isDone = what === 'done';
   const save = async () => {
+    // Nobody is sent for again who has been operated on.
+    const withdraws = isDone && live !== undefined && isStillAhead(live);
     if (live && isLiveBooking(live.status)) {
       const isSure = await prompt.confirm({
         title: isDone ? 'Mark as operated?' : 'Note another day than the theatre?',
-        message: `The theatre has ${procedureText(entry)} as ${theatreText(live)}. What you note here changes nothing there.`,
+        message: `The theatre has ${procedureText(entry)} as ${theatreText(live)}${
+          withdraws ? ': that is withdrawn first.' : '. What you note here changes nothing there.'
+        }`,
         confirmLabel: isDone ? 'Mark done' : 'Save this day',
       });
       if (!isSure) return;
     }
     const saved = isDone
-      ? await onSave({ status: 'done', doneOn: day }, 'Marked as operated.')
+      ? await onSave({ status: 'done', doneOn: day }, 'Marked as operated.', withdraws)
       : await onSave({ status: 'scheduled', scheduledFor: day }, 'Scheduled.');
     if (saved) onClose();
   };
