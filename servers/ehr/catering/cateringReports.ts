@@ -1,4 +1,4 @@
-import { SERVE_LABELS } from '#areas/catering/services/bedMeal';
+import { childAge, SERVE_LABELS } from '#areas/catering/services/bedMeal';
 import {
   CATERING_MEALS,
   CATERING_REPORT_CATALOGUE,
@@ -19,6 +19,7 @@ import {
   clockOf,
   facilityNameOf,
   needKitchen,
+  needOwn,
   needSupervisor,
   servedWards,
   settingsOf,
@@ -123,7 +124,7 @@ function trayLabels(call: Call, { date, meal, wardId }: Readonly<Record<string, 
         head: `${line.bedLabel}  ${mealLabel(meal!)}`,
         large: serve === 'tray' ? eats : SERVE_LABELS[serve],
         lines: [
-          line.patientName,
+          [line.patientName, childAge(line.dateOfBirth, Date.now())].filter(Boolean).join(', '),
           ward.name,
           ...(serve === 'safe' ? [`no ${without.join(', ').toLowerCase()}`, eats] : []),
           // Nobody has compared it: whoever serves the tray has to know what to ask about.
@@ -169,7 +170,7 @@ const facts = (rows: readonly (readonly [string, unknown])[]): PrintedTable => (
 });
 
 const requestSlip: Make = (call, { id }) => {
-  const request = call.table('catering-requests').need(id);
+  const request = needOwn(call, call.table('catering-requests'), id);
   return {
     sub: String(request.number),
     parts: [
@@ -190,7 +191,7 @@ const requestSlip: Make = (call, { id }) => {
 };
 
 const requisition: Make = (call, { id }) => {
-  const order = ordersOf(call).need(id);
+  const order = needOwn(call, ordersOf(call), id);
   const priced = order.items.map(line => ({ ...line, cost: itemsOf(call).get(line.itemId)?.unitCost }));
   const { currency } = settingsOf(call);
   return {
@@ -397,10 +398,11 @@ export default routes(ehr => {
   });
   on('updateSchedule', call => {
     needSupervisor(call);
-    return schedules(call).update(call.params.schedule, call.body);
+    const { _id } = needOwn(call, schedules(call), call.params.schedule);
+    return schedules(call).update(_id, call.body);
   });
   on('deleteSchedule', call => {
     needSupervisor(call);
-    schedules(call).remove(call.params.schedule);
+    schedules(call).remove(needOwn(call, schedules(call), call.params.schedule)._id);
   });
 });

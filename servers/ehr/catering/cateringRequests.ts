@@ -6,6 +6,7 @@ import { cateringRequests } from '#servers/sample/catering';
 import {
   nameOf,
   needKitchen,
+  needOwn,
   needSupervisor,
   nextNumber,
   now,
@@ -31,12 +32,7 @@ const requestsHere = (call: Call) =>
     .by('facilityId', call.facilityId)
     .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
 
-function need(call: Call<'request'>): Request & Row {
-  const found = requestsOf(call).need(call.params.request);
-  return found.facilityId === call.facilityId
-    ? found
-    : refuse(404, 'This request belongs to another hospital');
-}
+const need = (call: Call<'request'>): Request & Row => needOwn(call, requestsOf(call), call.params.request);
 
 const tell = (call: Call, request: Request, title: string, message: string) =>
   notify(call, request.requestedBy, { title: `${request.number}, ${title}`, message, type: 'catering' });

@@ -16,6 +16,7 @@ import {
   changeSettings,
   clockOf,
   nameOf,
+  needOwn,
   needSupervisor,
   now,
   servedWards,
@@ -288,7 +289,7 @@ export default routes(ehr => {
   });
   on('updateMenuItem', call => {
     needSupervisor(call);
-    const dish = dishesTable(call).need(call.params.item);
+    const dish = needOwn(call, dishesTable(call), call.params.item);
     const fields = fieldsOf(call.body);
     const target = targetOf(dish as unknown as Fields);
     const changedAt = isLive(call, target) ? now() : undefined;
@@ -299,7 +300,7 @@ export default routes(ehr => {
   });
   on('deleteMenuItem', call => {
     needSupervisor(call);
-    const dish = dishesTable(call).need(call.params.item);
+    const dish = needOwn(call, dishesTable(call), call.params.item);
     dishesTable(call).remove(dish._id);
     afterChange(call, targetOf(dish as unknown as Fields), dish.diet, `${dish.dish} is off the menu.`);
   });

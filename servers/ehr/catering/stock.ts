@@ -8,6 +8,7 @@ import {
   isSupervisor,
   nameOf,
   needKitchen,
+  needOwn,
   needSupervisor,
   nextNumber,
   now,
@@ -43,7 +44,7 @@ function book(call: Call, item: StoredItem & Row, movement: Fields): Fields {
 
 /** Goods that arrive count against the order that they were asked for with. */
 function countDelivery(call: Call, itemId: string, quantity: number, requisitionId: unknown): void {
-  const order = requisitionId ? ordersOf(call).need(requisitionId) : undefined;
+  const order = requisitionId ? needOwn(call, ordersOf(call), requisitionId) : undefined;
   if (!order?.items.some(line => line.itemId === itemId)) return;
   const items = order.items.map(line =>
     line.itemId === itemId ? { ...line, received: (line.received ?? 0) + quantity } : line,
@@ -54,8 +55,7 @@ function countDelivery(call: Call, itemId: string, quantity: number, requisition
 
 function move(call: Call<'item'>): Fields {
   needKitchen(call);
-  const item = itemsOf(call).need(call.params.item);
-  if (item.facilityId !== call.facilityId) refuse(404, 'This item belongs to another kitchen');
+  const item = needOwn(call, itemsOf(call), call.params.item);
   checkRequired(call.body, ['type', 'quantity', 'date']);
   const { type, date, reason, requisitionId, at } = call.body;
   const quantity = Number(call.body.quantity);
@@ -114,12 +114,12 @@ export default routes(ehr => {
   });
   on('movements', call => {
     needKitchen(call);
-    return { movements: movementsFor(call, itemsOf(call).need(call.params.item)._id) };
+    return { movements: movementsFor(call, needOwn(call, itemsOf(call), call.params.item)._id) };
   });
   on('recordMovement', move);
   on('decideAdjustment', call => {
     needSupervisor(call);
-    const movement = movementsOf(call).need(call.params.movement);
+    const movement = needOwn(call, movementsOf(call), call.params.movement);
     if (movement.status !== 'pending')
       refuse(409, 'This adjustment is decided already', { code: 'ALREADY_DECIDED' });
     const by = { decidedByName: nameOf(call), decidedAt: now() };
@@ -169,11 +169,12 @@ export default routes(ehr => {
   });
   on('updateRequisition', call => {
     needSupervisor(call);
-    return ordersOf(call).update(call.params.requisition, { orderNumber: call.body.orderNumber });
+    const order = needOwn(call, ordersOf(call), call.params.requisition);
+    return ordersOf(call).update(order._id, { orderNumber: call.body.orderNumber });
   });
   on('resendRequisition', call => {
     needSupervisor(call);
-    const order = ordersOf(call).need(call.params.requisition);
+    const order = needOwn(call, ordersOf(call), call.params.requisition);
     if (order.status !== 'sent')
       refuse(409, 'Goods of this order have arrived already', { code: 'ORDER_RUNS' });
     sendMessage(call.world, {

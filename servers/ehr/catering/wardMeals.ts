@@ -10,6 +10,7 @@ import {
   mealsOf,
   nameOf,
   needKitchen,
+  needOwn,
   needSupervisor,
   needWard,
   needWardStaff,
@@ -231,8 +232,7 @@ const nursesOn = (call: Call, ward: WardHere): string[] => [
 
 function acknowledge(call: Call<'amendment'>): StoredAmendment {
   needSupervisor(call);
-  const amendment = amendmentsOf(call).need(call.params.amendment);
-  if (amendment.facilityId !== call.facilityId) refuse(404, 'This change belongs to another hospital');
+  const amendment = needOwn(call, amendmentsOf(call), call.params.amendment);
   if (amendment.acknowledgedAt) return amendment;
   answerAmendment(call, amendment, nameOf(call));
   return amendmentsOf(call).update(amendment._id, {

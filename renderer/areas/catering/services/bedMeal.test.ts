@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { FOOD_ALLERGENS } from '#core/clinical/foodAllergens';
 import { compareWithMeal } from './allergyCheck';
-import { bedMeal, checkOf, countWardMeals, eatenAt, fastsAt, mealOfLine } from './bedMeal';
+import { bedMeal, checkOf, childAge, countWardMeals, eatenAt, fastsAt, mealOfLine } from './bedMeal';
 import { readWardMeals, type WardBedLine } from './cateringRecords';
 
 const lineWith = (fields: object): WardBedLine =>
@@ -58,6 +58,12 @@ test.each([
 ])('a dish with "%s" and somebody allergic to egg: "%s"', (held, flag) => {
   const dishes = [{ dish: 'Noodles', allergens: [held] }];
   expect(compareWithMeal(['Egg'], dishes, FOOD_ALLERGENS).flag).toBe(flag);
+});
+
+test('a tray tells the age of a child, and nobody else’s', () => {
+  const now = Date.parse('2026-03-01T12:00:00Z');
+  const ages = ['2025-08-01', '2016-01-10', '1980-05-05', ''].map(born => childAge(born, now));
+  expect(ages).toEqual(['7\u00a0mo', '10\u00a0y', '', '']);
 });
 
 test('a trolley that is late brings nothing to whoever began to fast since it was due', () => {

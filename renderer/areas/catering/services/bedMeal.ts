@@ -1,5 +1,6 @@
 import { isNoKnownAllergy } from '#core/clinical/allergyState';
 import { FOOD_ALLERGENS, foodAllergyOf } from '#core/clinical/foodAllergens';
+import { ageText } from '#core/display/ages';
 import { momentAt } from '#core/display/facilityTime';
 import type {
   MealAllergyCheck,
@@ -46,6 +47,12 @@ export function bedMeal(bed: Bed): BedMeal {
   if (flag === 'check' || flag === 'unchecked') return { serve: flag, ...cooked, without: [] };
   return { serve: 'tray', ...cooked, without: [] };
 }
+
+const CHILD_MS = 12 * 365.25 * 86_400_000;
+
+/** The age of a child, "7 mo": what "normal" is on a tray depends on it. Empty for all others. */
+export const childAge = (dateOfBirth: string, now: number): string =>
+  now - Date.parse(dateOfBirth) < CHILD_MS ? ageText(dateOfBirth, new Date(now)) : '';
 
 /** Black "NO MEAL" and red "SAFE MEAL" stand for this and nothing else, wherever they are read. */
 export const SERVE_LABELS: Readonly<Record<Serve, string>> = {

@@ -1,4 +1,5 @@
 import { Autocomplete, Chip, Group, Text, TextInput } from '@mantine/core';
+import { facilityNow } from '#core/display/facilityTime';
 import { today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -21,7 +22,7 @@ interface CateringRequestFormProps {
 export function CateringRequestForm({ departments, others, reload, onClose }: CateringRequestFormProps) {
   const draft = useDraft({
     first: firstRequest(departments[0] ?? '', today()),
-    check: checkRequest,
+    check: request => checkRequest(request, facilityNow()),
     save: request => cateringService.createRequest(requestBody(request)),
     done: ({ number }) => `Request ${number} sent to catering.`.replace('  ', ' '),
     reload,

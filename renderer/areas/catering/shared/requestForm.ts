@@ -18,11 +18,16 @@ export const firstRequest = (department: string, today: string): CateringRequest
   ...{ needs: [], dietaryNotes: '', chargeTo: department, notes: '' },
 });
 
-export const checkRequest = ({ department, occasion, people, needs, date, time }: CateringRequestDraft) => ({
+/** `now` is the clock on the wall: a meal of this morning can't be asked for any more. */
+export const checkRequest = (
+  { department, occasion, people, needs, date, time }: CateringRequestDraft,
+  now = { day: '', time: '' },
+) => ({
   ...(!department.trim() && { department: 'Say which department.' }),
   ...(!occasion.trim() && { occasion: 'Say what the occasion is.' }),
   ...(!date && { date: 'On which day?' }),
   ...(!time && { time: 'At what time?' }),
+  ...(date && time && `${date} ${time}` < `${now.day} ${now.time}` && { time: 'This time is over.' }),
   ...(!(Number(people) > 0) && { people: 'Say how many people.' }),
   ...(needs.length === 0 && { needs: 'Choose what you need.' }),
 });

@@ -1,6 +1,6 @@
 import { counted } from '#core/display/counts';
 import { formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
-import { foodAllergies, mealOfLine } from '../services/bedMeal';
+import { childAge, foodAllergies, mealOfLine } from '../services/bedMeal';
 import type { WardBedLine } from '../services/cateringRecords';
 import { mealWord } from '../services/cateringWords';
 
@@ -93,7 +93,8 @@ export function wardAttentionItems(
       });
     if (!line.dietConfirmed)
       add('u', {
-        ...{ tone: 'warning', lead: `${bedLabel}, ${patientName}:`, action: 'Confirm diet' },
+        ...{ tone: 'warning', action: 'Confirm diet' },
+        lead: `${[bedLabel, patientName, childAge(line.dateOfBirth, now)].filter(Boolean).join(', ')}:`,
         text: ' diet not confirmed. Normal is used until you confirm.',
       });
     return items;
