@@ -1,3 +1,4 @@
+import { hasRole } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
@@ -11,6 +12,8 @@ export function recordBirthDoses(call: Call, child: Patient & Row, doses: readon
       .by('patientId', child._id)
       .find(row => row.scheduleTemplateId === dose.scheduleTemplateId);
     const about = { scheduleTemplateId: dose.scheduleTemplateId };
+    if (!hasRole(call.user, ['doctor', 'head nurse']))
+      return { ...about, ok: false, error: 'Only a doctor or head nurse records doses at birth' };
     if (!planned) return { ...about, ok: false, error: 'This dose is not in the schedule' };
     const { vaccineName, doseNumber } = planned;
     const outcome = outcomeOf(() => giveDose(call, planned, dose), { ...about, vaccineName, doseNumber });

@@ -31,11 +31,11 @@ const plain = (value: unknown) =>
     .toLowerCase();
 // Making one takes longer than reading a shelf.
 const days = new Map<string | undefined, Intl.DateTimeFormat>();
-/** The day where the person works. */
-export function today({ query: { tz } }: Call): string {
+/** The day where the person works: today, or that of a moment. */
+export function today({ query: { tz } }: Call, moment?: Date): string {
   const day = days.get(tz) ?? new Intl.DateTimeFormat('sv-SE', { timeZone: tz });
   days.set(tz, day);
-  return day.format();
+  return day.format(moment);
 }
 
 interface Recall {

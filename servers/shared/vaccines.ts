@@ -25,6 +25,11 @@ const atMidnight = (day: string) => `${day.slice(0, 10)}T00:00:00.000Z`;
 const daysBetween = (from: string, to: string) =>
   Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / DAY);
 const nameOf = ({ user }: Call) => `${user.firstName} ${user.lastName}`;
+/** The day on which a dose was given, where the person works; of some only the day is known, as midnight UTC. */
+const dayGiven = (call: Call, at: unknown): string =>
+  /^\d{4}-\d\d-\d\d($|T00:00(:00(\.0+)?)?Z$)/.test(String(at))
+    ? String(at).slice(0, 10)
+    : today(call, new Date(String(at)));
 
 const settingId = (call: Call, templateId: string) => `${call.facilityId} ${templateId}`;
 
@@ -105,23 +110,36 @@ const plain = (name: unknown) =>
     .toLowerCase()
     .replace(/vaccine|[^a-z0-9]/g, '');
 
+/** Which dose of a vaccine was given: as it is called, by its number, or the next whose time had come. */
+function doseMeant(doses: readonly (PlanRow & Row)[], record: Row, day: string): (PlanRow & Row) | undefined {
+  const label = plain(record.doseNumber);
+  const number = numberIn(record.doseNumber) || undefined;
+  const open = doses.filter(row => !isGiven(row));
+  const isSeries = doses.some(row => numberIn(row.doseNumber));
+  const hasCome = (row: PlanRow) => row.originalDueDate.slice(0, 10) <= dayAfter(day, SOON);
+  const isInTime = (row: PlanRow) => !row.windowEndsAt || day <= row.windowEndsAt.slice(0, 10);
+  const named = open.find(row => plain(row.doseNumber) === label);
+  if (named) return named;
+  if (!label) return open.find(row => hasCome(row) && (isInTime(row) || !isSeries));
+  if (!number) return undefined;
+  const numbered = open.find(row => numberIn(row.doseNumber) === number);
+  if (number > 1 || (numbered && hasCome(numbered))) return numbered;
+  // Whoever counts the dose at birth calls it the first.
+  return open.find(row => !numberIn(row.doseNumber) && (isInTime(row) || !isSeries)) ?? numbered;
+}
+
 /** Closes the dose of the plan that was given somewhere else: by the doctor's chart, or before there was a plan. */
 export function linkToPlan(call: Call, record: Row): (PlanRow & Row) | undefined {
   const names = [record.vaccineName, record.vaccineCode].map(plain).filter(Boolean);
   const codeOf = (row: PlanRow) => templatesOf(call).get(row.scheduleTemplateId)?.vaccineCode;
-  const open = plansOf(call)
+  const doses = plansOf(call)
     .by('patientId', record.patientId)
-    .filter(row => !isGiven(row))
     .filter(row => [row.vaccineName, row.seriesName, codeOf(row)].some(name => names.includes(plain(name))))
     .sort((a, b) => a.dueDate.localeCompare(b.dueDate));
-  const wanted = numberIn(record.doseNumber);
-  const label = plain(record.doseNumber);
-  const dose =
-    open.find(row => plain(row.doseNumber) === label) ??
-    open.find(row => wanted !== undefined && numberIn(row.doseNumber) === wanted) ??
-    (wanted === undefined || wanted === 1 ? open.find(row => !numberIn(row.doseNumber)) : undefined);
+  const day = dayGiven(call, record.administeredDate);
+  const dose = doseMeant(doses, record, day);
   if (!dose) return undefined;
-  keepGap(call, dose, String(record.administeredDate));
+  keepGap(call, dose, day);
   return plansOf(call).update(dose._id, { status: 'complete', immunizationRecordId: record._id });
 }
 
@@ -155,8 +173,8 @@ export function makePlan(call: Call, child: Patient & Row): { created: number; l
 }
 
 /** Later doses of the same vaccine keep their distance. */
-function keepGap(call: Call, given: PlanRow & Row, at: string): Fields[] {
-  let earliest = dayAfter(at, FOUR_WEEKS);
+function keepGap(call: Call, given: PlanRow & Row, day: string): Fields[] {
+  let earliest = dayAfter(day, FOUR_WEEKS);
   const series = given.seriesName || given.vaccineName;
   return plansOf(call)
     .by('patientId', given.patientId)
@@ -174,7 +192,16 @@ function keepGap(call: Call, given: PlanRow & Row, at: string): Fields[] {
     });
 }
 
-const dayWords = (moment: unknown) => String(moment).slice(0, 10);
+/** How many doses a vial holds is known of the item, also where a dose was prescribed beside the schedule. */
+function productOf(
+  call: Call,
+  template: (ScheduleTemplate & Fields) | undefined,
+  { stockBatchId }: VaccineSource,
+): (ScheduleTemplate & Fields) | undefined {
+  const code = stockBatchId ? stockOfPharmacy(call).get(String(stockBatchId))?.drugCode : undefined;
+  if (!code || template?.stockDrugCode === code) return template;
+  return scheduleOf(call).find(({ stockDrugCode }) => stockDrugCode === code) ?? template;
+}
 
 /** Records one dose of a plan with its vial, or refuses before anything is written. */
 export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource): Fields {
@@ -188,7 +215,7 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
     // Sent once more after a lost answer: it is the same dose.
     if (known.administeredDate === at && known.recordedBy === call.user._id) return known.outcome as Fields;
     const by = (known.administeredBy as { name?: string } | undefined)?.name ?? 'a colleague';
-    refuse(409, `This dose is recorded already: given ${dayWords(known.administeredDate)} by ${by}`, {
+    refuse(409, `This dose is recorded already: given ${dayGiven(call, known.administeredDate)} by ${by}`, {
       code: 'DOSE_RECORDED',
     });
   }
@@ -198,15 +225,21 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
   if (child.dateOfBirth && dayAfter(at, 1) < child.dateOfBirth.slice(0, 10))
     refuse(400, 'This is before the birth');
   const template = planned.scheduleTemplateId ? templatesOf(call).get(planned.scheduleTemplateId) : undefined;
-  const vial = takeDose(call, template && shownTemplate(call, template), planned, item);
+  const vial = takeDose(
+    call,
+    productOf(call, template && shownTemplate(call, template), item),
+    planned,
+    item,
+  );
+  const day = dayGiven(call, at);
   const before = recordsOf(call)
     .by('patientId', planned.patientId)
     .filter(record => wasGiven(record) && plain(record.vaccineName) === plain(planned.vaccineName))
     .filter(record => String(record.administeredDate) < at)
-    .map(record => daysBetween(String(record.administeredDate), at));
+    .map(record => daysBetween(dayGiven(call, record.administeredDate), day));
   const gap = Math.min(...before, FOUR_WEEKS);
   const _id = crypto.randomUUID();
-  const rescheduled = keepGap(call, planned, at);
+  const rescheduled = keepGap(call, planned, day);
   const outcome = {
     ...{ immunizationRecordId: _id, lotNumber: vial.lotNumber, stock: vial.stock },
     ...(vial.stockWarning && { stockWarning: vial.stockWarning }),

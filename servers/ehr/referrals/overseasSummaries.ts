@@ -5,6 +5,7 @@ import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { storeFile } from '#servers/shared/storage';
+import { linkToPlan } from '#servers/shared/vaccines';
 
 interface Stored extends Row {
   readonly patientId: string;
@@ -68,6 +69,16 @@ const KEPT: Record<Section, [table: string, name: string]> = {
   immunizations: ['immunization', 'vaccineName'],
 };
 
+/** Which dose of its vaccine it was; each edition of the standard has a name of its own for that. */
+function doseNumberOf(resource: Fields): string {
+  const [protocol = {}] = list(resource.protocolApplied);
+  const { doseNumber, doseNumberPositiveInt, doseNumberString } = protocol;
+  return text(doseNumber) || text(doseNumberPositiveInt) || text(doseNumberString);
+}
+
+const NOT_GIVEN = ['not-done', 'entered-in-error'];
+const dayOf = (moment: unknown) => text(moment).slice(0, 10);
+
 function itemsOf(call: OfPatient, bundle: Fields, section: Section) {
   const [table, name] = KEPT[section];
   const known = call.table(table).by('patientId', call.params.patientId);
@@ -83,7 +94,17 @@ function itemsOf(call: OfPatient, bundle: Fields, section: Section) {
       detail: list(each.reaction)
         .flatMap(reaction => list(reaction.manifestation).map(word))
         .join(', '),
-      inRecord: known.some(row => same(row[name], word(coded))),
+      ...(section === 'immunizations' && {
+        doseNumber: doseNumberOf(each),
+        lotNumber: text(each.lotNumber) || undefined,
+      }),
+      // A vaccine is given several times: only the same day is the same dose.
+      inRecord: known.some(
+        row =>
+          same(row[name], word(coded)) &&
+          (section !== 'immunizations' ||
+            (!row.voidedAt && (!date || dayOf(row.administeredDate) === dayOf(date)))),
+      ),
     };
   });
 }
@@ -210,24 +231,33 @@ function add(call: OfDocument) {
   const skipped: string[] = [];
   for (const section of Object.keys(SECTIONS) as Section[]) {
     const [table, name] = KEPT[section];
-    for (const item of itemsOf(call, bundle, section)) {
+    const isVaccine = section === 'immunizations';
+    // The first dose comes first: which one it was may follow from that alone.
+    const found = itemsOf(call, bundle, section).sort((a, b) =>
+      isVaccine ? text(a.date).localeCompare(text(b.date)) : 0,
+    );
+    for (const item of found) {
       if (!chosen.includes(item.key)) continue;
-      if (item.inRecord || (section === 'immunizations' && !item.date)) {
+      if (item.inRecord || (isVaccine && (!item.date || NOT_GIVEN.includes(item.status ?? '')))) {
         skipped.push(item.key);
         continue;
       }
-      call.table(table).add({
+      const entry = call.table(table).add({
         patientId,
         [name]: item.text,
         name: item.text,
         icdCode: item.code || undefined,
         reaction: item.detail || undefined,
-        administeredDate: section === 'immunizations' ? item.date : undefined,
-        status: section === 'immunizations' ? 'completed' : 'active',
+        ...(isVaccine && {
+          ...{ administeredDate: item.date, vaccineCode: item.code || undefined },
+          ...{ doseNumber: item.doseNumber || undefined, lotNumber: item.lotNumber },
+        }),
+        status: isVaccine ? 'completed' : 'active',
         source: 'overseas_summary',
         facilityId: call.facilityId,
         recordedByName: `${call.user.firstName} ${call.user.lastName}`,
       });
+      if (isVaccine) linkToPlan(call, entry);
       added.push(item.key);
     }
   }

@@ -4,6 +4,7 @@ import { paged, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { immunizations } from '#servers/sample/vaccines';
+import { today } from '#servers/shared/pharmacyShelves';
 import { needRight } from '#servers/shared/rights';
 import { linkToPlan, noteReaction, recordsOf, voidDose } from '#servers/shared/vaccines';
 
@@ -12,7 +13,13 @@ const newestFirst = (rows: Row[]) =>
 
 /** A dose that was given outside the plan, such as by the doctor's chart, is not due any more. */
 function record(call: Call) {
+  needRight(call, 'immunization', 'create', 'Your role may not record vaccinations');
   checkRequired(call.body, ['patientId', 'vaccineName', 'administeredDate']);
+  const given = String(call.body.administeredDate);
+  if (Number.isNaN(Date.parse(given))) refuse(400, 'When was it given?');
+  // Of a day alone the hour is not known, and east of Greenwich it begins before midnight there.
+  if (given.slice(0, 10) > today(call) && Date.parse(given) > Date.now())
+    refuse(400, 'A dose cannot be given in the future');
   const { _id: patientId } = call.table('patients').need(call.body.patientId);
   const administeredBy = { name: `${call.user.firstName} ${call.user.lastName}`, role: call.user.roles[0] };
   const status = { status: 'completed', fhirStatus: 'completed', administeredBy };

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { loadSevereReactions } from '#areas/registries/services/immunizationReactions';
 import { immunizationService as service } from '#areas/registries/services/immunizationService';
+import { overseasSummariesService } from '#areas/referrals/services/overseasSummariesService';
 import { registryService } from '#areas/registries/services/registryService';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/apiClient';
@@ -75,6 +76,60 @@ test('what the doctor records in the chart closes the dose of the plan', async (
     ...{ doseNumber: dose.doseNumber.slice(0, 1), administeredDate: now() },
   });
   expect(await inList(dose._id)).toBe(false);
+});
+
+test('vaccines of a summary from abroad close the doses of the plan that they were', async () => {
+  const day = (age: number) =>
+    new Date(Date.now() - (200 - age) * 86_400_000).toISOString().slice(0, 10);
+  const childId = '5b1f1a52-0000-4000-d000-000000000001';
+  await world.put('ehr', 'patients', [
+    { _id: childId, fullName: 'Ana Kila', dateOfBirth: day(0), facilityId: '', allergies: [] },
+  ]);
+  await registryService.generatePatientVaccineSchedule(childId);
+  const vaccine = (text: string, age: number, more: object = {}) => ({
+    resource: {
+      ...{ resourceType: 'Immunization', status: 'completed', vaccineCode: { text } },
+      ...{ occurrenceDateTime: day(age), ...more },
+    },
+  });
+  const numbered = (doseNumberPositiveInt: number) => ({ protocolApplied: [{ doseNumberPositiveInt }] });
+  const patient = { resourceType: 'Patient', name: [{ text: 'Ana Kila' }], birthDate: day(0) };
+  const entry = [
+    ...[{ resource: { resourceType: 'Composition' } }, { resource: patient }],
+    // The newest first, as summaries list them.
+    ...[vaccine('Pentavalent', 95), vaccine('Pentavalent', 50)],
+    ...[vaccine('Oral polio vaccine', 0, numbered(1)), vaccine('Pneumococcal', 90, numbered(2))],
+    vaccine('BCG', 1, { status: 'not-done' }),
+  ];
+  const file = new File([JSON.stringify({ resourceType: 'Bundle', entry })], 'summary.json');
+  const { documentId, review } = await overseasSummariesService.upload(childId, file);
+  const keys = review!.immunizations!.map(({ key }) => key);
+  const { added } = await overseasSummariesService.add(childId, documentId, keys, true);
+  expect(added).toHaveLength(4);
+  const plan = await registryService.getPatientVaccineSchedule(childId);
+  expect(
+    plan
+      .filter(dose => dose.status === 'complete')
+      .map(({ vaccineName, doseNumber }) => `${vaccineName} ${doseNumber}`)
+      .sort(),
+  ).toEqual([
+    ...['Oral polio birth dose', 'Pentavalent 1st dose', 'Pentavalent 2nd dose', 'Pneumococcal 2nd dose'],
+  ]);
+});
+
+test('a prescribed dose comes out of a vial that others can go on with', async () => {
+  const { childId } = await needing('Pentavalent');
+  await service.prescribe(childId, {
+    ...{ vaccineName: 'Measles-rubella', doseNumber: 'Outbreak dose' },
+    ...{ reason: 'Outbreak response', dueDate: now() },
+  });
+  const plan = await registryService.getPatientVaccineSchedule(childId);
+  const dose = plan.find(each => each.doseNumber === 'Outbreak dose')!;
+  const [item] = await service.getVaccineStock('measles');
+  expect(await give({ scheduleId: dose._id, stockBatchId: item!.batches[0]!._id })).toMatchObject({
+    ok: true,
+    result: { stock: { dosesPerUnit: 10, dosesLeftInVial: 9 } },
+  });
 });
 
 test('a severe reaction is an allergy until it is taken back, and the plan knows it wherever it was given', async () => {

@@ -87,7 +87,7 @@ export const overseasSummariesService = {
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ items, confirmPatient }),
     });
-    emitDataChanged(['allergies', 'conditions', 'immunizations', 'patients'], 'update');
+    emitDataChanged(['allergies', 'conditions', 'immunization', 'patients'], 'update');
     const { added, skipped } = expectRecord(inner(answer, 'added'));
     return { added: listOf(added), skipped: listOf(skipped) };
   },

@@ -48,6 +48,15 @@ export function withWaitingDoses(
   patientId: string,
 ): PlanWithWaiting {
   const given = waitingGiven(changes);
+  const reactions = new Map(
+    changes
+      .filter(({ fields }) => fields.reactionSeverity)
+      .map(({ id, fields: { reactionSeverity, adverseReactions } }) => [
+        id,
+        { reactionSeverity: asText(reactionSeverity), adverseReactions: asText(adverseReactions) },
+      ]),
+  );
+  const reacted = plan.filter(({ immunizationRecordId }) => reactions.has(immunizationRecordId));
   const deferred = new Map(
     changes
       .filter(({ fields }) => fields.deferredUntil)
@@ -59,11 +68,13 @@ export function withWaitingDoses(
   const known = plan.map((dose): PlannedDose => {
     const own = given.get(dose._id);
     if (own && !dose.immunizationRecordId) return { ...dose, ...own, status: 'complete' };
+    const reaction = reactions.get(dose.immunizationRecordId);
+    if (reaction) return { ...dose, ...reaction };
     const until = deferred.get(dose._id);
     return until ? { ...dose, status: 'deferred', isDefaulter: false, dueDate: until } : dose;
   });
   return {
     plan: [...known, ...added],
-    waiting: new Set([...given.keys(), ...deferred.keys(), ...added.map(({ _id }) => _id)]),
+    waiting: new Set([...given.keys(), ...deferred.keys(), ...[...added, ...reacted].map(({ _id }) => _id)]),
   };
 }

@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { nameWithMark } from '#core/display/babies';
+import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -52,7 +53,7 @@ export function BabyDosesModal({ group, view, canGive, onGive, onViewPlan, onClo
     >
       <Rows label={title} rows={doses}>
         {dose => {
-          const status = getDoseStatus(dose);
+          const status = getDoseStatus(dose, serverNow());
           const by = givenByText(dose.administeredByName, dose.administeredByRole);
           const prescribed =
             dose.prescriptionReason &&

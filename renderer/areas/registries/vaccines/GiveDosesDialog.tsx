@@ -1,12 +1,14 @@
 import { Alert, Button, Checkbox, TextInput } from '@mantine/core';
 import { IconAlertOctagon, IconAlertTriangle } from '@tabler/icons-react';
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
+import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import { nameWithMark } from '#core/display/babies';
 import { getUserDisplayName } from '#core/display/names';
 import { isOfflineError } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
+import { waitingWrites } from '#core/http/waitingWrites';
 import { type Fields, idOf, inside, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
@@ -15,14 +17,13 @@ import { ActionError } from '#ui/data/ActionError';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
-import { useWaitingWrites } from '#ui/data/useWaitingWrites';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { localMoment } from '#ui/inputs/timeInputRules';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
 import { formatShortDate, getDoseStatus, givenByText } from '../services/doseStatus';
-import { loadDoseHistory } from '../services/immunizationReactions';
+import { loadDoseHistory, reactionAgainst } from '../services/immunizationReactions';
 import {
   type AdministerBatchOutcome,
   immunizationService,
@@ -36,6 +37,7 @@ import { type DoseSource, doses as doseCount, shownBatch, usualSource } from './
 import { GiveOutcome } from './GiveOutcome';
 import {
   AHEAD_MS,
+  type AllergyTo,
   batchItems,
   cautionFor,
   doseName,
@@ -95,14 +97,19 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
   const supply = useLoaded({ load: loadSupply, every: 0 });
   const history = useLoaded({
     choice: [patientId],
-    load: signal => loadDoseHistory(patientId, signal),
+    load: async signal => {
+      const told = await loadDoseHistory(patientId, signal);
+      // Also what a server has refused to record: the child had it all the same.
+      return withWaitingRecords(told, (await waitingWrites()).changes);
+    },
     every: 0,
   });
-  const waiting = useWaitingWrites(['immunization']);
-  const known = useMemo(
-    () => history.data && withWaitingRecords(history.data, waiting),
-    [history.data, waiting],
-  );
+  const known = history.data;
+  const allergyTo: AllergyTo = ({ vaccineName, seriesName }) =>
+    knownAllergyTo(
+      { drug: `${vaccineName.replace(/\s*vaccine$/i, '')} vaccine`, brand: seriesName },
+      allergies,
+    );
   const [ticked, setTicked] = useState<ReadonlySet<string>>();
   const [choices, setChoices] = useState<Readonly<Record<string, DoseSource>>>({});
   const [doctors, setDoctors] = useState<Readonly<Record<string, string>>>({});
@@ -114,7 +121,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
   const now = serverNow();
   const { stock = [], links, isMissing } = supply.data ?? {};
   const isReady = supply.data !== undefined && !history.loading;
-  const chosen = ticked ?? firstTicks(doses, known, now);
+  const chosen = ticked ?? firstTicks(doses, known, now, allergyTo);
   const codeOf = (dose: PlannedDose) => links?.get(dose.scheduleTemplateId) || undefined;
   const choiceOf = (dose: PlannedDose): DoseSource => {
     const own = choices[dose._id];
@@ -124,7 +131,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
   const given = doses
     .filter(({ _id }) => chosen.has(_id))
     .map((dose): GivenDose => {
-      const { reaction } = cautionFor(dose, doses, known, now);
+      const { reaction } = cautionFor(dose, doses, known, now, allergyTo);
       return { dose, choice: choiceOf(dose), reaction, agreedBy: doctors[dose._id] };
     });
   const problems = problemsInWords(problemsOf(given, givenAt));
@@ -276,7 +283,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
       {isReady ? (
         <div className="gv-doses">
           {doses.map(dose => {
-            const caution = cautionFor(dose, doses, known, now);
+            const caution = cautionFor(dose, doses, known, now, allergyTo);
             const status = getDoseStatus(dose, now);
             const isChosen = chosen.has(dose._id);
             return (
@@ -327,7 +334,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
                     (caution.reaction || caution.tooSoon) && (
                       <p className="gv-held">
                         {caution.reaction
-                          ? 'Not ticked because of the reaction. Ticking it asks which doctor has agreed.'
+                          ? `Not ticked because of the ${reactionAgainst(dose, known?.reactions ?? []) ? 'reaction' : 'allergy'}. Ticking it asks which doctor has agreed.`
                           : `Not ticked: ${caution.tooSoon}.`}
                       </p>
                     )

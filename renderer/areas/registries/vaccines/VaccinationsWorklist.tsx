@@ -7,7 +7,6 @@ import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useMinute } from '#ui/data/useMinute';
-import { useWaitingWrites } from '#ui/data/useWaitingWrites';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
@@ -20,10 +19,9 @@ import type { Column } from '#ui/table/tableRules';
 import { isDoseOpen } from '../services/doseStatus';
 import type { DueListGroup } from '../services/immunizationService';
 import { useVaccinationPermissions } from '../services/vaccinationRights';
-import { waitingGiven } from '../services/waitingDoses';
 import { BabyDosesModal } from './BabyDosesModal';
 import { GiveDosesDialog } from './GiveDosesDialog';
-import { type DueList, dueSummary, useVaccinationView } from './useDueList';
+import { type DueList, useVaccinationView } from './useDueList';
 import { VaccinePlanDialog } from './VaccinePlanDialog';
 import {
   doseLines,
@@ -85,25 +83,10 @@ export function VaccinationsWorklist(props: VaccinationsWorklistProps) {
   const [opened, open] = useState<Opened>();
   const upcoming = useVaccinationView('upcoming', view === 'upcoming', due.onlyPatientIds);
   const given = useVaccinationView('given', view === 'given', due.onlyPatientIds);
-  const waiting = useWaitingWrites(['immunization']);
   const now = useMinute();
   const today = now.toDateString();
 
-  // What was given here and waits to be sent is nobody's next dose.
-  const dueGroups = useMemo((): readonly DueListGroup[] => {
-    const sent = waitingGiven(waiting);
-    if (sent.size === 0) return due.groups;
-    return due.groups
-      .map(group => {
-        const doses = group.doses.filter(({ _id }) => !sent.has(_id));
-        if (doses.length === group.doses.length) return group;
-        const overdueCount = doses.filter(({ status }) => status === 'overdue').length;
-        const isDefaulter = doses.some(dose => dose.isDefaulter);
-        return { ...group, doses, overdueCount, dueCount: doses.length - overdueCount, isDefaulter };
-      })
-      .filter(({ doses }) => doses.length > 0);
-  }, [due.groups, waiting]);
-  const lists = { due: { loaded: due.loaded, groups: dueGroups }, upcoming, given };
+  const lists = { due, upcoming, given };
   const { loaded } = lists[view];
   const groups: readonly DueListGroup[] = lists[view].groups;
   const rows = useMemo(() => worklistRows(groups, { view, filter, search }), [groups, view, filter, search]);
@@ -111,14 +94,14 @@ export function VaccinationsWorklist(props: VaccinationsWorklistProps) {
   const columns = useMemo(() => columnsFor(view, now), [view, today]);
   const { intro, none, doses: dosesTitle } = WORKLIST_VIEWS.find(({ id }) => id === view)!;
   const openDosesOf = (group: DueListGroup) =>
-    (dueGroups.find(each => childKey(each) === childKey(group)) ?? group).doses.filter(isDoseOpen);
+    (due.groups.find(each => childKey(each) === childKey(group)) ?? group).doses.filter(isDoseOpen);
   const viewPlan = (group: DueListGroup) => {
     if (!onViewChild || onViewChild(group.patient) === false) open({ what: 'plan', group });
     else open(undefined);
   };
   const figure = (value: number) => (loaded.data ? value : loaded.error ? null : undefined);
   const doseCount = groups.reduce((sum, group) => sum + group.doses.length, 0);
-  const summary = dueSummary(dueGroups);
+  const { summary } = due;
   const tiles =
     view === 'due'
       ? [

@@ -7,7 +7,7 @@ import { withWaitingDoses, withWaitingRecords } from '../services/waitingDoses';
 import { shownBatch, sourceOptions, stockItemMatchesVaccine, usualSource } from './doseSources';
 import { batchItems, cautionFor, firstTicks, lotDiffers, problemsInWords, problemsOf } from './giveRules';
 import { planFigures, planGroups } from './planRows';
-import { doseLines, worklistRows } from './worklistRows';
+import { doseLines, withWaitingGroups, worklistRows } from './worklistRows';
 
 const now = new Date(2026, 2, 10, 9);
 const dose = (id: string, fields: object = {}) =>
@@ -81,6 +81,16 @@ test('two doses of one vaccine are not given at once, nor one right after anothe
   expect(cautionFor(doses[0]!, [doses[0]!], lately, now).tooSoon).toMatch(/2 Mar/);
 });
 
+test('an allergy on record counts like a reaction, and no dose is given before the one it follows', () => {
+  const doses = [dose('1', { dueDate: '2026-02-01' }), dose('2', { doseNumber: '2nd dose' })];
+  const allergyTo = () => 'Egg allergy: anaphylaxis';
+  expect([...firstTicks([doses[0]!], historyOf(), now, allergyTo)]).toEqual([]);
+  expect(cautionFor(doses[0]!, doses, historyOf(), now, allergyTo).reaction).toContain('Egg');
+  const history = { ...historyOf(), plan: doses };
+  expect(cautionFor(doses[1]!, [doses[1]!], history, now).tooSoon).toMatch(/has not been given yet/);
+  expect([...firstTicks([doses[0]!], history, now)]).toEqual(['1']);
+});
+
 test('what is due today does not bring the doses of next week along', () => {
   const next = dose('2', { vaccineName: 'BCG', status: 'due', dueDate: '2026-03-18' });
   expect([...firstTicks([dose('1'), next], historyOf(), now)]).toEqual(['1']);
@@ -120,6 +130,23 @@ test('a dose that was given here and waits to be sent is not due a second time',
   // Nor is the next dose of the same vaccine ticked an hour later.
   const history = withWaitingRecords({ ...historyOf(), plan }, [change]);
   expect([...firstTicks([plan[1]!], history, now)]).toEqual([]);
+});
+
+test('what waits here counts in the due list and its figures, and a reaction stands beside its dose', () => {
+  const change = (id: string, fields: object) =>
+    ({ kind: 'changed', id, owners: [], collection: 'immunization', fields }) as unknown as WaitingChange;
+  const groups = dueGroupOf.list([
+    { id: 'c1', doses: [dose('1'), dose('2', { vaccineName: 'BCG' })], overdueCount: 2, isDefaulter: true },
+    { id: 'c2', doses: [dose('3')], overdueCount: 1 },
+  ]);
+  const left = withWaitingGroups(groups, [
+    change('2', { deferredUntil: '2026-03-20T00:00:00.000Z' }),
+    change('local_1', { items: [{ scheduleId: '1' }, { scheduleId: '3' }] }),
+  ]);
+  expect(left).toMatchObject([{ _id: 'c1', doses: [{ _id: '2', status: 'deferred' }], overdueCount: 0 }]);
+  const given = dose('1', { immunizationRecord: { id: 'r' } });
+  const reaction = change('r', { reactionSeverity: 'severe', adverseReactions: 'Seizure' });
+  expect(withWaitingDoses([given], [reaction], 'c1').plan).toMatchObject([{ reactionSeverity: 'severe' }]);
 });
 
 test('a dose that can be given no more is no part of the whole', () => {

@@ -1,5 +1,5 @@
 import { parseMoment, toIsoDay } from '#core/kit/dates';
-import { dayToSend, formatShortDate, isDoseDueNow } from '../services/doseStatus';
+import { dayToSend, formatShortDate, isDoseDueNow, isDoseOpen } from '../services/doseStatus';
 import { type DoseHistory, isSameVaccine, reactionAgainst } from '../services/immunizationReactions';
 import type { AdministerBatchItem, DoseStockEffect } from '../services/immunizationService';
 import type { ImmunizationRecord, PlannedDose } from '../services/plannedDose';
@@ -22,8 +22,11 @@ export function lately(recorded: readonly ImmunizationRecord[], now: Date): Immu
     .sort((a, b) => timeOf(b) - timeOf(a));
 }
 
+/** What the record of allergies says against a vaccine. */
+export type AllergyTo = (dose: Pick<PlannedDose, 'vaccineName' | 'seriesName'>) => string | undefined;
+
 export interface Caution {
-  /** A severe reaction: a doctor has to agree first. */
+  /** A severe reaction, or an allergy: a doctor has to agree first. */
   reaction?: string;
   /** Too soon after another dose of the same vaccine. */
   tooSoon?: string;
@@ -35,21 +38,23 @@ export function cautionFor(
   all: readonly PlannedDose[],
   history: DoseHistory | undefined,
   now: Date,
+  allergyTo?: AllergyTo,
 ): Caution {
-  const reaction = reactionAgainst(dose, history?.reactions ?? []);
+  const severe = reactionAgainst(dose, history?.reactions ?? []);
+  const reaction = severe ? severe.text || `Severe reaction to ${severe.vaccineName}` : allergyTo?.(dose);
   const last = lately(history?.recorded ?? [], now).find(record => isSameVaccine(record, dose));
-  const earlier = all.find(
-    other =>
-      other._id !== dose._id &&
-      isSameVaccine(other, dose) &&
-      (other.originalDueDate || other.dueDate) < (dose.originalDueDate || dose.dueDate),
-  );
-  return {
-    ...(reaction && { reaction: reaction.text || `Severe reaction to ${reaction.vaccineName}` }),
-    ...(last
-      ? { tooSoon: `${doseName(last)} was given ${formatShortDate(last.administeredDate, now)}` }
-      : earlier && { tooSoon: `4 weeks after the ${earlier.doseNumber || 'dose before it'}` }),
-  };
+  const isEarlier = (other: PlannedDose) =>
+    other._id !== dose._id &&
+    isSameVaccine(other, dose) &&
+    (other.originalDueDate || other.dueDate) < (dose.originalDueDate || dose.dueDate);
+  const earlier = all.find(isEarlier);
+  const missing = history?.plan.find(other => isDoseOpen(other) && isEarlier(other));
+  const tooSoon = last
+    ? `${doseName(last)} was given ${formatShortDate(last.administeredDate, now)}`
+    : earlier
+      ? `4 weeks after the ${earlier.doseNumber || 'dose before it'}`
+      : missing && `${doseName(missing)} has not been given yet`;
+  return { ...(reaction && { reaction }), ...(tooSoon && { tooSoon }) };
 }
 
 /** Ticked when the dialog opens: what is due, or the one dose that was asked for, and nothing that calls for care. */
@@ -57,6 +62,7 @@ export function firstTicks(
   all: readonly PlannedDose[],
   history: DoseHistory | undefined,
   now: Date,
+  allergyTo?: AllergyTo,
 ): ReadonlySet<string> {
   // Nobody knows whether there was a reaction: then each dose is somebody's own decision.
   if (!history) return new Set();
@@ -64,7 +70,9 @@ export function firstTicks(
   // Whoever comes for what is due today does not get next week's doses by a slip.
   const present = due.filter(({ dueDate }) => dueDate <= toIsoDay(now));
   const wanted = all.length === 1 ? all : present.length > 0 ? present : due;
-  const fine = wanted.filter(dose => Object.keys(cautionFor(dose, all, history, now)).length === 0);
+  const fine = wanted.filter(
+    dose => Object.keys(cautionFor(dose, all, history, now, allergyTo)).length === 0,
+  );
   return new Set(fine.map(({ _id }) => _id));
 }
 

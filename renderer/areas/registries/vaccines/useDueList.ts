@@ -1,8 +1,10 @@
 import { useMemo } from 'react';
 import { idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useWaitingWrites } from '#ui/data/useWaitingWrites';
 import { type DueListGroup, immunizationService } from '../services/immunizationService';
 import { useImmunizationVisible } from '../services/vaccinationRights';
+import { withWaitingGroups } from './worklistRows';
 
 export interface DueListOptions {
   enabled?: boolean;
@@ -30,10 +32,11 @@ export function useDueList({ enabled = true, onlyPatientIds }: DueListOptions = 
     load: signal => immunizationService.getDueList({}, signal),
     changes: ['immunization', 'births', 'deaths'],
   });
+  const waiting = useWaitingWrites(['immunization']);
   const groups = useMemo(() => {
-    const all = loaded.data?.list ?? [];
+    const all = withWaitingGroups(loaded.data?.list ?? [], waiting);
     return onlyPatientIds ? all.filter(({ patient }) => onlyPatientIds.has(idOf(patient))) : all;
-  }, [loaded.data, onlyPatientIds]);
+  }, [loaded.data, onlyPatientIds, waiting]);
   const summary = useMemo(() => dueSummary(groups), [groups]);
   return { loaded, groups, summary, onlyPatientIds, isVisible, reload: loaded.reload };
 }

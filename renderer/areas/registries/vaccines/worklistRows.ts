@@ -1,8 +1,10 @@
+import type { WaitingChange } from '#core/http/waitingChanges';
 import { asText } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
 import { type DoseStatusKey, getDoseStatus, givenByText } from '../services/doseStatus';
 import type { DueListGroup } from '../services/immunizationService';
 import type { PlannedDose } from '../services/plannedDose';
+import { withWaitingDoses } from '../services/waitingDoses';
 import { doseName } from './giveRules';
 
 export type WorklistView = 'due' | 'upcoming' | 'given';
@@ -35,6 +37,23 @@ export const WORKLIST_VIEWS: readonly ListOfView[] = [
     none: ['No vaccines given in the last 30 days.', 'Doses given here show in this list.'],
   },
 ];
+
+/** What was given or put off here and waits to be sent is nobody's next dose, in the list and in its figures. */
+export function withWaitingGroups(
+  groups: readonly DueListGroup[],
+  changes: readonly WaitingChange[],
+): readonly DueListGroup[] {
+  if (changes.length === 0) return groups;
+  return groups.flatMap(group => {
+    const { plan, waiting } = withWaitingDoses(group.doses, changes, '');
+    if (!group.doses.some(({ _id }) => waiting.has(_id))) return group;
+    const doses = plan.filter(({ status }) => status !== 'complete');
+    if (doses.length === 0) return [];
+    const overdueCount = doses.filter(({ status }) => status === 'overdue').length;
+    const isDefaulter = doses.some(dose => dose.isDefaulter);
+    return { ...group, doses, overdueCount, dueCount: doses.length - overdueCount, isDefaulter };
+  });
+}
 
 const isDue = ({ status }: PlannedDose) => status === 'due' || status === 'deferred';
 
