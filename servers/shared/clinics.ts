@@ -55,9 +55,17 @@ export function clinicRow(call: Call, enrolment: Enrolment) {
 const OPENS_AFTER = 9 * 3_600_000;
 
 /** Expects somebody again: what a clinic plans stands among the follow-ups of the department. */
-export const expectAgain = (call: Call, enrolment: Enrolment, day: string, notes: string): void => {
+export const expectAgain = (
+  call: Call,
+  enrolment: Enrolment,
+  day: string,
+  notes: string,
+  /** What it is for, such as the cycle of a treatment: notes may change. */
+  about: Fields = {},
+): void => {
   const dueAt = new Date(Date.parse(startOfDay(day, call.query.tz)) + OPENS_AFTER).toISOString();
   call.table<FollowUp>('enrolment-follow-ups').add({
+    ...about,
     enrolmentId: enrolment._id,
     departmentId: enrolment.departmentId,
     dueAt,

@@ -135,6 +135,45 @@ test('a cycle of chemotherapy is delayed with its visit, and given once', async 
   expect((await followUps(at[1])).at(-1)).toEqual(['done', later]);
 });
 
+test.each([1, 2, 3])('whatever two people do, each open cycle expects its patient once (%i)', async seed => {
+  const { at } = await enrolled('Cancer Clinic');
+  const plan = String(
+    (await clinic.saveTreatmentCourse(...at, undefined, { modality: 'chemotherapy', regimen: 'A' }))._id,
+  );
+  let state = seed;
+  const below = (most: number) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % most;
+  };
+  const own = async (table: string) =>
+    (await world.records<Fields>('ehr', table)).filter(each => each.enrolmentId === at[1]);
+  const day = () => addDays(today(), below(4));
+  const acts = [
+    () => clinic.addCycle(...at, plan, { scheduledDate: day() }),
+    () => clinic.saveTreatmentCourse(...at, plan, { regimen: `Regimen ${below(9)}` }),
+    () => clinic.saveTreatmentCourse(...at, plan, { status: ['stopped', 'in_progress'][below(2)] }),
+    ...['delayed', 'omitted', 'given', 'delayed'].map(status => async () => {
+      const cycles = await own('treatment-cycles');
+      const cycle = cycles[below(cycles.length || 1)];
+      const body = {
+        status,
+        doseModification: 'none',
+        ...(status === 'delayed' && { scheduledDate: day() }),
+      };
+      return cycle && clinic.updateCycle(...at, plan, String(cycle._id), body);
+    }),
+  ];
+  for (let turn = 0; turn < 25; turn++)
+    await Promise.allSettled([acts[below(acts.length)]!(), acts[below(acts.length)]!()]);
+  const [course] = await own('treatment-courses');
+  const cycles = await own('treatment-cycles');
+  expect(new Set(cycles.map(each => each.cycleNumber)).size).toBe(cycles.length);
+  const open = cycles.filter(each => ['scheduled', 'delayed'].includes(String(each.status)));
+  const awaited = course!.status === 'stopped' ? [] : open.map(each => String(each.scheduledDate));
+  const due = (await followUps(at[1])).filter(([status]) => status === 'due').map(([, when]) => when);
+  expect(due.sort()).toEqual(awaited.sort());
+});
+
 test('a return says what is missing, keeps each version, and is approved as it was read', async () => {
   const dental = clinics.Dental!;
   const [year, month] = addDays(`${today().slice(0, 7)}-01`, -1)

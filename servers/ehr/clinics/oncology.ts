@@ -162,6 +162,24 @@ function saveTumour(call: Call) {
   );
 }
 
+const takesCycles = ({ status }: TreatmentCourse) => status === 'planned' || status === 'in_progress';
+const noteOf = ({ regimen }: TreatmentCourse, cycle: number) => `${regimen}, cycle ${cycle}`;
+
+const visitOf = (call: Call, { enrolmentId, _id }: Pick<TreatmentCycle, 'enrolmentId' | '_id'>) =>
+  openFollowUps(call, enrolmentId).find(({ cycleId }) => cycleId === _id);
+
+/** Nobody is missed at a cycle of a course that was stopped; whoever goes on with it is expected again. */
+function expectCycles(call: Call, enrolment: Enrolment, course: TreatmentCourse): void {
+  for (const cycle of cyclesOf(call, course._id).filter(isOpen)) {
+    const visit = visitOf(call, cycle);
+    if (visit) call.table<FollowUp>('enrolment-follow-ups').update(visit._id, { status: 'cancelled' });
+    if (takesCycles(course))
+      expectAgain(call, enrolment, cycle.scheduledDate, noteOf(course, cycle.cycleNumber), {
+        cycleId: cycle._id,
+      });
+  }
+}
+
 function saveCourse(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
   const id = (call.params as Fields).plan;
@@ -169,7 +187,12 @@ function saveCourse(call: Call) {
   noteClinic(call, enrolment, id ? 'update' : 'create', 'Treatment course');
   const fields = given(call.body, ['modality', 'regimen', 'status', 'plannedCycles']);
   const table = call.table<TreatmentCourse>('treatment-courses');
-  if (id) return table.update(ownOf<TreatmentCourse>(call, 'treatment-courses', id, enrolment)._id, fields);
+  if (id) {
+    const before = ownOf<TreatmentCourse>(call, 'treatment-courses', id, enrolment);
+    const course = table.update(before._id, fields);
+    if (takesCycles(before) !== takesCycles(course)) expectCycles(call, enrolment, course);
+    return course;
+  }
   return table.add({
     ...(fields as unknown as TreatmentCourse),
     status: String(fields.status ?? 'planned'),
@@ -178,12 +201,10 @@ function saveCourse(call: Call) {
   });
 }
 
-const noteOf = ({ regimen }: TreatmentCourse, cycle: number) => `${regimen}, cycle ${cycle}`;
-
 function addCycle(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
   const course = ownOf<TreatmentCourse>(call, 'treatment-courses', (call.params as Fields).plan, enrolment);
-  if (course.status !== 'planned' && course.status !== 'in_progress')
+  if (!takesCycles(course))
     refuse(409, 'This course has ended: it takes no new cycle', { code: 'COURSE_ENDED' });
   checkRequired(call.body, ['scheduledDate']);
   const scheduledDate = String(call.body.scheduledDate);
@@ -191,12 +212,13 @@ function addCycle(call: Call) {
   if (before.some(each => isOpen(each) && each.scheduledDate === scheduledDate))
     refuse(409, 'A cycle is scheduled for this day already', { code: 'DUPLICATE' });
   const cycleNumber = before.length + 1;
-  expectAgain(call, enrolment, scheduledDate, noteOf(course, cycleNumber));
   noteClinic(call, enrolment, 'create', 'Treatment cycle');
-  return call.table<TreatmentCycle>('treatment-cycles').add({
+  const cycle = call.table<TreatmentCycle>('treatment-cycles').add({
     ...{ courseId: course._id, enrolmentId: enrolment._id, cycleNumber, scheduledDate },
     ...{ status: 'scheduled', toxicities: [] },
   });
+  expectAgain(call, enrolment, scheduledDate, noteOf(course, cycleNumber), { cycleId: cycle._id });
+  return cycle;
 }
 
 function changeCycle(call: Call) {
@@ -217,9 +239,7 @@ function changeCycle(call: Call) {
   } = call.body as Partial<TreatmentCycle>;
   const table = call.table<TreatmentCycle>('treatment-cycles');
   const visits = call.table<FollowUp>('enrolment-follow-ups');
-  const visit = openFollowUps(call, enrolment._id).find(
-    each => each.notes === noteOf(course, cycle.cycleNumber),
-  );
+  const visit = visitOf(call, cycle);
   noteClinic(call, enrolment, 'update', 'Treatment cycle');
   if (status === 'omitted') {
     if (visit) visits.update(visit._id, { status: 'cancelled' });
@@ -228,7 +248,7 @@ function changeCycle(call: Call) {
   if (status === 'delayed') {
     if (!scheduledDate) refuse(400, 'Choose the new day');
     if (visit) visits.update(visit._id, { status: 'rescheduled' });
-    expectAgain(call, enrolment, scheduledDate, noteOf(course, cycle.cycleNumber));
+    expectAgain(call, enrolment, scheduledDate, noteOf(course, cycle.cycleNumber), { cycleId: cycle._id });
     return table.update(cycle._id, { status, scheduledDate });
   }
   if (status !== 'given') refuse(400, 'A cycle is given, delayed or omitted');

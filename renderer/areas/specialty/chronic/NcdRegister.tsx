@@ -1,7 +1,16 @@
 import { Stack } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
-import { asNumber, asText, expectRecord, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  expectList,
+  expectRecord,
+  type Fields,
+  inside,
+  isRecord,
+  listOf,
+} from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { type RecordBy, recordReader, text } from '#core/kit/records';
 import { Loaded } from '#ui/data/Loaded';
@@ -56,7 +65,7 @@ const registerOf = (answer: Fields) => {
   // Without its figures the answer is none of the register, and "nobody is above target" would be made up.
   const totals = expectRecord(answer.totals);
   const count = (name: string) => asNumber(totals[name]) ?? 0;
-  const list = (name: string) => listOf<Fields>(answer[name]).map(rowOf);
+  const list = (name: string) => expectList(answer[name]).map(rowOf);
   return {
     totals: {
       total: count('total'),

@@ -153,11 +153,12 @@ export function ScreeningBundleFigure({ patient, checks, today = Date.now(), onR
   });
   const current = rows.filter(({ item }) => item?.state === 'current').length;
   const abnormal = rows.filter(({ isAbnormal }) => isAbnormal);
-  const detailOf = ({ item, latest }: (typeof rows)[number]) => {
-    if (!item || item.state === 'never') return 'Never done';
-    if (item.state === 'ordered') return 'Ordered, no result yet';
+  const detailOf = ({ item, latest, isAbnormal }: (typeof rows)[number]) => {
+    const before = isAbnormal ? ` · abnormal ${formatDay(latest?.at)}` : '';
+    if (!item || item.state === 'never') return `Never done${before}`;
+    if (item.state === 'ordered') return `Ordered, no result yet${before}`;
     if (item.state !== 'current')
-      return `${item.state}${item.nextDueAt ? ` since ${formatDay(item.nextDueAt)}` : ''}`;
+      return `${item.state}${item.nextDueAt ? ` since ${formatDay(item.nextDueAt)}` : ''}${before}`;
     const months = latest && Math.max(0, Math.round((today - Date.parse(latest.at)) / MONTH));
     return [
       item.grade,
