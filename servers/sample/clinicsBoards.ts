@@ -174,30 +174,38 @@ export function familyPlanning(sample: Sample): FamilyPlanning[] {
   );
 }
 
+/** As the growth log of every child holds it. */
 export interface ChildMeasurement {
   _id: string;
-  enrolmentId: string;
-  at: string;
-  muacCm?: number;
-  weightKg: number;
+  patientId: string;
+  recordedAt: string;
+  /** In centimetres. */
+  muac?: number;
+  /** In kilograms. */
+  weight?: number;
   [more: string]: unknown;
 }
 
 export function childMeasurements(sample: Sample): ChildMeasurement[] {
   const dice = sample.dice('child measurements');
+  // Whoever was born here is weighed since then.
+  const bornHere = new Set(
+    sample.rows<{ childPatientId?: string }>('ehr/births').map(each => each.childPatientId),
+  );
   return patientsIn(sample, 'Paediatrics').flatMap(({ enrolment, patient }, index) => {
-    if (dice.chance(0.2) || yearsOf(patient) < 0.3) return [];
+    if (dice.chance(0.2) || yearsOf(patient) < 0.3 || bornHere.has(patient._id)) return [];
     const weight = 4 + yearsOf(patient) * 2.4;
     return [0, 1].map(at => ({
       _id: sampleId('child measurement', `${index} ${at}`),
-      ...of(enrolment),
-      at: sample.time(-dice.int(2, 60) - at * 70, 10),
-      muacCm:
+      patientId: enrolment.patientId,
+      facilityId: enrolment.facilityId,
+      recordedAt: sample.time(-dice.int(2, 60) - at * 70, 10),
+      muac:
         yearsOf(patient) < 5
           ? Math.round(dice.chance(0.18) ? dice.int(108, 124) : dice.int(128, 165)) / 10
           : undefined,
       // Some have lost weight since the last time.
-      weightKg: Math.round((weight - at * (index % 6 === 0 ? -0.7 : 0.5)) * 10) / 10,
+      weight: Math.round((weight - at * (index % 6 === 0 ? -0.7 : 0.5)) * 10) / 10,
     }));
   });
 }

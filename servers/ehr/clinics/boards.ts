@@ -5,7 +5,6 @@ import {
   type CervicalScreen,
   type ChildMeasurement,
   cervicalScreens,
-  childMeasurements,
   type EyeExam,
   type EyeSurgery,
   eyeExams,
@@ -195,28 +194,31 @@ function paediatrics(call: Call) {
   const children = patientsHere(call).flatMap(enrolment => {
     const patient = call.table<Patient>('patients').get(enrolment.patientId);
     if (!patient) return [];
-    const measured = rowsOf<ChildMeasurement>(call, 'child-measurements', enrolment).sort((a, b) =>
-      b.at.localeCompare(a.at),
-    );
-    const [last, before] = measured;
-    const isLighter = last !== undefined && before !== undefined && last.weightKg < before.weightKg;
+    const measured = call
+      .table<ChildMeasurement>('growth-patient-vitals')
+      .by('patientId', enrolment.patientId)
+      .sort((a, b) => b.recordedAt.localeCompare(a.recordedAt));
+    const [last, before] = measured.filter(({ weight }) => weight);
+    // Every newborn loses some weight in its first days.
+    const isNewborn = last && daysBetween(String(patient.dateOfBirth), last.recordedAt) < 14;
+    const isLighter = !isNewborn && Number(last?.weight) < Number(before?.weight);
     const years = yearsOf(patient);
-    const muacAt = measured.find(({ muacCm }) => muacCm !== undefined);
+    const muacAt = measured.find(({ muac }) => muac);
     const isMeasurable = years >= 0.5 && years < 5;
     const muac =
       !muacAt || !isMeasurable
         ? undefined
-        : muacAt.muacCm! < 11.5
+        : muacAt.muac! < 11.5
           ? 'sam'
-          : muacAt.muacCm! < 12.5
+          : muacAt.muac! < 12.5
             ? 'mam'
             : undefined;
     return {
       row: clinicRow(call, enrolment),
       years,
-      last,
-      muac: muac && { muac, muacCm: muacAt!.muacCm, muacAt: muacAt!.at },
-      weightLoss: isLighter ? { fromKg: before.weightKg, toKg: last.weightKg } : undefined,
+      last: measured[0],
+      muac: muac && { muac, muacCm: muacAt!.muac, muacAt: muacAt!.recordedAt },
+      weightLoss: isLighter ? { fromKg: before!.weight, toKg: last!.weight } : undefined,
       doses: plansOf(call).by('patientId', enrolment.patientId),
     };
   });
@@ -249,7 +251,7 @@ function paediatrics(call: Call) {
       sam: count(malnourished, ({ muac }) => muac!.muac === 'sam'),
       mam: count(malnourished, ({ muac }) => muac!.muac === 'mam'),
       weightLoss: count(children, ({ weightLoss }) => weightLoss),
-      notMeasured90d: count(under5, ({ last }) => !last || last.at.slice(0, 10) < ninetyDaysAgo),
+      notMeasured90d: count(under5, ({ last }) => !last || last.recordedAt.slice(0, 10) < ninetyDaysAgo),
     },
     malnutrition: malnourished
       .sort((a, b) => a.muac!.muacCm! - b.muac!.muacCm!)
@@ -402,7 +404,6 @@ export default routes(ehr => {
   ehr.sample('psych-risk-assessments', riskAssessments);
   ehr.sample('cervical-screens', cervicalScreens);
   ehr.sample('family-planning', familyPlanning);
-  ehr.sample('child-measurements', childMeasurements);
   ehr.sample('eye-exams', eyeExams);
   ehr.sample('eye-surgery', eyeSurgery);
 

@@ -4,6 +4,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { type BirthEntry, births, birthWeighings } from '#servers/sample/births';
+import { childMeasurements } from '#servers/sample/clinicsBoards';
 import type { Patient } from '#servers/sample/patients';
 import { needFreeBed, takeBed } from '#servers/shared/beds';
 import { recordBirthDoses } from '#servers/shared/birthDoses';
@@ -292,7 +293,7 @@ const remove = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
 
 export default routes(ehr => {
   ehr.sample('births', births);
-  ehr.sample('growth-patient-vitals', birthWeighings);
+  ehr.sample('growth-patient-vitals', sample => [...birthWeighings(sample), ...childMeasurements(sample)]);
   ehr.get('/registry/births', call =>
     list(call, entry => call.query.includeStillbirths === 'true' || !isStill(entry)),
   );

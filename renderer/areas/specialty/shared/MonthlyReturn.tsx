@@ -99,7 +99,7 @@ export function MonthlyReturn(props: MonthlyReturnProps) {
           const said = found.versions.find(({ version }) => version === submitted?.version) ?? submitted;
           return (
             <div className="mr" key={monthText(month)}>
-              <div ref={figures}>
+              <div ref={figures} className="mr-main">
                 <ReturnFigures
                   title={monthText(month)}
                   headline={found.report && props.headline?.(found.report)}
