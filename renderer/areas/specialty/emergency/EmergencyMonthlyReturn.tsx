@@ -1,5 +1,6 @@
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { TRIAGE_LEVELS } from '#areas/emergency/services/triageLevels';
+import { type Fields, isRecord } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { MonthlyReturn } from '../shared/MonthlyReturn';
 import { rowsOf } from '../shared/monthlyReturnRules';
@@ -21,6 +22,13 @@ const WAITS = {
   medianTriageToTreatment: 'Triage to treatment, median (min)',
   treatedWithinTargetPercent: 'Treated within target (%)',
 };
+
+/** A wait that nobody had is no wait of 0 minutes. */
+const waitsOf = (report: Fields) =>
+  rowsOf(report, 'waits', WAITS).map(row => ({
+    ...row,
+    counts: isRecord(row.counts) ? row.counts.total : row.counts,
+  }));
 
 const MANUAL = [
   { key: 'broughtInDead', label: 'Brought in dead' },
@@ -49,7 +57,7 @@ export const EmergencyMonthlyReturn = ({ departmentId, user }: EmergencyMonthlyR
         rows: rowsOf(report, 'attendance', { ...TRIAGE_LEVELS, none: 'Not triaged', all: 'All visits' }),
       },
       { title: '2) How they left', columns: BY_SEX, rows: rowsOf(report, 'outcomes', OUTCOMES) },
-      { title: '3) Waiting times', rows: rowsOf(report, 'waits', WAITS) },
+      { title: '3) Waiting times', rows: waitsOf(report) },
     ]}
     words={{
       detail: 'Counted from the emergency visits. Only what stands in no visit is typed in.',

@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest';
 import { entPatientOf } from './entRecords';
-import { checkExam, examBody, headNeckRedFlags, newExam, standingFlags, withoutSystem } from './examRules';
+import {
+  checkExam,
+  examBody,
+  examSummary,
+  headNeckRedFlags,
+  newExam,
+  standingFlags,
+  withoutSystem,
+} from './examRules';
 import {
   complianceAt,
   describeAudiogram,
@@ -76,6 +84,12 @@ test('a red flag does not go away because somebody only looked into the ears sin
   ]);
   expect(new Set(flags.map(({ day }) => day))).toEqual(new Set(['2026-08-04']));
   expect(unseen).toEqual(['nose']);
+});
+
+test('a mass stands in the line of its examination', () => {
+  expect(examSummary(exams[1]!.findings)).toBe(
+    'nodes III, II · neck mass · thyroid nodule · laryngeal lesion',
+  );
 });
 
 test('a mass goes away once somebody has looked and found none', () => {

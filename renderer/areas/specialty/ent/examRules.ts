@@ -75,16 +75,17 @@ const tonsilsText = (tonsils: string) =>
   tonsils === 'absent' ? 'tonsils absent' : `tonsils grade ${tonsils}`;
 
 /** The latest examination in one line. */
-export function examSummary(
-  { ear, nose, throat, neck }: EntExamFindings,
-  catalogue?: EntExamCatalogue,
-): string {
+export function examSummary(findings: EntExamFindings, catalogue?: EntExamCatalogue): string {
+  const { ear, nose, throat, neck } = findings;
+  // The nodes stand there by themselves.
+  const flags = headNeckRedFlags({ ...findings, neck: { ...neck, nodes: [] } });
   return [
     ear.right.tm && `R drum ${labelIn(catalogue?.ear.tm, ear.right.tm)}`,
     ear.left.tm && `L drum ${labelIn(catalogue?.ear.tm, ear.left.tm)}`,
     nose.polyps && nose.polyps !== 'none' && `nasal polyps ${nose.polyps.replace('_', ' ')}`,
     throat.tonsils && tonsilsText(throat.tonsils),
     neck.nodes.length > 0 && `nodes ${neck.nodes.join(', ')}`,
+    ...flags.map(flag => flag.toLowerCase()),
   ]
     .filter(Boolean)
     .join(' · ');

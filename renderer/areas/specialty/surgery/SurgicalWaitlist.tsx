@@ -251,7 +251,10 @@ function State({ of: entry, live }: StateProps) {
       {!isPlanned && <span>{WAITLIST_STATUSES.label(entry.status)} </span>}
       {day && `${formatDay(day)} `}
       {entry.doneOn && `${formatDay(entry.doneOn)} `}
-      {entry.theatreBookingId && <TheatreRequestChip ot={live} showTheatre />}
+      {/* Of a request that was taken back nobody needs to hear once the operation is done. */}
+      {entry.theatreBookingId && !(entry.status === 'done' && live?.status === 'cancelled') && (
+        <TheatreRequestChip ot={live} showTheatre />
+      )}
       {isPlanned && live.scheduledStart && <b className="sw-day"> {formatDay(live.scheduledStart)}</b>}
       {entry.removedReason && <small>{entry.removedReason}</small>}
       {isOnList(entry) && entry.readiness && <SurgeryReadinessCell entry={entry} />}
