@@ -137,6 +137,46 @@ test('a part that is on order is not bought twice, and a job takes its parts off
   });
 });
 
+test('an answer about one repair does not close the next, and a department reads no costs', async () => {
+  const [nurse, workshop] = [await as('nurse'), await as('maintenance')];
+  const request = (await nurse('createRequest', [], { ...TAP, priority: 'routine' })).data;
+  const repair = async () => {
+    const job = { title: 'Tap', location: 'Ward', priority: 'routine', workRequestId: request.id };
+    const order = (await workshop('issue', [], job)).data;
+    await workshop('completeJob', [order.id], { workDone: 'New washer', otherCost: 40 });
+  };
+  await repair();
+  const early = new Date().toISOString();
+  await nurse('confirm', [request.id], { fixed: false, note: 'It drips' });
+  await repair();
+  const late = await nurse('confirm', [request.id], { fixed: true, at: early });
+  expect(late.code).toBe('REPAIRED_SINCE');
+  const shown = (await nurse('getRequest', [request.id])).data;
+  expect(shown.status).toBe('completed');
+  expect(JSON.stringify(shown)).not.toContain('totalCost');
+  await nurse('confirm', [request.id], { fixed: true });
+  expect((await nurse('getRequest', [request.id])).data.confirmedByName).toBe('Anna Wari');
+});
+
+test('servicing that is called off comes again, and a moved date makes no second job', async () => {
+  const workshop = await as('maintenance');
+  type Rows = { rows: (Fields & { id: string })[] };
+  const open = async () =>
+    ((await workshop('listWorkOrders')).data as unknown as Rows).rows.filter(
+      ({ kind, status }) => kind === 'servicing' && !/completed|cancelled/.test(String(status)),
+    );
+  const planOf = async (id: unknown) =>
+    ((await workshop('plans')).data as unknown as Rows).rows.find(each => each.id === id)!;
+  const [job] = await open();
+  const plan = await planOf(job!.planId);
+  const today = ((await workshop('bootstrap')).data.today as { date: string }).date;
+  await workshop('updatePlan', [plan.id], { ...plan, nextDue: today });
+  expect((await open()).filter(({ planId }) => planId === plan.id)).toMatchObject([{ serviceDue: today }]);
+
+  await workshop('cancelJob', [job!.id], { reason: 'No diesel' });
+  expect(String((await planOf(plan.id)).nextDue) > today).toBe(true);
+});
+
 test('servicing comes by itself a week before, and its plan moves on once it is done', async () => {
   const workshop = await as('maintenance');
   const { rows } = (await workshop('listWorkOrders')).data as unknown as {

@@ -130,6 +130,12 @@ function dashboard(call: Call): Fields {
           text: `${each.number}: emergency, nobody looks at it yet`,
           ...{ tone: 'critical', link: { kind: 'request', id: each._id } },
         })),
+      ...working
+        .filter(each => each.priority === 'emergency' && each.stage !== 'request' && each.pastTarget)
+        .map(each => ({
+          text: `${each.number}: emergency past its target, with ${each.withWho}`,
+          ...{ tone: 'critical', link: { kind: 'request', id: each._id } },
+        })),
       ...arrived.map(each => ({
         text: `${each.number}: still a problem after the work`,
         ...{ tone: 'urgent', link: { kind: 'request', id: each._id } },

@@ -108,7 +108,7 @@ export function AssetDrawer({ id, onClose, onOpen, onNavigate }: EntryProps) {
                   This year: {shown.jobsThisYear} job{shown.jobsThisYear === 1 ? '' : 's'},{' '}
                   {money(shown.costThisYear)}
                 </p>
-                <table className="mt-lines">
+                <table className="mt-lines mt-told">
                   <thead>
                     <tr>
                       <th>Date</th>

@@ -18,6 +18,7 @@ import { type MaintenanceDialogEntry, useMaintenanceDialogStack } from '../dialo
 import type { MaintenanceHome } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { RegisterCard, type RegisterTab } from '../shared/RegisterCard';
+import { Wrapped } from '../shared/Wrapped';
 import { useWorkshop } from '../shared/workshop';
 import {
   MAINTENANCE_COLLECTIONS,
@@ -42,22 +43,27 @@ const stateOf = ({ pastTarget, stageStatus, stage }: OpenWork) => {
 };
 
 const columns: Column<OpenWork>[] = [
-  { id: 'number', title: 'Number', width: 110, value: row => row.number },
-  { id: 'location', title: 'Location', width: 160, value: row => row.departmentName || row.location },
+  { id: 'number', title: 'Number', width: 100, value: row => row.number },
+  {
+    ...{ id: 'location', title: 'Location', width: 100 },
+    value: row => row.departmentName || row.location,
+    cell: row => <Wrapped text={row.departmentName || row.location} />,
+  },
   { id: 'description', title: 'Job', value: row => row.description },
   {
-    ...{ id: 'priority', title: 'Priority', width: 110 },
+    ...{ id: 'priority', title: 'Priority', width: 95 },
     value: row => MAINTENANCE_PRIORITY_LABELS.label(row.priority),
     cell: row => <MAINTENANCE_PRIORITY_LABELS.Badge of={row.priority} />,
   },
   {
-    ...{ id: 'stage', title: 'Stage', width: 140, cell: stateOf },
+    ...{ id: 'stage', title: 'Stage', width: 130, cell: stateOf },
     value: row => MAINTENANCE_STAGES.indexOf(row.stage as 'request'),
     align: 'left',
   },
   {
-    ...{ id: 'with', title: 'With', width: 150 },
+    ...{ id: 'with', title: 'With', width: 105 },
     value: row => row.withWho || 'Not assigned',
+    cell: row => <Wrapped text={row.withWho || 'Not assigned'} />,
   },
 ];
 

@@ -69,7 +69,9 @@ export function jobRows(
     .sort(
       (a, b) =>
         ORDER.indexOf(a.priority) - ORDER.indexOf(b.priority) ||
-        (a.planned || '9').localeCompare(b.planned || '9'),
+        (a.planned || '9').localeCompare(b.planned || '9') ||
+        // Of what nobody has planned, the servicing that is due first.
+        (a.order?.serviceDue || '9').localeCompare(b.order?.serviceDue || '9'),
     );
 }
 

@@ -17,6 +17,7 @@ import type { MaintenanceRequest } from '../services/maintenanceRecords';
 import { MOST, maintenanceService } from '../services/maintenanceService';
 import { RegisterCard, type RegisterTab } from '../shared/RegisterCard';
 import { formatMaintenanceWhen } from '../shared/times';
+import { Wrapped } from '../shared/Wrapped';
 import { useWorkshop } from '../shared/workshop';
 import {
   MAINTENANCE_COLLECTIONS,
@@ -40,7 +41,11 @@ const columnsOf = (zone?: string): Column<MaintenanceRequest>[] => [
     ...{ id: 'receivedAt', title: 'Received', width: 100, value: row => row.receivedAt },
     cell: row => formatMaintenanceWhen(row.receivedAt, zone),
   },
-  { id: 'location', title: 'Location', width: 130, value: row => row.departmentName || row.location },
+  {
+    ...{ id: 'location', title: 'Location', width: 100 },
+    value: row => row.departmentName || row.location,
+    cell: row => <Wrapped text={row.departmentName || row.location} />,
+  },
   { id: 'description', title: 'Request', value: row => row.description },
   { id: 'by', title: 'Requested by', width: 110, value: row => row.requestedByName },
   {
@@ -52,7 +57,7 @@ const columnsOf = (zone?: string): Column<MaintenanceRequest>[] => [
     value: row => MAINTENANCE_PRIORITY_LABELS.label(row.priority),
     cell: row => <MAINTENANCE_PRIORITY_LABELS.Badge of={row.priority} />,
   },
-  { id: 'status', title: 'Status', width: 150, value: row => row.status, cell: stateOf },
+  { id: 'status', title: 'Status', width: 165, value: row => row.status, cell: stateOf },
 ];
 
 export const WORK_REQUEST_STATUS_TABS: RegisterTab<MaintenanceRequest>[] = [

@@ -1,4 +1,5 @@
 import { Alert, Autocomplete, Input, Textarea, TextInput } from '@mantine/core';
+import { useNetwork } from '@mantine/hooks';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -36,7 +37,9 @@ interface MaintenanceRequestFormProps {
 export function MaintenanceRequestForm(props: MaintenanceRequestFormProps) {
   const { departments, reload, onClose, onSent } = props;
   const start = useLoaded({ load: signal => maintenanceService.bootstrap(signal), every: 0 });
-  const isOnline = useIsServerAvailable('ehr');
+  // The line of this computer is known to be dead before a server has failed to answer.
+  const isServerThere = useIsServerAvailable('ehr');
+  const isOnline = useNetwork().online && isServerThere;
   const { settings, places } = start.data ?? {};
   const isClosed = settings !== undefined && !settings.liveAt;
   const draft = useDraft({

@@ -17,6 +17,7 @@ import { isQueuedOffline, maintenanceService } from '../services/maintenanceServ
 import { MAINTENANCE_PRIORITY_LABELS } from '../vocabulary';
 import { awaitsConfirmation, MaintenanceRequestDetail } from './MaintenanceRequestDetail';
 import { MaintenanceRequestForm } from './MaintenanceRequestForm';
+import { Wrapped } from './Wrapped';
 
 type Scope = 'mine' | 'department';
 
@@ -59,15 +60,13 @@ const columns: Column<MaintenanceRequest>[] = [
   },
 ];
 
-const whoColumn = (asks: boolean): Column<MaintenanceRequest> => ({
-  id: 'who',
-  title: 'With',
-  width: 150,
-  value: row => {
+function whoColumn(asks: boolean): Column<MaintenanceRequest> {
+  const who = (row: MaintenanceRequest) => {
     if (row.confirmedAt) return `Confirmed ${formatOpsDayMonth(wallTimeOf(row.confirmedAt)?.day)}`;
     return asks && awaitsConfirmation(row) ? '' : row.withWho;
-  },
-});
+  };
+  return { id: 'who', title: 'With', width: 120, value: who, cell: row => <Wrapped text={who(row)} /> };
+}
 
 interface MaintenanceRequestsCardProps {
   /** The names of the person's own departments. */
