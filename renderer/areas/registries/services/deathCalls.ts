@@ -11,6 +11,7 @@ import {
   expectRecord,
   type Fields,
   idOf,
+  inside,
   isRecord,
   type Page,
 } from '#core/kit/answers';
@@ -34,16 +35,23 @@ const list =
 async function withWaiting(records: readonly Fields[]): Promise<Fields[]> {
   const facility = getFacilityId();
   const { changes } = await waitingWrites();
-  const own = changes.filter(
-    change => change.collection === collection && (!change.facility || change.facility === facility),
-  );
-  if (own.length === 0) return [...records];
+  const here = changes.filter(change => !change.facility || change.facility === facility);
+  const own = here.filter(change => change.collection === collection);
+  // Who was put into a bay without a line lies there, whatever the server says so far.
+  const placed = here
+    .filter(change => change.collection === 'morgue-bays' && !change.refused)
+    .map(({ id: morgueBayId, fields }) => ({ morgueBayId, ...inside(fields.occupant) }) as Fields)
+    .filter(({ deathRecordId }) => deathRecordId);
+  if (own.length + placed.length === 0) return [...records];
   const fresh = own.filter(({ kind, id }) => kind === 'new' && !records.some(record => idOf(record) === id));
   const shown = records.map(record =>
     Object.assign(
       {},
       record,
       ...own.filter(({ id, kind }) => kind === 'changed' && id === idOf(record)).map(({ fields }) => fields),
+      ...placed
+        .filter(({ deathRecordId }) => deathRecordId === idOf(record))
+        .map(({ morgueBayId, bayNumber }) => ({ morgueBayId, morgueBay: bayNumber, _isLocal: true })),
     ),
   );
   return [...fresh.map(({ fields, key }) => ({ ...fields, _write: key })).reverse(), ...shown];

@@ -104,3 +104,15 @@ test('a registration whose bay somebody has taken meanwhile goes without it', as
   expect(theirs).toMatchObject({ causeOfDeath: 'Sepsis' });
   expect(theirs).not.toHaveProperty('morgueBayId');
 });
+
+test('a body that is placed without a line has the bay for itself', async () => {
+  const { registryService, morgueBayService } = await services();
+  await registryService.createDeath({ ...death, morgueBayId: undefined });
+  const [known] = (await registryService.fetchAllDeathRecords()).rows;
+  await morgueBayService.getAll();
+  await world.fail({ mode: 'status', status: 503, times: 1 });
+  await morgueBayService.assignBay(known!, { _id: 'b1', bayNumber: 'Bay 01' });
+  await world.heal();
+  expect(await morgueBayService.getAll()).toMatchObject([{ status: 'occupied' }]);
+  expect((await registryService.fetchAllDeathRecords()).rows).toMatchObject([{ morgueBay: 'Bay 01' }]);
+});

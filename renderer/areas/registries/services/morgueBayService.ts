@@ -6,6 +6,7 @@ import { path } from '#core/kit/paths';
 import { resource } from '#core/kit/resource';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
+import type { DeceasedListRow } from './death';
 import { type MorgueBayRecord, morgueBayOf } from './morgueBay';
 
 export type { MorgueBayRecord } from './morgueBay';
@@ -14,15 +15,25 @@ const bays = resource('/registry/morgue-bays', morgueBayOf, { changes: ['deaths'
 const { collection } = bays;
 const ofDeath = (deathId: string) => path`/registry/deaths/${deathId}/morgue-bay`;
 
-/** Whom a registration that waits on this device has put where: nobody else is to be put there. */
+/** Whom somebody has put into a bay on this device while it waits to be sent: nobody else is to be put there. */
 async function takenHere() {
-  const { changes } = await waitingWrites();
-  const bodies = changes.filter(each => each.collection === 'deaths' && each.kind === 'new' && !each.refused);
+  const changes = (await waitingWrites()).changes.filter(({ refused }) => !refused);
+  const registered = changes
+    .filter(each => each.collection === 'deaths' && each.kind === 'new')
+    .map(({ id, fields }) => ({
+      bayId: asText(fields.morgueBayId),
+      occupant: { deathId: id, name: getUserDisplayName(inside(fields.deceased)) },
+    }));
+  const placed = changes
+    .filter(each => each.collection === collection)
+    .map(({ id, fields: { occupant } }) => ({
+      bayId: id,
+      occupant: { deathId: asText(inside(occupant).deathRecordId), name: asText(inside(occupant).name) },
+    }));
   return new Map(
-    bodies.map(({ id: deathId, fields }) => [
-      asText(fields.morgueBayId),
-      { ...{ deathId, daysHeld: undefined }, name: getUserDisplayName(inside(fields.deceased)) },
-    ]),
+    [...registered, ...placed]
+      .filter(({ occupant }) => occupant.deathId)
+      .map(({ bayId, occupant }) => [bayId, { ...occupant, daysHeld: undefined }]),
   );
 }
 
@@ -43,13 +54,16 @@ export const morgueBayService = {
   update: (id: string, changes: Fields) => bays.change(id, changes),
   delete: (id: string) => bays.remove(id),
   /** The server refuses a bay in which somebody lies. */
-  assignBay: (deathId: string, { _id }: Pick<MorgueBayRecord, '_id'>): Promise<unknown> =>
+  assignBay: (
+    { _id: deathRecordId, name }: Pick<DeceasedListRow, '_id' | 'name'>,
+    { _id, bayNumber }: Pick<MorgueBayRecord, '_id' | 'bayNumber'>,
+  ): Promise<unknown> =>
     apiClient.post(
-      ofDeath(deathId),
+      ofDeath(deathRecordId),
       { morgueBayId: _id },
       {
         ...{ collection, itemId: _id, operation: 'update' },
-        localOnlyFields: { status: 'occupied' },
+        localOnlyFields: { status: 'occupied', occupant: { deathRecordId, name, bayNumber } },
       },
     ),
   /** The record of the death keeps who lay where. */

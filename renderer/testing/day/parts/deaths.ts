@@ -1,10 +1,11 @@
 import { patientService } from '#areas/patients/services/patientService';
 import { releaseBody } from '#areas/registries/services/bodyRelease';
 import { completeDeceasedCleanup } from '#areas/registries/services/deathFollowUps';
+import { isUnregistered } from '#areas/registries/services/deathRules';
 import { morgueBayService } from '#areas/registries/services/morgueBayService';
 import { postmortemService } from '#areas/registries/services/postmortemService';
 import { registryService } from '#areas/registries/services/registryService';
-import { idOf } from '#core/kit/answers';
+import { idOf, isRecord } from '#core/kit/answers';
 import type { DayPart, Person } from '../dayPart';
 
 const BAYS = 3;
@@ -31,7 +32,9 @@ interface Autopsy {
 }
 
 const freeBays = async () => (await morgueBayService.getAll()).filter(({ status }) => status === 'available');
-const register = async () => (await registryService.fetchAllDeathRecords()).rows;
+/** Of a death that waits to be sent, screens offer nothing further. */
+const register = async () =>
+  (await registryService.fetchAllDeathRecords()).rows.filter(death => !isUnregistered(death));
 const cases = async () => (await postmortemService.getAll({ limit: 100 })).rows;
 
 async function registerOne({ pick, press, think }: Person) {
@@ -91,9 +94,10 @@ export default {
         ];
         if (!death || !bay) return;
         await think();
-        await press('place a body', () => morgueBayService.assignBay(death._id, bay), {
-          ...{ death: death._id, bay: bay.bayNumber },
-        });
+        const facts = { death: death._id, bay: bay.bayNumber, isThere: false };
+        const answer = await press('place a body', () => morgueBayService.assignBay(death, bay), facts);
+        // What waits may come too late, and its author hears of it.
+        facts.isThere = isRecord(answer) && !answer._offlineQueued;
       },
     },
     'releases a body': {
@@ -180,7 +184,7 @@ export default {
       async broken({ records, deeds }) {
         const deaths = await records<Death>('deaths');
         const placed = new Set([
-          ...deeds('place a body').map(({ told, facts }) => told === 'done' && facts.death),
+          ...deeds('place a body').map(({ told, facts }) => told === 'done' && facts.isThere && facts.death),
           ...deeds('register a death').map(
             ({ told, facts, mark }) =>
               told === 'done' && facts.bay && deaths.find(({ causeOfDeath }) => causeOfDeath === mark)?._id,

@@ -23,7 +23,10 @@ export function BayDialog({ death, onClose }: BayDialogProps) {
     first: { bayId: '' },
     check: ({ bayId }) => (bayId ? {} : { bayId: 'Choose a bay' }),
     save: async ({ bayId }) => {
-      await morgueBayService.assignBay(death._id, { _id: bayId });
+      const bay = free.find(({ _id }) => _id === bayId);
+      // A colleague may have put somebody there while this was open.
+      if (!bay) throw new Error('This bay has been taken meanwhile. Choose another one.');
+      await morgueBayService.assignBay(death, bay);
       emitDataChanged(['deaths', 'morgue-bays'], 'update');
     },
     done: `${death.name} has a bay`,
