@@ -250,7 +250,8 @@ export const deliveryId = (wardId: string, date: string, meal: string): string =
 function trayText({ serve, diet, specialDiet, without }: BedMeal): string {
   if (serve === 'none') return 'fasting, no tray';
   if (serve === 'safe') return `safe meal without ${without.join(', ').toLowerCase()}`;
-  return diet === 'normal' ? 'normal tray' : dietLabel(diet, specialDiet).toLowerCase();
+  const tray = diet === 'normal' ? 'normal tray' : dietLabel(diet, specialDiet).toLowerCase();
+  return serve === 'tray' ? tray : `${tray}, allergy to check`;
 }
 
 const toldOf = (lines: readonly ServedLine[], meals: readonly Asked[]) =>

@@ -13,7 +13,8 @@ import { getFacilityId } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { countWardMeals, mealOfLine } from './bedMeal';
 import { cateringService, type DietBody } from './cateringService';
-import { settledMeals, unsentDiets } from './unsentDiets';
+import { fastForTheatre } from './fasting';
+import { dietKnownHere, settledMeals, unsentDiets } from './unsentDiets';
 
 let world: TestWorld;
 let wardId: string;
@@ -138,6 +139,23 @@ test('whoever only confirmed a diet without a connection ends no fast that a col
   await apiClient.syncPending({ force: true });
   expect((await waitingWrites()).changes).toMatchObject([{ refused: true }]);
   expect(await cateringService.dietOf(line.patientId)).toMatchObject({ fasting: true });
+});
+
+test('a fast that the theatre records without a connection is known at once, and takes the trays of the ward', async () => {
+  await workAs('nurse');
+  const { patientId } = (await wardNow()).lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;
+  const known = await dietKnownHere(patientId);
+  await world.fail({ mode: 'down' });
+  const fast = fastForTheatre(known, { from: new Date().toISOString(), bookingId: 'operation' });
+  await cateringService.setDiet(patientId, fast, 'Diet and fasting', known);
+  expect(await dietKnownHere(patientId)).toMatchObject({ fasting: true, fastingReason: 'Before theatre' });
+
+  await world.heal();
+  await apiClient.syncPending({ force: true });
+  const line = (await wardNow()).lines.find(each => each.patientId === patientId)!;
+  expect(mealOfLine(line, 'lunch').serve).toBe('none');
+  const { diet, dietConfirmed } = known;
+  expect(line).toMatchObject({ diet, dietConfirmed, fastingUntilMode: 'after_theatre' });
 });
 
 test('a dish that was opened before a colleague added an allergen does not take it off again', async () => {
