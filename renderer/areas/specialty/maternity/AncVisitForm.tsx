@@ -44,7 +44,8 @@ export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, on
   const slip =
     values.weightKg === '' ? '' : askAboutGrowth('weight', values.weightKg, { ageDays: undefined }, last);
   const isRaised = isRaisedPressure(values.systolic || undefined, values.diastolic || undefined);
-  const next = pregnancy.nextContact?.date;
+  // The one that is due is this visit.
+  const next = (pregnancy.nextContact?.date ?? '') > values.visitDate ? pregnancy.nextContact?.date : '';
   return (
     <PageCard title="Record ANC visit" tools={gestation && <small>{weeksText(gestation)}</small>}>
       <InlineForm draft={draft} submit="Save visit" onClose={onClose}>
