@@ -65,8 +65,10 @@ const COLUMNS: Column<BoardVisit>[] = [
           <ED_VISIT_STATUSES.Badge of={row.status} />
         </span>
         {row.wait && (
-          <small className={row.wait.breached ? 'eb-late' : undefined}>
-            {stageText(row.wait.stage)} · {waitingText(row)}
+          <small>
+            <span className={row.wait.breached ? 'eb-late' : undefined}>
+              {stageText(row.wait.stage)} · {waitingText(row)}
+            </span>
           </small>
         )}
       </CellLines>
