@@ -2,6 +2,7 @@ import { operatingTheatresService } from '#areas/theatre/services/operatingTheat
 import type { TheatreBooking } from '#areas/theatre/services/theatreBooking';
 import { listen } from '#core/events/windowEvents';
 import { ApiError, isRefusal } from '#core/http/ApiError';
+import { apiErrorMessage } from '#core/kit/errors';
 import { isLiveBooking } from './theatreSlot';
 
 /** Why a clinic takes a request back. */
@@ -60,11 +61,11 @@ export const linkOrWithdraw =
     try {
       return await link(entryId, bookingId);
     } catch (error) {
-      if (isRefusal(error)) {
-        await withdrawBooking(bookingId, WITHDRAWALS.twice);
-        unlinked.delete(entryId);
-      }
-      throw error;
+      if (!isRefusal(error)) throw error;
+      await withdrawBooking(bookingId, WITHDRAWALS.twice);
+      unlinked.delete(entryId);
+      const message = `${apiErrorMessage(error).replace(/\.?$/, '.')} What you have just asked for was taken back.`;
+      throw new ApiError(message, { ...(error as ApiError), data: { message } });
     }
   };
 

@@ -19,7 +19,7 @@ import { type PatientLike, patientName } from '#ui/people/patientFacts';
 import { WAITLIST_STATUSES } from '../boards/boardWords';
 import { TheatreRequestChip } from '../shared/TheatreRequestChip';
 import { TheatreSlotRequestForm } from '../shared/TheatreSlotRequestForm';
-import { bookAndLink, WITHDRAWALS, withdrawFor } from '../shared/theatreRequests';
+import { bookAndLink, linkOrWithdraw, WITHDRAWALS, withdrawFor } from '../shared/theatreRequests';
 import {
   type FormerRequest,
   formerRequestOf,
@@ -132,7 +132,7 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
             });
             return booking?._id ?? '';
           },
-          link,
+          linkOrWithdraw(link),
         );
         if (!isReplaced) Toast.warning(STILL_POSTPONED);
       }, 'Emergency case sent to theatre — it is on the live board now.'),
