@@ -193,7 +193,7 @@ export function childMeasurements(sample: Sample): ChildMeasurement[] {
     sample.rows<{ childPatientId?: string }>('ehr/births').map(each => each.childPatientId),
   );
   return patientsIn(sample, 'Paediatrics').flatMap(({ enrolment, patient }, index) => {
-    if (dice.chance(0.2) || yearsOf(patient) < 0.3 || bornHere.has(patient._id)) return [];
+    if (dice.chance(0.2) || yearsOf(patient) < 0.3) return [];
     const weight = 4 + yearsOf(patient) * 2.4;
     return [0, 1].map(at => ({
       _id: sampleId('child measurement', `${index} ${at}`),
@@ -205,7 +205,9 @@ export function childMeasurements(sample: Sample): ChildMeasurement[] {
           ? Math.round(dice.chance(0.18) ? dice.int(108, 124) : dice.int(128, 165)) / 10
           : undefined,
       // Some have lost weight since the last time.
-      weight: Math.round((weight - at * (index % 6 === 0 ? -0.7 : 0.5)) * 10) / 10,
+      weight: bornHere.has(patient._id)
+        ? undefined
+        : Math.round((weight - at * (index % 6 === 0 ? -0.7 : 0.5)) * 10) / 10,
     }));
   });
 }

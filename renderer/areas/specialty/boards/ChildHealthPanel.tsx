@@ -35,7 +35,7 @@ async function growthOf(patientId: string, dateOfBirth: string, signal: AbortSig
   });
 }
 
-/** What the board tells of a child: its vaccines and how it grows. The department's forms stand below. */
+/** What the board tells of a child: how it grows, and its vaccines. The department's forms stand below. */
 export function ChildHealthPanel(props: SpecialtyPanelProps) {
   const { patientId, dateOfBirth, mrn } = props.enrolment;
   const growth = useLoaded({
@@ -45,12 +45,6 @@ export function ChildHealthPanel(props: SpecialtyPanelProps) {
   });
   return (
     <Stack gap="md" align="stretch">
-      <VaccinePlanPanel
-        patientId={patientId}
-        childName={patientName(props.enrolment)}
-        childMrn={mrn}
-        onChanged={props.onChanged}
-      />
       <Loaded from={growth} failed="The measurements could not be loaded." isEmpty={() => false}>
         {points => (
           <SimpleGrid cols={{ base: 1, lg: 3 }}>
@@ -60,6 +54,12 @@ export function ChildHealthPanel(props: SpecialtyPanelProps) {
           </SimpleGrid>
         )}
       </Loaded>
+      <VaccinePlanPanel
+        patientId={patientId}
+        childName={patientName(props.enrolment)}
+        childMrn={mrn}
+        onChanged={props.onChanged}
+      />
       <IntakeFormsPanel {...props} />
     </Stack>
   );
