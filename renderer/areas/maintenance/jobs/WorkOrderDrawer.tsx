@@ -115,6 +115,7 @@ function JobFacts({ order, isCopy, onOpen }: JobFactsProps) {
       {request && (
         <MaintenanceStageSteps
           stage={status === 'completed' ? 'completion' : 'work_order'}
+          skipInspection={!inspection}
           skipProcurement={!order.procurementId}
         />
       )}

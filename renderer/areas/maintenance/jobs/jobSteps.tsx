@@ -42,7 +42,7 @@ const start = (safety: string) =>
     tone: 'main',
     warn: false,
     ...(safety && { show: () => <SafetyNote safety={safety} />, submit: 'I have read it, start' }),
-    send: ({ _id, number }) => maintenanceService.startJob(_id, `Job ${number} started`),
+    send: order => maintenanceService.startJob(order, `Job ${order.number} started`),
     done: ({ number }) => `${number} started.`,
   });
 

@@ -330,8 +330,23 @@ export const maintenanceService = {
     readTemplate(expectRecord(await read('template', [requestId], {}, signal))),
   issue: async (order: Fields) => workOrder.written(await online('issue', [], order)),
   plan: async (id: string, order: Fields) => workOrder.written(await online('plan', [id], order)),
-  startJob: (id: string, inWords: string) =>
-    step('startJob', id, { at: now() }, { inWords, savedHere: 'started', collection: 'maintenance-jobs' }),
+  /** Whoever begins has read how to do it safely: what was written since has to be read first. */
+  startJob: ({ _id, safety }: MaintenanceWorkOrder, inWords: string) => {
+    const at = now();
+    return step(
+      'startJob',
+      _id,
+      { at },
+      {
+        ...{ inWords, savedHere: 'started', collection: 'maintenance-jobs' },
+        decidedOn: {
+          read: addressOf('getWorkOrder', [_id]),
+          facts: { safety: [safety, 'safety'] },
+          done: { started: [at, 'startedAt'] },
+        },
+      },
+    );
+  },
   completeJob: (id: string, work: Fields, inWords: string) =>
     step('completeJob', id, work, { inWords, savedHere: 'completed', collection: 'maintenance-jobs' }),
   cancelJob: (id: string, reason: string) => online('cancelJob', [id], { reason }),

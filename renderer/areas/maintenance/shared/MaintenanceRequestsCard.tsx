@@ -65,7 +65,7 @@ function whoColumn(asks: boolean): Column<MaintenanceRequest> {
     if (row.confirmedAt) return `Confirmed ${formatOpsDayMonth(wallTimeOf(row.confirmedAt)?.day)}`;
     return asks && awaitsConfirmation(row) ? '' : row.withWho;
   };
-  return { id: 'who', title: 'With', width: 120, value: who, cell: row => <Wrapped text={who(row)} /> };
+  return { id: 'who', title: 'With', width: 150, value: who, cell: row => <Wrapped text={who(row)} /> };
 }
 
 interface MaintenanceRequestsCardProps {

@@ -5,18 +5,22 @@ import '../maintenance.css';
 interface MaintenanceStageStepsProps {
   /** "done" once all of them are over. */
   stage: string;
+  /** Nobody had to look first. */
+  skipInspection?: boolean;
   /** Nothing had to be bought. */
   skipProcurement?: boolean;
 }
 
 /** How far a request has come, in one line. */
-export function MaintenanceStageSteps({ stage, skipProcurement }: MaintenanceStageStepsProps) {
+export function MaintenanceStageSteps(props: MaintenanceStageStepsProps) {
+  const { stage, skipInspection, skipProcurement } = props;
+  const skipped = [skipInspection && 'inspection', skipProcurement && 'procurement'];
   const place =
     stage === 'done' ? MAINTENANCE_STAGES.length : MAINTENANCE_STAGES.findIndex(each => each === stage);
   return (
     <ol className="mt-steps" aria-label="Stages">
       {MAINTENANCE_STAGES.map((each, at) => {
-        const isSkipped = skipProcurement && each === 'procurement' && place > at;
+        const isSkipped = skipped.includes(each) && place > at;
         return (
           <li
             key={each}
