@@ -49,6 +49,8 @@ export const prefixOf = (server: ServerName): string => (server === 'files' ? '/
 
 export async function createHttp(worlds: Worlds, listed: readonly Route[]): Promise<FastifyInstance> {
   const app = fastify({
+    // A caller that was kept waiting would send its next request into a line that has just been closed.
+    keepAliveTimeout: 600_000,
     bodyLimit: 300 * 1024 * 1024,
     routerOptions: { maxParamLength: 4000 },
   });
