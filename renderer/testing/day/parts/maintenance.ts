@@ -1,3 +1,4 @@
+import { mayStart } from '#areas/maintenance/jobs/jobRules';
 import type { ProcurementRequest } from '#areas/maintenance/services/maintenanceRecords';
 import { MOST, maintenanceService } from '#areas/maintenance/services/maintenanceService';
 import type { Act, DayPart } from '../dayPart';
@@ -163,6 +164,7 @@ export default {
             ...{ title: 'Repair', location: 'Ward', priority: 'routine', workRequestId: request._id },
           });
         if (!order) return;
+        if (mayStart(order) && dice.chance(0.4)) return maintenanceService.startJob(order, 'Started');
         await think();
         const partsUsed = [{ partId: dice.pick(PARTS)._id, qty: 1 + dice.below(3) }];
         await press('repair', workDone =>
