@@ -172,6 +172,24 @@ export function makePlan(call: Call, child: Patient & Row): { created: number; l
   return { created: missing.length, linked: linked.length };
 }
 
+/** A corrected date of birth moves the days of the schedule; a day that somebody has chosen stays. */
+export function followBirthDate(call: Call, patientId: string, former = ''): void {
+  const born = call.table<Patient>('ehr:patients').need(patientId).dateOfBirth ?? '';
+  const days = daysBetween(former, born);
+  if (!days) return;
+  const moved = (at: string) => atMidnight(dayAfter(at, days));
+  for (const row of plansOf(call).by('patientId', patientId)) {
+    if (!row.scheduleTemplateId || row.prescriptionReason) continue;
+    const originalDueDate = moved(row.originalDueDate);
+    const isTooEarly = row.status !== 'deferred' && row.dueDate < originalDueDate;
+    plansOf(call).update(row._id, {
+      originalDueDate,
+      ...((row.dueDate === row.originalDueDate || isTooEarly) && { dueDate: originalDueDate }),
+      ...(row.windowEndsAt && { windowEndsAt: moved(row.windowEndsAt) }),
+    });
+  }
+}
+
 /** Later doses of the same vaccine keep their distance. */
 function keepGap(call: Call, given: PlanRow & Row, day: string): Fields[] {
   let earliest = dayAfter(day, FOUR_WEEKS);

@@ -13,6 +13,7 @@ import { notify } from '#servers/shared/notifications';
 import { allergiesOf, carersNow, presentEncounter } from '#servers/shared/patientNow';
 import { needRight } from '#servers/shared/rights';
 import { recordDeath, takeBackDeath } from '#servers/shared/stays';
+import { followBirthDate } from '#servers/shared/vaccines';
 import { warningsOf } from '../pharmacy/prescribing';
 
 const SEARCHED = ['fullName', 'mrn', 'veltoId', 'nhid', 'nationalId', 'phoneNumber', 'hospitalNumber'];
@@ -449,7 +450,7 @@ export default routes(ehr => {
     };
   });
   const update = (call: Call<'id'>) => {
-    const { _id } = needPatient(call);
+    const { _id, dateOfBirth } = needPatient(call);
     const { facilityId, currentFacilityIds, veltoId, mrn, isActive, isDeceased, deceasedDate, ...changes } =
       call.body;
     if (isDeceased !== undefined) changeDeath(call, _id, isDeceased === true, deceasedDate);
@@ -459,6 +460,7 @@ export default routes(ehr => {
     const fullName = [firstName, middleName, lastName].filter(Boolean).join(' ');
     const updated = patientsOf(call).update(_id, { fullName, name: fullName });
     if (known) tellOfAllergies(call, updated, known);
+    followBirthDate(call, _id, dateOfBirth);
     return shown(call, updated);
   };
   ehr.patch('/patients/:id', update);

@@ -13,6 +13,7 @@ import { needRight } from '#servers/shared/rights';
 import { staffNamed } from '#servers/shared/staffPerson';
 import { admit } from '#servers/shared/stays';
 import { presentNicuStay } from '#servers/shared/units';
+import { followBirthDate } from '#servers/shared/vaccines';
 
 type Entry = BirthEntry & Row;
 const entriesOf = (call: Call) => call.table<BirthEntry>('births');
@@ -267,6 +268,7 @@ const change = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
   const child = patientsOf(call).get(entry.childPatientId ?? '');
   const isNamed = 'childFirstName' in changes || 'childLastName' in changes;
   if (child && (isNamed || changes.childGender || changes.dateOfBirth)) {
+    const former = child.dateOfBirth;
     const firstName = String(changed.childFirstName ?? '');
     const lastName = String(changed.childLastName ?? child.lastName);
     const mother = patientsOf(call).get(changed.motherId ?? '');
@@ -281,6 +283,7 @@ const change = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
           }
         : {}),
     });
+    followBirthDate(call, child._id, former);
   }
   return shown(call, changed);
 };

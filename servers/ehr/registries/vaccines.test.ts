@@ -1,7 +1,8 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { patientService } from '#areas/patients/services/patientService';
+import { overseasSummariesService } from '#areas/referrals/services/overseasSummariesService';
 import { loadSevereReactions } from '#areas/registries/services/immunizationReactions';
 import { immunizationService as service } from '#areas/registries/services/immunizationService';
-import { overseasSummariesService } from '#areas/referrals/services/overseasSummariesService';
 import { registryService } from '#areas/registries/services/registryService';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/apiClient';
@@ -79,8 +80,7 @@ test('what the doctor records in the chart closes the dose of the plan', async (
 });
 
 test('vaccines of a summary from abroad close the doses of the plan that they were', async () => {
-  const day = (age: number) =>
-    new Date(Date.now() - (200 - age) * 86_400_000).toISOString().slice(0, 10);
+  const day = (age: number) => new Date(Date.now() - (200 - age) * 86_400_000).toISOString().slice(0, 10);
   const childId = '5b1f1a52-0000-4000-d000-000000000001';
   await world.put('ehr', 'patients', [
     { _id: childId, fullName: 'Ana Kila', dateOfBirth: day(0), facilityId: '', allergies: [] },
@@ -115,6 +115,24 @@ test('vaccines of a summary from abroad close the doses of the plan that they we
   ).toEqual([
     ...['Oral polio birth dose', 'Pentavalent 1st dose', 'Pentavalent 2nd dose', 'Pneumococcal 2nd dose'],
   ]);
+});
+
+test('a corrected date of birth moves the plan, and leaves the day that somebody has chosen', async () => {
+  const { childId, dose } = await needing('Pentavalent');
+  const chosen = '2031-03-01';
+  const child = (await records('patients')).find(each => each._id === childId)!;
+  await registryService.deferScheduledVaccine(dose._id, { reason: 'Fever', deferredUntil: chosen });
+  const before = await registryService.getPatientVaccineSchedule(childId);
+  const born = new Date(Date.parse(String(child.dateOfBirth)) + 7 * 86_400_000).toISOString().slice(0, 10);
+  await patientService.update(childId, { dateOfBirth: born });
+  const after = new Map(
+    (await registryService.getPatientVaccineSchedule(childId)).map(each => [each._id, each]),
+  );
+  const days = before.map(({ _id, originalDueDate }) =>
+    Math.round((Date.parse(after.get(_id)!.originalDueDate) - Date.parse(originalDueDate)) / 86_400_000),
+  );
+  expect(new Set(days)).toEqual(new Set([7]));
+  expect(after.get(dose._id)!.dueDate).toBe(chosen);
 });
 
 test('a prescribed dose comes out of a vial that others can go on with', async () => {

@@ -47,7 +47,9 @@ export function withWaitingGroups(
   return groups.flatMap(group => {
     const { plan, waiting } = withWaitingDoses(group.doses, changes, '');
     if (!group.doses.some(({ _id }) => waiting.has(_id))) return group;
-    const doses = plan.filter(({ status }) => status !== 'complete');
+    const doses = plan
+      .filter(({ status }) => status !== 'complete')
+      .map(dose => (waiting.has(dose._id) ? { ...dose, deferredReason: 'waits to be sent' } : dose));
     if (doses.length === 0) return [];
     const overdueCount = doses.filter(({ status }) => status === 'overdue').length;
     const isDefaulter = doses.some(dose => dose.isDefaulter);
