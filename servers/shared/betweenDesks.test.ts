@@ -217,3 +217,18 @@ test('a nurse who falls ill leaves beds and tasks to those who are there, also w
   expect(await find('clinical-tasks', 'own')).toMatchObject({ assigneeId: null });
   expect(await find('clinical-tasks', 'tomorrow')).toMatchObject({ assigneeId: nurse.userId });
 });
+
+test('what two people give within the same moment of an operation both stands in its record', async () => {
+  const { patientId } = await inpatient();
+  const path = `${theatres}/${await book(patientId)}/anaesthesia`;
+  const dose = (drug: string) => ({ drug, dose: '1 g', route: 'IV', time: '10:00' });
+  const [known, wrong] = [dose('Propofol'), dose('Ketamine')];
+  await ask('superadmin', 'POST', path, { agents: [known, wrong] });
+  // Both have read the record before either wrote.
+  const agentsKnown = [known, wrong];
+  await ask('superadmin', 'PATCH', path, { agents: [known, dose('Fentanyl')], agentsKnown });
+  await ask('superadmin', 'PATCH', path, { agents: [known, wrong, dose('Cefazolin')], agentsKnown });
+  const { agents, agentsKnown: kept } = (await ask('superadmin', 'GET', path)).data;
+  expect(agents).toEqual([known, dose('Fentanyl'), dose('Cefazolin')]);
+  expect(kept).toBeUndefined();
+});

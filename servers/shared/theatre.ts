@@ -2,6 +2,7 @@ import { isRequest } from '#areas/theatre/services/bookingStates';
 import { openCountTypes } from '#areas/theatre/services/surgicalCounts';
 import type { TheatreMoment } from '#areas/theatre/services/theatreBooking';
 import { countOf } from '#areas/theatre/services/theatreRecords';
+import { withOwnChanges } from '#core/offline/mergedLists';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -255,3 +256,16 @@ export const MOMENTS: readonly TheatreMoment[] = [
 ];
 
 export const isOpenRequest = (booking: BookingRow): boolean => isRequest(booking.status);
+
+/**
+ * A list that is saved as a whole, with what others have written since its sender read it as `…Known`: two people save
+ * within the same moment.
+ */
+export function withOthers(stored: Fields, body: Fields, name: string, parts: readonly string[]): unknown {
+  const [now, before, after] = [stored[name] ?? [], body[`${name}Known`], body[name]];
+  if (![now, before, after].every(Array.isArray)) return after;
+  // Whoever wrote an entry may have named its parts in another order.
+  const alike = (list: unknown) =>
+    (list as Fields[]).map(entry => Object.fromEntries(parts.map(part => [part, entry[part] ?? ''])));
+  return withOwnChanges(alike(now), { before: alike(before), after: alike(after) });
+}

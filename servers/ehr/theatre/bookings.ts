@@ -34,6 +34,7 @@ import {
   tellWard,
   theatresHere,
   theatresOf,
+  withOthers,
 } from '#servers/shared/theatre';
 
 const feature: RouteRules = { feature: 'operating_theatres' };
@@ -494,8 +495,11 @@ export default routes(ehr => {
     at.staff,
     call => {
       mayChange(call);
-      const changes = STAFF.flatMap(name => (call.body[name] === undefined ? [] : [[name, call.body[name]]]));
-      return changeBooking(call, bookingHere(call, call.params.id), Object.fromEntries(changes));
+      const booking = bookingHere(call, call.params.id);
+      const changes = STAFF.flatMap(name =>
+        call.body[name] === undefined ? [] : [[name, withOthers(booking, call.body, name, ['id', 'name'])]],
+      );
+      return changeBooking(call, booking, Object.fromEntries(changes));
     },
     feature,
   );

@@ -16,7 +16,14 @@ import { nurseOf, presentEncounter } from '#servers/shared/patientNow';
 import { READING_KINDS, takenAt } from '#servers/shared/readings';
 import { needRight } from '#servers/shared/rights';
 import { addressOf } from '#servers/shared/storage';
-import { type BookingRow, bookingHere, changeBooking, nameOf, theatresOf } from '#servers/shared/theatre';
+import {
+  type BookingRow,
+  bookingHere,
+  changeBooking,
+  nameOf,
+  theatresOf,
+  withOthers,
+} from '#servers/shared/theatre';
 
 const feature = { feature: 'operating_theatres' };
 const MINUTE = 60_000;
@@ -312,8 +319,9 @@ export default routes(ehr => {
       mayWrite(call);
       const [record] = ofBooking(call, 'theatre-anaesthesia', bookingHere(call, call.params.id)._id);
       if (!record) refuse(404, 'There is no anaesthesia record yet');
-      const { _id, id, bookingId, ...changes } = call.body;
-      const fields = { ...changes, updatedByName: nameOf(call) };
+      const { _id, id, bookingId, agentsKnown, ...changes } = call.body;
+      const agents = withOthers(record, call.body, 'agents', ['drug', 'dose', 'route', 'time']);
+      const fields = { ...changes, ...(agents !== undefined && { agents }), updatedByName: nameOf(call) };
       return announced(call, call.table('theatre-anaesthesia').update(record._id, fields));
     },
     feature,
@@ -455,7 +463,13 @@ export default routes(ehr => {
     at.charge,
     call => {
       const charge = draftCharge(call);
-      const items = Array.isArray(call.body.costItems) ? (call.body.costItems as Fields[]) : [];
+      const sent = withOthers(charge, call.body, 'costItems', [
+        'description',
+        'quantity',
+        'unitCost',
+        'total',
+      ]);
+      const items = Array.isArray(sent) ? (sent as Fields[]) : [];
       if (items.some(item => !(Number(item.quantity) >= 0 && Number(item.unitCost) >= 0)))
         refuse(400, 'Quantity and unit cost must not be below 0');
       const costItems = pricedItems(charge, items);

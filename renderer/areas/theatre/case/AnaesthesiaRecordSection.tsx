@@ -92,14 +92,14 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
           theatreBookingId: bookingId,
         });
       const before = first.agents;
-      const agents = await joinLists({ before, after }, async () => formOf(await read()).agents);
+      const agents = await joinLists('agents', { before, after }, async () => formOf(await read()).agents);
       const known = textsOf(first);
       const changed = Object.entries(textsOf(form)).filter(
         ([name, value]) => value !== known[name as keyof typeof known],
       );
       return operatingTheatresService.updateAnaesthesiaRecord(
         bookingId,
-        { ...Object.fromEntries(changed), agents },
+        { ...Object.fromEntries(changed), ...agents },
         { recordId: now._id, lists: { agents: before } },
       );
     },

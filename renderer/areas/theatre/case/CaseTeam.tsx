@@ -97,7 +97,7 @@ function TeamEditor({
     save: async ({ surgeon, anaesthetist, ...form }) => {
       const fresh = operatingTheatresService.getBookingById(booking._id);
       const join = (name: 'assistingSurgeons' | 'nursingStaff') =>
-        joinLists({ before: first[name], after: form[name] }, async () => (await fresh)[name]);
+        joinLists(name, { before: first[name], after: form[name] }, async () => (await fresh)[name]);
       const isOther = (now: TheatrePerson | null, before: TheatrePerson | null) => now?.id !== before?.id;
       const body = {
         // Whom nobody has changed here a colleague may have changed since.
@@ -109,8 +109,8 @@ function TeamEditor({
           anesthetistId: anaesthetist?.id ?? null,
           anesthetistNameSnapshot: anaesthetist?.name ?? null,
         }),
-        assistingSurgeons: await join('assistingSurgeons'),
-        nursingStaff: await join('nursingStaff'),
+        ...(await join('assistingSurgeons')),
+        ...(await join('nursingStaff')),
       };
       const { assistingSurgeons, nursingStaff } = first;
       return operatingTheatresService.updateBookingStaff(booking._id, body, {

@@ -42,13 +42,14 @@ function ChargeForm({ charge, bookingId, onClose }: ChargeFormProps) {
         ? { items: 'Each item needs a quantity and a unit cost.' }
         : {},
     save: async ({ items }) => {
-      const costItems = await joinLists(
+      const joined = await joinLists(
+        'costItems',
         { before, after: items.map(itemOf) },
         async () => (await operatingTheatresService.getChargeByBooking(bookingId))?.costItems,
       );
       return operatingTheatresService.updateCharge(
         charge._id,
-        { costItems, totalAmount: chargeTotal(costItems, charge.tariffAmount) },
+        { ...joined, totalAmount: chargeTotal(joined.costItems, charge.tariffAmount) },
         { costItems: before },
       );
     },

@@ -60,13 +60,15 @@ test('an older report lacks fields, and one without any is not published', () =>
 
 test('a list keeps what colleagues have added meanwhile', async () => {
   const change = { before: [{ drug: 'A' }], after: [{ drug: 'A' }, { drug: 'B' }] };
-  const joined = await joinLists(change, async () => [{ drug: 'A' }, { drug: 'C' }]);
+  const { agents: joined } = await joinLists('agents', change, async () => [{ drug: 'A' }, { drug: 'C' }]);
   expect(joined.map(each => each.drug).sort()).toEqual(['A', 'B', 'C']);
-  expect(await joinLists(change, () => Promise.reject(new Error('offline')))).toEqual(change.after);
+  expect(await joinLists('agents', change, () => Promise.reject(new Error('offline')))).toEqual({
+    agents: change.after,
+  });
   // A copy that lacks what waits on this device takes nothing out.
   const ownCopy = async () => {
     noteDeviceAnswer({});
     return [];
   };
-  expect(await joinLists(change, ownCopy)).toEqual(change.after);
+  expect(await joinLists('agents', change, ownCopy)).toEqual({ agents: change.after });
 });

@@ -14,16 +14,19 @@ async function unsentOf<Entry>(entries: readonly Entry[], now: readonly Entry[])
 }
 
 /**
- * A list that is saved as a whole, with what colleagues have added to it since it was shown. Where it can't be read now,
+ * A list that is saved as a whole, with what colleagues have added to it since it was shown, as the fields to send: the
+ * server joins what comes between this reading and the write by the list that was read, `agentsKnown` of `agents`. Where it can't be read now,
  * what waits on this device is joined once it is sent. This device's own copy may lack what waits here: whoever joined that
  * would take it out.
  */
-export async function joinLists<Entry>(
+export async function joinLists<Name extends string, Entry>(
+  name: Name,
   { before, after }: { before: readonly Entry[]; after: readonly Entry[] },
   readNow: () => Promise<readonly Entry[] | undefined>,
-): Promise<Entry[]> {
+): Promise<Record<Name, Entry[]>> {
   const now = await watchDeviceAnswers(readNow).catch(() => undefined);
-  if (!now?.value || now.fromDevice) return [...after];
+  if (!now?.value || now.fromDevice) return { [name]: [...after] } as Record<Name, Entry[]>;
   const present = [...now.value, ...(await unsentOf(before, now.value))];
-  return withOwnChanges(present, { before, after }) as Entry[];
+  const joined = withOwnChanges(present, { before, after });
+  return { [name]: joined, [`${name}Known`]: now.value } as Record<Name, Entry[]>;
 }

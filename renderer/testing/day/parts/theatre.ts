@@ -113,7 +113,7 @@ export default {
               const read = async () => (await getAnaesthesiaByBooking(booking._id))?.agents ?? [];
               return operatingTheatresService.updateAnaesthesiaRecord(
                 booking._id,
-                { agents: await joinLists({ before, after }, read) },
+                await joinLists('agents', { before, after }, read),
                 { recordId: record._id, lists: { agents: before } },
               );
             });
