@@ -69,9 +69,15 @@ function figuresOf(value: unknown, place: readonly string[] = []): [cell: string
   );
 }
 
-function changedCells({ figures, changedSince = {} }: StoredReturn, report: Fields) {
+/** What a version says in a cell; without a version, what is counted now. */
+export function figureOf(version: StoredReturn | undefined, cell: string, now: number): number {
+  const { figures, changedSince = {} } = version ?? {};
+  return figures ? (figures[cell] ?? 0) : Math.max(0, now + (changedSince[cell] ?? 0));
+}
+
+function changedCells(version: StoredReturn, report: Fields) {
   return figuresOf(report).flatMap(([cell, now]) => {
-    const was = figures ? (figures[cell] ?? 0) : Math.max(0, now + (changedSince[cell] ?? 0));
+    const was = figureOf(version, cell, now);
     return was === now ? [] : [{ cell, was, now }];
   });
 }

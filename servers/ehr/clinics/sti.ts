@@ -18,7 +18,7 @@ import {
   releasedValue,
   textOf,
 } from '#servers/shared/clinicOrders';
-import { clinicReturn, type ReturnMonth } from '#servers/shared/clinicReturns';
+import { clinicReturn, figureOf, type ReturnMonth, type StoredReturn } from '#servers/shared/clinicReturns';
 import { clinicPatient, clinicPatients, clinicRow, expectAgain, noteClinic } from '#servers/shared/clinics';
 import { membersOf, needTab, personOf } from '#servers/shared/departmentAccess';
 import { type FollowUp, midnightOf, openFollowUps, todayOf } from '#servers/shared/departmentPatients';
@@ -685,6 +685,19 @@ function visitPaper(call: Call) {
   return fileAnswer(file, 'application/pdf', 'sti-visit.pdf');
 }
 
+const PRINTED_TESTS = [
+  { key: 'tested', label: 'Total tests done' },
+  { key: 'positive', label: 'Tested positive' },
+  { key: 'referredArt', label: 'Referred for ART' },
+  { key: 'linked', label: 'Linked to care (ART started)' },
+  { key: 'notReferred', label: 'Positive, not yet referred' },
+];
+const PRINTED_ENDS = [
+  { key: 'resolved', label: 'Resolved and discharged' },
+  { key: 'referredOut', label: 'Referred out' },
+  { key: 'total', label: 'Total' },
+];
+
 function returnPaper(call: Call) {
   const { department } = needTab(call, 'specialty');
   const [year, month] = [Number(call.query.year), Number(call.query.month)];
@@ -696,17 +709,37 @@ function returnPaper(call: Call) {
     from: day(year, month),
     to: day(year, month + 1),
   });
+  const { version } = call.query;
+  const stored =
+    version === undefined
+      ? undefined
+      : (call
+          .table<StoredReturn>('clinic-returns')
+          .by('departmentId', department._id)
+          .find(
+            each =>
+              each.clinic === 'sti' &&
+              each.year === year &&
+              each.month === month &&
+              each.version === Number(version),
+          ) ?? refuse(404, `There is no version ${version} of this month`));
   const isPaper = call.query.layout === 'paper';
   const sexes = isPaper ? (['M', 'F'] as const) : SEXES;
-  const table = (heading: string, rows: { key: string; label: string }[], counts: Fields) => ({
+  const table = (
+    section: string,
+    heading: string,
+    rows: { key: string; label: string }[],
+    counts: Fields,
+  ) => ({
     heading,
     columns: [['', 4], ...sexes.map(sex => [sex, 1] as const), ['Total', 1]] as [string, number][],
     rows: rows.map(({ key, label }) => {
       const count = counts[key] as Record<string, number>;
-      return [label, ...sexes.map(sex => count[sex]), count.total];
+      const figure = (sex: string) => figureOf(stored, `${section}.${key}.${sex}`, count[sex] ?? 0);
+      return [label, ...sexes.map(figure), figure('total')];
     }),
   });
-  const transgender = (report.attendance.total as Record<string, number>).TG;
+  const transgender = figureOf(stored, 'attendance.total.TG', (report.attendance.total as Record<string, number>).TG ?? 0);
   const file = printedPdf({
     from: facilityNameOf(call, department.facilityId),
     title: 'STI monthly report',
@@ -714,8 +747,23 @@ function returnPaper(call: Call) {
       .filter(Boolean)
       .join(' · '),
     parts: [
-      table('1) Reason for visit', more.rows.attendance, report.attendance.rows),
-      table('2) Syndromes treated', more.rows.syndromes, report.syndromes.rows),
+      table(
+        'attendance',
+        '1) Reason for visit',
+        [...more.rows.attendance, { key: 'total', label: 'Total' }],
+        {
+          ...report.attendance.rows,
+          total: report.attendance.total,
+        },
+      ),
+      table('syndromes', '2) Syndromes treated', more.rows.syndromes, report.syndromes.rows),
+      table('hiv', '3) HIV testing', PRINTED_TESTS, report.hiv),
+      table(
+        'completed',
+        '4) Completed treatment, discharged or referred out',
+        PRINTED_ENDS,
+        report.completed,
+      ),
       ...(isPaper ? [`Transgender clients, in the totals only: ${transgender}`] : []),
     ],
     signatures: ['Reporting officer'],

@@ -136,7 +136,7 @@ function Summary({ client }: { client: HivClient }) {
               ['Regimen', regimen?.label || record.regimenCode || '—', true],
               ['On ART since', record.artStartDate ? formatDay(record.artStartDate) : 'Not started'],
               [
-                'Next appointment',
+                ['late', 'ltfu'].includes(appointment.status) ? 'Appointment' : 'Next appointment',
                 <>
                   {appointment.date && `${formatDay(appointment.date)} `}
                   {appointment.status && <ART_APPOINTMENT_STATUSES.Badge of={appointment.status} />}

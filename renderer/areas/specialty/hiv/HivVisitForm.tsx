@@ -5,6 +5,7 @@ import { departmentWorkspaceService } from '#areas/departments/services/departme
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import { counted } from '#core/display/counts';
+import { ApiError } from '#core/http/ApiError';
 import { asText, listOf } from '#core/kit/answers';
 import { addDays, formatDateTime, formatDay, today } from '#core/kit/dates';
 import { SegmentChoice, YesNoChoice } from '#ui/clinical/SegmentChoice';
@@ -509,6 +510,17 @@ function Pharmacy({ client, visit, isUnsaved }: PharmacyProps) {
           submit={sent > 0 ? `Order another ${days} days` : `Send ${course}`}
           {...writes.after(() => setIsSending(false))}
           send={async more => {
+            const now = (await client.read()).visits.find(({ _id }) => _id === visit._id);
+            const isSame =
+              now?.prescriptionIds.length === sent &&
+              now.form.regimenCode === visit.form.regimenCode &&
+              now.form.daysDispensed === visit.form.daysDispensed;
+            if (!isSame) {
+              void writes.reload();
+              throw new ApiError(
+                'A colleague has changed this visit or sent its medicines meanwhile. Nothing was sent now: close this and look at it again.',
+              );
+            }
             const answer = await departmentWorkspaceService.prescribeHiv(
               departmentId,
               enrolmentId,

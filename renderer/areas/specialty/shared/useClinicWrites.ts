@@ -40,6 +40,8 @@ export function useClinicWrites({ reload, onChanged }: ClinicWritesOptions) {
     busy: action.busy,
     error: action.error,
     clearError: action.clearError,
+    /** What stands around is loaded anew: somebody else has written to it. */
+    reload: () => Promise.all([reload ?? []].flat().map(each => each.reload())),
     /** Answers what the server said, or nothing where it failed: then what is typed stays. */
     run: async (write: Write): Promise<Answer | undefined> => {
       setNotice('');

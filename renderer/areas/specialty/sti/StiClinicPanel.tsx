@@ -93,7 +93,8 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
           const shown = shownVisit(record, chosen);
           const unread = record.episodes
             .flatMap(({ visits }) => visits)
-            .filter(each => !each.voided && each.labs.some(({ needsReview }) => needsReview));
+            .filter(each => !each.voided && each._id !== shown?.visit._id)
+            .filter(({ labs }) => labs.some(({ needsReview }) => needsReview));
           const card = (episode: (typeof record.episodes)[number]) => (
             <StiEpisodeCard
               key={episode._id}
@@ -130,17 +131,16 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
               )}
               {record.dosesDue.length > 0 && (
                 <Alert color={record.dosesDue.some(({ due }) => due < today) ? 'red' : 'blue'} p="xs">
-                  Still due: {record.dosesDue.map(doseText).join(', ')}. Once given, it is marked as done under Patients, Source & Follow-up.
+                  Still due: {record.dosesDue.map(doseText).join(', ')}. Once given, it is marked as done
+                  under Patients, Source & Follow-up.
                 </Alert>
               )}
               {unread.map(each => (
                 <Alert key={each._id} color="yellow" icon={<IconAlertTriangle size={18} />} p="xs">
                   A result of the visit of {formatDay(each.visitDate)} has to be checked.{' '}
-                  {each._id !== shown?.visit._id && (
-                    <Button size="compact-xs" variant="white" onClick={() => void choose(each._id)}>
-                      Open the visit
-                    </Button>
-                  )}
+                  <Button size="compact-xs" variant="white" onClick={() => void choose(each._id)}>
+                    Open the visit
+                  </Button>
                 </Alert>
               ))}
               {isRegistering && (

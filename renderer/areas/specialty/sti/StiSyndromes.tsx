@@ -7,6 +7,7 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { counted } from '#core/display/counts';
+import { ApiError } from '#core/http/ApiError';
 import { asText, inside } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -14,7 +15,7 @@ import { type ClinicDrug, clinicMedicines, drugLine, missingDrugs } from '../ser
 import type { StiDiagnosis, StiRegimen, StiSyndrome } from '../services/stiRecords';
 import { appliesToSex } from '../shared/clinicHelpers';
 import { SendMedicines, withTold } from '../shared/SendMedicines';
-import { isLocked, type StiVisitProps, useStiVisit } from './stiContext';
+import { isLocked, type StiVisitProps, useStiVisit, visitNow } from './stiContext';
 import { isExcluded, prescribedLines, type SyndromeEntries, type SyndromeEntry } from './stiWords';
 
 /** What the client said in the interview, as long as it stands in no record. */
@@ -171,9 +172,7 @@ export function StiPrescribeLine({ syndrome, saved, regimenCode }: StiPrescribeL
       ) : (
         <Hint>On the Treatment tab as recommended. A prescriber (doctor / HEO) sends it to pharmacy.</Hint>
       )}
-      {isSending && (
-        <Send drugs={regimen.drugs} syndrome={syndrome.value} onClose={() => setIsSending(false)} />
-      )}
+      {isSending && <Send drugs={regimen.drugs} saved={saved} onClose={() => setIsSending(false)} />}
     </div>
   );
 }
@@ -186,13 +185,14 @@ const Hint = ({ children }: { children: string }) => (
 
 interface SendProps {
   drugs: readonly ClinicDrug[];
-  /** Without it the medicines are ordered one by one: the others were sent before. */
-  syndrome?: string;
+  saved: StiDiagnosis;
+  /** The others were sent before: these are ordered one by one. */
+  isRest?: boolean;
   reload?: { reload: () => Promise<void> };
   onClose: () => void;
 }
 
-function Send({ drugs, syndrome, reload, onClose }: SendProps) {
+function Send({ drugs, saved, isRest = false, reload, onClose }: SendProps) {
   const visit = useStiVisit();
   const { departmentId, enrolmentId, record, name, writes } = visit.client;
   const { reload: panel, done, onDone } = writes.after(onClose);
@@ -207,18 +207,27 @@ function Send({ drugs, syndrome, reload, onClose }: SendProps) {
       done={done}
       onDone={onDone}
       send={async more => {
-        if (!syndrome) {
-          for (const drug of drugs) await clinicMedicines.orderOne(record.patientId, drug, more);
+        if (isRest) {
+          // A colleague may have sent them meanwhile, or the press before this one a part of them.
+          const rest = missingDrugs(drugs, await clinicMedicines.ordersOf(record.patientId), saved);
+          for (const drug of rest) await clinicMedicines.orderOne(record.patientId, drug, more);
           return {
             warnings: [`Sent to pharmacy: ${drugs.map(({ medicationName }) => medicationName).join(', ')}`],
           };
+        }
+        const now = (await visitNow(visit)).diagnoses.find(each => each.syndrome === saved.syndrome);
+        if (now?.regimenCode !== saved.regimenCode) {
+          void writes.reload();
+          throw new ApiError(
+            'A colleague has chosen another regimen meanwhile. Nothing was sent: close this and look at it again.',
+          );
         }
         const answer = await departmentWorkspaceService.prescribeSti(
           departmentId,
           enrolmentId,
           visit.visit._id,
           {
-            syndrome,
+            syndrome: saved.syndrome,
             ...more,
           },
         );
@@ -275,7 +284,7 @@ function SentLine({ saved, regimen }: { saved: StiDiagnosis; regimen: StiRegimen
         </Alert>
       )}
       {isSending && missing.length > 0 && (
-        <Send drugs={missing} reload={orders} onClose={() => setIsSending(false)} />
+        <Send isRest drugs={missing} saved={saved} reload={orders} onClose={() => setIsSending(false)} />
       )}
     </div>
   );
