@@ -65,7 +65,13 @@ function whoColumn(asks: boolean): Column<MaintenanceRequest> {
     if (row.confirmedAt) return `Confirmed ${formatOpsDayMonth(wallTimeOf(row.confirmedAt)?.day)}`;
     return asks && awaitsConfirmation(row) ? '' : row.withWho;
   };
-  return { id: 'who', title: 'With', width: 150, value: who, cell: row => <Wrapped text={who(row)} /> };
+  return {
+    id: 'who',
+    title: 'With',
+    width: 150,
+    value: who,
+    cell: row => (row.confirmedAt ? who(row) : <Wrapped text={who(row)} />),
+  };
 }
 
 interface MaintenanceRequestsCardProps {
