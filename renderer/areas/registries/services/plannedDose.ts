@@ -74,6 +74,7 @@ export const immunizationRecordOf = recordReader(
     site: text('site'),
     /** "none", "mild", "moderate", "severe"; empty where nobody said. */
     reactionSeverity: code('reactionSeverity'),
+    hasAdverseReaction: flag('hasAdverseReaction'),
     adverseReactions: text('adverseReactions'),
     isVoided: isVoidedRecord,
   },

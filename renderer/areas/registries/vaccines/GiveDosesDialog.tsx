@@ -322,7 +322,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
                       onChange={event => setDoctors({ ...doctors, [dose._id]: event.currentTarget.value })}
                     />
                   )}
-                  {isChosen && caution.tooSoon && <p className="gv-held">{caution.tooSoon}.</p>}
+                  {isChosen && caution.doubt && <p className="gv-held">{caution.doubt}.</p>}
                   {isChosen ? (
                     <DoseSourcePicker
                       {...{ dose, stock, isOffline }}
@@ -331,11 +331,11 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
                       linkedCode={codeOf(dose)}
                     />
                   ) : (
-                    (caution.reaction || caution.tooSoon) && (
+                    (caution.reaction || caution.doubt) && (
                       <p className="gv-held">
                         {caution.reaction
                           ? `Not ticked because of the ${reactionAgainst(dose, known?.reactions ?? []) ? 'reaction' : 'allergy'}. Ticking it asks which doctor has agreed.`
-                          : `Not ticked: ${caution.tooSoon}.`}
+                          : `Not ticked: ${caution.doubt}.`}
                       </p>
                     )
                   )}

@@ -78,7 +78,7 @@ test('two doses of one vaccine are not given at once, nor one right after anothe
   const lately = historyOf([
     { id: 'r', vaccineName: 'Pentavalent', administeredDate: '2026-03-02T08:00:00Z' },
   ]);
-  expect(cautionFor(doses[0]!, [doses[0]!], lately, now).tooSoon).toMatch(/2 Mar/);
+  expect(cautionFor(doses[0]!, [doses[0]!], lately, now).doubt).toMatch(/2 Mar/);
 });
 
 test('an allergy on record counts like a reaction, and no dose is given before the one it follows', () => {
@@ -87,8 +87,17 @@ test('an allergy on record counts like a reaction, and no dose is given before t
   expect([...firstTicks([doses[0]!], historyOf(), now, allergyTo)]).toEqual([]);
   expect(cautionFor(doses[0]!, doses, historyOf(), now, allergyTo).reaction).toContain('Egg');
   const history = { ...historyOf(), plan: doses };
-  expect(cautionFor(doses[1]!, [doses[1]!], history, now).tooSoon).toMatch(/has not been given yet/);
+  expect(cautionFor(doses[1]!, [doses[1]!], history, now).doubt).toMatch(/has not been given yet/);
   expect([...firstTicks([doses[0]!], history, now)]).toEqual(['1']);
+});
+
+test('a reaction that nobody has judged is no mild one', () => {
+  const facts = { vaccineName: 'Pentavalent', administeredDate: '2025-12-01', hasAdverseReaction: true };
+  const history = historyOf([{ id: 'r', ...facts, adverseReactions: 'Blue and limp' }]);
+  expect(cautionFor(dose('1'), [dose('1')], history, now).doubt).toContain('Blue and limp');
+  expect([...firstTicks([dose('1')], history, now)]).toEqual([]);
+  const mild = historyOf([{ id: 'r', ...facts, reactionSeverity: 'mild' }]);
+  expect([...firstTicks([dose('1')], mild, now)]).toEqual(['1']);
 });
 
 test('what is due today does not bring the doses of next week along', () => {

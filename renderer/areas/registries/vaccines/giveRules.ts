@@ -28,8 +28,8 @@ export type AllergyTo = (dose: Pick<PlannedDose, 'vaccineName' | 'seriesName'>) 
 export interface Caution {
   /** A severe reaction, or an allergy: a doctor has to agree first. */
   reaction?: string;
-  /** Too soon after another dose of the same vaccine. */
-  tooSoon?: string;
+  /** Too soon after another dose of the same vaccine, or a reaction to one that nobody has judged. */
+  doubt?: string;
 }
 
 /** What speaks against a dose: it is never ticked beforehand then. */
@@ -49,12 +49,21 @@ export function cautionFor(
     (other.originalDueDate || other.dueDate) < (dose.originalDueDate || dose.dueDate);
   const earlier = all.find(isEarlier);
   const missing = history?.plan.find(other => isDoseOpen(other) && isEarlier(other));
-  const tooSoon = last
-    ? `${doseName(last)} was given ${formatShortDate(last.administeredDate, now)}`
-    : earlier
-      ? `4 weeks after the ${earlier.doseNumber || 'dose before it'}`
-      : missing && `${doseName(missing)} has not been given yet`;
-  return { ...(reaction && { reaction }), ...(tooSoon && { tooSoon }) };
+  const unjudged = history?.recorded.find(
+    record =>
+      !record.isVoided &&
+      record.reactionSeverity === '' &&
+      (record.hasAdverseReaction || record.adverseReactions !== '') &&
+      isSameVaccine(record, dose),
+  );
+  const doubt = unjudged
+    ? `${doseName(unjudged)} had a reaction, and nobody wrote how severe it was${unjudged.adverseReactions && ` (${unjudged.adverseReactions})`}`
+    : last
+      ? `${doseName(last)} was given ${formatShortDate(last.administeredDate, now)}`
+      : earlier
+        ? `4 weeks after the ${earlier.doseNumber || 'dose before it'}`
+        : missing && `${doseName(missing)} has not been given yet`;
+  return { ...(reaction && { reaction }), ...(doubt && { doubt }) };
 }
 
 /** Ticked when the dialog opens: what is due, or the one dose that was asked for, and nothing that calls for care. */
