@@ -38,6 +38,9 @@ export interface StoredTrial {
   /** Begins the study IDs: "HT04-0012". */
   codePrefix: string;
   status: TrialStatus;
+  /** The last time in which it was recruiting. */
+  recruitingFrom?: string;
+  recruitingUntil?: string;
   studyType: string;
   phase?: string;
   sponsor?: string;

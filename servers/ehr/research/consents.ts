@@ -3,10 +3,11 @@ import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { consents, contacts, type StoredConsent } from '#servers/sample/research';
+import { takenAt } from '#servers/shared/readings';
 import { moveTo } from '#servers/shared/research/candidates';
 import { saveContact } from '#servers/shared/research/contact';
 import { answering } from '#servers/shared/research/routes';
-import { needRecruiting } from '#servers/shared/research/trial';
+import { needRecruiting, wasRecruiting } from '#servers/shared/research/trial';
 import {
   candidatesOf,
   consentNow,
@@ -18,6 +19,7 @@ import {
   logOf,
   needOpenTrial,
   needResearch,
+  needTrial,
   now,
 } from '#servers/shared/research/unit';
 
@@ -30,7 +32,9 @@ function record(call: Call): Fields {
     call.body as Record<string, string>;
   const { checks = {}, items = {} } = call.body as Record<string, Record<string, boolean>>;
   const candidate = candidatesOf(call).need(candidateId);
-  const trial = needOpenTrial(call, candidate.studyId);
+  const consentedAt = takenAt(call.body.consentedAt);
+  const known = needTrial(call, candidate.studyId);
+  const trial = wasRecruiting(known, consentedAt) ? known : needOpenTrial(call, known._id);
   const form = trial.consentForms.find(({ id }) => id === consentFormId);
   if (!form) refuse(422, 'This consent form does not belong to the trial', { code: 'FORM' });
   if (!METHODS.includes(signatureMethod!)) refuse(400, 'Say how it was signed');
@@ -46,7 +50,7 @@ function record(call: Call): Fields {
   if (former && !isAnew)
     refuse(409, `There is a valid consent of ${candidate.studyCode} already`, { code: 'CONSENT_EXISTS' });
   // Whoever takes part already signs a newer form whenever they come.
-  if (!former) needRecruiting(call, trial);
+  if (!former) needRecruiting(call, trial, consentedAt);
   if (!former && candidate.stage !== 'contacted')
     refuse(409, 'Consent is recorded once the participant has been contacted', { code: 'STAGE' });
   if (!former && contactOf(call, candidate.patientId).status === 'no')
@@ -60,7 +64,7 @@ function record(call: Call): Fields {
       signatureMethod,
       documentKey,
       witnessName,
-      consentedAt: now(),
+      consentedAt,
       takenBy: call.user._id,
       status: 'valid',
     },

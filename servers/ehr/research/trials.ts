@@ -94,7 +94,11 @@ function setStatus(call: Call<'study'>): Fields {
     });
   const missing = status === 'recruiting' ? readinessOf(call, trial) : [];
   if (missing.length > 0) refuse(409, `Before recruiting: ${missing.join('; ')}.`, { code: 'NOT_READY' });
-  const changed = trialsOf(call).update(trial._id, { status });
+  const changed = trialsOf(call).update(trial._id, {
+    status,
+    ...(status === 'recruiting' && { recruitingFrom: now() }),
+    ...(trial.status === 'recruiting' && { recruitingUntil: now() }),
+  });
   log(call, 'status_changed', { studyId: trial._id, detail: `${trial.status} to ${status}` });
   return trialShown(call, changed);
 }

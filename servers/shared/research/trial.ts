@@ -45,15 +45,24 @@ const stagesOf = (call: Call, trial: Trial): Record<string, number> => {
   return counts;
 };
 
-const hasExpired = (call: Call, { ethicsExpiresAt }: Trial) =>
-  Boolean(ethicsExpiresAt) && String(ethicsExpiresAt).slice(0, 10) < todayOf(call);
+const hasExpired = (call: Call, { ethicsExpiresAt }: Trial, at?: string) =>
+  Boolean(ethicsExpiresAt) &&
+  String(ethicsExpiresAt).slice(0, 10) < todayOf(call, at ? new Date(at) : undefined);
 
-export const haltOf = (call: Call, trial: Trial): string | undefined =>
-  recruitmentHalt({ ...trial, ethicsExpired: hasExpired(call, trial) });
+/** Of a trial that has stopped since. */
+export const wasRecruiting = ({ recruitingFrom = '', recruitingUntil = '' }: Trial, at: string): boolean =>
+  at >= recruitingFrom && at < recruitingUntil;
 
-/** Before somebody new is spoken to, signs or takes part. */
-export function needRecruiting(call: Call, trial: Trial): void {
-  const halt = haltOf(call, trial);
+export const haltOf = (call: Call, trial: Trial, at?: string): string | undefined =>
+  recruitmentHalt({
+    ...trial,
+    ...(at && wasRecruiting(trial, at) && { status: 'recruiting' }),
+    ethicsExpired: hasExpired(call, trial, at),
+  });
+
+/** Before somebody new is spoken to, signs or takes part; `at` is when they did, which may reach the server later. */
+export function needRecruiting(call: Call, trial: Trial, at?: string): void {
+  const halt = haltOf(call, trial, at);
   if (halt) refuse(409, halt, { code: 'RECRUITMENT_HALTED' });
 }
 

@@ -1,5 +1,6 @@
 import { Alert, Button, Checkbox, FileInput, Group, Select, Text, TextInput } from '@mantine/core';
 import { useRef, useState } from 'react';
+import { serverNow } from '#core/http/serverTime';
 import { Tag } from '#ui/badges/Tag';
 import { YesNoChoice } from '#ui/clinical/SegmentChoice';
 import { ActionError } from '#ui/data/ActionError';
@@ -87,7 +88,7 @@ function Recording({ candidate, trial, onLeave }: RecordingProps) {
   }));
   const [entry, setEntry] = useState(first);
   const pad = useRef<SignatureHandle>(null);
-  const stored = useRef<{ of: unknown; key: string }>(undefined);
+  const stored = useRef<{ of: unknown; key: string; consentedAt: string }>(undefined);
   const guard = useUnsaved(entry !== first);
   const prompt = usePrompt();
   const waiting = useWaiting();
@@ -122,10 +123,12 @@ function Recording({ candidate, trial, onLeave }: RecordingProps) {
       // What was stored at a try that failed later is not stored a second time.
       const drawn = entry.method === 'screen' ? pad.current?.toDataURL() : paper;
       if (stored.current?.of !== drawn) {
+        const consentedAt = serverNow().toISOString();
         const { key } = await researchService.uploadDocument(paper);
-        stored.current = { of: drawn, key };
+        stored.current = { of: drawn, key, consentedAt };
       }
-      await researchService.recordConsent(candidate, consentBody(entry, signed, stored.current!.key));
+      const { key, consentedAt } = stored.current!;
+      await researchService.recordConsent(candidate, { ...consentBody(entry, signed, key), consentedAt });
       return true;
     },
     {

@@ -113,8 +113,13 @@ test('while a trial stands still nobody new is called, signs or takes part; all 
     ])
       await expect(act()).rejects.toMatchObject({ status: 409, data: { code: 'RECRUITMENT_HALTED' } });
   };
+  const before = new Date().toISOString();
   await research.setStatus(trial._id, 'paused');
   await refusals();
+  // Signed before the pause, and sent only now.
+  await research.recordConsent(contacted[1]!, { ...signed(form!._id), consentedAt: before });
+  const late = (await research.studyConsents(trial._id)).items;
+  expect(late.find(each => each.candidateId === contacted[1]!._id)?.consentedAt).toBe(before);
   await research.addNote(called, 'Asked when it goes on');
   const { items } = await research.studyConsents(trial._id);
   const consent = items.find(each => each.candidateId === signedAlready._id)!;

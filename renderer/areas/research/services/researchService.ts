@@ -128,6 +128,8 @@ export interface ConsentDraft {
   signatureMethod: 'screen' | 'paper' | 'thumbprint';
   documentKey: string;
   witnessName?: string;
+  /** When it was signed: it may wait on this device. */
+  consentedAt?: string;
 }
 
 export interface ContactDraft {
