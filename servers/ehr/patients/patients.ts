@@ -12,7 +12,7 @@ import type { StaffMember } from '#servers/sample/staff';
 import { notify } from '#servers/shared/notifications';
 import { allergiesOf, carersNow, presentEncounter } from '#servers/shared/patientNow';
 import { needRight } from '#servers/shared/rights';
-import { recordDeath, takeBackDeath } from '#servers/shared/stays';
+import { presentStay, recordDeath, takeBackDeath } from '#servers/shared/stays';
 import { followBirthDate } from '#servers/shared/vaccines';
 import { warningsOf } from '../pharmacy/prescribing';
 
@@ -470,6 +470,8 @@ export default routes(ehr => {
   );
   ehr.delete('/patients/:id', call => {
     const patient = needPatient(call);
+    if (presentStay(call, patient._id))
+      refuse(409, 'This patient is still admitted: discharge them first', { code: 'STILL_ADMITTED' });
     const left = facilitiesOf(patient).filter(each => each !== call.facilityId);
     const removal = { removalReason: call.body.reason, removedBy: call.user._id };
     patientsOf(call).update(patient._id, { currentFacilityIds: left, isActive: left.length > 0, ...removal });

@@ -180,6 +180,9 @@ describe('with the server', () => {
     await world.heal();
     expect((await rowsOf({ tab: 'opd' })).map(({ _id }) => _id)).toContain(first?._id);
 
+    const [inpatient] = await rowsOf({ tab: 'ipd' });
+    await expect(removePatient(inpatient!)).rejects.toMatchObject({ status: 409 });
+
     expect(await removePatient(second!, 'Registered twice')).toBe(true);
     const held = (await world.records('ehr', 'patients')).find(({ _id }) => _id === second?._id);
     expect(held).toMatchObject({ isActive: false, removalReason: 'Registered twice' });
