@@ -10,7 +10,7 @@ export interface NumberFieldProps extends Omit<NumberTextProps, 'value' | 'onCha
   onChange?: (value: number | '') => void;
   min?: number;
   max?: number;
-  /** Digits after the point; 0 for whole numbers. More are not taken. */
+  /** Digits after the point, more are not taken; 0 for whole numbers, all others are refused. */
   decimals?: number;
   /** How the number stands there while nobody types. */
   shown?: (value: number) => string;
@@ -22,9 +22,12 @@ const written = (value: NumberFieldProps['value'], decimals?: number) => {
   return decimals ? number.toFixed(decimals) : String(number);
 };
 
-/** Digits beyond the last that counts; after a comma three may be thousands, and are asked about. */
+/**
+ * Without the digits beyond the last that counts; after a comma three may be thousands, and are asked about. Where whole
+ * numbers are wanted, 36.5 is refused with a word: nobody knows whether 36 or 37 is meant.
+ */
 const withoutMore = (text: string, decimals?: number) => {
-  if (decimals === undefined) return text;
+  if (!decimals) return text;
   const beyond = new RegExp(`(\\.\\d{${decimals}})\\d+$`);
   // The point stays: without it the next digit would make 25 of 2.5.
   return text.replace(beyond, '$1');

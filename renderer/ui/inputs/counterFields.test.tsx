@@ -157,6 +157,7 @@ test('a form waits while a number in it is beyond its limits, or no whole one', 
     ['21', true],
     ['0', true],
     ['2,5', true],
+    ['2.5', true],
     ['2', false],
   ] as const) {
     await page.getByLabelText('Boxes').fill(typed);
