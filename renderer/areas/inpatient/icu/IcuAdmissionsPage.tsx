@@ -120,6 +120,7 @@ const columns: Column<IcuAdmission>[] = [
 ];
 
 const MAY_DISCHARGE = ['doctor', 'admin', 'super admin'];
+const MAY_RECORD = [...MAY_DISCHARGE, 'nurse', 'head nurse'];
 
 type Opened =
   { what: 'entry'; stays: IcuAdmission[] } | { what: 'chart' | 'discharge' | 'doctor'; stay: IcuAdmission };
@@ -134,10 +135,9 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout, isPart = false }
   const icu = useIcuAdmissions(user);
   const [opened, open] = useState<Opened>();
   const [chosen, choose] = useState<ReadonlySet<string>>(new Set());
-  const mayDischarge = useMemo(
-    () => normalizeUserRoles(user).some(role => MAY_DISCHARGE.includes(role)),
-    [user],
-  );
+  const roles = useMemo(() => normalizeUserRoles(user), [user]);
+  const mayDischarge = roles.some(role => MAY_DISCHARGE.includes(role));
+  const mayRecord = roles.some(role => MAY_RECORD.includes(role));
   const { coverage, scope, stays, alerts } = icu;
   const isUncovered = coverage?.scope === 'none';
   const close = () => open(undefined);
@@ -224,13 +224,14 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout, isPart = false }
               critical={isCritical}
               first={isCritical}
               selected={chosen}
-              onSelect={choose}
+              onSelect={mayRecord ? choose : undefined}
               openLabel=""
               onOpen={stay => open({ what: 'chart', stay })}
-              next={stay => ({
-                label: 'Record Vitals',
-                onClick: () => open({ what: 'entry', stays: [stay] }),
-              })}
+              next={stay =>
+                mayRecord
+                  ? { label: 'Record Vitals', onClick: () => open({ what: 'entry', stays: [stay] }) }
+                  : undefined
+              }
               actions={stay => [
                 { label: 'View Vitals', onClick: () => open({ what: 'chart', stay }) },
                 !isPart && {
