@@ -7,6 +7,7 @@ import { hasHappened, isGoneWithoutForms, useLeavingHospital } from '#areas/inpa
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
 import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosisOption';
+import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { asText, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { LoadFailed } from '#ui/data/Loaded';
@@ -90,7 +91,11 @@ function Departure(props: PatientDischargeModalProps) {
 
 function Title({ patient }: { patient: LeavingPatient }) {
   // Rows of visits carry the person under `patient`.
-  const person = { ...(isRecord(patient.patient) && patient.patient), ...patient, _id: patientIdOf(patient) };
+  const person = useWholePatient({
+    ...(isRecord(patient.patient) && patient.patient),
+    ...patient,
+    _id: patientIdOf(patient),
+  });
   return (
     <PatientTitle
       title="Discharge from emergency"
