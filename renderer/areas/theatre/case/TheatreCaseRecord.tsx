@@ -1,6 +1,6 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle, IconBabyCarriage, IconFileText } from '@tabler/icons-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { BirthRegistrationDialog } from '#areas/registries/shared/BirthRegistrationDialog';
 import { Loaded, Oldness } from '#ui/data/Loaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -14,7 +14,7 @@ import { EmergencyMark, OperationName } from '../shared/Operation';
 import { OperativeReportDocument } from '../shared/reportDialog';
 import { useBookingPatient } from '../shared/useBookingPatient';
 import { BOOKING_STATES } from '../vocabulary';
-import { bringsBirth } from './birthByOperation';
+import { bringsBirth, isBirthRegistered } from './birthByOperation';
 import { CaseOverview } from './CaseOverview';
 import { CaseTeam } from './CaseTeam';
 import { CaseTimeline } from './CaseTimeline';
@@ -75,11 +75,15 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
   const [tab, setTab] = useState<CaseTab>('overview');
   const [showsReport, setShowsReport] = useState(false);
   const [registersBirth, setRegistersBirth] = useState(false);
-  // Whoever ends a caesarean here is asked for the baby at once.
+  // Whoever ends a caesarean here is asked for the baby at once, unless it is registered.
+  const [ended, setEnded] = useState<TheatreBooking>();
+  useEffect(() => {
+    if (ended) void isBirthRegistered(ended).then(isThere => isThere || setRegistersBirth(true));
+  }, [ended]);
   const [seen, setSeen] = useState(known?.status);
   if (known && known.status !== seen) {
     setSeen(known.status);
-    if (seen && known.status === 'completed' && canManage && bringsBirth(known)) setRegistersBirth(true);
+    if (seen && known.status === 'completed' && canManage && bringsBirth(known)) setEnded(known);
   }
   /** Ticks and counts that are not saved would go with their tab. */
   const choose = async (next: CaseTab) => {

@@ -1,3 +1,5 @@
+import { birthCalls } from '#areas/registries/services/birthCalls';
+import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { isBirthManagementEnabled } from '#core/session/sessionStore';
 import type { TheatreBooking } from '../services/theatreBooking';
 
@@ -16,3 +18,15 @@ export const bringsBirth = ({
 }: Pick<TheatreBooking, 'procedureNameSnapshot'>): boolean =>
   isBirthManagementEnabled() &&
   OBSTETRIC_PROCEDURE_WORDS.some(word => procedureNameSnapshot.toLowerCase().includes(word));
+
+const dayOf = (value: string) => {
+  const moment = parseMoment(value);
+  return moment ? toIsoDay(moment) : '';
+};
+
+/** Whether a birth of this day stands in the register already; where nobody can tell, it does not. */
+export async function isBirthRegistered(booking: TheatreBooking): Promise<boolean> {
+  const births = await birthCalls.getMotherOutcomes(booking.patientId).catch(() => []);
+  const begun = dayOf(booking.actualStartTime || booking.scheduledStart);
+  return births.some(({ bornAt }) => dayOf(bornAt) >= begun);
+}
