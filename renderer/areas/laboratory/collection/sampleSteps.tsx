@@ -1,5 +1,6 @@
 import { Select, Textarea } from '@mantine/core';
 import { apiErrorMessage } from '#core/kit/errors';
+import type { ActionOptions } from '#ui/data/useAction';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -56,7 +57,13 @@ const deleteStep = step({
   done: 'Sample deleted',
 });
 
-function EditSampleDialog({ sample, onClose }: { sample: SampleRow; onClose: () => void }) {
+interface EditSampleDialogProps {
+  sample: SampleRow;
+  reload?: ActionOptions<unknown>['reload'];
+  onClose: () => void;
+}
+
+function EditSampleDialog({ sample, reload, onClose }: EditSampleDialogProps) {
   const first = { priority: priorityOf(sample) as string, notes: sample.notes };
   const draft = useDraft({
     first,
@@ -79,6 +86,7 @@ function EditSampleDialog({ sample, onClose }: { sample: SampleRow; onClose: () 
         ...(notes !== before.notes && { notes }),
       }),
     done: 'Sample changed',
+    reload,
     onDone: onClose,
   });
   return (
@@ -104,7 +112,7 @@ function EditSampleDialog({ sample, onClose }: { sample: SampleRow; onClose: () 
 const editStep: StatusAction<SampleRow> = {
   label: 'Edit',
   when: takesResults,
-  dialog: (sample, onClose) => <EditSampleDialog sample={sample} onClose={onClose} />,
+  dialog: (sample, onClose, reload) => <EditSampleDialog {...{ sample, onClose, reload }} />,
 };
 
 /** What else can be done with a sample, beside entering its results. */

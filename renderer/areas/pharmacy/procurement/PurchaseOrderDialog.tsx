@@ -3,6 +3,7 @@ import { IconPlus, IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
+import type { ActionOptions } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -29,11 +30,12 @@ import {
 interface PurchaseOrderDialogProps {
   /** To edit; without it a new one is made. */
   order?: PurchaseOrder;
+  reload?: ActionOptions<unknown>['reload'];
   onClose: () => void;
 }
 
 /** An order to one supplier. Its lines and the suppliers come first: half a list would cut the order. */
-export function PurchaseOrderDialog({ order, onClose }: PurchaseOrderDialogProps) {
+export function PurchaseOrderDialog({ order, reload, onClose }: PurchaseOrderDialogProps) {
   const needed = useLoaded({
     choice: [idOf(order)],
     load: async signal => {
@@ -45,7 +47,7 @@ export function PurchaseOrderDialog({ order, onClose }: PurchaseOrderDialogProps
       return { suppliers: suppliers.filter(each => !each._isLocal), whole };
     },
   });
-  if (needed.data) return <Editor {...needed.data} onClose={onClose} />;
+  if (needed.data) return <Editor {...needed.data} reload={reload} onClose={onClose} />;
   return (
     <Dialog title={order ? 'Edit purchase order' : 'New purchase order'} size={860} onClose={onClose}>
       <Loaded from={needed} failed="Could not load suppliers or stock list.">
@@ -66,10 +68,11 @@ async function findMedicines(search: string): Promise<StockItem[]> {
 interface EditorProps {
   suppliers: readonly Supplier[];
   whole?: PurchaseOrder;
+  reload?: ActionOptions<unknown>['reload'];
   onClose: () => void;
 }
 
-function Editor({ suppliers, whole, onClose }: EditorProps) {
+function Editor({ suppliers, whole, reload, onClose }: EditorProps) {
   const [first] = useState(() => orderFormOf(whole));
   const draft = useDraft({
     first,
@@ -103,6 +106,7 @@ function Editor({ suppliers, whole, onClose }: EditorProps) {
       ],
     },
     done: text => text,
+    reload,
     onDone: onClose,
   });
   const { values, field, change } = draft;

@@ -2,6 +2,7 @@ import { Button, Checkbox, CloseButton, SimpleGrid, Text, Textarea, TextInput } 
 import { useState } from 'react';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
+import type { ActionOptions } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnclear } from '#ui/data/useUnclear';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -31,6 +32,7 @@ import {
 
 interface ReceiveGoodsDialogProps {
   order: PurchaseOrder;
+  reload?: ActionOptions<unknown>['reload'];
   onClose: () => void;
 }
 
@@ -38,12 +40,12 @@ interface ReceiveGoodsDialogProps {
 export const ReceiveUnorderedDialog = ({ onClose }: { onClose: () => void }) => <Receipt onClose={onClose} />;
 
 /** What came of an order, batch by batch. */
-export function ReceiveGoodsDialog({ order, onClose }: ReceiveGoodsDialogProps) {
+export function ReceiveGoodsDialog({ order, reload, onClose }: ReceiveGoodsDialogProps) {
   const whole = useLoaded({
     choice: [idOf(order)],
     load: signal => stockProcurementApi.getPurchaseOrder(idOf(order), signal),
   });
-  if (whole.data) return <Receipt order={whole.data} onClose={onClose} />;
+  if (whole.data) return <Receipt order={whole.data} reload={reload} onClose={onClose} />;
   return (
     <Dialog title="Receive goods" sub={orderTitle(order)} size={860} onClose={onClose}>
       <Loaded from={whole} failed="Could not load the order lines to receive against.">
@@ -55,10 +57,11 @@ export function ReceiveGoodsDialog({ order, onClose }: ReceiveGoodsDialogProps) 
 
 interface ReceiptProps {
   order?: PurchaseOrder;
+  reload?: ActionOptions<unknown>['reload'];
   onClose: () => void;
 }
 
-function Receipt({ order, onClose }: ReceiptProps) {
+function Receipt({ order, reload, onClose }: ReceiptProps) {
   const place = `goods receipt ${idOf(order)}`;
   const [[first, isKept]] = useState((): [ReceiptForm, boolean] => {
     const fresh = { lines: (order?.lines ?? []).map(receiptLineOf), notes: '' };
@@ -94,6 +97,7 @@ function Receipt({ order, onClose }: ReceiptProps) {
     },
     done: text => text,
     onFailed: unclear.onFailed,
+    reload,
     onDone: onClose,
   });
   const { values, field, change } = draft;

@@ -87,12 +87,12 @@ const resubmit = orderAction({
 const receive: StatusAction<PurchaseOrder> = {
   label: 'Receive goods',
   tone: 'main',
-  dialog: (order, onClose) => <ReceiveGoodsDialog order={order} onClose={onClose} />,
+  dialog: (order, onClose, reload) => <ReceiveGoodsDialog {...{ order, onClose, reload }} />,
 };
 
 const edit: StatusAction<PurchaseOrder> = {
   label: 'Edit',
-  dialog: (order, onClose) => <PurchaseOrderDialog order={order} onClose={onClose} />,
+  dialog: (order, onClose, reload) => <PurchaseOrderDialog {...{ order, onClose, reload }} />,
 };
 
 const STEPS: Readonly<Record<string, readonly StatusAction<PurchaseOrder>[]>> = {

@@ -1,6 +1,7 @@
 import { Select, Text, Textarea } from '@mantine/core';
 import { asText, idOf } from '#core/kit/answers';
 import { LoadFailed } from '#ui/data/Loaded';
+import type { ActionOptions } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
@@ -50,11 +51,12 @@ export const rejectStep: StatusAction<ListedRequest> = step({
 
 interface ReferOutDialogProps {
   request: ListedRequest;
+  reload?: ActionOptions<unknown>['reload'];
   onClose: () => void;
 }
 
 /** Hands a request to another laboratory. */
-function ReferOutDialog({ request, onClose }: ReferOutDialogProps) {
+function ReferOutDialog({ request, reload, onClose }: ReferOutDialogProps) {
   const targets = useLoaded({ load: signal => labRequestsService.getReferralTargets(signal) });
   const draft = useDraft({
     first: { target: '', reason: '' },
@@ -66,6 +68,7 @@ function ReferOutDialog({ request, onClose }: ReferOutDialogProps) {
       }),
     failed: 'Failed to refer the request. Please try again.',
     done: `Request of ${whoseRequest(request)} referred`,
+    reload,
     onDone: onClose,
   });
   const laboratories = (targets.data ?? []).map(each => ({ value: idOf(each), label: asText(each.name) }));
@@ -100,5 +103,5 @@ function ReferOutDialog({ request, onClose }: ReferOutDialogProps) {
 
 export const referStep: StatusAction<ListedRequest> = {
   label: 'Refer Out',
-  dialog: (request, onClose) => <ReferOutDialog request={request} onClose={onClose} />,
+  dialog: (request, onClose, reload) => <ReferOutDialog {...{ request, onClose, reload }} />,
 };
