@@ -23,6 +23,7 @@ import {
   type BookingView,
   COUNTED_STATES,
   NOT_COUNTED,
+  OVER,
   TO_COME,
   windowOf,
   withoutRequests,
@@ -129,6 +130,7 @@ async function countStates({ status: _, ...filters }: Filters, search: string, s
     count(),
     Promise.all([
       ...NOT_COUNTED.map(status => count(status)),
+      ...(filters.view === 'upcoming' ? OVER.map(status => count(status)) : []),
       ...(isToday ? TO_COME.map(status => count(status, later)) : []),
     ]),
     ...states.map(status => count(status)),
@@ -200,7 +202,7 @@ export function TheatreBookingsTab() {
           label="Bookings"
           options={VIEWS}
           value={view}
-          onChange={next => register.set({ view: next, ...windowOf(next, today) })}
+          onChange={next => register.set({ view: next, status: 'all', ...windowOf(next, today) })}
         />
         <DateInput
           aria-label="From"
@@ -240,7 +242,8 @@ export function TheatreBookingsTab() {
           data={[
             { value: 'all', label: 'All Statuses' },
             ...BOOKING_STATES.options.filter(
-              ({ value }) => !(NOT_COUNTED as readonly string[]).includes(value),
+              ({ value }) =>
+                ![...NOT_COUNTED, ...(view === 'upcoming' ? OVER : [])].some(state => state === value),
             ),
           ]}
           allowDeselect={false}

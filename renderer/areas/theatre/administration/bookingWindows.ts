@@ -34,12 +34,16 @@ export function onlyRows({ rows, total }: BookingPage, belongs: (row: TheatreBoo
 /** What waits for its hour is no history yet, although its day has begun. */
 export const TO_COME = ['scheduled', 'confirmed'] as const;
 
+/** What has begun this day and is over comes no more. */
+export const OVER = ['completed', 'cancelled', 'aborted'] as const;
+
 /** A page of a view without the requests in it. */
 export const withoutRequests = (page: BookingPage, view?: BookingView, now = Date.now()) =>
   onlyRows(
     page,
     ({ status, scheduledStart }) =>
       !isRequest(status) &&
+      !(view === 'upcoming' && (OVER as readonly string[]).includes(status)) &&
       !(
         view === 'history' &&
         (TO_COME as readonly string[]).includes(status) &&

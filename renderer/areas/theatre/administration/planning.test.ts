@@ -82,7 +82,7 @@ test('requests stand apart from what is booked', () => {
   const day = { rows: bookings(later, { ...later, status: 'completed' }), total: 2 };
   const noon = Date.parse('2026-03-05T12:00');
   expect(withoutRequests(day, 'history', noon)).toMatchObject({ total: 1, rows: [{ status: 'completed' }] });
-  expect(withoutRequests(day, 'upcoming', noon).total).toBe(2);
+  expect(withoutRequests(day, 'upcoming', noon)).toMatchObject({ total: 1, rows: [{ status: 'confirmed' }] });
   expect(windowOf('upcoming', '2026-02-27')).toEqual({ from: '2026-02-27', to: '2026-03-29' });
 });
 
