@@ -739,7 +739,11 @@ function returnPaper(call: Call) {
       return [label, ...sexes.map(figure), figure('total')];
     }),
   });
-  const transgender = figureOf(stored, 'attendance.total.TG', (report.attendance.total as Record<string, number>).TG ?? 0);
+  const transgender = figureOf(
+    stored,
+    'attendance.total.TG',
+    (report.attendance.total as Record<string, number>).TG ?? 0,
+  );
   const file = printedPdf({
     from: facilityNameOf(call, department.facilityId),
     title: 'STI monthly report',
