@@ -49,21 +49,26 @@ export function PatientOfRow({ row }: { row: NurseRow }) {
     deceasedDate: row.deceasedDate,
   };
   const age = patientAge(row.dateOfBirth ? born : { age: row.age });
+  const facts = isLinked ? [row.mrn, age || 'Age not recorded'].join(' · ') : 'No record linked to this bed';
   return (
     <PersonCell
       name={row.name}
       picture={row.profilePhoto || undefined}
+      // A plain text keeps its room beside long ones: "8…" may be 8 years or 82.
       detail={
-        <>
-          {isLinked ? [row.mrn, age || 'Age not recorded'].join(' · ') : 'No record linked to this bed'}
-          {isUnverified && (
+        isUnverified ? (
+          <>
+            {facts}
             <span className="ns-asked" title="Identity Unverified">
               {' '}
               · ▲ Unverified
             </span>
-          )}
-        </>
+          </>
+        ) : (
+          facts
+        )
       }
+      isDetailWhole={isUnverified}
       mark={
         <>
           {isDeceased && <Tag color="neutral">Deceased</Tag>}
