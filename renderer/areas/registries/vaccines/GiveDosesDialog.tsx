@@ -9,7 +9,7 @@ import { getUserDisplayName } from '#core/display/names';
 import { isOfflineError } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
 import { waitingWrites } from '#core/http/waitingWrites';
-import { type Fields, idOf, inside, isRecord } from '#core/kit/answers';
+import { type Fields, idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
@@ -24,12 +24,7 @@ import { PatientTitle } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
 import { formatShortDate, getDoseStatus, givenByText } from '../services/doseStatus';
 import { loadDoseHistory, reactionAgainst } from '../services/immunizationReactions';
-import {
-  type AdministerBatchOutcome,
-  immunizationService,
-  unwrapEnvelope,
-  type VaccineStockItem,
-} from '../services/immunizationService';
+import { immunizationService, type VaccineStockItem } from '../services/immunizationService';
 import type { PlannedDose } from '../services/plannedDose';
 import { withWaitingRecords } from '../services/waitingDoses';
 import { DoseSourcePicker } from './DoseSourcePicker';
@@ -38,7 +33,9 @@ import { GiveOutcome } from './GiveOutcome';
 import {
   AHEAD_MS,
   type AllergyTo,
+  type BatchOutcome,
   batchItems,
+  batchOutcome,
   cautionFor,
   doseName,
   firstTicks,
@@ -80,9 +77,7 @@ async function loadSupply(signal: AbortSignal): Promise<Supply> {
   };
 }
 
-export interface Sent {
-  /** Nothing when the doses wait on this device. */
-  results?: AdministerBatchOutcome[];
+export interface Sent extends BatchOutcome {
   /** The lot that stood on the screen for each dose. */
   shownLots: ReadonlyMap<string, string>;
 }
@@ -150,19 +145,13 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
       try {
         const items = batchItems(given, givenAt, note);
         const about = { needsServer, patientName: patientName(patient) };
-        answer = unwrapEnvelope(await immunizationService.administerBatch(items, about));
+        answer = await immunizationService.administerBatch(items, about);
       } catch (error) {
         if (!needsServer || !isOfflineError(error)) throw error;
         setOffline(true);
         return undefined;
       }
-      const body = inside(answer);
-      const inner = Array.isArray(body.results) ? body : inside(body.data);
-      const waits = body._isLocal || body._postPending || !Array.isArray(inner.results);
-      return {
-        shownLots,
-        results: waits ? undefined : (inner.results as unknown[]).filter(isRecord).map(row => row as never),
-      };
+      return { shownLots, ...batchOutcome(answer) };
     },
     {
       done: false,

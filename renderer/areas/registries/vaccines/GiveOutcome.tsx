@@ -15,7 +15,7 @@ interface GiveOutcomeProps extends Sent {
 }
 
 /** What has become of each dose, and of the vial it came from. */
-export function GiveOutcome({ results, shownLots, doses, childName, onDone }: GiveOutcomeProps) {
+export function GiveOutcome({ results, waits, shownLots, doses, childName, onDone }: GiveOutcomeProps) {
   const done = results?.filter(({ ok }) => ok) ?? [];
   const nameOf = (id: string) => {
     const dose = doses.find(({ _id }) => _id === id);
@@ -24,7 +24,13 @@ export function GiveOutcome({ results, shownLots, doses, childName, onDone }: Gi
   const moved = done.flatMap(({ result }) => result?.rescheduled ?? []);
   return (
     <Dialog
-      title={results ? `${done.length} of ${doseCount(results.length)} recorded` : 'Saved offline'}
+      title={
+        results
+          ? `${done.length} of ${doseCount(results.length)} recorded`
+          : waits
+            ? 'Saved offline'
+            : 'Sent, without an answer for each dose'
+      }
       sub={childName}
       size={640}
       onClose={onDone}
@@ -34,7 +40,13 @@ export function GiveOutcome({ results, shownLots, doses, childName, onDone }: Gi
         </Button>
       }
     >
-      {!results && (
+      {!results && !waits && (
+        <p role="alert">
+          The server did not say what has become of the doses. Look at the vaccine plan before you record them
+          again.
+        </p>
+      )}
+      {waits && (
         <p>
           You’re offline. The doses are saved on this computer and will be recorded, with stock, when the
           connection is back.

@@ -5,7 +5,15 @@ import { dueGroupOf, stockItemOf } from '../services/immunizationService';
 import { immunizationRecordOf, plannedDoseOf } from '../services/plannedDose';
 import { withWaitingDoses, withWaitingRecords } from '../services/waitingDoses';
 import { shownBatch, sourceOptions, stockItemMatchesVaccine, usualSource } from './doseSources';
-import { batchItems, cautionFor, firstTicks, lotDiffers, problemsInWords, problemsOf } from './giveRules';
+import {
+  batchItems,
+  batchOutcome,
+  cautionFor,
+  firstTicks,
+  lotDiffers,
+  problemsInWords,
+  problemsOf,
+} from './giveRules';
 import { planFigures, planGroups } from './planRows';
 import { doseLines, withWaitingGroups, worklistRows } from './worklistRows';
 
@@ -89,6 +97,14 @@ test('an allergy on record counts like a reaction, and no dose is given before t
   const history = { ...historyOf(), plan: doses };
   expect(cautionFor(doses[1]!, [doses[1]!], history, now).doubt).toMatch(/has not been given yet/);
   expect([...firstTicks([doses[0]!], history, now)]).toEqual(['1']);
+});
+
+test('a server that says nothing of the doses does not make them wait on this computer', () => {
+  const results = [{ scheduleId: '1', ok: true }];
+  expect(batchOutcome({ success: true, data: { results } })).toEqual({ waits: false, results });
+  expect(batchOutcome({ statusCode: 200, data: { results } })).toEqual({ waits: false, results });
+  expect(batchOutcome({ success: true })).toEqual({ waits: false });
+  expect(batchOutcome({ success: true, _isLocal: true, data: {} })).toEqual({ waits: true });
 });
 
 test('a reaction that nobody has judged is no mild one', () => {

@@ -1,7 +1,13 @@
+import { inside, isRecord } from '#core/kit/answers';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { dayToSend, formatShortDate, isDoseDueNow, isDoseOpen } from '../services/doseStatus';
 import { type DoseHistory, isSameVaccine, reactionAgainst } from '../services/immunizationReactions';
-import type { AdministerBatchItem, DoseStockEffect } from '../services/immunizationService';
+import {
+  type AdministerBatchItem,
+  type AdministerBatchOutcome,
+  type DoseStockEffect,
+  unwrapEnvelope,
+} from '../services/immunizationService';
 import type { ImmunizationRecord, PlannedDose } from '../services/plannedDose';
 import { type DoseSource, doses } from './doseSources';
 
@@ -155,6 +161,20 @@ export const batchItems = (
       ...(notes && { notes }),
     };
   });
+
+export interface BatchOutcome {
+  /** Nothing when the doses wait on this device, or when the server did not say what has become of them. */
+  results?: AdministerBatchOutcome[];
+  waits: boolean;
+}
+
+/** Only what is in the queue of this device is said to wait there. */
+export function batchOutcome(answer: unknown): BatchOutcome {
+  const body = inside(unwrapEnvelope(answer));
+  const waits = Boolean(body._isLocal || body._offlineQueued || body._postPending);
+  const results = [body.results, inside(body.data).results].find(Array.isArray);
+  return { waits, results: waits ? undefined : results?.filter(isRecord).map(row => row as never) };
+}
 
 /** "from the open Pentavalent vial, 4 doses left in it" */
 export function stockText({ drugName = '', dosesPerUnit = 1, dosesLeftInVial, unitTaken }: DoseStockEffect) {
