@@ -17,3 +17,12 @@ test('loaded anew while no server answers, a page still knows that its clock is 
   await tell(0);
   expect(await minutesOff()).toBe(0);
 });
+
+test('a form begins with the day of the servers, also where this computer is days behind', async () => {
+  vi.resetModules();
+  const { noteServerTime } = await import('./serverTime');
+  const { today, toIsoDay } = await import('#core/kit/dates');
+  const inThreeDays = new Date(Date.now() + 3 * 86_400_000);
+  noteServerTime(new Headers({ Date: inThreeDays.toUTCString() }));
+  expect(today()).toBe(toIsoDay(inThreeDays));
+});

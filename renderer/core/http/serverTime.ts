@@ -1,5 +1,6 @@
 import { keptItem } from '#core/cache/keptItem';
 import { inside } from '#core/kit/answers';
+import { followClock } from '#core/kit/dates';
 
 /**
  * How far the servers' clock is ahead of this device's, as their answers tell. A workstation whose clock is wrong
@@ -45,3 +46,5 @@ export const serverAhead = (): number => {
 
 /** Now by the servers' clock: for deciding about other people, such as who did not come. */
 export const serverNow = (): Date => new Date(Date.now() + serverAhead());
+
+followClock(serverNow);

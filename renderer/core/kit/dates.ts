@@ -55,8 +55,14 @@ export function toIsoDay(date: Date): string {
   return `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 }
 
-/** Today as "YYYY-MM-DD", in local time. */
-export const today = (): string => toIsoDay(new Date());
+let clock = () => new Date();
+/** Whoever knows the servers' time tells it here: this computer's clock may be wrong by a day. */
+export const followClock = (now: () => Date): void => {
+  clock = now;
+};
+
+/** Today as "YYYY-MM-DD", in local time, by the servers' clock. */
+export const today = (): string => toIsoDay(clock());
 
 /** The day some days later (or earlier), as "YYYY-MM-DD"; changes of the clock don't shift it. */
 export function addDays(value: DateValue, days: number): string {
