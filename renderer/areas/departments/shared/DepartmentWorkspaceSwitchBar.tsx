@@ -119,14 +119,6 @@ export function DepartmentWorkspaceSwitchBar(props: SwitchBarProps) {
       >
         {() => (
           <>
-            {canSeeFacilityRequests() && (
-              <div style={{ marginBlock: 16 }}>
-                <FacilityRequestCards
-                  departments={departments.map(({ name }) => name)}
-                  others={requestable.map(({ name }) => name)}
-                />
-              </div>
-            )}
             {!extrasOnly && (
               <>
                 <Title order={3} mb="sm">
@@ -143,6 +135,14 @@ export function DepartmentWorkspaceSwitchBar(props: SwitchBarProps) {
                   ))}
                 </SimpleGrid>
               </>
+            )}
+            {canSeeFacilityRequests() && (
+              <div style={{ marginBlock: 16 }}>
+                <FacilityRequestCards
+                  departments={departments.map(({ name }) => name)}
+                  others={requestable.map(({ name }) => name)}
+                />
+              </div>
             )}
             {requestable.length > 0 && (
               <PageCard title="Other departments" count={requestable.length} flush>
