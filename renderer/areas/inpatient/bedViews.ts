@@ -5,8 +5,8 @@ declare module '#ui/shell/views' {
   interface Views {
     /** With the ward to open. */
     beds: { wardId?: string };
-    /** With the ward whose beds are shown. */
-    bedsManagement: { wardId?: string };
+    /** With the ward whose beds are shown, or the form for a new ward of this type. */
+    bedsManagement: { wardId?: string; newWardType?: string };
   }
 }
 

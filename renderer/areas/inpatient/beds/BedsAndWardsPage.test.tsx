@@ -68,11 +68,7 @@ test('several beds at once: what the server refuses stays chosen and is named; p
   await expect
     .element(page.getByText(`1 bed not changed (${first}): you don't have permission`, { exact: false }))
     .toBeVisible();
-  expect(await Promise.all(chosen.map(stateOf))).toEqual([
-    'occupied',
-    'available',
-    'maintenance',
-  ]);
+  expect(await Promise.all(chosen.map(stateOf))).toEqual(['occupied', 'available', 'maintenance']);
 });
 
 test('a terminal clean is not got round by way of another state', async () => {

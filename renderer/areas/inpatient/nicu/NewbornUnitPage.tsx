@@ -105,7 +105,9 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
           loading={loading}
           unbedded={babies.data?.filter(stay => !stay.bedId).length}
           onSetupWard={
-            roles.some(role => /admin/.test(role)) ? () => onNavigate('bedsManagement') : undefined
+            roles.some(role => /admin/.test(role))
+              ? () => onNavigate('bedsManagement', { newWardType: 'nicu' })
+              : undefined
           }
           onWardsChanged={refresh}
         />

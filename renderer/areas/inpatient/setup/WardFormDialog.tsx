@@ -22,6 +22,8 @@ const isClinic = () => getFacilityType()?.toLowerCase() === 'clinic';
 interface WardFormDialogProps {
   /** The ward that is changed; without it a new one is made. */
   ward?: Ward;
+  /** Of a new one. */
+  type?: string;
   reload: () => Promise<void>;
   onClose: () => void;
 }
@@ -56,7 +58,7 @@ async function saveWard(ward: Ward | undefined, draft: WardDraft): Promise<Saved
 }
 
 /** A ward, and right after it the beds that it still lacks. */
-export function WardFormDialog({ ward, reload, onClose }: WardFormDialogProps) {
+export function WardFormDialog({ ward, type, reload, onClose }: WardFormDialogProps) {
   const [saved, setSaved] = useState<Saved>();
   const departments = useLoaded({
     load: async signal =>
@@ -66,7 +68,7 @@ export function WardFormDialog({ ward, reload, onClose }: WardFormDialogProps) {
       })),
   });
   const draft = useDraft({
-    first: wardDraftOf(ward),
+    first: { ...wardDraftOf(ward), ...(type && { type }) },
     check: form => checkWard(form, ward?.totalBeds ?? 0),
     save: form => saveWard(ward, form),
     reload: { reload },

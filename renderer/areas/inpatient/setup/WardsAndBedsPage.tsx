@@ -68,13 +68,15 @@ const bedColumns: Column<Bed>[] = [
 ];
 
 type Opened =
-  | { name: 'ward'; ward?: Ward }
+  | { name: 'ward'; ward?: Ward; type?: string }
   | { name: 'bed'; ward: Ward; bed?: Bed }
   | { name: 'delete'; target: DeletionTarget };
 
 export interface WardSetupOptions {
   /** The ward whose beds are shown. */
   wardId?: string;
+  /** Opens the form for a new ward of this type. */
+  newWardType?: string;
 }
 
 interface WardsAndBedsPageProps extends ScreenProps {
@@ -88,7 +90,11 @@ export function WardsAndBedsPage(props: WardsAndBedsPageProps) {
   const rights = useBedRights(user);
   const [search, setSearch] = useState('');
   const [reviewed, review] = useState(initialOptions?.wardId ?? '');
-  const [opened, open] = useState<Opened>();
+  const [opened, open] = useState<Opened | undefined>(
+    initialOptions?.newWardType && rights.mayAdd
+      ? { name: 'ward', type: initialOptions.newWardType }
+      : undefined,
+  );
   const wards = useLoaded({
     choice: [getFacilityId()],
     load: async signal => {
@@ -184,7 +190,9 @@ export function WardsAndBedsPage(props: WardsAndBedsPageProps) {
           onClose={() => review('')}
         />
       )}
-      {opened?.name === 'ward' && <WardFormDialog ward={opened.ward} reload={wards.reload} onClose={close} />}
+      {opened?.name === 'ward' && (
+        <WardFormDialog ward={opened.ward} type={opened.type} reload={wards.reload} onClose={close} />
+      )}
       {opened?.name === 'bed' && (
         <BedFormDialog ward={opened.ward} bed={opened.bed} reload={wards.reload} onClose={close} />
       )}

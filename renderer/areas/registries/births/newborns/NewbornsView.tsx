@@ -221,7 +221,9 @@ export function NewbornsView(props: NewbornsViewProps) {
           loading={loading}
           unbedded={newborns.data?.filter(stay => !stay.bedId).length}
           onSetupWard={
-            desk === 'frontdesk' && rights.isFacilityAdmin ? () => onNavigate('bedsManagement') : undefined
+            desk === 'frontdesk' && rights.isFacilityAdmin
+              ? () => onNavigate('bedsManagement', { newWardType: 'nicu' })
+              : undefined
           }
           onWardsChanged={refresh}
         />
