@@ -33,6 +33,7 @@ const PEOPLE: Person[] = [
   ['radiographer', 'Lucy Ganai', 'radiographer', 'Radiographer'],
   ['department', 'Francis Kep', 'department admin', 'Head of outpatients'],
   ['catering', 'Rose Bina', 'catering supervisor', 'Kitchen'],
+  ['kitchen', 'Martha Geno', 'catering staff', 'Kitchen'],
   ['maintenance', 'Tom Aihi', 'maintenance supervisor', 'Workshop'],
   ['research', 'Naomi Pok', 'principal investigator', 'Principal investigator'],
   ['coordinator', 'Clare Boge', 'research coordinator', 'Coordinates clinical trials'],
