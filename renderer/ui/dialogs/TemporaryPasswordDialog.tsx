@@ -86,7 +86,7 @@ export function TemporaryPasswordDialog(props: TemporaryPasswordDialogProps) {
       </output>
       <p className="ui-password-key">
         <span data-kind="letter">Letters</span> <span data-kind="digit">digits</span>{' '}
-        <span data-kind="sign">other signs</span>
+        <span data-kind="sign">other signs</span> · typed without spaces
       </p>
       {children}
     </Dialog>

@@ -113,6 +113,8 @@ function AppointmentTable({ state, ...handlers }: AppointmentsListProps) {
         people
         done={isOver}
         onOpen={handlers.onOpen}
+        openLabel=""
+        next={row => checkIn(row, state)}
         actions={row => rowActions(row, state, handlers)}
         filtered={filters.isSet}
         onClearFilters={filters.clear}
@@ -129,6 +131,16 @@ function AppointmentTable({ state, ...handlers }: AppointmentsListProps) {
       )}
     </div>
   );
+}
+
+/** What the desk does most has a button of its own. */
+function checkIn(row: Appointment, { allowedFor, actions }: AppointmentsPageState): RowAction | undefined {
+  if (row.isProvisional || isRefusedBooking(row) || !allowedFor(row).checkIn) return undefined;
+  return {
+    label: 'Check In',
+    disabled: actions.isRunning('checkIn', row),
+    onClick: () => void actions.run('checkIn', row),
+  };
 }
 
 function rowActions(
@@ -153,7 +165,9 @@ function rowActions(
     onClick: () => void actions.run(operation, row),
   });
   return [
-    ...STEPS.map(({ operation, right, label }) => allowed[right] && act(operation, label)),
+    ...STEPS.map(
+      ({ operation, right, label }) => operation !== 'checkIn' && allowed[right] && act(operation, label),
+    ),
     allowed.reschedule && { label: 'Reschedule', onClick: () => onReschedule(row) },
     allowed.notAvailable && act('notAvailable', 'Not Available'),
     allowed.noShow && act('noShow', 'No Show'),

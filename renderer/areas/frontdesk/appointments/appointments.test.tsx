@@ -47,8 +47,7 @@ test('a check-in without the server shows, stays, and arrives once the server is
   expect(await seriousFindings()).toEqual([]);
 
   await world.fail({ server: 'ehr', mode: 'down' });
-  await button('More actions for Ada Lowe').click();
-  await page.getByRole('menuitem', { name: 'Check In' }).click();
+  await button('Check In Ada Lowe').click();
   await expect.element(row).toHaveTextContent('Checked In');
   // The device's old copy of the list must not take it back.
   await expect.element(page.getByText(/No connection: this is the copy/).first()).toBeVisible();
