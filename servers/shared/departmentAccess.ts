@@ -110,9 +110,9 @@ export function accessIn(call: Call, department: Department): Access {
   if (own && member?.memberRole === 'department_admin')
     return { ...none, ...own, source: 'department_admin', canManageMembers: true };
   if (own) return { ...none, ...own, source: 'member' };
-  if (isPlatformAdmin(user)) return { ...none, source: 'platform_admin', tabs: everyTab('view') };
-  if (isAdmin(user))
-    return { ...none, source: 'admin_view', tabs: everyTab(department.confidential ? 'none' : 'view') };
+  const looking = everyTab(department.confidential ? 'none' : 'view');
+  if (isPlatformAdmin(user)) return { ...none, source: 'platform_admin', tabs: looking };
+  if (isAdmin(user)) return { ...none, source: 'admin_view', tabs: looking };
   return { ...none, source: 'none' };
 }
 

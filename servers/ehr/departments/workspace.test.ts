@@ -218,6 +218,7 @@ test('other systems read that somebody did not come', async () => {
 });
 
 test('a platform administrator reads another facility’s department, which its log then tells', async () => {
+  const confidential = departmentNamed('Sexual Health Clinic')._id;
   await as('platform');
   const [{ facilityId = '' } = {}] = (
     await world.records<{ _id: string; facilityId: string }>('ehr', 'departments')
@@ -229,6 +230,7 @@ test('a platform administrator reads another facility’s department, which its 
     const [seen] = (await workspace.listEnrolments(medicine)).rows;
     await workspace.getEnrolment(medicine, seen!._id);
     expect((await workspace.listMembers(medicine)).length).toBeGreaterThan(3);
+    await expect(workspace.listEnrolments(confidential)).rejects.toThrow('You may not see this');
   } finally {
     setSupportFacility('');
   }
