@@ -278,6 +278,17 @@ function addLab(call: Call) {
 function orderLabs(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
   const tests = (call.body.tests ?? []) as { test: string; lisTestCode: string }[];
+  const isTwice = labsOf(call, enrolment._id).some(
+    row =>
+      !row.voided &&
+      row.sampleDate === todayOf(call) &&
+      shownLab(row).pending === true &&
+      tests.some(({ test }) => test === row.test),
+  );
+  if (isTwice)
+    refuse(409, 'This test was ordered today already. Void that one first if it has to be ordered again.', {
+      code: 'DUPLICATE',
+    });
   const order = orderTests(
     call,
     enrolment,

@@ -3,8 +3,9 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { departmentWorkspaceService as clinic } from '#areas/departments/services/departmentWorkspaceService';
 import { referralsService } from '#areas/referrals/services/referralsService';
 import { hctService } from '#areas/registries/services/hctService';
-import { saying, warningsOf } from '#areas/specialty/services/clinicAnswers';
-import { hivBoardOf, hivPatientOf } from '#areas/specialty/services/hivRecords';
+import { newHivVisit } from '#areas/specialty/hiv/hivWords';
+import { madeUnheard, saying, warningsOf } from '#areas/specialty/services/clinicAnswers';
+import { type HivClientRecord, hivBoardOf, hivPatientOf } from '#areas/specialty/services/hivRecords';
 import { type StiEpisode, stiPatientOf } from '#areas/specialty/services/stiRecords';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
@@ -206,4 +207,30 @@ test('whoever starts treatment is on ART, expected again, and reckoned among the
   ]);
   const expected = await clinic.listFollowUps(art, _id);
   expect(expected.map(({ dueAt, status }) => [dueAt.slice(0, 10), status])).toEqual([[next, 'due']]);
+});
+
+test('a visit whose answer was lost is found again, and a second press begins no second review or order', async () => {
+  const { patientId, enrolmentId } = await client('female');
+  const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
+  const visits = async () => hivPatientOf(await clinic.hivPatient(art, _id)).visits;
+  const sent = newHivVisit({ status: 'pre_art', regimenCode: '' } as HivClientRecord);
+  const mine = { ...sent, weightKg: 61.5, notes: 'Came with her sister ' };
+  await clinic.saveHivVisit(art, _id, undefined, { ...sent, weightKg: 60 });
+  const lost = { known: [], sent: [mine] };
+  const found = async () => madeUnheard(await visits(), lost, ({ form }) => form);
+  expect(await found()).toBeUndefined();
+  await world.fail({ server: 'ehr', mode: 'cut', method: 'POST' });
+  await expect(clinic.saveHivVisit(art, _id, undefined, mine)).rejects.toThrow();
+  await world.heal();
+  expect(await found()).toMatchObject({ form: { weightKg: 61.5 } });
+  expect(await visits()).toHaveLength(2);
+
+  await firstVisit(enrolmentId);
+  const [episode] = (await stiRecord(enrolmentId)).episodes;
+  const review = () => clinic.addStiReview(sti, enrolmentId, episode!._id, { visitDate: today() });
+  expect((await review()).visitId).toBe((await review()).visitId);
+
+  const tests = [{ test: 'cd4', lisTestCode: 'CD4' }];
+  await clinic.orderHivLabs(art, _id, { tests });
+  await expect(clinic.orderHivLabs(art, _id, { tests })).rejects.toThrow('already');
 });

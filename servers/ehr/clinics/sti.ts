@@ -246,7 +246,13 @@ function addReview(call: Call) {
   const episode = episodeAsked(call, enrolment);
   if (episode.status !== 'open')
     refuse(409, 'This episode is closed. Reopen it first.', { code: 'EPISODE_CLOSED' });
-  const visit = addVisit(call, episode, 'review', notAhead(call, call.body.visitDate));
+  const visitDate = notAhead(call, call.body.visitDate);
+  // Two people who press at once, or one who got no answer, mean the same review.
+  const begun = visitsOf(call, episode._id).find(
+    each => each.visitKind === 'review' && each.visitDate === visitDate && !each.voided && !each.signedAt,
+  );
+  if (begun) return { id: begun._id, visitId: begun._id };
+  const visit = addVisit(call, episode, 'review', visitDate);
   for (const { id, dueAt } of expected(call, enrolment._id, REVIEW))
     if (dueAt < midnightOf(call, 1))
       call.table<FollowUp>('enrolment-follow-ups').update(id, { status: 'done' });

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { FormAnswers } from '#areas/forms/services/formDefinition';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
-import { warningsOf } from '#areas/specialty/services/clinicAnswers';
+import { madeUnheard, type UnheardWrite, warningsOf } from '#areas/specialty/services/clinicAnswers';
 import { ApiError } from '#core/http/ApiError';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { formatDay, today } from '#core/kit/dates';
@@ -110,18 +110,36 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
   );
   const print = useAction(() => hctService.print(open), { done: false });
 
+  /** A new session that was sent and not answered: it may be there. */
+  const unheard = useRef<UnheardWrite>(undefined);
   /** Only the write decides whether it was saved: else the next press would make a second session. */
   const save = async (fields: Record<string, unknown>, step: string) => {
     if (open !== NEW) return hear(await hctService.update(open, fields), `${step} saved.`);
     const given = Object.fromEntries(
       Object.entries({ ...first, ...fields }).filter(([, value]) => !isEmpty(value)),
     );
-    const made = await hctService.create({
-      patientId: client.id,
-      ...(departmentId && { departmentId }),
-      ...(stiVisitId && { stiVisitId }),
-      fields: given,
-    });
+    const before = unheard.current;
+    const found =
+      before &&
+      madeUnheard(
+        (await hctService.forPatient(client.id)).filter(each => !each.voided && each.status !== 'completed'),
+        before,
+        each => each.answers,
+      );
+    const known = before?.known ?? sessions.data?.records.map(({ _id }) => _id) ?? [];
+    unheard.current = { known, sent: [...(before?.sent ?? []), given] };
+    const takenBack = Object.fromEntries(
+      (before?.sent ?? []).flatMap(each => Object.keys(each)).map(name => [name, null]),
+    );
+    const made = found
+      ? { _id: found._id, ...(await hctService.update(found._id, { ...takenBack, ...given })) }
+      : await hctService.create({
+          patientId: client.id,
+          ...(departmentId && { departmentId }),
+          ...(stiVisitId && { stiVisitId }),
+          fields: given,
+        });
+    unheard.current = undefined;
     hear(made, `${asText(made.serialNo) || 'New session'} opened — ${step} saved.`);
     setOpen(idOf(made));
   };
@@ -136,6 +154,7 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
     if (id === open || !(await mayGo())) return;
     setTold({ status: '', warning: '' });
     setStep('a');
+    unheard.current = undefined;
     setOpen(id);
   };
 

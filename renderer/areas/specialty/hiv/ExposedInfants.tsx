@@ -2,6 +2,7 @@ import { Alert, Button, Group, Select, Stack, Text, TextInput } from '@mantine/c
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { asText, type Fields } from '#core/kit/answers';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
@@ -255,6 +256,11 @@ async function infantNow({ client, infant }: CardProps): Promise<ExposedInfant> 
   return found;
 }
 
+const isSameSample = (stored: Fields, { kind, sampleDate, result }: Fields) =>
+  stored.kind === kind &&
+  asText(stored.sampleDate).slice(0, 10) === sampleDate &&
+  (!stored.result || stored.result === result);
+
 function AddTest({ client, infant, onClose }: CardProps & { onClose: () => void }) {
   const { departmentId, enrolmentId, catalogue, writes } = client;
   const draft = useDraft({
@@ -271,7 +277,8 @@ function AddTest({ client, infant, onClose }: CardProps & { onClose: () => void 
       const { storedTests } = await infantNow({ client, infant });
       return saying(
         departmentWorkspaceService.saveHivInfant(departmentId, enrolmentId, infant._id, {
-          tests: [...storedTests, test],
+          // The one that waits for its result, or that was saved although no answer came, is this one.
+          tests: [...storedTests.filter(each => !isSameSample(each, test)), test],
         }),
       );
     },

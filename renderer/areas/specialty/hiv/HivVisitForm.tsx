@@ -1,6 +1,6 @@
 import { Alert, Button, Checkbox, Chip, Group, Select, Text, Textarea, TextInput } from '@mantine/core';
 import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
-import { type ReactNode, useMemo, useState } from 'react';
+import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
@@ -14,6 +14,7 @@ import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
+import { madeUnheard, type UnheardWrite } from '../services/clinicAnswers';
 import { clinicMedicines, isSameMedicine, standingOrders } from '../services/clinicMedicines';
 import type { HivVisit, HivVisitForm as VisitForm } from '../services/hivRecords';
 import { prescribedLines, voidedText } from '../shared/prescribedLines';
@@ -80,8 +81,25 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
   const allergyTo = (...names: readonly string[]) =>
     names.map(drug => knownAllergyTo({ drug }, allergies)).find(Boolean);
 
+  const unheard = useRef<UnheardWrite>(undefined);
+  /** The new visit, if an earlier press has made it although no answer came. */
+  const madeBefore = async () => {
+    const before = unheard.current;
+    const made =
+      before &&
+      madeUnheard(
+        (await client.read()).visits.filter(each => !each.voided && !each.signedAt),
+        before,
+        each => each.form,
+      );
+    const known = before?.known ?? patient.visits.map(({ _id }) => _id);
+    unheard.current = { known, sent: [...(before?.sent ?? []), form] };
+    return made?._id;
+  };
   const save = async () => {
+    let visitId = visit?._id;
     const answer = await writes.run(async () => {
+      visitId ??= await madeBefore();
       const values = visit
         ? await entry.settled(async () => {
             const now = (await client.read()).visits.find(({ _id }) => _id === visit._id);
@@ -89,11 +107,11 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
             return now.form;
           })
         : form;
-      return departmentWorkspaceService.saveHivVisit(departmentId, enrolmentId, visit?._id, values);
+      return departmentWorkspaceService.saveHivVisit(departmentId, enrolmentId, visitId, values);
     });
     if (!answer) return;
     entry.saved();
-    onSaved(visit?._id ?? asText(answer._id ?? answer.id));
+    onSaved(visitId ?? asText(answer._id ?? answer.id));
   };
   const sign = () =>
     writes.run(() => departmentWorkspaceService.signHivVisit(departmentId, enrolmentId, visit!._id, {}));

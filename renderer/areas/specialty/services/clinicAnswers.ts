@@ -10,6 +10,31 @@ export function warningsOf(answer: unknown): string[] {
   return textsIn(whole.warnings ?? inside(whole.data).warnings);
 }
 
+/** What was sent to make a new record, and those that were there before. */
+export interface UnheardWrite {
+  known: readonly string[];
+  /** Every form of it that went out without an answer. */
+  sent: readonly object[];
+}
+
+const plain = (value: unknown) => JSON.stringify((typeof value === 'string' ? value.trim() : value) ?? null);
+
+/**
+ * The record that a write has made although its answer was lost. Whoever then changes a word and presses again means
+ * that one, and not a second.
+ */
+export const madeUnheard = <Made extends { _id: string }>(
+  records: readonly Made[],
+  { known, sent }: UnheardWrite,
+  fieldsOf: (record: Made) => object,
+): Made | undefined =>
+  records.find(record => {
+    const fields = fieldsOf(record) as Fields;
+    const holds = (form: object) =>
+      Object.entries(form).every(([name, value]) => plain(fields[name]) === plain(value));
+    return !known.includes(record._id) && sent.some(holds);
+  });
+
 /** A refusal may list everything that is missing: that is what people have to read. */
 export async function saying<T>(call: Promise<T>): Promise<T> {
   try {
