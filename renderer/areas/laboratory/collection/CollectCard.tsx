@@ -184,9 +184,6 @@ export function CollectCard(props: CollectCardProps) {
             </Text>
           )}
           <NeededSamples tests={chosen.tests} taken={sampleTypeOf(tube)} tube={tube} />
-          <div className="sc-label">
-            <SpecimenLabel {...specimen} />
-          </div>
           <ActionError of={print} />
           <ActionError of={collect} />
           <div className="sc-acts">
@@ -205,6 +202,9 @@ export function CollectCard(props: CollectCardProps) {
             <Button disabled={generating} loading={collect.busy} onClick={() => collect.run(chosen)}>
               Collect Sample
             </Button>
+          </div>
+          <div className="sc-label">
+            <SpecimenLabel {...specimen} />
           </div>
         </>
       )}

@@ -3,11 +3,13 @@ import { useMemo, useState } from 'react';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { taskTitle } from '#areas/tasks/services/clinicalTask';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
+import { hasWards } from '#core/access/features';
 import { idOf } from '#core/kit/answers';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useKept } from '#ui/data/useKept';
 import { useMinute } from '#ui/data/useMinute';
+import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
@@ -48,6 +50,9 @@ interface RowWithWork extends NurseRow {
 }
 
 const NO_RECORD = 'No record is linked to this bed yet. The ward clerk or the front desk can do that.';
+
+/** For whoever is new, or came without a shift. */
+const WHERE_TO_LOOK = 'Beds are given to nurses in “Ward Staffing”. All patients are in “Patients”.';
 
 const TABS: readonly [WorklistTab, string][] = [
   ['All', 'All'],
@@ -118,6 +123,7 @@ export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, o
     [inThisView, only, tab, search, sort, byPatient, now],
   );
   const isRosterKnown = mine.data?.roster != null;
+  const hasNobody = hasWards() && mine.data?.ids?.size === 0;
   const columns = useMemo(() => columnsOf(onDo, isRosterKnown), [onDo, isRosterKnown]);
   const tabs = TABS.filter(([value]) => value === 'All' || value === tab || counts[value] > 0);
   const notice = (of.isWaiting ? null : myPatientsNotice(mine.data)) ?? of.notice;
@@ -185,7 +191,13 @@ export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, o
               setSearch('');
               setTab('All');
             }}
-            empty="No patients in this view"
+            empty={
+              <EmptyState
+                title="No patients in this view"
+                description={hasNobody ? WHERE_TO_LOOK : undefined}
+                size="small"
+              />
+            }
           />
         )}
         {ofWard.map(task => (

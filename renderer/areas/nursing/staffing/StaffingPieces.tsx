@@ -2,7 +2,8 @@ import { ActionIcon, Button, Group, Progress, Text, UnstyledButton } from '@mant
 import { IconClock } from '@tabler/icons-react';
 import type { Bed } from '#areas/inpatient/services/bed';
 import { bedToneOf, isHeld } from '#areas/inpatient/shared/bedFacts';
-import { bedTone, patientCondition } from '#areas/inpatient/vocabulary';
+import { bedTone } from '#areas/inpatient/vocabulary';
+import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { counted } from '#core/display/counts';
 import { asText } from '#core/kit/answers';
@@ -30,13 +31,6 @@ export interface StaffingRights {
   mayEnd: boolean;
 }
 
-/** Free and being cleaned are quiet; only a patient in danger is red. */
-const stateOf = (bed: Bed | undefined) => {
-  if (!bed) return undefined;
-  const tone = bedToneOf(bed);
-  return { tone, label: isHeld(bed) ? patientCondition.label(bed.patientCondition) : bedTone.label(tone) };
-};
-
 interface TileProps {
   bed: CoveredBed;
   record: Bed | undefined;
@@ -45,15 +39,16 @@ interface TileProps {
 
 /** A bed with who lies there, and who looks after them in this shift. */
 export function BedCoverageTile({ bed, record, onOpen }: TileProps) {
-  const state = stateOf(record);
+  const tone = record && bedToneOf(record);
   const people = bed.assignments.map(({ staff = {} }) => staffName(staff));
   const [first] = people;
   const patient = record && isHeld(record) ? record.patientName || 'Unknown Patient' : undefined;
-  const isWorrying = state?.tone === 'critical' || state?.tone === 'warning';
+  // Free and being cleaned are quiet; only a patient in danger is red.
+  const isWorrying = tone === 'critical' || tone === 'warning';
   return (
     <UnstyledButton
       className="nws-tile"
-      data-tone={state?.tone}
+      data-tone={tone}
       // An empty bed without a nurse is nobody's worry.
       data-alone={(!first && patient !== undefined) || undefined}
       disabled={!onOpen}
@@ -64,10 +59,12 @@ export function BedCoverageTile({ bed, record, onOpen }: TileProps) {
     >
       <span className="nws-tile-head">
         {bed.bedNumber}
-        {state && isWorrying ? (
-          <Tag color={bedTone.color(state.tone)}>{state.label}</Tag>
+        {record && isWorrying ? (
+          <ConditionTag
+            of={{ condition: record.patientCondition, criticalFindings: record.criticalFindings }}
+          />
         ) : (
-          patient === undefined && <small>{state?.label}</small>
+          patient === undefined && tone && <small>{bedTone.label(tone)}</small>
         )}
       </span>
       {patient && <b>{patient}</b>}
