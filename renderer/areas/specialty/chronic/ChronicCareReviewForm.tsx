@@ -335,7 +335,7 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
             </UnstyledButton>
           ))}
         </nav>
-        <div className="cr">
+        <div className="cr" inert={busy}>
           <div>{contents[step]}</div>
           <aside>
             <h3>Due today</h3>

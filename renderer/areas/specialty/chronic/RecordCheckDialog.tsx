@@ -49,7 +49,8 @@ export function RecordCheckDialog({ check: first, onClose, ...props }: RecordChe
         ...(value !== null && { value }),
         ...(assessedAt && { assessedAt }),
         ...(notes.trim() && { notes: notes.trim() }),
-        ...(referredTo.trim() && { referredTo: referredTo.trim() }),
+        // Typed before somebody found that all was well: nobody is referred then.
+        ...(result === 'abnormal' && referredTo.trim() && { referredTo: referredTo.trim() }),
       }),
     reload,
     done: 'Check recorded.',

@@ -79,7 +79,7 @@ export function PeriodontalCapture(props: PeriodontalCaptureProps) {
         tick bleeding on probing (BOP). Record debris / calculus (0–3) on the six OHI-S index teeth (16, 11,
         26, 36, 31, 46) for the hygiene score. Leave a tooth blank to skip it.
       </Text>
-      <div className="dn-grid">
+      <div className="dn-grid" inert={save.busy}>
         <table>
           <thead>
             <tr>
@@ -110,6 +110,7 @@ export function PeriodontalCapture(props: PeriodontalCaptureProps) {
           autosize
           minRows={2}
           maxLength={2000}
+          disabled={save.busy}
           value={notes}
           onChange={event => setNotes(event.currentTarget.value)}
         />

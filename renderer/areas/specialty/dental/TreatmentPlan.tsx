@@ -312,6 +312,8 @@ function PlanItem({ item, canEdit, save, reload, onChanged }: PlanItemProps) {
             w={92}
             aria-label={`Cost for ${label}`}
             placeholder="no price"
+            // What is typed while the last one is on its way would not be sent.
+            disabled={priced.busy}
             value={cost ?? estimatedCost ?? ''}
             onChange={setCost}
             onBlur={leaveCost}
@@ -326,6 +328,7 @@ function PlanItem({ item, canEdit, save, reload, onChanged }: PlanItemProps) {
             min={1}
             max={99}
             decimals={0}
+            disabled={moved.busy}
             value={visit ?? visitNumber ?? ''}
             onChange={setVisit}
             onBlur={leaveVisit}

@@ -14,14 +14,21 @@ import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { InfoLabelField } from '../shared/clinicFields';
 import {
   type CycleRecord,
+  changedMeanwhile,
   cycleBody,
   cycleProblems,
   type Effect,
   EMPTY_RECORD,
+  holdsChange,
   isLateCycle,
   isOpenCycle,
 } from './cycleRules';
-import type { ChemotherapyCourse, ChemotherapyCycle, OncologyCatalogue } from './oncologyRecords';
+import {
+  type ChemotherapyCourse,
+  type ChemotherapyCycle,
+  type OncologyCatalogue,
+  oncologyPatientOf,
+} from './oncologyRecords';
 import { CYCLE_STATUSES, DOSE_MODIFICATIONS, TOXICITY_COLORS, toxicityLevel } from './oncologyWords';
 
 /** Runs a write of the panel: once at a time, told on the panel if it fails; true when it is done. */
@@ -39,7 +46,8 @@ interface ChemotherapyCyclesTableProps {
   busy: boolean;
 }
 
-type Open = { cycle: string; kind: 'record' | 'delay' };
+/** With the day on which the cycle was due when somebody began. */
+type Open = { cycle: string; due: string; kind: 'record' | 'delay' };
 
 /** The cycles of one course: what was given and what it did, and the next one in its own row. */
 export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
@@ -50,11 +58,31 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
   const { cycles, plannedCycles, status } = course;
   const effectLabel = (term: string) =>
     catalogue.toxicities.find(({ value }) => value === term)?.label ?? term;
-  const change = (cycle: ChemotherapyCycle, body: object, done: string) =>
-    run(
-      () => departmentWorkspaceService.updateCycle(departmentId, enrolment._id, course._id, cycle._id, body),
-      done,
-    );
+  const cyclesNow = async () => {
+    const answer = await departmentWorkspaceService.oncologyPatient(departmentId, enrolment._id);
+    return oncologyPatientOf(answer).courses.find(({ _id }) => _id === course._id)?.cycles ?? [];
+  };
+  const change = (cycle: ChemotherapyCycle, due: string, body: object, done: string) =>
+    run(async () => {
+      const now = (await cyclesNow()).find(({ _id }) => _id === cycle._id);
+      if (now && holdsChange(now, body)) return;
+      const changed = now && changedMeanwhile(now, due);
+      if (changed) {
+        setOpen(was => was && { ...was, due: now.scheduledDate });
+        throw new Error(changed);
+      }
+      await departmentWorkspaceService.updateCycle(departmentId, enrolment._id, course._id, cycle._id, body);
+    }, done);
+  const schedule = async (scheduledDate: string) => {
+    const isDone = await run(async () => {
+      const same = (await cyclesNow()).find(
+        each => isOpenCycle(each) && each.scheduledDate === scheduledDate,
+      );
+      if (same) throw new Error(`Cycle ${same.cycleNumber} is due on that day already.`);
+      await departmentWorkspaceService.addCycle(departmentId, enrolment._id, course._id, { scheduledDate });
+    }, `Cycle ${next} scheduled`);
+    if (isDone) setScheduling(undefined);
+  };
   const omit = async (cycle: ChemotherapyCycle) => {
     const isSure = await prompt.confirm({
       title: `Omit cycle ${cycle.cycleNumber} of ${patient}?`,
@@ -63,7 +91,8 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
       cancelLabel: 'Keep cycle',
       danger: true,
     });
-    if (isSure) await change(cycle, { status: 'omitted' }, `Cycle ${cycle.cycleNumber} omitted`);
+    if (isSure)
+      await change(cycle, cycle.scheduledDate, { status: 'omitted' }, `Cycle ${cycle.cycleNumber} omitted`);
   };
   const takesCycles = status === 'planned' || status === 'in_progress';
   const next = cycles.length + 1;
@@ -125,7 +154,9 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
                           size="xs"
                           variant="light"
                           disabled={busy}
-                          onClick={() => setOpen({ cycle: cycle._id, kind: 'record' })}
+                          onClick={() =>
+                            setOpen({ cycle: cycle._id, due: cycle.scheduledDate, kind: 'record' })
+                          }
                         >
                           Given…
                         </Button>
@@ -133,7 +164,9 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
                           size="xs"
                           variant="default"
                           disabled={busy}
-                          onClick={() => setOpen({ cycle: cycle._id, kind: 'delay' })}
+                          onClick={() =>
+                            setOpen({ cycle: cycle._id, due: cycle.scheduledDate, kind: 'delay' })
+                          }
                         >
                           Delay
                         </Button>
@@ -160,7 +193,7 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
                           onClose={() => setOpen(undefined)}
                           onSave={async scheduledDate => {
                             const done = `Cycle ${cycle.cycleNumber} delayed to ${formatDay(scheduledDate)}`;
-                            if (await change(cycle, { status: 'delayed', scheduledDate }, done))
+                            if (await change(cycle, open.due, { status: 'delayed', scheduledDate }, done))
                               setOpen(undefined);
                           }}
                         />
@@ -173,7 +206,7 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
                           onClose={() => setOpen(undefined)}
                           onSave={async record => {
                             const done = `Cycle ${cycle.cycleNumber} recorded`;
-                            if (await change(cycle, cycleBody(record), done)) setOpen(undefined);
+                            if (await change(cycle, open.due, cycleBody(record), done)) setOpen(undefined);
                           }}
                         />
                       )}
@@ -207,18 +240,7 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
                 value={scheduling}
                 onChange={event => setScheduling(event.target.value)}
               />
-              <Button
-                size="xs"
-                disabled={busy || !scheduling}
-                onClick={async () => {
-                  const body = { scheduledDate: scheduling };
-                  const isDone = await run(
-                    () => departmentWorkspaceService.addCycle(departmentId, enrolment._id, course._id, body),
-                    `Cycle ${next} scheduled`,
-                  );
-                  if (isDone) setScheduling(undefined);
-                }}
-              >
+              <Button size="xs" disabled={busy || !scheduling} onClick={() => void schedule(scheduling)}>
                 Schedule
               </Button>
               <Button size="xs" variant="default" disabled={busy} onClick={() => setScheduling(undefined)}>
@@ -296,7 +318,7 @@ function RecordRow({ cycle, patientId, catalogue, busy, onClose, onSave }: Recor
         Record this cycle as given — the date, any dose change, the patient's weight, and side-effects graded
         by CTCAE.
       </p>
-      <div className="ch-left">
+      <div className="ch-left" inert={busy}>
         <InfoLabelField label="Given on" info="The date this cycle was actually given to the patient.">
           <DateInput
             aria-label="Given on"
@@ -341,7 +363,7 @@ function RecordRow({ cycle, patientId, catalogue, busy, onClose, onSave }: Recor
           onChange={event => change({ notes: event.currentTarget.value })}
         />
       </div>
-      <fieldset className="ch-effects">
+      <fieldset className="ch-effects" inert={busy}>
         <legend>Side-effects since the last cycle (CTCAE grade)</legend>
         {record.effects.map(({ key, term, grade, note }, at) => (
           <div key={key}>

@@ -53,6 +53,8 @@ export function OncologyPanel(props: SpecialtyPanelProps) {
     reload: record,
     done: said => said,
     onDone: onChanged,
+    // A colleague may have been faster, or only the answer was lost.
+    onFailed: () => void record.reload(),
   });
   const close = () => setOpen(undefined);
   const saved = () => {

@@ -1,4 +1,6 @@
+import { formatDay } from '#core/kit/dates';
 import type { ChemotherapyCycle } from './oncologyRecords';
+import { CYCLE_STATUSES } from './oncologyWords';
 
 export interface Effect {
   key: number;
@@ -41,6 +43,29 @@ export const cycleBody = ({ givenDate, dose, weightKg, effects, notes }: CycleRe
 
 export const isOpenCycle = ({ status }: Pick<ChemotherapyCycle, 'status'>): boolean =>
   status === 'scheduled' || status === 'delayed';
+
+const inShort = (value: unknown) => JSON.stringify(value, (_, each) => (each === '' ? undefined : each));
+
+/** Whether a cycle holds all that is to be sent: the answer to an earlier try was lost on its way. */
+export const holdsChange = (now: ChemotherapyCycle, body: object): boolean =>
+  Object.entries(body).every(
+    ([name, value]) => inShort(now[name as keyof ChemotherapyCycle]) === inShort(value),
+  );
+
+/**
+ * Why a cycle must not be changed as somebody has decided who knew it as open and due on that day: a cycle that was given
+ * and is "delayed" would be given twice.
+ */
+export function changedMeanwhile(now: ChemotherapyCycle, due: string): string {
+  const name = `Cycle ${now.cycleNumber}`;
+  if (!isOpenCycle(now)) {
+    const at = now.givenDate && ` on ${formatDay(now.givenDate)}`;
+    return `${name} was recorded meanwhile: ${CYCLE_STATUSES.label(now.status).toLowerCase()}${at}. Nothing was changed.`;
+  }
+  return now.scheduledDate === due
+    ? ''
+    : `${name} was moved meanwhile: it is due on ${formatDay(now.scheduledDate)}. Press again if yours still holds.`;
+}
 
 export const isLateCycle = (
   cycle: Pick<ChemotherapyCycle, 'status' | 'scheduledDate'>,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { cycleProblems, EMPTY_RECORD } from './cycleRules';
+import { changedMeanwhile, cycleBody, cycleProblems, EMPTY_RECORD, holdsChange } from './cycleRules';
 import { changesTo } from './oncologyForms';
+import { oncologyPatientOf } from './oncologyRecords';
 import { findStageMismatch, formatTnm, toxicityLevel } from './oncologyWords';
 
 test.each([
@@ -47,4 +48,35 @@ test('a tumour that is edited keeps what a colleague has entered meanwhile', () 
     stage: 'IIIA',
     tnmT: null,
   });
+});
+
+const cycleIn = (fields: object) =>
+  oncologyPatientOf({
+    courses: [{ _id: 'p', cycles: [{ _id: 'c', cycleNumber: 3, scheduledDate: '2026-12-31', ...fields }] }],
+  }).courses[0]!.cycles[0]!;
+
+test.each([
+  ['as it was known', { status: 'scheduled' }, ''],
+  ['as it was known, sent as a moment', { status: 'delayed', scheduledDate: '2026-12-31T00:00:00.000Z' }, ''],
+  ['given by a colleague', { status: 'given', givenDate: '2026-12-30' }, 'given on'],
+  ['omitted by a colleague', { status: 'omitted' }, 'omitted'],
+  ['moved by a colleague', { status: 'delayed', scheduledDate: '2027-01-14' }, 'moved'],
+])('a cycle %s', (_, fields, said) => {
+  const told = changedMeanwhile(cycleIn(fields), '2026-12-31');
+  expect(told !== '').toBe(said !== '');
+  expect(told).toContain(said);
+});
+
+test('a cycle whose answer was lost is known by what was recorded', () => {
+  const effects = [{ key: 1, term: 'nausea', grade: 2, note: '' }];
+  const body = cycleBody({
+    ...EMPTY_RECORD,
+    givenDate: '2026-12-31',
+    dose: 'reduced',
+    weightKg: 62,
+    effects,
+  });
+  expect(holdsChange(cycleIn(body), body)).toBe(true);
+  expect(holdsChange(cycleIn({ ...body, doseModification: 'none' }), body)).toBe(false);
+  expect(holdsChange(cycleIn({ ...body, toxicities: [] }), body)).toBe(false);
 });

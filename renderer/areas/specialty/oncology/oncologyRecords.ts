@@ -1,6 +1,15 @@
 import { asNumber, asText, type Fields, listOf } from '#core/kit/answers';
+import { dateOnly } from '#core/kit/dates';
 import { code, flag, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { formatTnm } from './oncologyWords';
+
+/** A calendar date, the same in every time zone; a month or a year alone stays as it is. */
+const day =
+  (name: string) =>
+  (row: Fields): string => {
+    const given = text(name)(row);
+    return dateOnly(given) || given;
+  };
 
 const tumourOf = recordReader('tumour', {
   topography: text('topography'),
@@ -8,7 +17,7 @@ const tumourOf = recordReader('tumour', {
   laterality: code('laterality'),
   morphology: text('morphology'),
   morphologyLabel: text('morphologyLabel'),
-  diagnosisDate: text('diagnosisDate'),
+  diagnosisDate: day('diagnosisDate'),
   diagnosisBasis: code('diagnosisBasis', 'basis'),
   stage: text('stage'),
   tnmT: text('tnmT'),
@@ -24,8 +33,8 @@ export type TumourRecord = RecordBy<typeof tumourOf>;
 
 const cycleOf = recordReader('cycle', {
   cycleNumber: number('cycleNumber'),
-  scheduledDate: text('scheduledDate'),
-  givenDate: text('givenDate'),
+  scheduledDate: day('scheduledDate'),
+  givenDate: day('givenDate'),
   status: code('status'),
   doseModification: code('doseModification'),
   weightKg: number('weightKg'),
@@ -83,7 +92,7 @@ export const registerEntryOf = recordReader('entry', {
   morphologyLabel: text('morphologyLabel', 'morphology'),
   stage: text('stage'),
   tnm: row => text('tnm')(row) || formatTnm(row),
-  diagnosisDate: text('diagnosisDate'),
+  diagnosisDate: day('diagnosisDate'),
   diseaseStatus: code('diseaseStatus'),
   activeModalities: ({ activeModalities }) =>
     asText(activeModalities)
@@ -91,7 +100,7 @@ export const registerEntryOf = recordReader('entry', {
       .map(each => each.trim())
       .filter(Boolean),
   registryNumber: text('registryNumber'),
-  nextCycleOn: text('nextCycleOn'),
+  nextCycleOn: day('nextCycleOn'),
   isToxic: flag('isToxic'),
   isNew: flag('isNew'),
 });

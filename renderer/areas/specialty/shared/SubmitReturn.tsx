@@ -1,5 +1,5 @@
 import { Alert, Button, Checkbox, Textarea, TextInput } from '@mantine/core';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { Month } from '#areas/departments/services/workspace/clinics';
 import type { Fields } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
@@ -67,6 +67,7 @@ function ReturnForm(props: ReturnFormProps) {
   const { departmentId, month, state, officer, words, submit, reload, onTold, onSent } = props;
   const { submitted, gaps } = state;
   const latest = state.versions[0] ?? submitted;
+  const lookedAgain = useRef<Promise<void>>(undefined);
   const draft = useDraft<ReportForm, Partial<Fields>>({
     first: {
       officer: officer.officer || latest?.officer || '',
@@ -87,9 +88,16 @@ function ReturnForm(props: ReturnFormProps) {
         acknowledgeIssues: gaps.length > 0 && form.accepted,
       }),
     done: false,
+    // After a refusal too: the gaps that have to be accepted may be new.
+    reload: {
+      reload: () => {
+        lookedAgain.current = reload.reload();
+        return lookedAgain.current;
+      },
+    },
     onDone: answer => {
       onTold(words.submitted(answer));
-      void reload.reload().then(() => onSent(draft.values.note));
+      void lookedAgain.current?.then(() => onSent(draft.values.note));
     },
   });
   const { values, field } = draft;
