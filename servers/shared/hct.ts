@@ -24,17 +24,20 @@ export interface HctRow {
 
 const TEAMS = ['sti', 'hiv_care'];
 
-/** Results are for whoever has tested, and for the teams who treat them. */
-export function maySeeResult(call: Call, { counsellorId, facilityId }: HctRow): boolean {
-  if (counsellorId === call.user._id) return true;
-  return call
+/** Whether somebody works with the clients of the STI or HIV clinic: their nurses test as well as doctors do. */
+export const isInCareTeam = (call: Call, facilityId: string, levels = ['view', 'edit']): boolean =>
+  call
     .table<Department>('ehr:departments')
     .by('facilityId', facilityId)
     .some(
       department =>
-        TEAMS.includes(department.specialtyModule) && accessIn(call, department).tabs.specialty !== 'none',
+        TEAMS.includes(department.specialtyModule) &&
+        levels.includes(accessIn(call, department).tabs.specialty),
     );
-}
+
+/** Results are for whoever has tested, and for the teams who treat them. */
+export const maySeeResult = (call: Call, { counsellorId, facilityId }: HctRow): boolean =>
+  counsellorId === call.user._id || isInCareTeam(call, facilityId);
 
 /** Somebody who may not know the result learns that there was a session, and nothing of it. */
 export function shownHct(call: Call, row: HctRow & Row): Fields {

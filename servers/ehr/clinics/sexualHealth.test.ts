@@ -166,6 +166,15 @@ test('a result follows from its tests, whatever was sent, and others learn only 
   const [seen] = await hctService.forPatient(patientId);
   expect([seen!.restricted, seen!.finalResult, seen!.answers.test1Result]).toEqual([true, '', undefined]);
   await expect(hctService.get(id)).rejects.toThrow('counsellor');
+
+  // A nurse tests where she is a member of the clinic, and nowhere else.
+  const { facilityId, user } = await world.signIn('nurse');
+  await as('nurse');
+  const begin = () => hctService.create({ patientId, fields: { entryPoint: 'sti' } });
+  await expect(begin()).rejects.toThrow('Only those who treat');
+  const member = { departmentId: sti, userId: user.id, facilityId, memberRole: 'member', status: 'active' };
+  await world.put('ehr', 'department-members', [{ ...member, preset: 'nurse' }]);
+  expect(await begin()).toMatchObject({ restricted: false, status: 'in_progress' });
   await as('doctor');
 });
 

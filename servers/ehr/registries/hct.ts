@@ -5,7 +5,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { hctRecords } from '#servers/sample/hct';
 import { needReason, textOf } from '#servers/shared/clinicOrders';
 import { todayOf } from '#servers/shared/departmentPatients';
-import { type HctRow, maySeeResult, shownHct } from '#servers/shared/hct';
+import { type HctRow, isInCareTeam, maySeeResult, shownHct } from '#servers/shared/hct';
 import { needAlive } from '#servers/shared/patientNow';
 import { printedPdf } from '#servers/shared/printedPdf';
 import { needRight } from '#servers/shared/rights';
@@ -124,7 +124,8 @@ function fieldsSent(call: Call): Fields {
 
 function create(call: Call) {
   checkRequired(call.body, ['patientId']);
-  needRight(call, 'order', 'create', 'Only those who treat patients may test them');
+  if (!isInCareTeam(call, call.facilityId, ['edit']))
+    needRight(call, 'order', 'create', 'Only those who treat patients may test them');
   const { patientId, departmentId, stiVisitId } = call.body as Record<string, string>;
   const patient = needAlive(call, patientId);
   const fields = fieldsSent(call);

@@ -31,7 +31,7 @@ export function SignOff(props: SignOffProps) {
   const problem = unsaved ? 'Save what you have changed first' : props.problem;
   const sign = () =>
     hasUnsaved()
-      ? undefined
+      ? writes.setNotice('Save what you have changed first')
       : writes.run(() => departmentWorkspaceService.signStiVisit(departmentId, enrolmentId, visit._id, {}));
   return (
     <>
