@@ -1,7 +1,7 @@
 import { Group } from '@mantine/core';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { asText, type Fields, listOf } from '#core/kit/answers';
-import { formatDay, today } from '#core/kit/dates';
+import { dateOnly, formatDay, today } from '#core/kit/dates';
 import type { RecordBy } from '#core/kit/records';
 import { Tag } from '#ui/badges/Tag';
 import { Board, BoardRow, BoardSection, BoardTiles } from '#ui/board/Board';
@@ -84,7 +84,8 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
                 empty="No one is due in the next 30 days."
               >
                 {row => {
-                  const isLate = row.nextDueOn.slice(0, 10) < today();
+                  const due = dateOnly(row.nextDueOn);
+                  const isLate = due !== '' && due < today();
                   return (
                     <BoardRow
                       key={row._id || row.enrolmentId}
@@ -92,7 +93,7 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
                       detail={row.phone || 'No phone recorded'}
                       aside={
                         <At isLate={isLate}>
-                          {formatDay(row.nextDueOn)}
+                          {formatDay(due)}
                           {isLate && ' · overdue'}
                         </At>
                       }

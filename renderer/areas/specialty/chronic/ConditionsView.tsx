@@ -1,7 +1,7 @@
 import { Button, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
-import { formatDay, today } from '#core/kit/dates';
+import { formatDay, parseMoment, today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
@@ -171,7 +171,7 @@ const CHECK_COLUMNS: Column<NcdPatient['checks'][number]>[] = [
   {
     id: 'at',
     title: 'Assessed on',
-    value: row => (row.assessedAt ? new Date(row.assessedAt) : undefined),
+    value: row => parseMoment(row.assessedAt),
     width: 150,
   },
 ];

@@ -11,7 +11,7 @@ import {
   isRecord,
   listOf,
 } from '#core/kit/answers';
-import { formatDay } from '#core/kit/dates';
+import { formatDay, parseMoment } from '#core/kit/dates';
 import { type RecordBy, recordReader, text } from '#core/kit/records';
 import { Loaded } from '#ui/data/Loaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
@@ -113,7 +113,7 @@ const COLUMNS: Column<NcdRow>[] = [
     id: 'due',
     title: 'Next review',
     width: 140,
-    value: row => (row.nextReviewDue ? new Date(row.nextReviewDue) : undefined),
+    value: row => parseMoment(row.nextReviewDue),
     cell: row => {
       const late = row.nextReviewDue ? daysLate(row.nextReviewDue) : 0;
       return (

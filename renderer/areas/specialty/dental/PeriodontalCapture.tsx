@@ -37,7 +37,9 @@ interface Typed {
 
 /** The gums of a whole mouth, tooth by tooth; half an hour of work that outlives the end of a session. */
 export function PeriodontalCapture(props: PeriodontalCaptureProps) {
-  const { departmentId, enrolmentId, teeth, reload, onClose, onSaved } = props;
+  const { departmentId, enrolmentId, reload, onClose, onSaved } = props;
+  // The chart goes on changing: a row that holds measurements must not leave with its tooth.
+  const [teeth] = useState(props.teeth);
   const place = `periodontal ${enrolmentId}`;
   const [before] = useState(() => keptTyping<Typed>(place));
   const [grid, setGrid] = useState<GumGrid>(before?.grid ?? {});
