@@ -118,6 +118,16 @@ test('a dentist charts and prices a tooth, a diabetic is reviewed, a cycle is de
   await typeDay(main.getByLabel('New cycle date'), later);
   await button(main, /^Delay cycle/).click();
   await expect.poll(() => visits(ruth.enrolmentId)).toContain(later);
+  // A colleague gives it while somebody delays it once more: it would be given twice.
+  await button(main, 'Delay').first().click();
+  await typeDay(main.getByLabel('New cycle date'), addDays(later, 7));
+  const ofRuth = async () =>
+    (await records('treatment-cycles')).filter(({ enrolmentId }) => enrolmentId === ruth.enrolmentId);
+  const delayed = (await ofRuth()).find(({ status }) => status === 'delayed')!;
+  await world.put('ehr', 'treatment-cycles', [{ _id: delayed._id, status: 'given', givenDate: today() }]);
+  await button(main, /^Delay cycle/).click();
+  await main.getByText('was recorded meanwhile: given', { exact: false }).waitFor();
+  expect((await ofRuth()).find(({ _id }) => _id === delayed._id)).toMatchObject({ status: 'given' });
 
   // And the month, with the gaps that somebody has looked at.
   await open(page, 'Dental', 'Dental chart');
