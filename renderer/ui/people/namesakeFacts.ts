@@ -1,3 +1,4 @@
+import { babyMark } from '#core/display/babies';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { knownPatients } from './knownPatients';
 import { patientAge, patientNumber } from './patientFacts';
@@ -16,5 +17,6 @@ export function namesakeFacts(row: Fields): string {
     mrn: firstOf(row.patientMrn, row.mrn, inRow.mrn, known.mrn),
     dateOfBirth: firstOf(inRow.dateOfBirth, row.dateOfBirth, known.dateOfBirth),
   };
-  return [patientNumber(patient), patientAge(patient)].filter(Boolean).join(' · ');
+  const place = babyMark({ ...known, ...row, ...inRow });
+  return [place, patientNumber(patient), patientAge(patient)].filter(Boolean).join(' · ');
 }

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
+import { babyMark } from '#core/display/babies';
 import { openWorld } from '#servers/kit/testWorld';
 
 type World = Awaited<ReturnType<typeof openWorld>>;
 let world: World;
 let token: string;
 
-const post = async (address: string, body: object, method = 'POST') => {
+const post = async (address: string, body?: object, method = 'POST') => {
   const response = await fetch(`${world.settings.apiBaseUrl}${address}`, {
     method,
     headers: {
@@ -13,7 +14,7 @@ const post = async (address: string, body: object, method = 'POST') => {
       authorization: `Bearer ${token}`,
       'x-timezone': 'Pacific/Port_Moresby',
     },
-    body: JSON.stringify(body),
+    body: body && JSON.stringify(body),
   });
   return { status: response.status, ...(await response.json()) };
 };
@@ -80,4 +81,30 @@ test('a cot that somebody has taken registers nobody', async () => {
   expect(refused).toMatchObject({ status: 409, message: expect.stringMatching(/\bbed\b/i) });
   expect(await world.records('ehr', 'births')).toEqual([]);
   expect((await world.records('ehr', 'patients')).length).toBe(1);
+});
+
+test('wherever somebody chooses a baby, it is said which of the twins it is', async () => {
+  const { getCurrentShift } = await import('#areas/nursing/services/shifts');
+  const { stopsOf } = await import('#areas/nursing/medicines/round');
+  const twins = [await post('/registry/births', twin(1)), await post('/registry/births', twin(2))];
+  const [, second] = twins.map(({ data }) => String(data.childPatientId));
+  const nurse = await world.signIn('nurse');
+  const shift = getCurrentShift();
+  await world.put('ehr', 'beds', [{ _id: 'cot', bedNumber: 'NU-04', patientId: second, wardId: 'w1' }]);
+  await world.put('ehr', 'nurse-ward-assignments', [
+    { ...shift, nurseId: nurse.user.id, wardId: 'w1', bedIds: ['cot'], facilityId: nurse.facilityId },
+  ]);
+  await world.put('ehr', 'blood-bank/transfusion-requests', [
+    { _id: 'r1', patientId: second, facilityId: nurse.facilityId, status: 'pending' },
+  ]);
+  const read = (path: string) => post(path, undefined, 'GET').then(({ data }) => data);
+  const query = `shiftDate=${shift.shiftDate}&shiftType=${shift.shiftType}`;
+  const board = await read(`/nurses/${nurse.user.id}/shift-board?${query}`);
+  const [request] = await read('/blood-bank/transfusion-requests');
+  for (const patient of [board.beds[0].patient, request.patient]) {
+    expect(patient.name).toBe('Baby of Mere Vuli');
+    expect(babyMark(patient)).toMatch(/^2nd twin, \d\d:\d\d/);
+  }
+  const [stop] = stopsOf([{ ...board.beds[0], patientId: second, patientName: 'Baby of Mere Vuli' }]);
+  expect(babyMark(stop!.patient)).toMatch(/^2nd twin/);
 });

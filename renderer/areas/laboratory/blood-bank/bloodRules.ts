@@ -1,3 +1,4 @@
+import { nameWithMark } from '#core/display/babies';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import {
   addDays,
@@ -269,7 +270,9 @@ export const requestedFor = (request: TransfusionRequest): IdentifiedPatient => 
 /** "Ruth Pok, MRN000256, 20 y" */
 export function patientInWords(request: TransfusionRequest): string {
   const patient = requestedFor(request);
-  return [requestPatient(request), patientNumber(patient), patientAge(patient)].filter(Boolean).join(', ');
+  return [nameWithMark(requestPatient(request), patient), patientNumber(patient), patientAge(patient)]
+    .filter(Boolean)
+    .join(', ');
 }
 
 /** What is open first, the most urgent and then the oldest of it; below it the newest. */

@@ -1,4 +1,5 @@
 import { createElement } from 'react';
+import { nameWithMark } from '#core/display/babies';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
@@ -215,6 +216,12 @@ export const examinationOf = ({ modality, bodyPart }: WorklistRow): string =>
 
 /** Whom and what a step is about: two patients of one name are told apart by their number and age. */
 export const aboutExamination = (row: WorklistRow): string =>
-  [row.patientName, patientNumber(row.patient), patientAge(row.patient), known(row.refId), examinationOf(row)]
+  [
+    nameWithMark(row.patientName, row.patient),
+    patientNumber(row.patient),
+    patientAge(row.patient),
+    known(row.refId),
+    examinationOf(row),
+  ]
     .filter(Boolean)
     .join(' · ');

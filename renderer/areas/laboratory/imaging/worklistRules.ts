@@ -1,3 +1,4 @@
+import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
 import { isWaiting } from '#ui/messaging/conversation/conversationRules';
@@ -88,7 +89,8 @@ function orderedBesides({ bodyPart, studyDescription = '', ...request }: Imaging
 export function toWorklistRow(request: ImagingRequest): WorklistRow {
   const { patient, studyDescription, bodyPart, clinicalIndication, specialInstructions } = request;
   const embedded = isRecord(patient) ? patient : undefined;
-  const patientName = (embedded ? joined(embedded) : asText(request.patientName)) || 'Unknown Patient';
+  const patientName =
+    (embedded && getUserDisplayName(embedded)) || asText(request.patientName) || 'Unknown Patient';
   const status = asText(request.status) || 'requested';
   return {
     id: idOf(request),

@@ -5,6 +5,7 @@ import type { Patient } from '#areas/patients/services/patient';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { GivenInTheatre } from '#areas/patients/shared/medicines/GivenInTheatre';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
+import { nameWithMark } from '#core/display/babies';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -69,7 +70,8 @@ function Panel({ patient, place, actions, onRecorded, onForm }: MarPanelProps) {
   const isOutdated = loaded.fromCache && loaded.loadedAt > 0 && now - loaded.loadedAt > OLDEST_PLAN_MS;
   const stopped = isPatientDeceased(patient) ? 'Deceased' : isOutdated ? 'Plan too old' : undefined;
   const sheet = useRef<HTMLDivElement>(null);
-  const name = patientName(patient);
+  // The question before a dose names the very baby, also among twins without names.
+  const name = nameWithMark(patientName(patient), patient);
   const print = useAction(
     async () => {
       if (sheet.current)

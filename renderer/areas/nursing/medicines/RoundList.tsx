@@ -2,6 +2,7 @@ import { UnstyledButton } from '@mantine/core';
 import { IconCircleCheckFilled } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { patientService } from '#areas/patients/services/patientService';
+import { nameWithMark } from '#core/display/babies';
 import { PageCard } from '#ui/page/PageCard';
 import { patientAge, patientName } from '#ui/people/patientFacts';
 import type { PatientDoses } from '../services/medicationAdministrationRules';
@@ -57,7 +58,7 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
       onClick={() => onOpen(patient._id)}
     >
       <span>{bed}</span>
-      <strong>{patientName(patient)}</strong>
+      <strong>{nameWithMark(patientName(patient), patient)}</strong>
       <small>
         {[patientAge(patient), texts[state]].filter(Boolean).join(' · ')}{' '}
         {late > 0 && <span className="mr-late">{late} late</span>}
