@@ -18,6 +18,7 @@ export function PdfCanvasViewer({ blob, title = 'PDF', height = '78vh' }: PdfCan
   const [zoom, setZoom] = useState(1);
   const [opened, setOpened] = useState<{ blob: Blob; pages: number; failed?: boolean }>();
   const state = opened?.blob === blob ? opened : undefined;
+  const fail = () => setOpened({ blob, pages: 0, failed: true });
   const step = (by: number) => setZoom(Math.min(LARGEST, Math.max(SMALLEST, zoom + by)));
   return (
     <>
@@ -64,7 +65,8 @@ export function PdfCanvasViewer({ blob, title = 'PDF', height = '78vh' }: PdfCan
               name={title}
               zoom={zoom}
               onOpened={pages => setOpened({ blob, pages })}
-              onFailed={() => setOpened({ blob, pages: 0, failed: true })}
+              onFailed={fail}
+              onPageFailed={fail}
             />
           </Suspense>
         )}

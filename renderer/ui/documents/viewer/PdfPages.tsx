@@ -1,6 +1,6 @@
 import { useElementSize, useIntersection } from '@mantine/hooks';
 import { type PDFDocumentProxy, RenderingCancelledException, TextLayer } from 'pdfjs-dist';
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { openPdf } from './pdfEngine';
 import './pdf-pages.css';
 
@@ -9,18 +9,23 @@ interface PdfPagesProps {
   name: string;
   zoom: number;
   onFailed: (error: unknown) => void;
+  /** For viewers that show nothing of a document that lacks a page; the page itself says it too. */
+  onPageFailed?: (error: unknown) => void;
   /** How many pages there are. */
   onOpened?: (pages: number) => void;
 }
 
 /** The pages of a document, one under the other; only those near the visible part are drawn. */
-export default function PdfPages({ blob, name, zoom, onFailed, onOpened }: PdfPagesProps) {
+export default function PdfPages({ blob, name, zoom, onFailed, onPageFailed, onOpened }: PdfPagesProps) {
   const { ref, width } = useElementSize();
-  const [pdf, setPdf] = useState<{ document: PDFDocumentProxy; ratio: number }>();
-  const tell = useRef({ onFailed, onOpened });
+  const [opened, setOpened] = useState<{ blob: Blob; document: PDFDocumentProxy; ratio: number }>();
+  // The document before this one is closed: its pages would fail in this one's name.
+  const pdf = opened?.blob === blob ? opened : undefined;
+  const tell = useRef({ onFailed, onPageFailed, onOpened });
   useEffect(() => {
-    tell.current = { onFailed, onOpened };
+    tell.current = { onFailed, onPageFailed, onOpened };
   });
+  const pageFailed = useCallback((error: unknown) => tell.current.onPageFailed?.(error), []);
 
   useEffect(() => {
     let close = () => {};
@@ -33,7 +38,7 @@ export default function PdfPages({ blob, name, zoom, onFailed, onOpened }: PdfPa
       const document = await opening.document;
       const { width, height } = (await document.getPage(1)).getViewport({ scale: 1 });
       if (gone) return;
-      setPdf({ document, ratio: height / width });
+      setOpened({ blob, document, ratio: height / width });
       tell.current.onOpened?.(document.numPages);
     };
     open().catch(error => gone || tell.current.onFailed(error));
@@ -58,6 +63,7 @@ export default function PdfPages({ blob, name, zoom, onFailed, onOpened }: PdfPa
             number={index + 1}
             width={pageWidth}
             ratio={pdf.ratio}
+            onFailed={pageFailed}
           />
         ))}
     </section>
@@ -70,14 +76,17 @@ interface PdfPageProps {
   width: number;
   /** Height to width, until the page's own is known. */
   ratio: number;
+  /** Stays the same function, or the page is drawn anew. */
+  onFailed: (error: unknown) => void;
 }
 
-function PdfPage({ document, number, width, ratio }: PdfPageProps) {
+function PdfPage({ document, number, width, ratio, onFailed }: PdfPageProps) {
   const { ref, entry } = useIntersection({ rootMargin: '600px' });
   const near = entry?.isIntersecting ?? false;
   const canvas = useRef<HTMLCanvasElement>(null);
   const text = useRef<HTMLDivElement>(null);
   const [ownRatio, setOwnRatio] = useState(ratio);
+  const [failed, setFailed] = useState(false);
 
   useEffect(() => {
     if (!near) return;
@@ -109,16 +118,22 @@ function PdfPage({ document, number, width, ratio }: PdfPageProps) {
         () => drawing.cancel(),
         () => words.cancel(),
       );
-      await Promise.all([drawing.promise, words.render()]);
+      // A page without its words can still be read.
+      words.render().catch(error => gone || console.error(`Words of page ${number}:`, error));
+      await drawing.promise;
+      if (!gone) setFailed(false);
     };
     draw().catch(error => {
-      if (!gone && !(error instanceof RenderingCancelledException)) console.error(`Page ${number}:`, error);
+      if (gone || error instanceof RenderingCancelledException) return;
+      console.error(`Page ${number}:`, error);
+      setFailed(true);
+      onFailed(error);
     });
     return () => {
       gone = true;
       for (const end of ends) end();
     };
-  }, [document, number, width, near]);
+  }, [document, number, width, near, onFailed]);
 
   return (
     <section
@@ -129,6 +144,11 @@ function PdfPage({ document, number, width, ratio }: PdfPageProps) {
     >
       {near && <canvas ref={canvas} />}
       {near && <div ref={text} className="pdf-text" />}
+      {failed && (
+        <p className="pdf-failed" role="alert">
+          Page {number} could not be shown.
+        </p>
+      )}
     </section>
   );
 }
