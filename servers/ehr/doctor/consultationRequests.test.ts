@@ -104,6 +104,11 @@ test('doctors cover for whoever asked, and only the department says that it is d
     { _id: colleague?._id, departmentId: departmentNamed('Paediatrics')._id },
   ]);
   expect(await step('twostep', asked, 'complete')).toMatchObject({ status: 403 });
+  const tookOver = (await askFor('Surgery', 'routine')).data._id;
+  await world.put('ehr', 'consultation-requests', [
+    { _id: tookOver, status: 'accepted', consultantId: colleague?.userId },
+  ]);
+  expect(await step('twostep', tookOver, 'complete')).toMatchObject({ status: 200 });
   await world.put('ehr', 'staff', [{ _id: colleague?._id, departmentId: departmentNamed('Surgery')._id }]);
   expect(await step('twostep', asked, 'complete')).toMatchObject({ status: 200 });
 });

@@ -81,13 +81,14 @@ function tellDepartment(call: Call, request: Row): void {
 const nameOf = (call: Call, { patientId, patientName }: Row): string =>
   String(call.table<Patient>('patients').get(patientId)?.fullName ?? patientName ?? 'a patient');
 
-/** Doctors here cover for each other; that it is done is said by whoever was asked. */
-function needStep(call: Call, { departmentId, departmentName }: Row, to: string): void {
+/** Doctors here cover for each other; that it is done is said by whoever was asked, or took the case over. */
+function needStep(call: Call, { departmentId, departmentName, consultantId }: Row, to: string): void {
   const isDoctor = call.user.roles.some(role => presetOf(role) === 'doctor');
   if (to !== 'completed') {
     if (!isDoctor) refuse(403, 'Only doctors cancel or transfer a consultation request', NO_RIGHT);
     return;
   }
+  if (consultantId === call.user._id) return;
   const department = call.table<StoredDepartment>('departments').get(departmentId);
   const isTheirs =
     isDoctor &&

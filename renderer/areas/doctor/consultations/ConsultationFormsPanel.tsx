@@ -25,13 +25,14 @@ export interface ConsultationFormsPanelProps {
   consultationId: string;
   patientId: string;
   admissionId?: string;
-  consultation?: Pick<ConsultationRequest, 'status' | 'departmentId'>;
+  consultation?: Pick<ConsultationRequest, 'status' | 'departmentId' | 'consultantId'>;
   /** A form is open: leaving may lose what is typed in it. */
   onFilling?: (isFilling: boolean) => void;
 }
 
 /** Where nobody can tell, it stays open: the next one of the department who looks ends it. */
-async function isForMe(departmentId: string | undefined): Promise<boolean> {
+async function isForMe({ departmentId, consultantId }: Partial<ConsultationRequest>): Promise<boolean> {
+  if (consultantId && consultantId === idOf(getCurrentUser())) return true;
   if (!departmentId) return false;
   try {
     return mayComplete(getCurrentUser(), await departmentWorkspaceService.myAccess(departmentId));
@@ -40,14 +41,15 @@ async function isForMe(departmentId: string | undefined): Promise<boolean> {
   }
 }
 
-function useCompletion(consultationId: string, { status, departmentId }: Partial<ConsultationRequest>) {
+function useCompletion(consultationId: string, request: Partial<ConsultationRequest>) {
+  const { status, departmentId, consultantId } = request;
   // Out of reach of the server its wish waits on this device: once is enough.
   const asked = useRef('');
   return useCallback(
     async (links: readonly ConsultationFormLink[]) => {
       if (!consultationId || asked.current === consultationId || !endsWith(links, status)) return;
       asked.current = consultationId;
-      if (!(await isForMe(departmentId))) {
+      if (!(await isForMe({ departmentId, consultantId }))) {
         asked.current = '';
         return;
       }
@@ -61,7 +63,7 @@ function useCompletion(consultationId: string, { status, departmentId }: Partial
           Toast.error(`Could not complete consultation: ${message}`);
       }
     },
-    [consultationId, status, departmentId],
+    [consultationId, status, departmentId, consultantId],
   );
 }
 

@@ -37,6 +37,8 @@ export interface ConsultationRequest extends Fields {
   transferredAt?: string;
   completedByName?: string;
   completedAt?: string;
+  /** Who took the case over. */
+  consultantId?: string;
   createdAt?: string;
 }
 
