@@ -18,7 +18,7 @@ import {
   ClinicSegmented,
   ClinicTextInput,
 } from '../shared/clinicFields';
-import type { NcdCatalogue, NcdPatient, NcdTargets, PastReview, ReviewNumber } from './ncdRecords';
+import type { NcdCatalogue, NcdPatient, PastReview, ReviewNumber } from './ncdRecords';
 import {
   ACTIVITY,
   ADHERENCE,
@@ -39,6 +39,7 @@ import {
   problemsOf,
   type ReviewDraft,
   type ReviewProblem,
+  reviewTargets,
 } from './reviewRules';
 
 const STEPS = [
@@ -98,22 +99,12 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
     setIsTried(true);
     if (holdsFinding(value) && problems.length === 0) onSave();
   };
-  const targets: NcdTargets = Object.assign(
-    {},
-    ...conditions.filter(({ status }) => status === 'active').map(each => each.effectiveTargets),
-  );
-  const has = (kind: string) =>
-    conditions.some(
-      each =>
-        each.status === 'active' &&
-        catalogue.conditions.find(({ code }) => code === each.condition)?.measured === kind,
-    );
-  const below = (most: number | undefined, isAsked: boolean) =>
-    isAsked && most ? `below ${most}` : undefined;
+  const targets = reviewTargets(conditions, catalogue.conditions);
+  const below = (most: number | undefined) => (most ? `below ${most}` : undefined);
   const measures: Asked[][] = [
     [
-      { field: 'systolicBP', label: 'Systolic', unit: 'mmHg', target: below(targets.systolic, has('bp')) },
-      { field: 'diastolicBP', label: 'Diastolic', unit: 'mmHg', target: below(targets.diastolic, has('bp')) },
+      { field: 'systolicBP', label: 'Systolic', unit: 'mmHg', target: below(targets.systolic) },
+      { field: 'diastolicBP', label: 'Diastolic', unit: 'mmHg', target: below(targets.diastolic) },
       { field: 'heartRate', label: 'Heart rate', unit: 'bpm' },
       { field: 'weightKg', label: 'Weight', unit: 'kg' },
       { field: 'heightCm', label: 'Height', unit: 'cm' },
@@ -123,11 +114,11 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
         field: 'fastingGlucose',
         label: 'Fasting glucose',
         unit: 'mg/dL',
-        target: now.isDiabetic && targets.fastingGlucose ? `up to ${targets.fastingGlucose}` : undefined,
+        target: targets.fastingGlucose ? `up to ${targets.fastingGlucose}` : undefined,
       },
       { field: 'randomGlucose', label: 'Random glucose', unit: 'mg/dL' },
       ...(now.isDiabetic
-        ? [{ field: 'hba1c' as const, label: 'HbA1c', unit: '%', target: below(targets.hba1c, true) }]
+        ? [{ field: 'hba1c' as const, label: 'HbA1c', unit: '%', target: below(targets.hba1c) }]
         : []),
       ...(now.isRespiratory ? [{ field: 'peakFlow' as const, label: 'Peak flow', unit: 'L/min' }] : []),
     ],

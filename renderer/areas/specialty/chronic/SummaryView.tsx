@@ -10,7 +10,7 @@ import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
-import { controlBasisText, readingRows, targetText, treatmentStep } from './controlRules';
+import { controlBasisText, readingRows, targetText, treatmentSteps } from './controlRules';
 import { BloodPressureTargetGauge, ReadingsAgainstTargetStrip, TreatmentStepLadder } from './figures';
 import type { NcdCatalogue, NcdCondition, NcdPatient, NcdTrends } from './ncdRecords';
 import { controlWords } from './ncdWords';
@@ -60,7 +60,10 @@ export function SummaryView({ enrolment, catalogue, patient, trends, onRecordChe
       return <GlycaemiaTrendChart trends={found} target={condition.effectiveTargets} />;
     return kind === 'asthma' ? <PeakFlowTrendChart peakFlow={found.peakFlow} /> : null;
   };
+  const steps = treatmentSteps(active, catalogue, patient.medications);
+  const kinds = new Set(active.map(({ condition }) => measuredBy(condition)));
   const medicines = patient.medications.filter(({ stoppedAt }) => !stoppedAt);
+  const fromElsewhere = [...new Set(active.map(({ medications }) => medications.trim()).filter(Boolean))];
   return (
     <div className="nc-frame">
       <div className="nc">
@@ -74,8 +77,8 @@ export function SummaryView({ enrolment, catalogue, patient, trends, onRecordChe
             const { controlBasis: basis } = condition;
             const isAbove = condition.controlStatus === 'uncontrolled';
             const latest = measuredBy(condition.condition) === 'bp' ? found?.bp.at(-1) : undefined;
-            const step = treatmentStep(condition, catalogue, patient.medications);
             const chart = chartOf(condition);
+            const own = steps.filter(each => each.condition === condition.condition);
             const Words = controlWords(measuredBy(condition.condition));
             return (
               <section
@@ -109,7 +112,13 @@ export function SummaryView({ enrolment, catalogue, patient, trends, onRecordChe
                       {controlBasisText(basis) || 'No reading in the last 6 months decides this.'}
                     </p>
                   )}
-                  {step && <TreatmentStepLadder of={step} />}
+                  {own.length > 0 && (
+                    <div className="nc-ladders">
+                      {own.map(each => (
+                        <TreatmentStepLadder key={each.target} of={each} />
+                      ))}
+                    </div>
+                  )}
                 </div>
                 {chart}
               </section>
@@ -123,6 +132,10 @@ export function SummaryView({ enrolment, catalogue, patient, trends, onRecordChe
                     {counted(untyped, 'glucose reading')} without a type: nobody noted whether it was fasting.
                   </Alert>
                 )}
+                {/* What was measured is seen, whatever the conditions are judged by. */}
+                {!kinds.has('bp') && <BloodPressureTrendChart bp={readings.bp} target={{}} />}
+                {!kinds.has('glycaemia') && <GlycaemiaTrendChart trends={readings} target={{}} />}
+                {!kinds.has('asthma') && <PeakFlowTrendChart peakFlow={readings.peakFlow} />}
                 <WeightTrendChart weight={readings.weight} />
                 <ReadingsAgainstTargetStrip
                   rows={readingRows(patient.conditions, catalogue, readings, patient.reviews)}
@@ -147,10 +160,15 @@ export function SummaryView({ enrolment, catalogue, patient, trends, onRecordChe
           <PageCard title="Medicines" count={medicines.length}>
             <div className="nc-medicines">
               {medicines.length === 0 && (
-                <Text size="sm">No medicine for a chronic condition is prescribed.</Text>
+                <Text size="sm">No medicine for a chronic condition is prescribed here.</Text>
               )}
               {medicines.map(({ _id, row }) => (
                 <MedicineLine key={_id} of={medicineFactsOf(medicationOrderOf(row))} />
+              ))}
+              {fromElsewhere.map(text => (
+                <Text key={text} size="sm">
+                  Also takes: {text}
+                </Text>
               ))}
             </div>
           </PageCard>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { shareOfPrevious } from '../shared/CascadeFunnel';
-import { readingRows, treatmentStep } from './controlRules';
+import { readingRows, treatmentSteps } from './controlRules';
 import { pressureBand } from './figures';
 import { ncdCatalogueOf, ncdPatientOf, ncdTrendsOf } from './ncdRecords';
 import {
@@ -12,6 +12,7 @@ import {
   newReview,
   nextReviewDay,
   problemsOf,
+  reviewTargets,
 } from './reviewRules';
 
 const blank = newReview([]);
@@ -139,7 +140,7 @@ test('each reading is held against the target, and one in an unclear unit decide
 
 test('the step of a treatment is how many kinds of medicine are taken', () => {
   const medicine = (drugClass: string, stoppedAt = '') => ({ drugClass, stoppedAt }) as never;
-  const step = (medicines: never[]) => treatmentStep(conditions[0]!, catalogue, medicines)?.step;
+  const step = (medicines: never[]) => treatmentSteps(conditions, catalogue, medicines)[0]?.step;
   expect(step([])).toBe(0);
   expect(step([medicine('ccb'), medicine('ccb'), medicine('ace', '2026-10-01')])).toBe(1);
 });
@@ -167,6 +168,46 @@ test('a step of a cascade is compared with the one before, or with all where it 
 
 test('what nobody has measured is neither above nor at its target', () => {
   const standing = (controlStatus: string) =>
-    treatmentStep({ ...conditions[0]!, controlStatus }, catalogue, [])?.isAbove;
+    treatmentSteps([{ ...conditions[0]!, controlStatus }], catalogue, [])[0]?.isAbove;
   expect(['uncontrolled', 'controlled', 'unknown'].map(standing)).toEqual([true, false, undefined]);
+});
+
+test('a value is held against the target of the condition that it decides', () => {
+  const targets = (condition: string, effectiveTargets: object) => ({
+    ...{ condition, status: 'active', effectiveTargets },
+  });
+  const own = targets('hypertension', { systolic: 130, diastolic: 80, hba1c: 7 });
+  const others = targets('diabetes_type2', { systolic: 140, diastolic: 90, hba1c: 8, fastingGlucose: 126 });
+  for (const all of [
+    [own, others],
+    [others, own],
+  ])
+    expect(reviewTargets(all, catalogue.conditions)).toEqual({
+      ...{ systolic: 130, diastolic: 80, hba1c: 8, fastingGlucose: 126 },
+    });
+  expect(reviewTargets([others], catalogue.conditions).systolic).toBeUndefined();
+});
+
+test('a condition judged by hand says nothing of a target, and each target stands once', () => {
+  const steps = (heart: string, pressure?: string) =>
+    treatmentSteps(
+      [
+        { ...conditions[0]!, condition: 'stroke', controlStatus: heart },
+        ...(pressure ? [{ ...conditions[0]!, controlStatus: pressure }] : []),
+      ],
+      {
+        ...catalogue,
+        conditions: [...catalogue.conditions, { code: 'stroke', label: 'Stroke', measured: 'assessed' }],
+        conditionTargets: { hypertension: ['blood_pressure'], stroke: ['blood_pressure', 'lipids'] },
+      },
+      [],
+    ).map(({ target, isAbove }) => [target, isAbove]);
+  expect(steps('uncontrolled')).toEqual([
+    ['blood_pressure', undefined],
+    ['lipids', undefined],
+  ]);
+  expect(steps('controlled', 'uncontrolled')).toEqual([
+    ['blood_pressure', true],
+    ['lipids', undefined],
+  ]);
 });

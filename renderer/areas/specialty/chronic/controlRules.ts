@@ -108,25 +108,49 @@ export function readingRows(
 }
 
 export interface TreatmentStep {
+  /** The condition beside which it is drawn. */
+  condition: string;
   /** A treatment target. */
   target: string;
-  /** How many kinds of medicine are taken for it; 0 where none is recorded. */
+  /** How many kinds of medicine are prescribed for it; 0 for none. */
   step: number;
-  /** Undefined where nobody has measured it. */
+  /** Undefined where no reading decides it. */
   isAbove: boolean | undefined;
+  /** Medicines from elsewhere are noted: nobody knows on which step the patient really is. */
+  takesMore: boolean;
 }
 
-/** How far the treatment of a condition has gone, and whether the protocol goes on. */
-export function treatmentStep(
-  { condition, controlStatus }: NcdCondition,
+/** What is measured of a condition decides one target; a judgement by hand of the whole condition decides none. */
+const DECIDES: Readonly<Record<string, string>> = {
+  bp: 'blood_pressure',
+  glycaemia: 'glucose',
+  asthma: 'airways',
+};
+
+/** How far the treatment of each target has gone, and whether the protocol goes on. Conditions share their targets. */
+export function treatmentSteps(
+  conditions: readonly NcdCondition[],
   catalogue: NcdCatalogue,
   medicines: readonly NcdMedicine[],
-): TreatmentStep | undefined {
-  const target = catalogue.conditionTargets[condition]?.[0];
-  if (!target) return undefined;
-  const classes = catalogue.drugClasses.filter(each => each.target === target).map(({ code }) => code);
+): TreatmentStep[] {
+  const active = conditions.filter(({ status }) => status === 'active');
+  const targetsOf = ({ condition }: NcdCondition) => catalogue.conditionTargets[condition] ?? [];
   const taken = new Set(medicines.filter(({ stoppedAt }) => !stoppedAt).map(({ drugClass }) => drugClass));
-  const step = Math.min(PROTOCOL_STEPS, classes.filter(each => taken.has(each)).length);
-  const isKnown = controlStatus === 'uncontrolled' || controlStatus === 'controlled';
-  return { target, step, isAbove: isKnown ? controlStatus === 'uncontrolled' : undefined };
+  return [...new Set(active.flatMap(targetsOf))].map(target => {
+    const own = active.filter(each => targetsOf(each).includes(target));
+    const verdicts = own
+      .filter(({ condition }) => {
+        const { measured = '' } = catalogue.conditions.find(({ code }) => code === condition) ?? {};
+        return DECIDES[measured] === target;
+      })
+      .map(({ controlStatus }) => controlStatus);
+    const classes = catalogue.drugClasses.filter(each => each.target === target).map(({ code }) => code);
+    return {
+      condition: own[0]!.condition,
+      target,
+      step: Math.min(PROTOCOL_STEPS, classes.filter(each => taken.has(each)).length),
+      isAbove: verdicts.includes('uncontrolled') || (verdicts.includes('controlled') ? false : undefined),
+      takesMore: own.some(({ medications }) => medications.trim() !== ''),
+    };
+  });
 }

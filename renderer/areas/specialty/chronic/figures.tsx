@@ -159,16 +159,16 @@ export function BloodPressureTargetGauge({ of }: { of: GaugeReading }) {
 
 /** Where the treatment stands in the protocol, and whether it goes on. */
 export function TreatmentStepLadder({ of }: { of: TreatmentStep }) {
-  const { target, step, isAbove } = of;
-  const next = isAbove && step < PROTOCOL_STEPS ? step + 1 : undefined;
+  const { target, step, isAbove, takesMore } = of;
+  const next = isAbove && !takesMore && step < PROTOCOL_STEPS ? step + 1 : undefined;
   const steps = Array.from({ length: PROTOCOL_STEPS }, (_, at) => at + 1);
   const name = TREATMENT_TARGETS.label(target);
   const agents = (count: number) =>
     count === PROTOCOL_STEPS ? 'add-on or refer' : `${count} ${count === 1 ? 'agent' : 'agents'}`;
-  const standing = isAbove === undefined ? 'not measured' : `${isAbove ? 'above' : 'at'} target`;
+  const standing = isAbove === undefined ? '' : `, ${isAbove ? 'above' : 'at'} target`;
   return (
     <div className="nc-ladder" data-tone={isAbove === undefined ? 'neutral' : isAbove ? 'danger' : 'good'}>
-      <ol aria-label={`${name}: step ${step} of ${PROTOCOL_STEPS}, ${standing}.`}>
+      <ol aria-label={`${name}: step ${step} of ${PROTOCOL_STEPS}${standing}.`}>
         {steps.map(each => (
           <li
             key={each}
@@ -182,7 +182,11 @@ export function TreatmentStepLadder({ of }: { of: TreatmentStep }) {
         ))}
       </ol>
       <p>
-        {step === 0 ? 'No medicine recorded for this yet' : `On step ${step} of ${PROTOCOL_STEPS}`}
+        {name}:{' '}
+        {step === 0
+          ? 'no medicine prescribed here yet'
+          : `on step ${step} of ${PROTOCOL_STEPS}, as prescribed here`}
+        {isAbove && takesMore && <b>Above target — also takes medicines from elsewhere</b>}
         {next && <b>Above target — step {next} is the protocol’s next move</b>}
       </p>
     </div>

@@ -1,6 +1,12 @@
 import { GLUCOSE_FACTOR, isGlucoseInMmol } from '#core/clinical/chronicCare';
 import { parseDay, today, toIsoDay } from '#core/kit/dates';
-import { type NcdCondition, type PastReview, REVIEW_NUMBERS, type ReviewNumber } from './ncdRecords';
+import {
+  type NcdCondition,
+  type NcdTargets,
+  type PastReview,
+  REVIEW_NUMBERS,
+  type ReviewNumber,
+} from './ncdRecords';
 
 const ANSWERS = ['smoking', 'alcohol', 'physicalActivity', 'asthmaControl', 'adherence'] as const;
 type Answer = (typeof ANSWERS)[number];
@@ -182,6 +188,28 @@ export function activeConditions(
     assessed: active.filter(each => catalogue.find(({ code }) => code === each)?.measured === 'assessed'),
   };
 }
+
+const JUDGED_BY = {
+  systolic: 'bp',
+  diastolic: 'bp',
+  hba1c: 'glycaemia',
+  fastingGlucose: 'glycaemia',
+} as const;
+
+/** Each value's target is that of the condition which it decides: others carry the default beside it. */
+export const reviewTargets = (
+  conditions: readonly Pick<NcdCondition, 'condition' | 'status' | 'effectiveTargets'>[],
+  catalogue: readonly { code: string; measured: string }[],
+): NcdTargets =>
+  Object.fromEntries(
+    Object.entries(JUDGED_BY).map(([name, kind]) => {
+      const decided = conditions.find(
+        ({ condition, status }) =>
+          status === 'active' && catalogue.find(({ code }) => code === condition)?.measured === kind,
+      );
+      return [name, decided?.effectiveTargets[name as keyof NcdTargets]];
+    }),
+  );
 
 /** Days by which a review is late; nothing while it is not. */
 export const daysLate = (due: string, now = today()): number => {
