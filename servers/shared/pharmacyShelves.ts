@@ -41,22 +41,29 @@ export function today({ query: { tz } }: Call, moment?: Date): string {
 interface Recall {
   drugCode: string;
   batchNumbers: string[];
+  raisedAt?: string;
 }
 
-export function isRecalledBatch(
+/** Since when a batch must not be given any more; nothing where it may. */
+export function recalledSince(
   call: Call,
   { drugCode, batchNumber }: Pick<StockBatch, 'drugCode' | 'batchNumber'>,
-): boolean {
+): string | undefined {
   return call
     .table<Recall>('ehr:stock-recalls')
     .by('drugCode', drugCode)
-    .some(
+    .filter(
       recall =>
         recall.status === 'open' &&
         (!recall.batchNumbers?.length ||
           recall.batchNumbers.some(batch => plain(batch) === plain(batchNumber))),
-    );
+    )
+    .map(({ raisedAt = '' }) => raisedAt)
+    .sort()[0];
 }
+
+export const isRecalledBatch = (call: Call, batch: Pick<StockBatch, 'drugCode' | 'batchNumber'>): boolean =>
+  recalledSince(call, batch) !== undefined;
 
 /** What may be given of a medicine, the first to expire first. A batch is good through its last day. */
 export function usableBatches(call: Call, drugCode: string): (StockBatch & Row)[] {

@@ -7,6 +7,7 @@ import {
   isRecalledBatch,
   pharmacyOf,
   putOnShelf,
+  recalledSince,
   stockOfPharmacy,
   takeFromShelf,
   usableBatches,
@@ -124,6 +125,21 @@ function fromShelf(
   };
 }
 
+const plainLot = (lot: unknown) => String(lot).trim().toLowerCase();
+
+/** The pharmacy's item of a lot that was typed, so that a recall finds who got it. */
+function codeOfLot(call: Call, lotNumber: string, linked: string | null | undefined): string | undefined {
+  const codes = stockOfPharmacy(call)
+    .by('classification', 'Vaccine')
+    .filter(batch => plainLot(batch.batchNumber) === plainLot(lotNumber))
+    .map(({ drugCode }) => drugCode);
+  return codes.find(code => code === linked) ?? codes[0] ?? linked ?? undefined;
+}
+
+/** The child has had it: that is recorded whatever became of its lot. */
+const recalledWarning = (lotNumber: string) =>
+  `Lot ${lotNumber} is recalled: give no more of it, and ask a doctor what this child needs.`;
+
 /** Takes one dose: from an open vial first, else from the batch that expires next. */
 export function takeDose(
   call: Call,
@@ -138,12 +154,23 @@ export function takeDose(
     const expirationDate = item.expirationDate ? String(item.expirationDate) : undefined;
     if (expirationDate && expirationDate.slice(0, 10) < at.slice(0, 10))
       refuse(422, `Lot ${lotNumber} had expired`, { code: 'LOT_EXPIRED' });
-    return { lotNumber, expirationDate };
+    const drugCode = codeOfLot(call, lotNumber, template?.stockDrugCode);
+    const isRecalled = drugCode !== undefined && isRecalledBatch(call, { drugCode, batchNumber: lotNumber });
+    return {
+      ...{ lotNumber, expirationDate, drugCode },
+      ...(isRecalled && { stockWarning: recalledWarning(lotNumber) }),
+    };
   }
   if (item.stockBatchId) {
     const batch = stockOfPharmacy(call).need(item.stockBatchId);
-    if (isRecalledBatch(call, batch))
+    const since = recalledSince(call, batch);
+    if (since !== undefined && at >= since)
       refuse(422, `Lot ${batch.batchNumber} is recalled and must not be given`, { code: 'LOT_RECALLED' });
+    if (since !== undefined)
+      return {
+        ...{ lotNumber: batch.batchNumber, drugCode: batch.drugCode, expirationDate: batch.expiryDate },
+        stockWarning: recalledWarning(batch.batchNumber),
+      };
     const vial = openVials(call, batch.drugCode, at).find(each => each.batchId === batch._id);
     if (vial) return fromVial(call, vial, batch);
     if (usableBatches(call, batch.drugCode).some(each => each._id === batch._id))

@@ -48,7 +48,8 @@ function exposure(call: Call<'id'>) {
           orderId: row.orderNumber ?? row.orderId,
         })),
     );
-  const medicineId = stockOfPharmacy(call).first('drugCode', recall.drugCode)?.medicineId;
+  const medicine = stockOfPharmacy(call).first('drugCode', recall.drugCode);
+  const medicineId = medicine?.medicineId;
   const buyers = call
     .table<Sale>('pharmacy-sales')
     .all()
@@ -67,10 +68,17 @@ function exposure(call: Call<'id'>) {
           orderId: sale.invoiceNumber,
         })),
     );
+  const isVaccine = !medicine || medicine.classification === 'Vaccine';
   const vaccinated = call
     .table('immunization')
-    .by('drugCode', recall.drugCode)
-    .filter(dose => !dose.voidedAt && isAffected(dose.lotNumber))
+    .all()
+    // What the doctor's chart records has a lot and no item of the pharmacy.
+    .filter(({ drugCode, lotNumber }) =>
+      drugCode
+        ? drugCode === recall.drugCode && isAffected(lotNumber)
+        : isVaccine && batches.includes(plain(lotNumber)),
+    )
+    .filter(({ voidedAt }) => !voidedAt)
     .map(dose => {
       const child = call.table<Patient>('patients').get(dose.patientId);
       return {

@@ -5,7 +5,7 @@ import { loadSevereReactions } from '#areas/registries/services/immunizationReac
 import { immunizationService as service } from '#areas/registries/services/immunizationService';
 import { registryService } from '#areas/registries/services/registryService';
 import { applySettings } from '#core/config/settings';
-import { setAuthToken } from '#core/http/apiClient';
+import { apiClient, setAuthToken } from '#core/http/apiClient';
 import { type Fields, idOf } from '#core/kit/answers';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 
@@ -50,7 +50,10 @@ test('a dose comes from the open vial first, and goes back into it when it was n
   });
   expect(await inList(dose._id)).toBe(false);
   // A colleague who has not heard of it gives no second one.
-  expect(await give({ scheduleId: dose._id })).toMatchObject({ ok: false, error: /recorded already/ });
+  expect(await give({ scheduleId: dose._id })).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('recorded already'),
+  });
 
   const [record] = (await records('immunization')).filter(each => each.recordedBy);
   expect(await service.voidRecord(idOf(record), 'Wrong baby')).toMatchObject({ returned: 'dose' });
@@ -68,6 +71,33 @@ test('the first dose of a new vial takes one unit off the shelf; what comes from
   const { dose: other } = await needing('Pneumococcal');
   await give({ scheduleId: other._id });
   expect(await left()).toBe(before - 1);
+});
+
+test('whoever got a recalled lot before, or from elsewhere, is recorded, and the recall names them', async () => {
+  const [item] = await service.getVaccineStock('pentavalent');
+  const [batch] = item!.batches;
+  const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+  const batchNumbers = [batch!.batchNumber, 'WARD-1'];
+  await world.put('ehr', 'stock-recalls', [
+    { _id: 'r1', drugCode: item!.drugCode, batchNumbers, status: 'open', raisedAt: hoursAgo(1) },
+  ]);
+  const recorded = { ok: true, result: { stockWarning: expect.stringContaining('is recalled') } };
+  const first = await needing('Pentavalent');
+  const inHand = { scheduleId: first.dose._id, stockBatchId: batch!._id };
+  expect(await give(inHand)).toMatchObject({ ok: false, error: expect.stringContaining('is recalled') });
+  // Given without a connection, and sent after the recall.
+  expect(await give({ ...inHand, administeredDate: hoursAgo(2) })).toMatchObject(recorded);
+  const second = await needing('Pentavalent');
+  const typed = { scheduleId: second.dose._id, skipStock: true as const, lotNumber: 'ward-1' };
+  expect(await give(typed)).toMatchObject(recorded);
+  const third = await needing('Pentavalent');
+  await registryService.recordImmunization({
+    ...{ patientId: third.childId, vaccineName: 'Pentavalent', lotNumber: 'WARD-1', administeredDate: now() },
+  });
+  const exposure = JSON.stringify(await apiClient.get('/pharmacy/recalls/r1/exposure'));
+  const patients = await records('patients');
+  for (const { childId } of [first, second, third])
+    expect(exposure).toContain(patients.find(each => each._id === childId)!.mrn);
 });
 
 test('what the doctor records in the chart closes the dose of the plan', async () => {
