@@ -81,7 +81,7 @@ export function shownDose(call: Call, row: PlanRow & Row, day = today(call)): Fi
     ...(record && {
       immunizationRecord: {
         ...{ id: record._id, reactionSeverity: record.reactionSeverity, site: record.site },
-        adverseReactions: record.adverseReactions,
+        ...{ adverseReactions: record.adverseReactions, notes: record.notes },
       },
       ...{ administeredAt: record.administeredDate, lotNumber: record.lotNumber },
       ...{ administeredByName: by?.name, administeredByRole: by?.role },

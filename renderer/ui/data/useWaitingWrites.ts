@@ -9,12 +9,16 @@ const NONE: readonly WaitingChange[] = [];
  * What has been saved on this device only, in these collections, the oldest first: "Dispatched 12:04, waiting to send".
  * It is read from the queue, so that it ends with the write itself.
  */
-export function useWaitingWrites(collections: readonly string[]): readonly WaitingChange[] {
+export function useWaitingWrites(
+  collections: readonly string[],
+  /** Also what its server would not have, for screens that say so. */
+  { withRefused = false } = {},
+): readonly WaitingChange[] {
   const { data = NONE, reload } = useLoaded({
     choice: collections,
     load: async () =>
       (await waitingWrites()).changes.filter(
-        ({ collection, refused }) => collections.includes(collection) && !refused,
+        ({ collection, refused }) => collections.includes(collection) && (withRefused || !refused),
       ),
     every: 0,
   });

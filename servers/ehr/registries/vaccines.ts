@@ -168,6 +168,7 @@ function dueList(call: Call) {
         ...{ vaccineName: record.vaccineName, doseNumber: String(record.doseNumber ?? '') },
         ...{ administeredAt: record.administeredDate, lotNumber: record.lotNumber },
         ...{ administeredByName: by?.name, administeredByRole: by?.role },
+        immunizationRecord: { notes: record.notes },
       };
     });
     const newest = (group: (typeof groups)[number]) =>

@@ -49,6 +49,15 @@ type DoseFacts = Pick<
   | 'administeredAt'
 >;
 
+/** Without its day nobody can say how late a dose is. */
+function undatedStatus({ status, isDefaulter, deferredReason }: DoseFacts): DoseStatus {
+  if (status === 'deferred')
+    return { key: 'deferred', label: 'Deferred', detail: deferredReason || undefined };
+  if (isDefaulter) return { key: 'defaulter', label: 'Overdue', detail: 'Needs follow-up' };
+  if (status === 'overdue') return { key: 'overdue', label: 'Overdue' };
+  return { key: status === 'due' ? 'due' : 'scheduled', label: 'Due' };
+}
+
 /** In which state a planned dose is, in words. */
 export function getDoseStatus(dose: DoseFacts, now: Date = new Date()): DoseStatus {
   const on = (value: DateValue) => formatShortDate(value, now);
@@ -59,6 +68,7 @@ export function getDoseStatus(dose: DoseFacts, now: Date = new Date()): DoseStat
     return { key: 'missed', label: 'Missed', detail: detail || undefined };
   }
   const until = daysUntil(dose.dueDate, now);
+  if (Number.isNaN(until)) return undatedStatus(dose);
   if (dose.status === 'deferred')
     return {
       key: 'deferred',

@@ -32,6 +32,7 @@ export interface Immunization extends Fields {
   hasAdverseReaction?: boolean;
   adverseReactions?: string;
   nextDueDate?: string;
+  notes?: string;
 }
 
 const collection = 'immunization';

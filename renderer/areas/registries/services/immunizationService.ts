@@ -4,7 +4,7 @@ import { type Fields, inside, isRecord, writtenRecord } from '#core/kit/answers'
 import { fillPath } from '#core/kit/paths';
 import { code, flag, many, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { IMMUNIZATION_ROUTES as ROUTES } from './immunizationRoutes';
-import { plannedDoseOf } from './plannedDose';
+import { type PlannedDose, plannedDoseOf } from './plannedDose';
 
 /** One dose of the schedule that this facility's babies receive. */
 export const scheduleDoseOf = recordReader(
@@ -64,7 +64,7 @@ export const dueGroupOf = recordReader(
   'child',
   {
     patient: (group): Fields => inside(group.patient),
-    doses: many(plannedDoseOf, 'doses'),
+    doses: many((dose): PlannedDose => plannedDoseOf(dose), 'doses'),
     dueCount: number('dueCount'),
     overdueCount: number('overdueCount'),
     isDefaulter: flag('isDefaulter'),

@@ -18,10 +18,7 @@ export const morgueBayOf = recordReader(
     bayNumber: text('bayNumber', 'name'),
     label: text('label', 'description'),
     /** Who lies there decides, whatever somebody has set. */
-    status: (record): string => {
-      const status = code('status')(record) || 'available';
-      return occupantOf(record) && status === 'available' ? 'occupied' : status;
-    },
+    status: (record): string => (occupantOf(record) ? 'occupied' : code('status')(record) || 'available'),
     facilityId: (record): string =>
       reference('facilityId', 'facility')(record) || idOf(inside(record.facility)),
     notes: text('notes'),

@@ -45,12 +45,16 @@ export const plannedDoseOf = recordReader(
     ageInDays: number('scheduleTemplate.ageInDays', 'ageInDays'),
     sortOrder: number('scheduleTemplate.sortOrder', 'sortOrder'),
     isCustom: flag('isCustom'),
+    /** What whoever planned it wants the nurse to know. */
+    notes: text('notes'),
     prescriptionReason: text('prescriptionReason'),
     prescribedByName: person('prescribedByName', 'prescribedBy'),
     immunizationRecordId: reference('immunizationRecordId', 'immunizationRecord'),
     reactionSeverity: code('immunizationRecord.reactionSeverity', 'reactionSeverity'),
     adverseReactions: text('immunizationRecord.adverseReactions', 'adverseReactions'),
     givenInto: text('immunizationRecord.site'),
+    /** With who agreed to it in spite of a reaction. */
+    givenNotes: text('immunizationRecord.notes'),
     administeredAt: text('administeredAt', 'immunizationRecord.administeredDate'),
     administeredByName: person('administeredByName', 'immunizationRecord.administeredBy'),
     administeredByRole: role,
@@ -59,7 +63,10 @@ export const plannedDoseOf = recordReader(
   'schedule',
   'plan',
 );
-export type PlannedDose = RecordBy<typeof plannedDoseOf>;
+export interface PlannedDose extends RecordBy<typeof plannedDoseOf> {
+  /** It was given on this device, and this is what the server said as it would not record it. */
+  refusal?: string;
+}
 
 /** One dose that was recorded, in the plan or beside it. */
 export const immunizationRecordOf = recordReader(
@@ -76,6 +83,7 @@ export const immunizationRecordOf = recordReader(
     reactionSeverity: code('reactionSeverity'),
     hasAdverseReaction: flag('hasAdverseReaction'),
     adverseReactions: text('adverseReactions'),
+    notes: text('notes'),
     isVoided: isVoidedRecord,
   },
   'vaccinations',

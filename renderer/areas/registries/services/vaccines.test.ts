@@ -15,6 +15,8 @@ test.each([
   [{ status: 'deferred', dueDate: '2026-03-09T00:00:00.000Z' }, 'Deferred to 9 Mar'],
   [{ status: 'overdue', isDefaulter: true, dueDate: '2026-02-01T00:00:00.000Z' }, '37 days overdue'],
   [{ status: 'overdue', windowClosed: true, dueDate: '2026-02-01' }, 'Missed'],
+  [{ status: 'due' }, 'Due'],
+  [{ status: 'overdue', isDefaulter: true }, 'Overdue'],
   [
     { status: 'due', immunizationRecord: { id: 'r1', administeredDate: '2025-12-24T08:00:00' } },
     'Given 24 Dec 2025',

@@ -41,12 +41,29 @@ const waitingFacts = ({ administeredAt, lotNumber }: Partial<PlannedDose>) => ({
   lotNumber,
 });
 
-/** Lays what waits on this device over a plan: a dose that was given here is not due a second time. */
+export const NOT_ACCEPTED = 'Given here, not accepted';
+
+/** Doses that were given here and that the server would not record, with what it said. */
+const refusedGiven = (changes: readonly WaitingChange[]): ReadonlyMap<string, string> =>
+  new Map(
+    changes
+      .filter(({ refused }) => refused)
+      .flatMap(change =>
+        [...waitingGiven([change]).keys()].map(id => [id, asText(change.fields._syncError)] as const),
+      ),
+  );
+
+/**
+ * Lays what waits on this device over a plan: a dose that was given here is not due a second time. One that the server refused
+ * stays open and carries the refusal: the child has had it.
+ */
 export function withWaitingDoses(
   plan: readonly PlannedDose[],
-  changes: readonly WaitingChange[],
+  all: readonly WaitingChange[],
   patientId: string,
 ): PlanWithWaiting {
+  const refusals = refusedGiven(all);
+  const changes = all.filter(({ refused }) => !refused);
   const given = waitingGiven(changes);
   const reactions = new Map(
     changes
@@ -65,9 +82,11 @@ export function withWaitingDoses(
   const added = changes
     .filter(({ kind, owners, fields }) => kind === 'new' && owners.includes(patientId) && fields.dueDate)
     .map(({ fields }) => plannedDoseOf({ ...fields, isCustom: true, status: 'scheduled' }));
-  const known = plan.map((dose): PlannedDose => {
-    const own = given.get(dose._id);
-    if (own && !dose.immunizationRecordId) return { ...dose, ...own, status: 'complete' };
+  const known = plan.map((planned): PlannedDose => {
+    const own = given.get(planned._id);
+    if (own && !planned.immunizationRecordId) return { ...planned, ...own, status: 'complete' };
+    const refusal = planned.immunizationRecordId ? undefined : refusals.get(planned._id);
+    const dose = refusal === undefined ? planned : { ...planned, refusal };
     const reaction = reactions.get(dose.immunizationRecordId);
     if (reaction) return { ...dose, ...reaction };
     const until = deferred.get(dose._id);

@@ -4,8 +4,9 @@ import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
+import { nameWithMark } from '#core/display/babies';
 import { serverNow } from '#core/http/serverTime';
-import { asNumber } from '#core/kit/answers';
+import { asNumber, writtenRecord } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -16,12 +17,13 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
+import { patientName } from '#ui/people/patientFacts';
 import { getDoseStatus, isDoseDueNow, isDoseOpen } from '../services/doseStatus';
 import { reactionAgainst, severeReactionsOf } from '../services/immunizationReactions';
 import type { PlannedDose } from '../services/plannedDose';
 import { registryService } from '../services/registryService';
 import { useVaccinationPermissions } from '../services/vaccinationRights';
-import { withWaitingDoses } from '../services/waitingDoses';
+import { NOT_ACCEPTED, withWaitingDoses } from '../services/waitingDoses';
 import { AddPlanDoseDialog } from '../vaccines/AddPlanDoseDialog';
 import { DeferDoseDialog } from '../vaccines/DeferDoseDialog';
 import { GiveDosesDialog } from '../vaccines/GiveDosesDialog';
@@ -95,7 +97,7 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
     load: signal => registryService.getRecordedDoses(patientId, signal),
     changes: ['immunization'],
   });
-  const changes = useWaitingWrites(['immunization']);
+  const changes = useWaitingWrites(['immunization'], { withRefused: true });
   const { plan, waiting } = useMemo(
     () => withWaitingDoses(loaded.data ?? [], changes, patientId),
     [loaded.data, changes, patientId],
@@ -118,7 +120,7 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
   };
   const creating = useAction(() => registryService.generatePatientVaccineSchedule(patientId), {
     done: answer => {
-      const created = asNumber((answer as { data?: { created?: unknown } } | undefined)?.data?.created);
+      const created = asNumber(writtenRecord(answer).created);
       return created ? `Plan created: ${created} doses.` : 'The plan is up to date.';
     },
     failed: 'Could not create the plan.',
@@ -155,7 +157,10 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
     />
   );
   const close = () => open(undefined);
-  const dialog = { childName, onClose: close, onDone: reload };
+  const dialog = {
+    childName: nameWithMark(patientName(patient), patient),
+    ...{ onClose: close, onDone: reload },
+  };
 
   return (
     <>
@@ -363,6 +368,7 @@ function DoseRow(props: DoseRowProps) {
           </Tag>
         )}
         {!isGiven && isReactedTo && <Tag color="critical">Check before giving</Tag>}
+        {dose.refusal !== undefined && <Tag color="critical">{NOT_ACCEPTED}</Tag>}
         {waits && <SyncPendingBadge item={{ _isLocal: true }} label="Waits to be sent" />}
       </span>
       <span className="vx-when">
@@ -376,7 +382,11 @@ function DoseRow(props: DoseRowProps) {
             Prescribed{dose.prescribedByName && ` by ${dose.prescribedByName}`}: {dose.prescriptionReason}
           </span>
         )}
+        {isGiven
+          ? dose.givenNotes && <span>{dose.givenNotes}</span>
+          : dose.notes && <span>{dose.notes}</span>}
         {deferrals && <span>{deferrals}</span>}
+        {dose.refusal !== undefined && <span>{dose.refusal} Decide about it under “Not saved”.</span>}
       </span>
       <span className="vx-steps">
         {isGiven && dose.immunizationRecordId && (

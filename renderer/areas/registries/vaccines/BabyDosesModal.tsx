@@ -8,6 +8,7 @@ import { Row, Rows } from '#ui/page/Rows';
 import { patientName } from '#ui/people/patientFacts';
 import { formatChildAge, getDoseStatus, givenByText, isDoseOpen } from '../services/doseStatus';
 import type { DueListGroup } from '../services/immunizationService';
+import { NOT_ACCEPTED } from '../services/waitingDoses';
 import { doses as doseCount } from './doseSources';
 import { doseName } from './giveRules';
 import { STATUS_COLORS } from './statusColors';
@@ -59,7 +60,9 @@ export function BabyDosesModal({ group, view, canGive, onGive, onViewPlan, onClo
             dose.prescriptionReason &&
             `Prescribed${dose.prescribedByName && ` by ${dose.prescribedByName}`}: ${dose.prescriptionReason}`;
           const detail =
-            view === 'given' ? [by, dose.lotNumber && `lot ${dose.lotNumber}`] : [status.detail, prescribed];
+            view === 'given'
+              ? [by, dose.lotNumber && `lot ${dose.lotNumber}`, dose.givenNotes]
+              : [dose.refusal !== undefined && NOT_ACCEPTED, status.detail, prescribed, dose.notes];
           return (
             <Row key={dose._id} title={doseName(dose)} detail={detail.filter(Boolean).join(' · ')}>
               <Tag color={STATUS_COLORS[status.key]}>{status.label}</Tag>

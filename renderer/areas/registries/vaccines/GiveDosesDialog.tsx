@@ -60,6 +60,8 @@ interface Supply {
   stock: VaccineStockItem[];
   /** The pharmacy's item of each dose of the schedule. */
   links: ReadonlyMap<string, string>;
+  /** What the hospital wants its staff to know of each. */
+  staffNotes: ReadonlyMap<string, string>;
   isMissing: boolean;
 }
 
@@ -69,10 +71,11 @@ async function loadSupply(signal: AbortSignal): Promise<Supply> {
     immunizationService.getVaccineStock('', signal),
     immunizationService.getFacilitySchedule(signal),
   ]);
-  const links = schedule.status === 'fulfilled' ? schedule.value.list : [];
+  const templates = schedule.status === 'fulfilled' ? schedule.value.list : [];
   return {
     stock: stock.status === 'fulfilled' ? stock.value : [],
-    links: new Map(links.map(dose => [dose._id, dose.stockDrugCode])),
+    links: new Map(templates.map(dose => [dose._id, dose.stockDrugCode])),
+    staffNotes: new Map(templates.map(dose => [dose._id, dose.notes])),
     isMissing: stock.status === 'rejected' || schedule.status === 'rejected',
   };
 }
@@ -114,7 +117,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
   const [sent, setSent] = useState<Sent>();
 
   const now = serverNow();
-  const { stock = [], links, isMissing } = supply.data ?? {};
+  const { stock = [], links, staffNotes, isMissing } = supply.data ?? {};
   const isReady = supply.data !== undefined && !history.loading;
   const chosen = ticked ?? firstTicks(doses, known, now, allergyTo);
   const codeOf = (dose: PlannedDose) => links?.get(dose.scheduleTemplateId) || undefined;
@@ -275,6 +278,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
             const caution = cautionFor(dose, doses, known, now, allergyTo);
             const status = getDoseStatus(dose, now);
             const isChosen = chosen.has(dose._id);
+            const staffNote = staffNotes?.get(dose.scheduleTemplateId);
             return (
               <section
                 key={dose._id}
@@ -288,12 +292,14 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
                     <>
                       <b>{dose.vaccineName}</b> {dose.doseNumber}
                       <small>{[...new Set([dose.route, dose.site])].filter(Boolean).join(' · ')}</small>
+                      {staffNote && <small>{staffNote}</small>}
                       {dose.prescriptionReason && (
                         <small>
                           Prescribed{dose.prescribedByName && ` by ${dose.prescribedByName}`}:{' '}
                           {dose.prescriptionReason}
                         </small>
                       )}
+                      {dose.notes && <small>{dose.notes}</small>}
                     </>
                   }
                 />

@@ -5,6 +5,7 @@ import { formatShortDate, givenByText } from '../services/doseStatus';
 import { immunizationService } from '../services/immunizationService';
 import type { PlannedDose } from '../services/plannedDose';
 import { doseName } from './giveRules';
+import { isBesidePlan } from './planRows';
 
 interface RemoveEntryDialogProps {
   dose: PlannedDose;
@@ -15,16 +16,21 @@ interface RemoveEntryDialogProps {
 
 /** Takes back a dose that was never given. */
 export function RemoveEntryDialog({ dose, childName, onClose, onDone }: RemoveEntryDialogProps) {
+  const isPlanned = !isBesidePlan(dose);
   const draft = useDraft({
     first: { reason: '' },
     check: ({ reason }) => (reason.trim() ? {} : { reason: 'Why is it wrong?' }),
     save: ({ reason }) => immunizationService.voidRecord(dose.immunizationRecordId, reason.trim()),
     done: ({ returned, restocked }) =>
-      returned === 'dose'
-        ? 'Entry removed. The dose is open again and went back into the open vial.'
-        : restocked
-          ? 'Entry removed. The dose is open again and one unit went back to the pharmacy.'
-          : 'Entry removed. The dose is open again.',
+      [
+        'Entry removed.',
+        isPlanned && 'The dose is open again.',
+        returned === 'dose'
+          ? 'It went back into the open vial.'
+          : restocked && 'One unit went back to the pharmacy.',
+      ]
+        .filter(Boolean)
+        .join(' '),
     failed: 'Could not remove this entry.',
     onDone: () => {
       onDone();
@@ -43,8 +49,8 @@ export function RemoveEntryDialog({ dose, childName, onClose, onDone }: RemoveEn
     >
       <p>
         Use this only when the dose was <b>not</b> given (wrong child, entered twice). The record is kept,
-        marked as entered in error with your name, the dose goes back on the plan, and pharmacy stock it used
-        is returned.
+        marked as entered in error with your name, {isPlanned && 'the dose goes back on the plan, '}and
+        pharmacy stock it used is returned.
       </p>
       <Textarea
         label="Why is this entry wrong?"

@@ -157,6 +157,25 @@ test('a dose that was given here and waits to be sent is not due a second time',
   expect([...firstTicks([plan[1]!], history, now)]).toEqual([]);
 });
 
+test('a dose that was given here and refused stays open, and says so in the plan and in the due list', () => {
+  const change = {
+    ...{ kind: 'new', id: 'local_1', owners: [], collection: 'immunization', refused: true },
+    fields: { items: [{ scheduleId: '1' }], _syncFailed: true, _syncError: 'Lot A is recalled.' },
+  } as unknown as WaitingChange;
+  const { plan, waiting } = withWaitingDoses([dose('1'), dose('2')], [change], 'child');
+  expect(plan.map(({ status, refusal }) => [status, refusal])).toEqual([
+    ['overdue', 'Lot A is recalled.'],
+    ['overdue', undefined],
+  ]);
+  expect(waiting.size).toBe(0);
+  const groups = dueGroupOf.list([{ id: 'c1', doses: [dose('1')], overdueCount: 1 }]);
+  const [left] = withWaitingGroups(groups, [change]);
+  expect(doseLines(left!.doses, 'due', now)[0]!.doses).toEqual(['Pentavalent, given here, not accepted']);
+  // Somebody has recorded it since.
+  const recorded = dose('1', { immunizationRecord: { id: 'r' } });
+  expect(withWaitingDoses([recorded], [change], 'child').plan).toEqual([recorded]);
+});
+
 test('what waits here counts in the due list and its figures, and a reaction stands beside its dose', () => {
   const change = (id: string, fields: object) =>
     ({ kind: 'changed', id, owners: [], collection: 'immunization', fields }) as unknown as WaitingChange;

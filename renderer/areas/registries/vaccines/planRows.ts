@@ -56,6 +56,9 @@ export function planGroups(
     .filter(({ doses }) => doses.length > 0);
 }
 
+const BESIDE = 'record-';
+export const isBesidePlan = ({ _id }: Pick<PlannedDose, '_id'>): boolean => _id.startsWith(BESIDE);
+
 /** Doses that were given and belong to none of the plan, the newest first, in the shape of the plan's own. */
 export function dosesBeside(
   plan: readonly PlannedDose[],
@@ -67,7 +70,8 @@ export function dosesBeside(
     .sort((a, b) => b.administeredDate.localeCompare(a.administeredDate))
     .map(record =>
       plannedDoseOf({
-        ...{ id: `record-${record._id}`, status: 'complete', immunizationRecordId: record._id },
+        ...{ id: `${BESIDE}${record._id}`, status: 'complete', immunizationRecordId: record._id },
+        immunizationRecord: { notes: record.notes },
         ...{ vaccineName: record.vaccineName, doseNumber: record.doseNumber, lotNumber: record.lotNumber },
         ...{ administeredAt: record.administeredDate, administeredByName: record.administeredByName },
         administeredByRole: record.administeredByRole,
@@ -92,7 +96,7 @@ export function doseDetail(dose: PlannedDose, isBeside = false, now = new Date()
   const due = formatShortDate(dose.dueDate, now);
   const planned = formatShortDate(dose.originalDueDate, now);
   return [
-    LATE.includes(status.key) && `due ${due}`,
+    LATE.includes(status.key) && dose.dueDate && `due ${due}`,
     dose.originalDueDate && planned !== due && `planned ${planned}`,
     status.detail,
     ...new Set([dose.route, dose.site]),

@@ -32,7 +32,7 @@ export function useDueList({ enabled = true, onlyPatientIds }: DueListOptions = 
     load: signal => immunizationService.getDueList({}, signal),
     changes: ['immunization', 'births', 'deaths'],
   });
-  const waiting = useWaitingWrites(['immunization']);
+  const waiting = useWaitingWrites(['immunization'], { withRefused: true });
   const groups = useMemo(() => {
     const all = withWaitingGroups(loaded.data?.list ?? [], waiting);
     return onlyPatientIds ? all.filter(({ patient }) => onlyPatientIds.has(idOf(patient))) : all;

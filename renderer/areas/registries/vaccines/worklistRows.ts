@@ -4,7 +4,7 @@ import { holdsTyped } from '#core/kit/searchText';
 import { type DoseStatusKey, getDoseStatus, givenByText } from '../services/doseStatus';
 import type { DueListGroup } from '../services/immunizationService';
 import type { PlannedDose } from '../services/plannedDose';
-import { withWaitingDoses } from '../services/waitingDoses';
+import { NOT_ACCEPTED, withWaitingDoses } from '../services/waitingDoses';
 import { doseName } from './giveRules';
 
 export type WorklistView = 'due' | 'upcoming' | 'given';
@@ -38,7 +38,10 @@ export const WORKLIST_VIEWS: readonly ListOfView[] = [
   },
 ];
 
-/** What was given or put off here and waits to be sent is nobody's next dose, in the list and in its figures. */
+/**
+ * What was given or put off here and waits to be sent is nobody's next dose, in the list and in its figures. What the server
+ * refused to record stays and is marked, so that nobody calls the mother for it.
+ */
 export function withWaitingGroups(
   groups: readonly DueListGroup[],
   changes: readonly WaitingChange[],
@@ -46,7 +49,7 @@ export function withWaitingGroups(
   if (changes.length === 0) return groups;
   return groups.flatMap(group => {
     const { plan, waiting } = withWaitingDoses(group.doses, changes, '');
-    if (!group.doses.some(({ _id }) => waiting.has(_id))) return group;
+    if (plan.every((dose, at) => dose === group.doses[at])) return group;
     const doses = plan
       .filter(({ status }) => status !== 'complete')
       .map(dose => (waiting.has(dose._id) ? { ...dose, deferredReason: 'waits to be sent' } : dose));
@@ -121,6 +124,7 @@ export function doseLines(doses: readonly PlannedDose[], view: WorklistView, now
       doseName(dose).replace(/(\d\w\w) dose$/, '$1'),
       key === 'deferred' && detail?.toLowerCase(),
       dose.prescriptionReason && `prescribed: ${dose.prescriptionReason}`,
+      dose.refusal !== undefined && NOT_ACCEPTED.toLowerCase(),
     ]
       .filter(Boolean)
       .join(', ');

@@ -41,6 +41,7 @@ export function ImmunizationCard({ record }: { record: Immunization }) {
         </p>
       )}
       {batch.length > 0 && <p className="pc-line">{batch.join(' · ')}</p>}
+      {record.notes && <p className="pc-line">{record.notes}</p>}
       {record.hasAdverseReaction && (
         <p className="pc-line pc-warning">
           AEFI Reported{record.adverseReactions && `: ${record.adverseReactions}`}

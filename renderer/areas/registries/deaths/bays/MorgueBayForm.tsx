@@ -29,8 +29,10 @@ export function MorgueBayForm({ bay, onSave, onBack }: MorgueBayFormProps) {
     first,
     check: ({ bayNumber }) => (bayNumber.trim() ? {} : { bayNumber: 'Bay Number is required' }),
     save: async ({ bayNumber, label, status }) => {
-      const leaves = bay?.occupant && status !== 'occupied';
+      // The list may know that somebody lies there and not who.
+      const leaves = first.status === 'occupied' && status !== 'occupied';
       const isMeant =
+        !bay ||
         !leaves ||
         (await prompt.confirm({
           title: `${bay.occupant?.name || 'Somebody'} lies in ${bay.bayNumber}`,

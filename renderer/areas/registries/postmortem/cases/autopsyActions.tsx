@@ -43,7 +43,8 @@ const review = step({
   send: (found, { adminNotes, attachToPatientProfile }) =>
     taken(
       postmortemService.review(found, {
-        ...(adminNotes ? { adminNotes: String(adminNotes) } : {}),
+        // Emptied notes are sent as such: left out, the old ones would stay.
+        ...((adminNotes || found.adminNotes) && { adminNotes: String(adminNotes ?? '') }),
         attachToPatientProfile: attachToPatientProfile === true,
       }),
     ),

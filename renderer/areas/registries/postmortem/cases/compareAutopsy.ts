@@ -20,9 +20,13 @@ export function compareAutopsyWithDeathRecord(found: PostmortemCase): ComparedFi
     ...{ label, from, to },
     isChanged: known.trim() !== to.trim(),
   });
+  const [first = ''] = readCauses(causeOfDeath).chain;
+  // A cause that is confirmed without a code keeps the one that it has.
+  const isConfirmed = first.trim() === found.primaryCauseOfDeath.trim();
+  const code = found.primaryCauseIcdCode || (isConfirmed ? causeOfDeathIcdCode : '');
   return [
-    row('Cause of death', causeOfDeath, found.primaryCauseOfDeath, readCauses(causeOfDeath).chain[0] ?? ''),
-    row('ICD-10 code', causeOfDeathIcdCode, found.primaryCauseIcdCode),
+    row('Cause of death', causeOfDeath, found.primaryCauseOfDeath, first),
+    row('ICD-10 code', causeOfDeathIcdCode, code),
     row('Manner of death', mannerOfDeath, found.mannerOfDeath || mannerOfDeath),
   ];
 }

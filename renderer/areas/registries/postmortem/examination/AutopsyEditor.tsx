@@ -6,7 +6,7 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { statusOf } from '#core/http/ApiError';
 import type { Fields } from '#core/kit/answers';
-import { formatDateTime, formatTime } from '#core/kit/dates';
+import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, Oldness } from '#ui/data/Loaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -69,7 +69,7 @@ interface ExaminationProps {
 
 /** Where everything stands that was entered: nobody leaves a body without knowing it. */
 function SavedState({ editor }: { editor: Editor }) {
-  const { state, isUnsaved, waits, problem } = editor;
+  const { state, isUnsaved, waits, keptAt, problem } = editor;
   if (state === 'saving') return 'Saving…';
   if (problem && isUnsaved)
     return (
@@ -86,8 +86,8 @@ function SavedState({ editor }: { editor: Editor }) {
       <span className="pm-saved">
         <IconCloudOff size={16} aria-hidden />
         <span>
-          <b>Kept on this computer, {formatTime(new Date())}.</b> Sent when the line is back; photos and
-          submitting wait for it
+          <b>Kept on this computer{keptAt && `, ${formatDateTime(keptAt, 'short')}`}.</b> Sent when the line
+          is back; photos and submitting wait for it
         </span>
       </span>
     );

@@ -1,6 +1,6 @@
 import { Button, Select, TextInput } from '@mantine/core';
 import { IconPhoto } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { storageService } from '#core/files/storageService';
 import { PhotoStrip } from '#ui/clinical/PhotoStrip';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -39,6 +39,10 @@ export function AutopsyPhotoField(props: AutopsyPhotoFieldProps) {
   const { label, place, photos, regions, readOnly, media, onChange } = props;
   const [isOpen, setOpen] = useState(readOnly);
   const prompt = usePrompt();
+  const latest = useRef(photos);
+  useEffect(() => {
+    latest.current = photos;
+  }, [photos]);
   const own = photos.filter(({ key }) => key);
   const keys = own.map(({ key }) => key);
   const addresses = useLoaded({
@@ -68,7 +72,8 @@ export function AutopsyPhotoField(props: AutopsyPhotoFieldProps) {
       danger: true,
     });
     if (!isMeant) return;
-    onChange(photos.filter(each => each.id !== id));
+    // Another one may have arrived while the question was open.
+    onChange(latest.current.filter(each => each.id !== id));
     media?.requestSave();
   };
   const addressOf = (key: string) => addresses.data?.[key] ?? (addresses.error ? null : undefined);

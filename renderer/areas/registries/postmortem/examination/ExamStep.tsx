@@ -29,7 +29,13 @@ import {
   type PartKey,
   partOf,
 } from './examinationTables';
-import { type AssignedDoctor, AssistantsField, ExaminerField, LaboratoryField } from './PeopleFields';
+import {
+  type AssignedDoctor,
+  AssistantsField,
+  ExaminerField,
+  LaboratoryField,
+  LicenceField,
+} from './PeopleFields';
 
 /** Gives the change function of a part: called with a path and a value. */
 export type Bind = (part: PartKey) => (path: string, value: unknown) => void;
@@ -155,7 +161,7 @@ function Field(props: FieldProps) {
         />
       );
     case 'licence':
-      return <ExamTextField {...common} />;
+      return <LicenceField {...common} assignedDoctor={props.assignedDoctor} />;
     case 'assistants':
       return <AssistantsField {...common} />;
     case 'laboratory':

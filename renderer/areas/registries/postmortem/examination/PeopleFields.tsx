@@ -7,8 +7,9 @@ import type { StaffMember } from '#areas/staff/services/staffMember';
 import { staffService } from '#areas/staff/services/staffService';
 import { asText, type Fields } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
+import { useLoaded } from '#ui/data/useLoaded';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
-import { AddButton, type ExamFieldProps } from './ExamFields';
+import { AddButton, type ExamFieldProps, ExamTextField } from './ExamFields';
 import { getAtPath } from './examinationForm';
 
 export interface AssignedDoctor {
@@ -27,6 +28,9 @@ export const formatDoctorName = ({ firstName, lastName, name }: Partial<StaffMem
 };
 
 const withoutTitle = (name: string) => name.replace(/^dr\.?\s+/i, '').trim();
+
+const isSamePerson = (one: string, other: string) =>
+  one !== '' && withoutTitle(one).toLowerCase() === withoutTitle(other).toLowerCase();
 
 /** The doctor of an account, found by one name after the other. */
 async function findDoctorForUser(userId: string, names: readonly string[]): Promise<StaffMember | undefined> {
@@ -72,8 +76,12 @@ export function ExaminerField({ data, onChange, readOnly, assignedDoctor }: Exam
     void findDoctorForUser(userId, [words.at(-1) ?? '', words[0] ?? '', ...own])
       .then(doctor => {
         if (!isWanted || !doctor) return;
-        if (!name) fill('examinerName', formatDoctorName(doctor));
-        fill('examinerLicense', doctor.licenseNumber);
+        const found = formatDoctorName(doctor);
+        if (!name) fill('examinerName', found);
+        // Somebody else may be the examiner: this number must not stand beside their name.
+        const present = asText(latest.current.data.examinerName) || (name ? '' : found);
+        if (isSamePerson(present, name) || isSamePerson(present, found))
+          fill('examinerLicense', doctor.licenseNumber);
       })
       // The doctor can type both.
       .catch(() => {});
@@ -89,7 +97,7 @@ export function ExaminerField({ data, onChange, readOnly, assignedDoctor }: Exam
     setChanging(false);
   };
   // Whoever had the case before may have begun: the report names who has examined.
-  const isOther = Boolean(name && examiner) && withoutTitle(name) !== withoutTitle(examiner);
+  const isOther = Boolean(name && examiner) && !isSamePerson(name, examiner);
   if (readOnly || (assignedDoctor && !isChanging))
     return (
       <Group gap={6} wrap="nowrap" align="end">
@@ -154,6 +162,24 @@ export function ExaminerField({ data, onChange, readOnly, assignedDoctor }: Exam
       )}
     </Group>
   );
+}
+
+/** The number that the staff register has for the assigned doctor stands until somebody else examines. */
+export function LicenceField({ assignedDoctor, ...field }: ExamFieldProps & Partial<ExaminerFieldsProps>) {
+  const { id = '', name = '' } = assignedDoctor ?? {};
+  const words = withoutTitle(name).split(/\s+/);
+  const registered = useLoaded({
+    choice: [id, name],
+    when: !field.readOnly && id !== '',
+    load: () => findDoctorForUser(id, [words.at(-1) ?? '', words[0] ?? '']),
+    every: 0,
+  });
+  const number = registered.data?.licenseNumber;
+  const isRegistered =
+    Boolean(number) &&
+    asText(field.data.examinerLicense) === number &&
+    isSamePerson(asText(field.data.examinerName), name);
+  return <ExamTextField {...field} readOnly={field.readOnly || isRegistered} />;
 }
 
 const ASSISTANT_ROLES = ['Doctor', 'Nurse', 'Head Nurse'];

@@ -9,7 +9,7 @@ export interface AutopsyLocalDraft {
   base: AutopsyExamination;
   form: AutopsyExamination;
   /** What was saved without a connection and waits under this name. */
-  queued?: { key: string; form: AutopsyExamination };
+  queued?: { key: string; form: AutopsyExamination; at?: string };
   savedAt: string;
 }
 

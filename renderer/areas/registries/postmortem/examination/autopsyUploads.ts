@@ -30,6 +30,8 @@ export interface UploadingPhoto extends PhotoPlace {
 
 type Add = (place: string, photo: AutopsyPhoto) => void;
 interface OpenEditor {
+  /** How many photos the examination has. */
+  total: () => number;
   add: Add;
   save: () => void;
 }
@@ -108,7 +110,13 @@ export async function addAutopsyPhotos(
   files: readonly File[],
   { totalCount, userId }: { totalCount: number; userId: string },
 ): Promise<void> {
-  let room = POSTMORTEM_IMAGE_MAX_COUNT - totalCount;
+  let added = 0;
+  // Those of another finding may be on their way at the same time.
+  const isFull = () => {
+    const there = Math.max(totalCount + added, editors.get(at.caseId)?.total() ?? 0);
+    const coming = uploading.filter(({ caseId }) => caseId === at.caseId).length;
+    return there + coming >= POSTMORTEM_IMAGE_MAX_COUNT;
+  };
   for (const file of files) {
     if (!POSTMORTEM_IMAGE_TYPES.includes(file.type)) {
       Toast.error(`${file.name}: only JPG or PNG images can be attached.`);
@@ -118,10 +126,10 @@ export async function addAutopsyPhotos(
       Toast.error(`${file.name} is larger than 10 MB.`);
       continue;
     }
-    if (room <= 0) {
+    if (isFull()) {
       Toast.error('An autopsy can hold at most 40 photos.');
       return;
     }
-    if (await uploadOne(at, file, userId)) room -= 1;
+    if (await uploadOne(at, file, userId)) added += 1;
   }
 }

@@ -40,6 +40,17 @@ test('what two computers found since stands together, and only what both changed
   expect(changedParts(base, internal({ weight: 300, images: [photo('a')], valves: '' }))).toEqual([]);
 });
 
+test('a photo that was described on two computers stands once, with the words of both', () => {
+  const heart = (...images: Fields[]) =>
+    examination({ internalExamination: { thoracicCavity: { heart: { images } } } });
+  const base = heart({ ...photo('a'), caption: '' }, photo('b'), photo('c'));
+  const mine = heart({ ...photo('a'), caption: 'Clot' }, photo('c'));
+  const theirs = heart({ ...photo('a'), caption: 'Left', region: 'Chest' }, photo('b'));
+  expect(joinExamination(base, mine, theirs).form).toEqual(
+    heart({ ...photo('a'), caption: 'Clot', region: 'Chest' }),
+  );
+});
+
 test('only changed parts are sent, and an emptied cause is sent as nothing', () => {
   const before = examination({ primaryCauseOfDeath: 'Sepsis', findings: { summary: 'Short' } });
   const after = { ...before, primaryCauseOfDeath: null };

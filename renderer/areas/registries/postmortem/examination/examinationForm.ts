@@ -1,6 +1,5 @@
 import { asText, type Fields, isRecord } from '#core/kit/answers';
 import { inWords } from '#core/kit/words';
-import { withOwnChanges } from '#core/offline/mergedLists';
 import {
   collectPostmortemImages,
   EXAMINATION_SECTIONS,
@@ -95,6 +94,33 @@ export function changedParts(before: AutopsyExamination, after: AutopsyExaminati
 const isPhotoList = (place: string) => place.endsWith('.images');
 const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
+const photosIn = (list: readonly unknown[]) =>
+  new Map(list.filter(isRecord).map(photo => [asText(photo.id) || asText(photo.key), photo]));
+
+/** Each photo stands once: described on two computers, it keeps this doctor's own words. */
+function joinPhotos(
+  now: readonly unknown[],
+  before: readonly unknown[],
+  after: readonly unknown[],
+): Fields[] {
+  const [there, known, own] = [photosIn(now), photosIn(before), photosIn(after)];
+  const withOwnWords = (photo: Fields, mine: Fields, former: Fields) =>
+    Object.assign(
+      {},
+      photo,
+      ...Object.keys(mine)
+        .filter(name => !isSame(mine[name], former[name]))
+        .map(name => ({ [name]: mine[name] })),
+    );
+  const joined = [...there].flatMap(([id, photo]) => {
+    const [mine, former] = [own.get(id), known.get(id)];
+    if (!mine) return former ? [] : [photo];
+    return [former ? withOwnWords(photo, mine, former) : mine];
+  });
+  const added = [...own].filter(([id, photo]) => !there.has(id) && !isSame(photo, known.get(id)));
+  return [...joined, ...added.map(([, photo]) => photo)];
+}
+
 export interface Joined {
   /** What the doctor goes on with. */
   form: AutopsyExamination;
@@ -116,8 +142,8 @@ export function joinExamination(
   let next = theirs;
   for (const place of changedPlaces(known, own)) {
     if (isPhotoList(place)) {
-      const lists = { before: listIn(known[place]), after: listIn(own[place]) };
-      form = setAtPath(form, place, withOwnChanges(listIn(now[place]), lists));
+      const photos = joinPhotos(listIn(now[place]), listIn(known[place]), listIn(own[place]));
+      form = setAtPath(form, place, photos);
       continue;
     }
     form = setAtPath(form, place, own[place]);

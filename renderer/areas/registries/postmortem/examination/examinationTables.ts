@@ -408,17 +408,27 @@ export const partOf = (section: ExamSectionTable, field: ExamField): PartKey => 
 export const isPhotoSection = (part: PartKey): part is PhotoSection =>
   part === 'externalExamination' || part === 'internalExamination' || part === 'ancillaryStudies';
 
+const PLACES = EXAMINATION_STEPS.flatMap(step =>
+  step.sections.flatMap(section =>
+    fieldsOf(section)
+      .filter(({ path }) => path)
+      .map(field => {
+        const part = partOf(section, field);
+        const place = part === 'root' ? field.path : `${part}.${field.path}`;
+        const word = part === 'ancillaryStudies' ? `${section.title}: ${field.label}` : field.label;
+        return { place, word, control: field.control };
+      }),
+  ),
+);
+
 /** Every place of the record with the words that people have for it: two "Results" are told apart. */
 export const FIELD_WORDS: ReadonlyMap<string, string> = new Map(
-  EXAMINATION_STEPS.flatMap(step =>
-    step.sections.flatMap(section =>
-      fieldsOf(section)
-        .filter(({ path }) => path)
-        .map((field): [string, string] => {
-          const part = partOf(section, field);
-          const place = part === 'root' ? field.path : `${part}.${field.path}`;
-          return [place, part === 'ancillaryStudies' ? `${section.title}: ${field.label}` : field.label];
-        }),
-    ),
+  PLACES.map(({ place, word }) => [place, word]),
+);
+
+/** The places that hold a list, also while there is nothing in it. */
+export const LIST_PLACES: ReadonlySet<string> = new Set(
+  PLACES.filter(({ control }) => ['rows', 'list', 'assistants', 'photos'].includes(control)).map(
+    ({ place }) => place,
   ),
 );

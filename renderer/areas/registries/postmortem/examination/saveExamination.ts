@@ -1,5 +1,5 @@
 import { isOfflineError } from '#core/http/ApiError';
-import type { Fact, Facts } from '#core/http/decisions';
+import { type Fact, type Facts, listText } from '#core/http/decisions';
 import { isRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { settleMeanwhile } from '#ui/dialogs/meanwhile';
@@ -17,7 +17,7 @@ import {
   textOf,
   wordOfPlace,
 } from './examinationForm';
-import { FIELD_WORDS, type PartKey } from './examinationTables';
+import { FIELD_WORDS, LIST_PLACES, type PartKey } from './examinationTables';
 
 const isIn = (place: string, parts: readonly PartKey[]) =>
   parts.includes((place.includes('.') ? place.split('.')[0] : 'root') as PartKey);
@@ -34,10 +34,8 @@ export function factsOf(known: AutopsyExamination, parts: readonly PartKey[]): F
     const value = leaves[place];
     const word = wordOfPlace(place);
     const name = word in facts ? `${word} (${place.split('.').at(-2)})` : word;
-    const isList = Array.isArray(value) || place.endsWith('.images');
-    facts[name] = isList
-      ? [Array.isArray(value) ? value.length : 0, `${place}.length`]
-      : [value as Fact[0], place];
+    const isList = Array.isArray(value) || LIST_PLACES.has(place);
+    facts[name] = isList ? [listText(value), `${place}.content`] : [value as Fact[0], place];
   }
   return facts;
 }

@@ -4,7 +4,11 @@ import { dismissRefusedWrites } from '#core/offline/refusedWrites';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { Toast } from '#ui/feedback/Toast';
-import { DOCTOR_EDITABLE_STATUSES, type PostmortemCase } from '../../services/postmortem';
+import {
+  collectPostmortemImages,
+  DOCTOR_EDITABLE_STATUSES,
+  type PostmortemCase,
+} from '../../services/postmortem';
 import { postmortemService } from '../../services/postmortemService';
 import {
   type AutopsyLocalDraft,
@@ -152,7 +156,8 @@ export function useAutopsyEditor(caseId: string, userId: string) {
         if (!typed) return typed;
         // What was typed meanwhile is not saved yet.
         const joined = joinExamination(now.form, typed.form, form);
-        const queued = waits && saves.key ? { key: saves.key, form } : undefined;
+        const queued =
+          waits && saves.key ? { key: saves.key, form, at: new Date().toISOString() } : undefined;
         const next = { ...joined, confirmed: queued ? typed.confirmed : joined.base, queued, updatedAt };
         latest.current = next;
         return next;
@@ -198,6 +203,7 @@ export function useAutopsyEditor(caseId: string, userId: string) {
   useEffect(
     () =>
       receivePhotos(caseId, {
+        total: () => (latest.current ? collectPostmortemImages(latest.current.form).length : 0),
         add: (place, photo) =>
           own.current.change(form => {
             const images = getAtPath(form, place);
@@ -270,6 +276,7 @@ export function useAutopsyEditor(caseId: string, userId: string) {
     isUnsaved,
     /** Saved here, and not sent yet. */
     waits: work?.queued !== undefined || data?.saves.state === 'waiting',
+    keptAt: work?.queued?.at,
     state,
     problem,
     restoredAt,
