@@ -9,7 +9,7 @@ import { accountsOf, isAdmin, isPlatformAdmin, roleName } from '../kit/accounts'
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
-import type { Department } from '../sample/places';
+import type { Department, Ward } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import type { DepartmentMemberRow } from './departmentFigures';
 
@@ -114,6 +114,17 @@ export function accessIn(call: Call, department: Department): Access {
   if (isPlatformAdmin(user)) return { ...none, source: 'platform_admin', tabs: looking };
   if (isAdmin(user)) return { ...none, source: 'admin_view', tabs: looking };
   return { ...none, source: 'none' };
+}
+
+/** Where somebody works, by the names that requests carry: departments, and their wards. */
+export function ownPlaces(call: Call): string[] {
+  const own = call
+    .table<Department>('ehr:departments')
+    .by('facilityId', call.facilityId)
+    .filter(each => /member|department/.test(accessIn(call, each as Department).source));
+  const ids = own.map(({ _id }) => _id);
+  const wards = call.table<Ward>('ehr:wards').by('facilityId', call.facilityId);
+  return [...own, ...wards.filter(ward => ids.includes(ward.departmentId))].map(({ name }) => name);
 }
 
 /** Whose facility it is: a platform administrator may look into another one's departments, and changes nothing there. */

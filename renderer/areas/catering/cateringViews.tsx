@@ -9,7 +9,10 @@ export const views: ViewTable = {
   today: view(cateringScreens.today),
   statements: view(cateringScreens.statements),
   menu: view(cateringScreens.menu),
-  requests: view(cateringScreens.requests),
+  requests: view(cateringScreens.requests, {
+    props: context => ({ requestId: asText(given(context, 'requests')?.request) || undefined }),
+    fresh: context => given(context, 'requests')?.request,
+  }),
   stock: view(cateringScreens.stock),
   reports: view(cateringScreens.reports, {
     props: context => ({ report: asText(given(context, 'reports')?.report) || undefined }),

@@ -46,8 +46,9 @@ export function notifiedPatient({ patientId, patientName, data }: Fields): Field
 const VIEWS: Readonly<Record<string, readonly string[]>> = {
   shift: ['myShifts'],
   staffing: ['commandCentre', 'rosterBoard'],
+  meals: ['wardMeals', 'today'],
 };
-/** The view of this dashboard on which a notice about shifts can be followed up. */
+/** The view of this dashboard on which a notice about shifts or meals can be followed up. */
 export const notifiedView = ({ type }: Fields, table: object): string | undefined =>
   VIEWS[asText(type)]?.find(name => name in table);
 

@@ -367,6 +367,15 @@ export default routes(ehr => {
     );
   });
   on('reportCsv', call => {
+    if (call.params.report === 'tray-labels') {
+      needKitchen(call);
+      const rows = trayLabels(call, askedOf(call)).map(({ lines, ...label }) => ({
+        ...label,
+        lines: lines.join(', '),
+      }));
+      const text = csvOf(rows, { head: 'Bed and meal', large: 'Tray', lines: 'Label' });
+      return fileAnswer(text, 'text/csv', 'tray-labels.csv');
+    }
     const tables = make(call).parts.filter(each => typeof each !== 'string');
     const text = tables.map(({ columns, rows }) => {
       const names = Object.fromEntries(columns.map(([name], at) => [`c${at}`, name]));

@@ -6,6 +6,7 @@ import { cateringRequests } from '#servers/sample/catering';
 import {
   nameOf,
   needKitchen,
+  needLive,
   needOwn,
   needSupervisor,
   nextNumber,
@@ -13,6 +14,7 @@ import {
   tellSupervisors,
 } from '#servers/shared/catering/kitchen';
 import { answering } from '#servers/shared/catering/routes';
+import { ownPlaces } from '#servers/shared/departmentAccess';
 import { notify } from '#servers/shared/notifications';
 
 interface Request {
@@ -67,11 +69,15 @@ export default routes(ehr => {
   });
   on('myRequests', call => {
     const { scope, department } = call.query;
+    const places = scope === 'department' ? ownPlaces(call) : [];
     const isAsked = (each: Request) =>
-      scope === 'department' ? each.department === department : each.requestedBy === call.user._id;
+      scope === 'department'
+        ? each.department === department && places.includes(department)
+        : each.requestedBy === call.user._id;
     return { rows: requestsHere(call).filter(isAsked) };
   });
   on('createRequest', call => {
+    needLive(call);
     checkRequired(call.body, ['department', 'occasion', 'date', 'time', 'people']);
     const { needs, people } = call.body;
     if (!Array.isArray(needs) || !needs.every(each => CATERING_NEEDS.includes(String(each))))

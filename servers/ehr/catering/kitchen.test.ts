@@ -101,6 +101,40 @@ test('a ward that signed on paper tells of a fast, too, and a fast that has ende
   expect((await nurse('dietOf', [patientId])).data).toMatchObject({ fasting: false, diet: 'normal' });
 });
 
+test('a ward that signs after the count was approved tells what its beds get otherwise by now', async () => {
+  const [kitchen, nurse] = [await as('catering'), await as('nurse')];
+  const { date } = (await nurse('bootstrap')).data.today as unknown as { date: string };
+  const ward = (await world.records('ehr', 'wards')).find(({ name }) => name === 'Orthopaedic Ward')!;
+  const wardId = String(ward._id);
+  const lunch = `${date}.lunch`;
+  const count = (await kitchen('countPreview', [lunch])).data;
+  const approved = await kitchen('approveCount', [lunch], {
+    totals: count.totals,
+    byWard: count.wards as unknown,
+  });
+  expect(approved.status).toBe(200);
+  const view = async () =>
+    (await nurse('wardMeals', [wardId])).data as unknown as { lines: Fields[]; amendments: Fields[] };
+  const patientId = String((await view()).lines.find(line => !line.fasting)!.patientId);
+  await nurse('setDiet', [patientId], fastingNow);
+  expect((await view()).amendments).toEqual([]);
+  const { lines } = await view();
+  expect((await nurse('signStatement', [wardId, date], { lines, checked: true })).status).toBe(200);
+  const told = (await view()).amendments;
+  expect(told).toMatchObject([{ patientId, meals: ['lunch'], line: { serve: 'none' }, afterCutoff: true }]);
+});
+
+test('before the kitchen is open to the wards, nothing is signed or fasted for it', async () => {
+  const [settings] = await world.records('ehr', 'catering-settings');
+  await world.put('ehr', 'catering-settings', [{ ...settings!, liveAt: '' }]);
+  const nurse = await as('nurse');
+  const wardId = await surgicalWard();
+  const { lines } = (await nurse('wardMeals', [wardId])).data as unknown as { lines: Fields[] };
+  expect(await nurse('setDiet', [String(lines[0]!.patientId)], fastingNow)).toMatchObject({
+    code: 'NOT_LIVE',
+  });
+});
+
 test('whoever moves after the statement gets one tray: both wards tell the kitchen', async () => {
   const nurse = await as('nurse');
   const wards = await world.records('ehr', 'wards');
@@ -157,6 +191,14 @@ test('stock is corrected with a reason and the supervisor’s word, never by a n
   expect((await nurse('stockItems')).status).toBe(403);
   const [order] = (await supervisor('requisitions')).data as unknown as { _id: string; items: Fields[] }[];
   await move({ type: 'received', quantity: 6, requisitionId: order!._id });
+  // Booked today for an earlier day: its place on the card is that day, and the last balance is what is there.
+  const before = new Date(Date.parse(`${date}T12:00:00Z`) - 5 * 86_400_000).toISOString().slice(0, 10);
+  await move({ type: 'received', quantity: 2, date: before });
+  const { movements } = (await supervisor('movements', [String(item._id)])).data as unknown as {
+    movements: { date: string; balanceAfter: number }[];
+  };
+  expect(movements.map(each => each.date)).toEqual(movements.map(each => each.date).sort());
+  expect(movements.at(-1)?.balanceAfter).toBe(Number(item.balance) - 1 + 6 + 2);
   const orders = (await supervisor('requisitions')).data as unknown as Fields[];
   expect(orders.find(({ _id }) => _id === order!._id)).toMatchObject({ status: 'part_received' });
 });

@@ -22,12 +22,23 @@ import {
   needWardStaff,
   now,
   type Settings,
+  servedWards,
   settingsOf,
   tellSupervisors,
   wardsHere,
 } from '#servers/shared/catering/kitchen';
 import { answering } from '#servers/shared/catering/routes';
-import { amendmentsOf, deliveriesOf, deliveryId, type StoredDelivery } from '#servers/shared/catering/wards';
+import {
+  amendmentsOf,
+  deliveriesOf,
+  deliveryId,
+  isSigned,
+  linesOf,
+  type StoredDelivery,
+  servedMeals,
+  statementOf,
+  toldOf,
+} from '#servers/shared/catering/wards';
 
 const STEPS = ['meals', 'diets', 'wards', 'menu'];
 
@@ -110,11 +121,20 @@ function approve(call: Call<'meal'>): Fields {
       code: 'COUNT_CHANGED',
     });
   }
-  return countsOf(call).add({
+  const slots = servedMeals(call, date).filter(each => each.meal === meal);
+  const unsigned = servedWards(call)
+    .filter(ward => !isSigned(statementOf(call, ward, date)))
+    .map(ward => {
+      const trays = count.wards.find(({ wardId }) => wardId === ward._id)?.totals.meals ?? 0;
+      return [ward._id, { trays, beds: toldOf(linesOf(call, ward, slots), slots) }] as const;
+    });
+  const approved = countsOf(call).add({
     _id: `${call.facilityId}.${mealOfDay(date, meal)}`,
-    ...{ date, meal, totals: count.totals, facilityId: call.facilityId },
+    ...{ date, meal, totals: count.totals, unsigned: Object.fromEntries(unsigned) },
     ...{ approvedAt: at ?? now(), approvedByName: nameOf(call), deviceName: call.body.deviceName },
+    facilityId: call.facilityId,
   });
+  return { ...approved, unsigned: undefined };
 }
 
 function deliver(call: Call<'meal' | 'ward'>, fields: Partial<StoredDelivery>): Fields {
@@ -156,7 +176,7 @@ function receive(call: Call<'meal' | 'ward'>): Fields {
   if (outcome === 'issue') {
     if (!note) refuse(400, 'Say what was wrong');
     const ward = needWard(call, call.params.ward);
-    tellSupervisors(call, `${ward.name}: a problem with ${mealWord(meal)}, ${date}`, String(note));
+    tellSupervisors(call, `${ward.name}: a problem with ${mealWord(meal)}, ${date}`, String(note), 'meals');
   }
   return deliver(call, { receivedAt: String(at ?? now()), receivedByName: nameOf(call), outcome, note });
 }

@@ -15,6 +15,7 @@ import { addDaysIso, weekStartIso } from '#servers/shared/catering/days';
 import {
   changeSettings,
   clockOf,
+  isKitchen,
   nameOf,
   needOwn,
   needSupervisor,
@@ -67,10 +68,16 @@ function menu(call: Call): Fields {
   const target = targetOf(call.query);
   const items = dishesIn(call, target);
   const week = 'weekStart' in target ? weekOf(call, target.weekStart) : undefined;
+  const { currency } = settingsOf(call);
+  if (!isKitchen(call)) {
+    // A draft is nobody's menu yet.
+    const shown = week?.status === 'published' ? items.map(({ costPerServe, ...dish }) => dish) : [];
+    return { items: shown, week: shown.length > 0 ? week : undefined, gaps: [], dayCosts: [], currency };
+  }
   const costs = WEEKDAY_NAMES.map((_, day) =>
     items.filter(each => each.dayIndex === day).reduce((sum, each) => sum + (each.costPerServe ?? 0), 0),
   );
-  return { items, week, gaps: gapsIn(items), dayCosts: costs, currency: settingsOf(call).currency };
+  return { items, week, gaps: gapsIn(items), dayCosts: costs, currency };
 }
 
 /** Which week of the cycle serves a week. */
@@ -96,10 +103,13 @@ function cycle(call: Call): Fields {
   };
 }
 
-/** A week gets its record with its first dish. */
-function beginWeek(call: Call, target: Target, fields: Partial<StoredWeek> = {}): void {
-  if (!('weekStart' in target) || weekOf(call, target.weekStart)) return;
-  weeksTable(call).add({ ...target, status: 'draft', facilityId: call.facilityId, ...fields });
+/** A week gets its record with its first dish; a draft that is filled anew says from where. */
+function beginWeek(call: Call, target: Target, from?: Pick<StoredWeek, 'source' | 'cycleWeek'>): void {
+  if (!('weekStart' in target)) return;
+  const week = weekOf(call, target.weekStart);
+  if (!week) weeksTable(call).add({ ...target, status: 'draft', facilityId: call.facilityId, ...from });
+  else if (from && week.status === 'draft')
+    weeksTable(call).update(week._id, { cycleWeek: undefined, ...from });
 }
 
 const isLive = (call: Call, target: Target) =>

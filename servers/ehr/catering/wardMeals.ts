@@ -4,12 +4,13 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { bedStatements, patientDiets } from '#servers/sample/catering';
 import type { Encounter } from '#servers/sample/encounters';
-import { sumOf } from '#servers/shared/catering/board';
+import { sumOf, toldOnSigning, wardRowOf } from '#servers/shared/catering/board';
 import {
   clockOf,
   mealsOf,
   nameOf,
   needKitchen,
+  needLive,
   needOwn,
   needSupervisor,
   needWard,
@@ -80,6 +81,7 @@ const DIETS = ['normal', 'soft', 'special'];
 
 function setDiet(call: Call<'patient'>): Fields {
   needWardStaff(call);
+  needLive(call);
   const { patient: patientId } = call.params;
   const stay = presentEncounter(call, patientId) as Encounter | undefined;
   const { diet, recommendedBy, fasting, fastingFrom, fastingUntil, fastingUntilMode } = call.body;
@@ -108,6 +110,7 @@ function setDiet(call: Call<'patient'>): Fields {
 
 function sign(call: Call<'ward' | 'date'>): Fields {
   needWardStaff(call);
+  needLive(call);
   const ward = needWard(call, call.params.ward);
   const { date } = call.params;
   const { lines, checked, signedAt, deviceName } = call.body as { lines?: Fields[] } & Fields;
@@ -118,6 +121,8 @@ function sign(call: Call<'ward' | 'date'>): Fields {
     refuse(409, `${former.signedByName} has signed this ward’s statement already`, {
       code: 'ALREADY_SIGNED',
     });
+  // What has changed since a list on paper is told before this one takes its place.
+  if (former) followWard(call, ward);
   const slots = servedMeals(call, date);
   const present = linesOf(call, ward, slots);
   // What the nurse saw is what was signed; how the ward differs by now reaches the kitchen as amendments.
@@ -136,6 +141,7 @@ function sign(call: Call<'ward' | 'date'>): Fields {
       return { ...line, ...read, checks };
     });
   const at = String(signedAt ?? now());
+  const { told, ...counted } = signedFields(signed, slots);
   const fields = {
     ...{
       wardId: ward._id,
@@ -147,7 +153,8 @@ function sign(call: Call<'ward' | 'date'>): Fields {
     },
     ...{ signedAt: at, signedBy: call.user._id, signedByName: nameOf(call), paper: undefined },
     signedOffline: Date.now() - Date.parse(at) > 120_000,
-    ...signedFields(signed, slots),
+    ...counted,
+    told: former ? told : toldOnSigning(call, ward, date, told),
   };
   const _id = `${ward._id}.${date}`;
   const statement = former
@@ -157,14 +164,16 @@ function sign(call: Call<'ward' | 'date'>): Fields {
   return { ...statement, told: undefined };
 }
 
-/** A ward that has not signed shows the count that stands in for it. */
+/** A ward that has not signed shows the count that stands in for it, as the kitchen's day does. */
 function rowOf(call: Call, ward: WardHere, date: string): Fields {
-  if (date === clockOf(call).date) followWard(call, ward);
+  const isToday = date === clockOf(call).date;
+  if (isToday) followWard(call, ward);
   const statement = statementOf(call, ward, date);
   const former = statement ? undefined : formerStatement(call, ward, date);
   const using = statement ?? former;
   const [meal = 'breakfast'] = mealsOf(call, date).map(each => each.meal);
   const amendments = amendmentsFor(call, ward._id, date);
+  const standIn = former && isToday ? wardRowOf(call, ward, date, meal).totals : undefined;
   return {
     ...{
       id: `${ward._id}.${date}`,
@@ -172,7 +181,7 @@ function rowOf(call: Call, ward: WardHere, date: string): Fields {
       wardName: ward.name,
       status: statement?.status ?? 'missing',
     },
-    ...{ totals: using?.paper ?? using?.totals?.[meal] ?? {}, usingDate: former?.date },
+    ...{ totals: standIn ?? using?.paper ?? using?.totals?.[meal] ?? {}, usingDate: former?.date },
     ...{ signedByName: statement?.signedByName, signedAt: statement?.signedAt },
     signedOffline: statement?.signedOffline,
     amendments: amendments.length,
@@ -205,18 +214,22 @@ function paperStatement(call: Call<'ward' | 'date'>): Fields {
   ) as [number, number, number, number];
   const meals = normal + soft + special;
   const specialByType = special > 0 ? { [String(call.body.specialDiet ?? 'Special')]: special } : {};
+  const slots = servedMeals(call, date);
+  const { told } = signedFields(linesOf(call, ward, slots), slots);
   const saved = statementsOf(call).add({
     ...{ _id: `${ward._id}.${date}`, wardId: ward._id, date, facilityId: call.facilityId, lines: [] },
     ...{ status: 'paper', source: 'paper', signedAt: now(), signedByName: call.body.signedByName },
     paper: { patients: meals + fasting, meals, normal, soft, special, fasting, specialByType },
     enteredByName: nameOf(call),
+    told: toldOnSigning(call, ward, date, told),
   });
+  followWard(call, ward);
   for (const userId of nursesOn(call, ward))
     notify(call, userId, {
-      ...{ title: `${ward.name}: check the bed statement`, type: 'catering' },
+      ...{ title: `${ward.name}: check the bed statement`, type: 'meals' },
       message: 'Catering has entered your paper statement. Please check it in Ward Meals.',
     });
-  return saved;
+  return { ...saved, told: undefined };
 }
 
 /** Whoever has beds of this ward now. */
@@ -234,10 +247,10 @@ function acknowledge(call: Call<'amendment'>): StoredAmendment {
   needSupervisor(call);
   const amendment = needOwn(call, amendmentsOf(call), call.params.amendment);
   if (amendment.acknowledgedAt) return amendment;
-  answerAmendment(call, amendment, nameOf(call));
+  const reply = String(call.body.reply ?? '').trim() || undefined;
+  answerAmendment(call, { ...amendment, reply }, nameOf(call));
   return amendmentsOf(call).update(amendment._id, {
-    acknowledgedAt: now(),
-    acknowledgedByName: nameOf(call),
+    ...{ acknowledgedAt: now(), acknowledgedByName: nameOf(call), reply },
   });
 }
 
@@ -256,9 +269,13 @@ export default routes(ehr => {
     if (date === clockOf(call).date) followWard(call, ward);
     const statement = statementOf(call, ward, date);
     const [meal = 'breakfast'] = mealsOf(call, date).map(each => each.meal);
+    // A list on paper names no beds: those of now tell who needs another tray.
+    const isCounted = statement?.paper && date === clockOf(call).date;
+    const now = isCounted ? wardNow(call, ward) : undefined;
     return {
       statement: statement && {
         ...statement,
+        ...(now && { lines: signedFields(now.lines, now.meals).lines }),
         told: undefined,
         totals: statement.paper ?? statement.totals?.[meal],
       },
@@ -277,7 +294,7 @@ export default routes(ehr => {
       notify(call, userId, {
         title: `${ward.name}: bed statement`,
         message,
-        type: 'catering',
+        type: 'meals',
         priority: 'high',
       });
     return { told: nurses.length };

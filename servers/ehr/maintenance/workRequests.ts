@@ -4,8 +4,7 @@ import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { maintenanceHistory, maintenanceInspections, workRequests } from '#servers/sample/maintenance';
-import type { Department, Ward } from '#servers/sample/places';
-import { accessIn } from '#servers/shared/departmentAccess';
+import { ownPlaces } from '#servers/shared/departmentAccess';
 import {
   countsBy,
   here,
@@ -44,17 +43,6 @@ import {
 } from '#servers/shared/maintenance/workshop';
 
 type Request = StoredRequest & Row;
-
-/** Where somebody works, by the names that requests carry: departments, and their wards. */
-function ownPlaces(call: Call): string[] {
-  const own = call
-    .table<Department>('ehr:departments')
-    .by('facilityId', call.facilityId)
-    .filter(each => /member|department/.test(accessIn(call, each as Department).source));
-  const ids = own.map(({ _id }) => _id);
-  const wards = call.table<Ward>('ehr:wards').by('facilityId', call.facilityId);
-  return [...own, ...wards.filter(ward => ids.includes(ward.departmentId))].map(({ name }) => name);
-}
 
 /** The moment at which somebody saved it, where that was before now. */
 const momentOf = (value: unknown): string => {

@@ -1,5 +1,6 @@
 import type { MealTotals } from '#areas/catering/services/cateringRecords';
 import { mealOfDay } from '#areas/catering/services/cateringRoutes';
+import { CATERING_MEALS } from '#areas/catering/services/cateringWords';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { dayText } from './days';
@@ -17,6 +18,7 @@ import {
   type ServedLine,
   servedMeals,
   statementOf,
+  type Told,
   wardNow,
 } from './wards';
 
@@ -26,12 +28,32 @@ export interface StoredCount {
   approvedAt: string;
   approvedByName: string;
   totals: MealTotals;
+  /** Wards that had not signed by then: how many trays were approved for them, and what each bed got. */
+  unsigned?: Record<string, { trays: number; beds: Told }>;
   facilityId: string;
 }
 
 export const countsOf = (call: Call) => call.table<StoredCount>('ehr:meal-counts');
 export const countFor = (call: Call, date: string, meal: string) =>
   countsOf(call).get(`${call.facilityId}.${mealOfDay(date, meal)}`);
+
+/**
+ * What the kitchen knows of a ward that signs. Of a meal whose count was approved without the ward's list that is what was
+ * approved: whatever differs by now becomes an amendment.
+ */
+export function toldOnSigning(call: Call, ward: WardHere, date: string, signed: Told = {}): Told {
+  const told = structuredClone(signed);
+  for (const meal of CATERING_MEALS) {
+    const approved = countFor(call, date, meal)?.unsigned?.[ward._id]?.beds;
+    if (!approved || deliveriesOf(call).get(deliveryId(ward._id, date, meal))?.receivedAt) continue;
+    for (const { meals } of Object.values(told)) delete meals[meal];
+    for (const [patientId, bed] of Object.entries(approved)) {
+      const meals = { ...told[patientId]?.meals, ...bed.meals };
+      told[patientId] = { ...bed, meals };
+    }
+  }
+  return told;
+}
 
 const NOBODY: MealTotals = {
   ...{ patients: 0, meals: 0, normal: 0, soft: 0, special: 0, fasting: 0, specialByType: {} },
@@ -96,6 +118,7 @@ export function wardRowOf(
       wardName: ward.name,
       totals: totals ?? NOBODY,
       provisional: !statement && Boolean(former),
+      approvedTrays: countFor(call, date, meal)?.unsigned?.[ward._id]?.trays,
     },
     statement: {
       ...{ status: statement?.status ?? 'missing', date: using?.date },

@@ -21,6 +21,8 @@ export const now = (): string => new Date().toISOString();
 const needRole = (call: Call, roles: readonly string[], message: string) => {
   if (!hasRole(call.user, roles)) refuse(403, message, { code: 'NO_CATERING_RIGHT' });
 };
+/** What dishes cost, and what is only planned, is for those who cook and those who pay. */
+export const isKitchen = (call: Call): boolean => hasRole(call.user, KITCHEN);
 export const needKitchen = (call: Call): void =>
   needRole(call, KITCHEN, 'Only the kitchen’s staff may do this');
 export const needSupervisor = (call: Call): void =>
@@ -28,11 +30,11 @@ export const needSupervisor = (call: Call): void =>
 export const needWardStaff = (call: Call): void =>
   needRole(call, WARD, 'Only the ward’s nurses and doctors may do this');
 
-/** Everybody who decides in this kitchen hears of it. */
-export function tellSupervisors(call: Call, title: string, message: string): void {
+/** Everybody who decides in this kitchen hears of it; notices of the type "meals" lead to the day's trays. */
+export function tellSupervisors(call: Call, title: string, message: string, type = 'catering'): void {
   for (const account of accountsOf(call.world).all())
     if (isMember(account, call.facilityId) && account.roles.some(role => /^catering.supervisor$/i.test(role)))
-      notify(call, account._id, { title, message, type: 'catering', priority: 'high' });
+      notify(call, account._id, { title, message, type, priority: 'high' });
 }
 
 export interface Settings {
@@ -80,6 +82,12 @@ export function changeSettings(call: Call, changes: Partial<Settings>): void {
   const { facilityId } = call;
   if (settingsTable(call).get(facilityId)) settingsTable(call).update(facilityId, changes);
   else settingsTable(call).add({ _id: facilityId, facilityId, ...changes });
+}
+
+/** Before its supervisor opens it to the wards, nobody cooks by what is entered here. */
+export function needLive(call: Call): void {
+  if (!settingsOf(call).liveAt)
+    refuse(409, 'The kitchen does not work with Velto yet. Phone it for now.', { code: 'NOT_LIVE' });
 }
 
 /** The kitchen's day and minute. */

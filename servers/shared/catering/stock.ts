@@ -45,12 +45,26 @@ export const ordersHere = (call: Call): (StoredOrder & Row)[] =>
     .by('facilityId', call.facilityId)
     .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
 
-/** An item's card: the day counts, and within it the order in which it was booked. */
-export const movementsFor = (call: Call, itemId: string): (StoredMovement & Row)[] =>
-  movementsOf(call)
+/** What a movement adds to the stores; an adjustment that waits adds nothing yet. */
+const addedBy = ({ type, quantity, status }: StoredMovement): number =>
+  status === 'pending' ? 0 : type === 'issued' ? -quantity : quantity;
+
+/**
+ * An item's card: the day counts, and within it the order in which it was booked. What was booked later for an earlier day
+ * changes the balances after it, and the last one is what is there.
+ */
+export function movementsFor(call: Call, itemId: string): (StoredMovement & Row)[] {
+  const card = movementsOf(call)
     .by('itemId', itemId)
     .filter(({ status }) => status !== 'rejected')
-    .sort((a, b) => a.at.localeCompare(b.at));
+    .sort((a, b) => a.date.localeCompare(b.date) || a.at.localeCompare(b.at));
+  const moved = card.reduce((sum, each) => sum + addedBy(each), 0);
+  let balance = (itemsOf(call).get(itemId)?.balance ?? moved) - moved;
+  return card.map(each => {
+    balance = Math.round((balance + addedBy(each)) * 1000) / 1000;
+    return { ...each, balanceAfter: balance };
+  });
+}
 
 /** What the kitchen has used of each item on a day. */
 export function consumptionOf(call: Call, date: string) {

@@ -181,6 +181,9 @@ export const countOf = (lines: readonly ServedLine[], meal: string): MealTotals 
   countWardMeals(lines.map(asLine), meal);
 export const findingFor = (line: ServedLine, meal: string) => line.checks.find(each => each.meal === meal);
 
+/** What each patient of a ward gets at each meal, in words. */
+export type Told = Record<string, { bedLabel: string; patientName: string; meals: Record<string, string> }>;
+
 export interface StoredStatement {
   wardId: string;
   date: string;
@@ -193,7 +196,7 @@ export interface StoredStatement {
   facilityId: string;
   lines?: Fields[];
   /** What each patient gets at each meal, as the kitchen has been told last. */
-  told?: Record<string, { bedLabel: string; patientName: string; meals: Record<string, string> }>;
+  told?: Told;
   totals?: Record<string, MealTotals>;
   /** Counted by hand. */
   paper?: MealTotals;
@@ -254,7 +257,7 @@ function trayText({ serve, diet, specialDiet, without }: BedMeal): string {
   return serve === 'tray' ? tray : `${tray}, allergy to check`;
 }
 
-const toldOf = (lines: readonly ServedLine[], meals: readonly Asked[]) =>
+export const toldOf = (lines: readonly ServedLine[], meals: readonly Asked[]): Told =>
   Object.fromEntries(
     lines.map(line => [
       line.patientId,
@@ -337,7 +340,7 @@ export function followWard(
       ...{ afterCutoff: slot.cutoffPassed, facilityId: call.facilityId },
     });
     made.push(amendment);
-    if (slot.cutoffPassed) tellSupervisors(call, `${ward.name}, after the cut off`, `${summary}.`);
+    if (slot.cutoffPassed) tellSupervisors(call, `${ward.name}, after the cut off`, `${summary}.`, 'meals');
   };
   for (const line of lines) {
     const { patientId, bedLabel, patientName } = line;
@@ -354,19 +357,19 @@ export function followWard(
       ? `${bedLabel} ${patientName} has come: ${text}`
       : isMoved
         ? `${patientName} is in ${bedLabel} now, not ${before.bedLabel}: ${text}`
-        : `${bedLabel} ${patientName}: ${text} (before: ${before.meals[slot.meal]})`;
+        : `${bedLabel} ${patientName}: ${text} (before: ${before.meals[slot.meal] ?? 'not on the list'})`;
     const { diet, specialDiet } = line;
+    const { serve, without } = mealFor(line, slot.meal);
     add(patientId, bedLabel, concerned, summary, {
-      diet,
-      specialDiet,
-      fasting: mealFor(line, slot.meal).serve === 'none',
+      ...{ diet, specialDiet, fasting: serve === 'none', serve, without },
     });
   }
-  for (const [patientId, { bedLabel, patientName }] of Object.entries(statement.told)) {
+  for (const [patientId, { bedLabel, patientName, meals: known }] of Object.entries(statement.told)) {
     if (lines.some(line => line.patientId === patientId)) continue;
     delete told[patientId];
-    if (open[0])
-      add(patientId, bedLabel, open, `${bedLabel} ${patientName} has left the ward: no tray`, null);
+    const missed = open.filter(({ meal }) => meal in known);
+    if (missed.length > 0)
+      add(patientId, bedLabel, missed, `${bedLabel} ${patientName} has left the ward: no tray`, null);
   }
   if (JSON.stringify(told) !== JSON.stringify(statement.told))
     statementsOf(call).update(statement._id, { told });
@@ -388,6 +391,7 @@ export const formerStatement = (call: Call, ward: WardHere, date: string): State
 /** Whoever told the kitchen hears what became of it. */
 export function answerAmendment(call: Call, amendment: StoredAmendment, byName: string): void {
   if (!amendment.createdBy) return;
-  const message = `${amendment.summary}. Confirmed by ${byName}.`;
-  notify(call, amendment.createdBy, { title: 'The kitchen has seen your change', message, type: 'catering' });
+  const said = amendment.reply ? ` ${amendment.reply}` : '';
+  const message = `${amendment.summary}. Confirmed by ${byName}.${said}`;
+  notify(call, amendment.createdBy, { title: 'The kitchen has seen your change', message, type: 'meals' });
 }

@@ -43,8 +43,13 @@ const COLUMNS: Column<CateringRequest>[] = [
   },
 ];
 
+interface CateringRequestsDeskProps extends ScreenProps {
+  /** The one that somebody came for. */
+  requestId?: string;
+}
+
 /** What departments have asked the kitchen for, to accept, decline and deliver. */
-export function CateringRequestsDesk({ onNavigate }: ScreenProps) {
+export function CateringRequestsDesk({ onNavigate, requestId }: CateringRequestsDeskProps) {
   const requests = useLoaded({
     load: cateringService.listRequests,
     changes: ['catering', 'catering-requests'],
@@ -57,7 +62,7 @@ export function CateringRequestsDesk({ onNavigate }: ScreenProps) {
   const panel = useSidePanel<CateringRequest>();
   const [isClosed, setClosed] = useState(false);
   // What opens by itself stays, also once it is answered: the next one would get the second half of a double click.
-  const [firstId, setFirstId] = useState<string>();
+  const [firstId, setFirstId] = useState(requestId);
   const first = firstToOpen(rows);
   if (firstId === undefined && first) setFirstId(first._id);
   const openId = panel.open?._id ?? (isClosed ? undefined : firstId);

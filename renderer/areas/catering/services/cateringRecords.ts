@@ -74,15 +74,16 @@ function readMealTimes(value: unknown): MealTime[] {
 
 const watchedAllergen = (record: Fields) => ({ name: text('name')(record), words: textsIn(record.words) });
 
+const without = (record: Fields, names: readonly string[]): Fields =>
+  Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name)));
+
 function readEmails(value: unknown) {
   const emails = inside(value);
   return {
     accounts: asText(emails.accounts),
     nurseManagers: textsIn(emails.nurseManagers),
     /** Others that a server keeps stay as they are. */
-    others: Object.fromEntries(
-      Object.entries(emails).filter(([name]) => !['accounts', 'nurseManagers'].includes(name)),
-    ),
+    others: without(emails, ['accounts', 'nurseManagers']),
   };
 }
 
@@ -99,7 +100,10 @@ export function readSettings(value: unknown) {
     excludedWardIds: textsIn(settings.excludedWardIds),
     wardOrder: textsIn(settings.wardOrder),
     emails: readEmails(settings.emails),
-    printing: { header: asText(printing.header), signatures: textsIn(printing.signatures) },
+    printing: {
+      ...{ header: asText(printing.header), signatures: textsIn(printing.signatures) },
+      others: without(printing, ['header', 'signatures']),
+    },
     cycleWeeks: number('cycleWeeks')(settings),
     cycleAutoFill: flag('cycleAutoFill')(settings),
     cycleAutoPublish: flag('cycleAutoPublish')(settings),
@@ -133,6 +137,8 @@ const delivery = (record: Fields) => ({
   note: text('note')(record),
 });
 export type Delivery = ReturnType<typeof delivery>;
+/** Of a meal that nobody has sent. */
+export const NO_DELIVERY = delivery({});
 
 /** A bed that must not get what stands on the menu. */
 export const readAlert = (record: Fields) => ({
@@ -180,6 +186,9 @@ const amendment = recordReader('amendment', {
       diet: code('diet')(line) || 'normal',
       specialDiet: text('specialDiet')(line),
       fasting: flag('fasting')(line),
+      /** "none", "safe" … where the server says it, and what a safe meal must not hold. */
+      serve: code('serve')(line),
+      without: textsIn(line.without),
     }),
     'line',
   ),
@@ -200,6 +209,8 @@ export const wardRow = (record: Fields) => ({
   totals: readTotals(inside(record.totals)),
   statement: statementState(inside(record.statement)),
   provisional: flag('provisional')(record),
+  /** Of a ward that signed after the count was approved: how many trays were approved for it. */
+  approvedTrays: asNumber(record.approvedTrays),
   alerts: many(readAlert, 'alerts')(record),
   fastingBeds: many(fastingBed, 'fastingBeds')(record),
   notes: textsIn(record.notes),

@@ -189,7 +189,9 @@ export const cateringService = {
   statementDetail: async (wardId: string, date: string, signal?: AbortSignal) =>
     readStatementDetail(expectRecord(await read('statementDetail', [wardId, date], {}, signal))),
   remindWard: (wardId: string) => online('remindWard', [wardId]),
-  acknowledge: (amendmentId: string) => online('acknowledge', [amendmentId]),
+  /** The reply is told to whoever made the change. */
+  acknowledge: (amendmentId: string, reply = '') =>
+    online('acknowledge', [amendmentId], given({ reply: reply.trim() })),
   paperStatement: (statement: Fields & { wardId: string; date: string }) =>
     online('paperStatement', [statement.wardId, statement.date], given(statement)),
 

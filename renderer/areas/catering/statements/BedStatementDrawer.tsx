@@ -4,37 +4,48 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { SidePanel } from '#ui/page/SidePanel';
 import type { Navigate } from '#ui/shell/views';
 import { mealsFasted } from '../services/bedMeal';
-import type { Amendment, StatementDetail, StatementLine, StatementRow } from '../services/cateringRecords';
+import type {
+  Amendment,
+  Board,
+  StatementDetail,
+  StatementLine,
+  StatementRow,
+} from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { messageTo, useKitchen } from '../shared/kitchen';
-import { isStatementSigned } from '../today/wardBeds';
+import { BedList } from '../today/BedList';
+import { bedsOfWard, isStatementSigned } from '../today/wardBeds';
 import { CATERING_COLLECTIONS, DIET_COLORS, dietLabel, mealWord } from '../vocabulary';
 
 interface BedStatementDrawerProps {
   row: StatementRow;
   date: string;
+  /** The kitchen's day, unless an earlier one is shown: what each bed gets by now. */
+  today?: LoadedState<Board>;
   onNavigate: Navigate;
   onPrint: () => void;
   reload: readonly { reload: () => Promise<void> }[];
   onClose: () => void;
 }
 
-const NoMeal = () => <span className="ml-none">NO MEAL</span>;
-
-/** The trays of a day that a fast takes: one from midnight on leaves all of them. */
-function Fasting({ line, date }: { line: StatementLine; date: string }) {
+/** The trays that a fast took on a day that is over: black is for who gets none now. */
+function Fasted({ line, date }: { line: StatementLine; date: string }) {
   const { settings, tz } = useKitchen();
   const without = mealsFasted(line, date, settings.mealTimes, tz);
   const isWhole = without.length === Math.max(1, settings.mealTimes.length);
   return (
     <>
       {line.diet !== 'normal' || without.length === 0 ? <Diet of={line} /> : null}{' '}
-      {without.length > 0 && <NoMeal />}
-      {!isWhole && without.length > 0 && ` ${without.map(mealWord).join(', ')}`}
+      {without.length > 0 && (
+        <Tag color="neutral">
+          Fasted on {formatOpsDateShort(date)}
+          {!isWhole && `: ${without.map(mealWord).join(', ')}`}
+        </Tag>
+      )}
     </>
   );
 }
@@ -43,11 +54,40 @@ const Diet = ({ of: { diet, specialDiet } }: { of: StatementLine }) => (
   <Tag color={DIET_COLORS[diet]}>{dietLabel(diet, specialDiet)}</Tag>
 );
 
-/** What a patient gets by now, where the ward has changed it since. */
+/** What a patient got in the end, where the ward had changed it. */
 function Changed({ by: { line, createdAt }, tz }: { by: Amendment; tz?: string }) {
   if (!line) return <Tag color="neutral">Left {formatOpsTime(createdAt, tz)}</Tag>;
-  if (line.fasting) return <NoMeal />;
-  return <Tag color="info">Now {line.diet === 'special' ? line.specialDiet || 'special' : line.diet}</Tag>;
+  const what =
+    line.serve === 'safe'
+      ? `safe meal, no ${line.without.join(', ')}`
+      : line.fasting
+        ? 'fasting'
+        : dietLabel(line.diet, line.specialDiet);
+  return <Tag color="info">Then {what.toLowerCase()}</Tag>;
+}
+
+interface BedsNowProps {
+  board: Board;
+  wardId: string;
+  lines: readonly StatementLine[];
+  signedOn: string;
+}
+
+/** What each bed gets at the meal that comes next, as board, labels and trolley say it. */
+function BedsNow({ board, wardId, lines, signedOn }: BedsNowProps) {
+  const { tz } = useKitchen();
+  const row = board.wards.find(each => each.wardId === wardId);
+  if (!row) return null;
+  const beds = bedsOfWard(row, lines, { zone: tz, today: board.date, signedOn, withSoft: true });
+  return (
+    <>
+      <section className="ml-history">
+        <h3>What comes for {mealWord(board.meal)}</h3>
+        {beds.length === 0 && <p className="ml-quiet">The normal tray for every bed</p>}
+      </section>
+      {beds.length > 0 && <BedList beds={beds} />}
+    </>
+  );
 }
 
 function Beds({
@@ -79,13 +119,12 @@ function Beds({
               </div>
               <span>
                 {change ? (
-                  // What was signed is past: a black "no meal" must never stand beside a tray.
                   <>
                     Before: {line.fasting ? 'fasting' : dietLabel(line.diet, line.specialDiet).toLowerCase()}{' '}
                     <Changed by={change} tz={tz} />
                   </>
                 ) : line.fasting ? (
-                  <Fasting line={line} date={statement?.date || date} />
+                  <Fasted line={line} date={statement?.date || date} />
                 ) : (
                   <Diet of={line} />
                 )}
@@ -147,7 +186,7 @@ function History({
 
 /** One ward's statement of a day: who signed what, and what has changed since. */
 export function BedStatementDrawer(props: BedStatementDrawerProps) {
-  const { row, date, onNavigate, onPrint, reload, onClose } = props;
+  const { row, date, today, onNavigate, onPrint, reload, onClose } = props;
   const { tz, isSupervisor } = useKitchen();
   const { wardId, wardName, totals } = row;
   const asked = isStatementSigned(row.status) ? date : row.usingDate;
@@ -207,10 +246,17 @@ export function BedStatementDrawer(props: BedStatementDrawerProps) {
         {found => (
           <>
             <History detail={found} date={date} tz={tz} />
-            <Beds detail={found} date={date} tz={tz} />
+            {!today && <Beds detail={found} date={date} tz={tz} />}
           </>
         )}
       </Loaded>
+      {today && (
+        <Loaded from={today} failed="What each bed gets could not be loaded.">
+          {board => (
+            <BedsNow board={board} wardId={wardId} lines={signer?.lines ?? []} signedOn={asked || date} />
+          )}
+        </Loaded>
+      )}
     </SidePanel>
   );
 }

@@ -22,6 +22,7 @@ import type { Column } from '#ui/table/tableRules';
 import type { StatementRow } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { useKitchen } from '../shared/kitchen';
+import { Acknowledge } from '../today/Acknowledge';
 import { isStatementSigned } from '../today/wardBeds';
 import { CATERING_COLLECTIONS, mealLabel } from '../vocabulary';
 import { BedStatementDrawer } from './BedStatementDrawer';
@@ -126,7 +127,7 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
     },
     { done: wardName => `Reminder sent to ${wardName}.`, reload, onFailed },
   );
-  const acknowledge = useAction((id: string) => cateringService.acknowledge(id), {
+  const acknowledge = useAction((id: string, reply: string) => cateringService.acknowledge(id, reply), {
     ...{ done: 'Amendment acknowledged.', reload, onFailed },
   });
   const cutoff = statements.data?.cutoff || 'the breakfast cut off';
@@ -144,15 +145,18 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
         <Button variant="default" onClick={() => print('bed-statement', 'Bed statements', {})}>
           Print all statements
         </Button>
-        <Button
-          variant="default"
-          disabled={!today.data}
-          onClick={() =>
-            print('tray-labels', `Tray labels, ${mealLabel(today.data!.meal)}`, { meal: today.data!.meal })
-          }
-        >
-          Print tray labels
-        </Button>
+        {/* Labels are those of who lies there now. */}
+        {isToday && (
+          <Button
+            variant="default"
+            disabled={!today.data}
+            onClick={() =>
+              print('tray-labels', `Tray labels, ${mealLabel(today.data!.meal)}`, { meal: today.data!.meal })
+            }
+          >
+            Print tray labels
+          </Button>
+        )}
       </PageHeader>
       <WithSidePanel
         panel={
@@ -161,6 +165,7 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
               key={`${shown.wardId} ${day}`}
               row={shown}
               date={day}
+              today={isToday ? today : undefined}
               onNavigate={onNavigate}
               onPrint={() =>
                 print('bed-statement', `Bed statement, ${shown.wardName}`, { wardId: shown.wardId })
@@ -208,14 +213,10 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
                             {summary}. Changed by {createdByName}.
                           </p>
                           {isSupervisor && (
-                            <Button
-                              size="xs"
-                              variant="default"
-                              loading={acknowledge.running?.[0] === _id}
-                              onClick={() => acknowledge.run(_id)}
-                            >
-                              Acknowledge
-                            </Button>
+                            <Acknowledge
+                              busy={acknowledge.running?.[0] === _id}
+                              onAcknowledge={reply => acknowledge.run(_id, reply)}
+                            />
                           )}
                         </div>
                       ))}

@@ -2,7 +2,7 @@ import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle, IconBan } from '@tabler/icons-react';
 import { Fragment, useState } from 'react';
 import { counted } from '#core/display/counts';
-import { formatOpsDateShort } from '#core/display/facilityTime';
+import { formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
 import { isOfflineError } from '#core/http/ApiError';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -19,6 +19,8 @@ import { withoutMeal } from './wardBeds';
 interface ApproveCountModalProps {
   /** The day's board, for when the count can't be asked for. */
   board: Board;
+  /** When the server told it, in milliseconds. */
+  boardAt: number;
   date: string;
   meal: string;
   reload: { reload: () => Promise<void> };
@@ -27,8 +29,9 @@ interface ApproveCountModalProps {
 }
 
 /** Before the kitchen cooks, its supervisor sees every bed that gets no tray, and every safe one. */
-export function ApproveCountModal({ board, date, meal, reload, onPrint, onClose }: ApproveCountModalProps) {
-  const { userName } = useKitchen();
+export function ApproveCountModal(props: ApproveCountModalProps) {
+  const { board, boardAt, date, meal, reload, onPrint, onClose } = props;
+  const { userName, tz } = useKitchen();
   const asked = useLoaded({
     choice: [date, meal],
     load: signal => cateringService.countPreview(date, meal, signal),
@@ -36,9 +39,13 @@ export function ApproveCountModal({ board, date, meal, reload, onPrint, onClose 
   });
   // An earlier refusal has shown what is new: that stays marked until it is approved.
   const [refused, setRefused] = useState<ApprovedBeds>();
-  const isOffline = !asked.data && isOfflineError(asked.error);
+  const isOffline = asked.fromCache || (!asked.data && isOfflineError(asked.error));
   const isSameBoard = board.meal === meal && board.date === date;
-  const count = asked.data ?? (isOffline && isSameBoard ? countOfBoard(board) : undefined);
+  // This device's copy of the count may be hours older than the board behind it.
+  const isBoardNewer = isSameBoard && (!asked.data || boardAt > asked.loadedAt);
+  const count = isOffline && isBoardNewer ? countOfBoard(board) : asked.data;
+  const countedAt = isBoardNewer ? boardAt : asked.loadedAt;
+  const asOf = countedAt > 0 ? ` as of ${formatOpsTime(new Date(countedAt).toISOString(), tz)}` : '';
   const wards = count ? wardsOfCount(count, board) : [];
   const beds = bedsToApprove(wards);
   const fresh = newBeds(refused, beds);
@@ -92,8 +99,8 @@ export function ApproveCountModal({ board, date, meal, reload, onPrint, onClose 
       <ActionError of={approve} />
       {isOffline && count && (
         <Alert color="warning" mb="sm">
-          <b>You are offline.</b> These are the numbers on the board. Approving saves them here and sends them
-          when the connection returns; ward changes after now come in as amendments.
+          <b>You are offline.</b> These are the numbers on the board{asOf}. Approving saves them here and
+          sends them when the connection returns; ward changes after now come in as amendments.
         </Alert>
       )}
       {!count && (

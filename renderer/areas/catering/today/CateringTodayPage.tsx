@@ -1,6 +1,7 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { formatOpsDateLong, formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
@@ -33,7 +34,7 @@ import { flagsOf, isStatementSigned, type Stage, stageOf, toLookAt, withoutMeal 
 import '../meals.css';
 
 type Paper = { title: string; report: string; params: Record<string, string> };
-type Open = { kind: 'approve' } | { kind: 'receipt'; ward: WardRow } | ({ kind: 'paper' } & Paper);
+type Open = { kind: 'approve' } | { kind: 'receipt'; ward: WardRow };
 
 /** A trolley changes within minutes, and so does who may eat. */
 const EVERY_MS = 15_000;
@@ -67,7 +68,7 @@ function stageColumn(
     value: row => sentOf(row).stage,
     cell: row => {
       const { waitsSince, stage } = sentOf(row);
-      const { receivedAt, receivedByName, dispatchedAt } = row.delivery;
+      const { receivedAt, receivedByName, dispatchedAt, outcome } = row.delivery;
       if (waitsSince)
         return (
           <CellLines>
@@ -80,6 +81,11 @@ function stageColumn(
           <CellLines>
             Delivered {formatOpsTime(receivedAt, zone)}
             <small>{receivedByName}</small>
+            {outcome === 'issue' && (
+              <span>
+                <Tag color="critical">Problem reported</Tag>
+              </span>
+            )}
           </CellLines>
         );
       if (stage === 'on_the_way')
@@ -143,7 +149,7 @@ function tilesOf({ wards, totals }: Board) {
   const patients = totals.patients ?? totals.meals + totals.fasting;
   const diets = Object.keys(totals.specialByType).length;
   return [
-    { label: 'Trays', value: totals.meals, detail: `${patients} patients` },
+    { label: 'Trays', value: totals.meals, detail: counted(patients, 'patient') },
     {
       label: 'No meal',
       value: wards.reduce((sum, row) => sum + withoutMeal(row), 0),
@@ -153,8 +159,8 @@ function tilesOf({ wards, totals }: Board) {
       ...{ label: 'Safe meal', value: safe, color: safe > 0 ? 'critical' : undefined },
       detail: alerts.length > safe ? `${alerts.length - safe} to check` : undefined,
     },
-    { label: 'Soft', value: totals.soft, detail: `${withSoft} wards` },
-    { label: 'Special', value: totals.special, detail: diets > 0 ? `${diets} diets` : undefined },
+    { label: 'Soft', value: totals.soft, detail: counted(withSoft, 'ward') },
+    { label: 'Special', value: totals.special, detail: diets > 0 ? counted(diets, 'diet') : undefined },
   ];
 }
 
@@ -162,7 +168,9 @@ function tilesOf({ wards, totals }: Board) {
 export function CateringTodayPage({ onNavigate }: ScreenProps) {
   const { tz, isSupervisor } = useKitchen();
   const clock = useFacilityClock(tz);
-  const [chosen, setChosen] = useState<string>();
+  // Over midnight the day begins anew, with its first meal.
+  const [choice, setChoice] = useState<{ day: string; meal: string }>();
+  const chosen = choice?.day === clock.day ? choice.meal : undefined;
   // What it opened on stays: others may finish that meal while somebody reads it.
   const [first] = useState<{ day?: string; meal?: string }>({});
   const today = useLoaded({
@@ -183,8 +191,10 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
     ({ fields }) => fields.date === clock.day && fields.meal === meal,
   );
   const approvedHere = waiting.find(({ fields }) => !fields.wardId);
+  const approvedAt = slot?.approvedAt || String(approvedHere?.fields.at ?? '');
   const isApproved = Boolean(slot?.approvedAt || approvedHere);
   const [open, setOpen] = useState<Open>();
+  const [paper, setPaper] = useState<Paper>();
   const panel = useSidePanel<WardRow>(undefined, row => row.wardId);
   const shown = board?.wards.find(row => row.wardId === panel.open?.wardId);
   const prompt = usePrompt();
@@ -215,7 +225,7 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
     setLooking(undefined);
     const row = fresh?.wards.find(each => each.wardId === wardId);
     if (!row) return;
-    const changes = toLookAt(row);
+    const changes = toLookAt(row, approvedAt);
     const isSure =
       changes.length === 0 ||
       (await prompt.confirm({
@@ -244,10 +254,8 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
       ]
     : columns;
   const print = (report: string, title: string, wardId?: string) =>
-    setOpen({
-      ...{ kind: 'paper', report, title },
-      params: { date: clock.day, meal, ...(wardId && { wardId }) },
-    });
+    setPaper({ report, title, params: { date: clock.day, meal, ...(wardId && { wardId }) } });
+  const printCount = () => print('meal-count', `${mealLabel(meal)} count`);
 
   const times = slot && `Served at ${slot.serveAt} · changes close at ${slot.cutoffAt} · now ${clock.time}`;
   return (
@@ -256,12 +264,22 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
         title={`${mealLabel(meal)}, ${formatOpsDateLong(clock.day).replace(/ \d+$/, '')}`}
         detail={times}
       >
-        <ViewTabs label="Meal" value={meal} onChange={setChosen} options={MEALS} />
+        <ViewTabs
+          label="Meal"
+          value={meal}
+          onChange={value => setChoice({ day: clock.day, meal: value })}
+          options={MEALS}
+        />
         {isApproved ? (
-          <Tag color="good">
-            Count approved {formatOpsTime(slot?.approvedAt || String(approvedHere?.fields.at ?? ''), tz)}
-            {!slot?.approvedAt && ', waiting to send'}
-          </Tag>
+          <>
+            <Tag color="good">
+              Count approved {formatOpsTime(approvedAt, tz)}
+              {!slot?.approvedAt && ', waiting to send'}
+            </Tag>
+            <Button variant="default" onClick={printCount}>
+              Print count
+            </Button>
+          </>
         ) : (
           board &&
           (isSupervisor ? (
@@ -279,6 +297,7 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
               ward={shown}
               date={clock.day}
               meal={meal}
+              waitsSince={sentOf(shown).waitsSince}
               onNavigate={onNavigate}
               onPaperReceipt={() => setOpen({ kind: 'receipt', ward: shown })}
               onPrint={() => print('tray-labels', `Tray labels, ${shown.wardName}`, shown.wardId)}
@@ -318,14 +337,24 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
                 <div className="ml-below">
                   <PageCard title="Ordered by departments for today" count={shownBoard.requests.length} flush>
                     <Rows label="Ordered by departments for today" rows={shownBoard.requests}>
-                      {({ _id, time, occasion, department, people, needs, location }) => (
+                      {({ _id, time, occasion, department, people, dietaryNotes, notes, ...asked }) => (
                         <Row
                           key={_id}
                           title={`${time} ${occasion}, ${department}`}
-                          detail={[`${people ?? '?'} people`, needs.join(', '), location]
-                            .filter(Boolean)
-                            .join(' · ')}
-                          onOpen={() => onNavigate('requests')}
+                          detail={
+                            <>
+                              {[`${people ?? '?'} people`, asked.needs.join(', '), asked.location]
+                                .filter(Boolean)
+                                .join(' · ')}
+                              {dietaryNotes && (
+                                <div>
+                                  Dietary needs: <b>{dietaryNotes}</b>
+                                </div>
+                              )}
+                              {notes && <div>{notes}</div>}
+                            </>
+                          }
+                          onOpen={() => onNavigate('requests', { request: _id })}
                         />
                       )}
                     </Rows>
@@ -339,10 +368,11 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
       {open?.kind === 'approve' && board && (
         <ApproveCountModal
           board={board}
+          boardAt={today.loadedAt}
           date={clock.day}
           meal={meal}
           reload={today}
-          onPrint={() => print('meal-count', `${mealLabel(meal)} count`)}
+          onPrint={printCount}
           onClose={() => setOpen(undefined)}
         />
       )}
@@ -355,12 +385,12 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
           onClose={() => setOpen(undefined)}
         />
       )}
-      {open?.kind === 'paper' && (
+      {paper && (
         <PdfPreviewModal
-          title={open.title}
-          fileName={`${open.title} ${clock.day}.pdf`}
-          load={() => cateringService.reportPdf(open.report, open.params)}
-          onClose={() => setOpen(undefined)}
+          title={paper.title}
+          fileName={`${paper.title} ${clock.day}.pdf`}
+          load={() => cateringService.reportPdf(paper.report, paper.params)}
+          onClose={() => setPaper(undefined)}
         />
       )}
     </>

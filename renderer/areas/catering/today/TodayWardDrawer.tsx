@@ -12,6 +12,7 @@ import type { Delivery, WardRow } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { messageTo, useKitchen } from '../shared/kitchen';
 import { CATERING_COLLECTIONS, mealWord } from '../vocabulary';
+import { Acknowledge } from './Acknowledge';
 import { BedList } from './BedList';
 import { bedsOfWard, isStatementSigned } from './wardBeds';
 
@@ -19,6 +20,8 @@ interface TodayWardDrawerProps {
   ward: WardRow;
   date: string;
   meal: string;
+  /** When its trolley was sent from this computer, which has not told its server yet. */
+  waitsSince: string;
   onNavigate: Navigate;
   onPaperReceipt: () => void;
   onPrint: () => void;
@@ -39,7 +42,7 @@ const step = (at: string, name: string, tz?: string) =>
 
 /** One ward's meal: who must not eat, who must eat something else, what has changed, and where the trolley is. */
 export function TodayWardDrawer(props: TodayWardDrawerProps) {
-  const { ward, date, meal, onNavigate, onPaperReceipt, onPrint, onClose } = props;
+  const { ward, date, meal, waitsSince, onNavigate, onPaperReceipt, onPrint, onClose } = props;
   const { tz, isSupervisor } = useKitchen();
   const { wardId, wardName, totals, statement, delivery, amendments, notes } = ward;
   const isSigned = isStatementSigned(statement.status);
@@ -50,7 +53,7 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
     when: statement.status !== 'missing' || Boolean(statement.date),
     changes: CATERING_COLLECTIONS,
   });
-  const acknowledge = useAction((id: string) => cateringService.acknowledge(id), {
+  const acknowledge = useAction((id: string, reply: string) => cateringService.acknowledge(id, reply), {
     done: 'Amendment acknowledged.',
     reload: detail,
   });
@@ -105,6 +108,9 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
             : 'This ward has no earlier count. The beds below are those of now.'}
         </Alert>
       )}
+      {statement.status === 'paper' && (
+        <Alert color="info">The ward counted on paper. The beds below are those of now.</Alert>
+      )}
       {notes.map(note => (
         <Alert key={note} color="warning">
           {note}
@@ -137,17 +143,13 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
                     {afterCutoff && ', after the cut off'}
                     {!acknowledgedAt && ', not acknowledged'}
                   </small>
+                  {isSupervisor && !acknowledgedAt && (
+                    <Acknowledge
+                      busy={acknowledge.running?.[0] === _id}
+                      onAcknowledge={reply => acknowledge.run(_id, reply)}
+                    />
+                  )}
                 </div>
-                {isSupervisor && !acknowledgedAt && (
-                  <Button
-                    size="xs"
-                    variant="default"
-                    loading={acknowledge.running?.[0] === _id}
-                    onClick={() => acknowledge.run(_id)}
-                  >
-                    Acknowledge
-                  </Button>
-                )}
               </li>
             ))}
           </ul>
@@ -158,7 +160,12 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
         <FactList
           facts={[
             ['Prepared', step(delivery.preparedAt, delivery.preparedByName, tz)],
-            ['Dispatched', step(delivery.dispatchedAt, delivery.dispatchedByName, tz)],
+            [
+              'Dispatched',
+              waitsSince
+                ? `${formatOpsTime(waitsSince, tz)}, waiting to send`
+                : step(delivery.dispatchedAt, delivery.dispatchedByName, tz),
+            ],
             ['Received on the ward', received(delivery, tz), true],
           ]}
         />

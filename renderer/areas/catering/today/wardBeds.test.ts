@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type StatementLine, wardRow } from '../services/cateringRecords';
 import { fastInWords } from '../services/fasting';
-import { bedsOfWard, flagsOf, stageOf } from './wardBeds';
+import { bedsOfWard, flagsOf, stageOf, toLookAt } from './wardBeds';
 
 const today = '2026-03-04';
 const bed = (number: string, fields: object = {}) => ({
@@ -66,6 +66,18 @@ test('an allergy does not hide that somebody began to fast after the count', () 
     statement: { status: 'signed' },
   });
   expect(flagsOf(row, 'UTC').map(({ text }) => text)).toEqual(['Peanut allergy, 2', 'Amended 10:42']);
+});
+
+test('of a ward that signed after the approval every bed without a tray and every safe one is looked at', () => {
+  const statement = { status: 'signed', signedAt: '2026-03-04T10:30:00Z' };
+  const row = { statement, fastingBeds: [bed('09')], alerts: [bed('02', peanut)], totals: { meals: 11 } };
+  const beds = ['SW-09 Patient 09: NO MEAL', 'SW-02 Patient 02: SAFE MEAL, no peanut'];
+  expect(toLookAt(wardRow(row), '2026-03-04T10:00:00Z')).toEqual(beds);
+  expect(toLookAt(wardRow(row), '2026-03-04T11:00:00Z')).toEqual([]);
+  expect(toLookAt(wardRow({ ...row, approvedTrays: 12 }), '2026-03-04T11:00:00Z')).toEqual([
+    '12 trays approved; the list that was signed since has 11',
+    ...beds,
+  ]);
 });
 
 test('a fast of yesterday names its day', () => {

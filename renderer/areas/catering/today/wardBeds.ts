@@ -1,6 +1,8 @@
+import { counted } from '#core/display/counts';
 import { formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
 import { type BedMeal, bedMeal, SERVE_LABELS, type Serve } from '../services/bedMeal';
 import type { StatementLine, WardRow } from '../services/cateringRecords';
+import { dietLabel } from '../services/cateringWords';
 import { fastInWords } from '../services/fasting';
 
 export interface WardBed {
@@ -19,19 +21,27 @@ const small = (texts: readonly string[]) => texts.join(', ').toLowerCase();
 
 const ORDER: readonly WardBed['serve'][] = ['none', 'safe', 'check', 'unchecked', 'special', 'tray'];
 
-const trayOf = ({ serve, specialDiet, diet }: BedMeal): Pick<WardBed, 'serve' | 'what'> =>
-  serve === 'tray' && diet === 'special'
+function trayOf({ serve, specialDiet, diet }: BedMeal): Pick<WardBed, 'serve' | 'what'> {
+  if (serve !== 'tray' || diet === 'normal') return { serve, what: SERVE_LABELS[serve] };
+  return diet === 'special'
     ? { serve: 'special', what: specialDiet || 'Special' }
-    : { serve, what: SERVE_LABELS[serve] };
+    : { serve, what: dietLabel(diet) };
+}
 
 /**
  * The beds of a ward that get something else than the usual tray, those without any first. What a bed gets is asked of
- * the one function; this only finds what is known of each. `signedOn` is the day of the lines.
+ * the one function; this only finds what is known of each. `signedOn` is the day of the lines, `withSoft` names light
+ * and soft trays as well.
  */
 export function bedsOfWard(
   row: Pick<WardRow, 'alerts' | 'fastingBeds' | 'amendments'>,
   lines: readonly StatementLine[],
-  { zone, today, signedOn = today }: { zone?: string; today: string; signedOn?: string },
+  {
+    zone,
+    today,
+    signedOn = today,
+    withSoft = false,
+  }: { zone?: string; today: string; signedOn?: string; withSoft?: boolean },
 ): WardBed[] {
   const keyOf = (each: { patientId: string; bedLabel: string }) => each.patientId || each.bedLabel;
   const known = new Map<string, { bedLabel: string; patientName: string }>();
@@ -78,7 +88,10 @@ export function bedsOfWard(
         ...trayOf(served),
       };
     })
-    .filter(({ serve, isNew, isGone }) => (serve !== 'tray' || isNew) && !isGone)
+    .filter(({ serve, what, isNew, isGone }) => {
+      const isOther = serve !== 'tray' || (withSoft && what !== SERVE_LABELS.tray);
+      return (isOther || isNew) && !isGone;
+    })
     .sort(
       (a, b) =>
         ORDER.indexOf(a.serve) - ORDER.indexOf(b.serve) ||
@@ -104,7 +117,7 @@ export interface WardFlag {
 
 /** Everything that somebody has to know of a ward: an allergy hides no fast that began after the count. */
 export function flagsOf(
-  { alerts, amendments, statement, provisional }: WardRow,
+  { alerts, amendments, statement, provisional, approvedTrays, totals }: WardRow,
   zone: string | undefined,
 ): WardFlag[] {
   const flags: WardFlag[] = [];
@@ -119,6 +132,8 @@ export function flagsOf(
     flags.push({ text: unclear > 1 ? `Check allergy, ${unclear}` : 'Check allergy', color: 'urgent' });
   const change = amendments.find(({ acknowledgedAt }) => !acknowledgedAt);
   if (change) flags.push({ text: `Amended ${formatOpsTime(change.createdAt, zone)}`, color: 'info' });
+  if (isStatementSigned(statement.status) && (approvedTrays ?? totals.meals) !== totals.meals)
+    flags.push({ text: `Approved with ${approvedTrays}`, color: 'urgent' });
   if (!isStatementSigned(statement.status))
     flags.push({ text: 'Not signed', color: provisional ? 'urgent' : 'critical' });
   if (statement.status === 'paper') flags.push({ text: 'Paper', color: 'neutral' });
@@ -126,18 +141,32 @@ export function flagsOf(
 }
 
 /**
- * What somebody looks at before a trolley leaves: the changes that nobody in the kitchen has seen. A ward that has signed
- * nothing tells of none, so there it is every bed without a tray and every safe one.
+ * What somebody looks at before a trolley leaves: the changes that nobody in the kitchen has seen. The count of a ward that
+ * had not signed when it was approved rests on no list, so there it is every bed without a tray and every safe one, too.
  */
 export function toLookAt(
-  row: Pick<WardRow, 'amendments' | 'statement' | 'fastingBeds' | 'alerts'>,
+  row: Pick<WardRow, 'amendments' | 'statement' | 'fastingBeds' | 'alerts' | 'totals' | 'approvedTrays'>,
+  approvedAt = '',
 ): string[] {
+  const { statement, totals, approvedTrays } = row;
   const changes = row.amendments.filter(({ acknowledgedAt }) => !acknowledgedAt);
-  if (isStatementSigned(row.statement.status)) return changes.map(({ summary }) => summary);
+  const summaries = changes.map(({ summary }) => summary);
+  const isSigned = isStatementSigned(statement.status);
+  const isLate = approvedTrays !== undefined || Date.parse(statement.signedAt) > Date.parse(approvedAt);
+  if (isSigned && !isLate) return summaries;
+  const isOther = isSigned && approvedTrays !== undefined && approvedTrays !== totals.meals;
+  const isNamed = ({ patientId }: { patientId: string }) =>
+    changes.some(each => patientId !== '' && each.patientId === patientId);
   return [
-    ...row.fastingBeds.map(({ bedLabel, patientName }) => `${bedLabel} ${patientName}: ${SERVE_LABELS.none}`),
+    ...(isOther
+      ? [`${counted(approvedTrays, 'tray')} approved; the list that was signed since has ${totals.meals}`]
+      : []),
+    ...summaries,
+    ...row.fastingBeds
+      .filter(each => !isNamed(each))
+      .map(({ bedLabel, patientName }) => `${bedLabel} ${patientName}: ${SERVE_LABELS.none}`),
     ...row.alerts
-      .filter(({ flag }) => flag === 'clash')
+      .filter(each => each.flag === 'clash' && !isNamed(each))
       .map(
         ({ bedLabel, patientName, allergens }) =>
           `${bedLabel} ${patientName}: ${SERVE_LABELS.safe}, no ${small(allergens)}`,
