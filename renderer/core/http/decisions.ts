@@ -2,7 +2,7 @@ import { listen } from '#core/events/windowEvents';
 import { type Comparison, compareDecision, type DecidedOn } from '#core/offline/decidedOn';
 import { ApiError, isRefusal } from './ApiError';
 
-export type { DecidedOn, Fact, Facts } from '#core/offline/decidedOn';
+export { type DecidedOn, type Fact, type Facts, listText } from '#core/offline/decidedOn';
 
 /** What somebody has been told of a record that had changed. Pressing again is their answer to that. */
 const told = new Map<string, DecidedOn>();

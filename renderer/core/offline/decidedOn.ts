@@ -6,7 +6,8 @@ import { isUnique } from './recordOrder';
 
 /**
  * One value of a record, and the names under which servers send it. "bed.number" stands in the record `bed`,
- * "lines.<id>.issued" in the entry of the list `lines` that carries this identifier, "lines.length" counts them.
+ * "lines.<id>.issued" in the entry of the list `lines` that carries this identifier, "lines.length" counts them,
+ * "lines.content" is all that they say, as `listText` gives it.
  */
 export type Fact = readonly [value: string | number | boolean | null | undefined, ...names: string[]];
 export type Facts = Readonly<Record<string, Fact>>;
@@ -26,9 +27,26 @@ export interface DecidedOn {
 const CHANGED_BY = ['updatedByName', 'lastModifiedByName', 'modifiedByName', 'updatedBy', 'lastModifiedBy'];
 const MOMENT = /^\d{4}-\d\d-\d\dT\d\d:\d\d/;
 
+/** An entry without what servers add to it, leave out or send as nothing, its fields in one order. */
+const contentOf = (value: unknown): unknown => {
+  if (Array.isArray(value)) return value.map(contentOf);
+  if (!isRecord(value)) return value;
+  const filled = Object.entries(value).filter(
+    ([name, inner]) => name !== '_id' && inner !== undefined && inner !== null && inner !== '',
+  );
+  return Object.fromEntries(
+    filled.sort(([one], [other]) => (one < other ? -1 : 1)).map(([name, inner]) => [name, contentOf(inner)]),
+  );
+};
+
+/** A list as one value to compare; empty where there is none. */
+export const listText = (list: unknown): string =>
+  Array.isArray(list) && list.length > 0 ? JSON.stringify(contentOf(list)) : '';
+
 function under(record: unknown, name: string): unknown {
   let value = record;
   for (const part of name.split('.')) {
+    if (part === 'content' && (Array.isArray(value) || !value)) return listText(value);
     if (Array.isArray(value))
       value = part === 'length' ? value.length : value.find(entry => isRecord(entry) && hasName(entry, part));
     else value = isRecord(value) ? value[part] : undefined;
@@ -57,6 +75,18 @@ function isSame(one: string, other: string): boolean {
 /** An identifier says nothing to people. */
 const isIdentifier = (text: string) => isUnique(text) && looksLikeId(text) && !text.includes(' ');
 const shown = (text: string) => (isIdentifier(text) ? 'another one' : text || 'none');
+
+/** What the entries of a list say to people. */
+const wordsOf = (value: unknown): string => {
+  if (Array.isArray(value)) return value.map(wordsOf).filter(Boolean).join('; ');
+  if (!isRecord(value)) return isIdentifier(asText(value)) || MOMENT.test(asText(value)) ? '' : asText(value);
+  return Object.entries(value)
+    .map(([name, inner]) => (name === 'id' || name === 'key' ? '' : wordsOf(inner)))
+    .filter(Boolean)
+    .join(', ');
+};
+const isList = (names: readonly string[]) => names.some(name => name.endsWith('.content'));
+const listShown = (text: string) => (text ? wordsOf(JSON.parse(text)) || 'another one' : 'none');
 
 export interface Comparison {
   /** What has changed since and who was there last, in words; empty where all is as it was. */
@@ -91,9 +121,10 @@ export function compareDecision(decision: DecidedOn, answer: unknown): Compariso
   );
   if (others.length === 0) return { changed: '', isDone, now: decision };
 
-  const what = others.map(
-    ({ word, before, now: value }) => `${word} ${shown(value)} (before: ${shown(before)})`,
-  );
+  const what = others.map(({ word, names, before, now: value }) => {
+    const say = isList(names) ? listShown : shown;
+    return `${word} ${say(value)} (before: ${say(before)})`;
+  });
   const who = nameOfChanger(record, [...by, ...CHANGED_BY]);
   const at = asText(under(record, 'updatedAt'));
   const last = who && ` Last changed by ${who}${at && `, ${formatDateTime(at)}`}.`;

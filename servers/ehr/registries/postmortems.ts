@@ -278,10 +278,10 @@ function apply(call: Call<'id'>): Fields {
   const death = deathsOf(call).need(found.deathRecordId);
   const { primaryCauseOfDeath, primaryCauseIcdCode, mannerOfDeath } = found;
   // What the autopsy has confirmed keeps the conditions that led to it.
-  const isSame = readCauses(death.causeOfDeath).chain[0] === primaryCauseOfDeath;
+  const isSame = readCauses(death.causeOfDeath).chain[0]?.trim() === String(primaryCauseOfDeath).trim();
   const after = {
     causeOfDeath: isSame ? death.causeOfDeath : String(primaryCauseOfDeath),
-    causeOfDeathIcdCode: String(primaryCauseIcdCode ?? ''),
+    causeOfDeathIcdCode: String(primaryCauseIcdCode || (isSame && death.causeOfDeathIcdCode) || ''),
     mannerOfDeath: String(mannerOfDeath || (death.mannerOfDeath ?? '')),
   };
   const { causeOfDeath } = death;
@@ -459,10 +459,11 @@ export default routes(ehr => {
     const found = need(call);
     mustBe(found, 'completed');
     const { adminNotes, attachToPatientProfile } = call.body;
-    const changes = { status: 'reviewed', reviewedAt: now(), adminNotes };
+    const attachedToPatientProfile = attachToPatientProfile === true;
+    const changes = { status: 'reviewed', reviewedAt: now(), adminNotes, attachedToPatientProfile };
     let next = take(call, found, { action: 'reviewed', changes });
-    if (attachToPatientProfile)
-      next = take(call, next, { action: 'attached_to_profile', changes: { attachedToPatientProfile: true } });
+    if (attachedToPatientProfile && !found.attachedToPatientProfile)
+      next = take(call, next, { action: 'attached_to_profile' });
     tell(call, found.assignedDoctorId, next, 'reviewed', 'Autopsy reviewed', `Case ${next.caseNumber}`);
     return shown(call, next);
   });
