@@ -12,6 +12,8 @@ export interface HivVisitRow {
   daysDispensed?: number | null;
   nextAppointment?: string | null;
   tbSymptoms?: readonly string[];
+  weightKg?: number | null;
+  eacSession?: number | null;
   signedAt?: string;
   voided?: boolean;
   prescriptionIds?: string[];
@@ -30,6 +32,7 @@ export interface HivLabRow {
   serviceRequestId?: string;
   lisTestCode?: string;
   lisValue?: string;
+  observationId?: string;
   needsReview?: boolean;
   resultSource?: string;
   voided?: boolean;

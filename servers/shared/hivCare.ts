@@ -126,8 +126,12 @@ export const labsOf = (call: Call, enrolmentId: string): (HivLabRow & Row)[] =>
     .by('enrolmentId', enrolmentId)
     .sort((a, b) => b.sampleDate.localeCompare(a.sampleDate));
 
-const isPending = ({ serviceRequestId, valueNum, belowLimit, result, needsReview }: HivLabRow) =>
-  Boolean(serviceRequestId) && valueNum === undefined && !belowLimit && !result && !needsReview;
+/** Whether a result can be read: the laboratory may have written what nobody could reckon with. */
+export const hasValue = ({ valueNum, belowLimit, result }: HivLabRow): boolean =>
+  valueNum !== undefined || belowLimit === true || Boolean(result);
+
+const isPending = (row: HivLabRow) =>
+  Boolean(row.serviceRequestId) && !row.observationId && !hasValue(row) && !row.needsReview;
 
 /** A result with its words and its band. */
 export function shownLab(row: HivLabRow & Row, baseline = false): Fields {
@@ -180,7 +184,12 @@ const inWords = (day: string) =>
   });
 
 /** The next step after what was measured, with the day on which it is due. */
-function nextLoad(loads: readonly HivLabRow[], artStartDate: string | undefined, today: string) {
+function nextLoad(
+  loads: readonly HivLabRow[],
+  artStartDate: string | undefined,
+  today: string,
+  visits: readonly HivVisitRow[],
+) {
   const [last, before] = loads;
   const bandOf = (row: HivLabRow | undefined) =>
     row && viralLoadBand({ valueNum: row.valueNum, belowLimit: row.belowLimit === true });
@@ -199,7 +208,13 @@ function nextLoad(loads: readonly HivLabRow[], artStartDate: string | undefined,
     return at('routine', dayAfter(last.sampleDate, 365), 'The next viral load is a routine one.');
   if (band === 'low_level')
     return at('adherence_repeat', dayAfter(last.sampleDate, 3 * MONTH), 'Talk about adherence, then repeat.');
+  // The same sample may stand there twice, written in and from the laboratory: only a repeat after counselling counts.
+  const isCounselled = visits.some(
+    ({ eacSession, visitDate }) =>
+      Boolean(eacSession) && visitDate > (before?.sampleDate ?? '') && visitDate <= last.sampleDate,
+  );
   const isAgain =
+    isCounselled &&
     bandOf(before) === 'not_suppressed' &&
     Date.parse(last.sampleDate) - Date.parse(before!.sampleDate) < 200 * DAY;
   if (isAgain)
@@ -215,18 +230,40 @@ function nextLoad(loads: readonly HivLabRow[], artStartDate: string | undefined,
   );
 }
 
-/** Where a client stands, reckoned from what was written down. */
-export function careOf(call: Call, enrolment: Enrolment) {
-  const today = todayOf(call);
-  const visits = visitsOf(call, enrolment._id).filter(({ voided }) => !voided);
+/** What a client was expected for on a day, and whether they came. */
+function expectedOn(call: Call, enrolment: Enrolment, [last]: readonly HivVisitRow[], day: string) {
+  const { ltfuDays } = limitsOf(call, enrolment.departmentId);
+  if (day < todayOf(call)) {
+    // Follow-ups are moved along with the client: of an earlier day only the visits tell.
+    const planned = last?.nextAppointment || undefined;
+    const missedAt = planned && planned < day ? planned : undefined;
+    return {
+      ...{ missedAt, appointment: planned },
+      isLost: missedAt !== undefined && missedAt < dayAfter(day, -ltfuDays),
+    };
+  }
+  const missedAt = notCome(call, enrolment, midnightOf(call))[0]?.dueAt;
+  return {
+    missedAt,
+    appointment: missedAt ?? openFollowUps(call, enrolment._id)[0]?.dueAt,
+    isLost: missedAt !== undefined && missedAt < midnightOf(call, -ltfuDays),
+  };
+}
+
+/** Where a client stands, reckoned from what was written down; of an earlier day, from what lay before it. */
+export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) {
+  const visits = visitsOf(call, enrolment._id).filter(
+    ({ voided, visitDate }) => !voided && visitDate <= today,
+  );
   const periods = periodsOf([...visits].reverse());
   const artStartDate = periods[0]?.startDate;
-  const labs = labsOf(call, enrolment._id);
+  const labs = labsOf(call, enrolment._id).filter(({ sampleDate }) => sampleDate <= today);
   const loads = labs.filter(
     each => each.test === 'viral_load' && !each.voided && (each.valueNum !== undefined || each.belowLimit),
   );
   const patient = patientOfEnrolment(call, enrolment);
-  const state = statusNow(enrolment, patient);
+  const hasDied = patient.isDeceased && String(patient.deceasedDate ?? '').slice(0, 10) <= today;
+  const state = today === todayOf(call) ? statusNow(enrolment, patient) : hasDied ? 'deceased' : 'active';
   const status =
     state === 'deceased'
       ? 'died'
@@ -237,7 +274,7 @@ export function careOf(call: Call, enrolment: Enrolment) {
           : 'pre_art';
   // What was measured before treatment says nothing of how it works.
   const treated = loads.filter(({ sampleDate }) => artStartDate && sampleDate > artStartDate);
-  const next = nextLoad(treated, artStartDate, today);
+  const next = nextLoad(treated, artStartDate, today, visits);
   const [last] = treated;
   const isSuppressed =
     last !== undefined && ((last.valueNum ?? 0) < SUPPRESSED_BELOW || last.belowLimit === true);
@@ -251,11 +288,7 @@ export function careOf(call: Call, enrolment: Enrolment) {
   ].filter(Boolean);
   const given = (name: string) => visits.filter(each => each[name] === true);
   const courses = given('tptDispensed');
-  const late = notCome(call, enrolment, midnightOf(call));
-  const { ltfuDays } = limitsOf(call, enrolment.departmentId);
-  const missedAt = late[0]?.dueAt;
-  const isLost = missedAt !== undefined && missedAt < midnightOf(call, -ltfuDays);
-  const appointment = missedAt ?? openFollowUps(call, enrolment._id)[0]?.dueAt;
+  const { missedAt, isLost, appointment } = expectedOn(call, enrolment, visits, today);
   return {
     visits,
     labs,

@@ -24,6 +24,8 @@ import { accessIn, needTab } from '#servers/shared/departmentAccess';
 import { departmentsHere } from '#servers/shared/departmentFigures';
 import { todayOf } from '#servers/shared/departmentPatients';
 import { type Enrolment, runningEnrolment } from '#servers/shared/enrolments';
+import { type HctRow, maySeeResult } from '#servers/shared/hct';
+import { careOf } from '#servers/shared/hivCare';
 import {
   gestationOn,
   nextContactOf,
@@ -392,9 +394,17 @@ function maternalHiv(call: Call) {
   if (!clinic || accessIn(call, clinic).tabs.specialty === 'none')
     refuse(403, 'Only members of the ART clinic see this', { code: 'DEPARTMENT_ACCESS' });
   const inCare = runningEnrolment(call, enrolment.patientId, clinic._id);
-  return inCare
-    ? { status: 'positive', testDate: inCare.enrolledAt, onArt: true, inPmtct: true }
-    : { status: 'unknown', onArt: false, inPmtct: false };
+  if (inCare) {
+    const onArt = careOf(call, inCare).record.status === 'on_art';
+    return { status: 'positive', testDate: inCare.enrolledAt, onArt, inPmtct: true };
+  }
+  const [tested] = call
+    .table<HctRow>('hct-records')
+    .by('patientId', enrolment.patientId)
+    .filter(each => !each.voided && (each.finalResult || each.knownPositive) && maySeeResult(call, each))
+    .sort((a, b) => String(b.testDate).localeCompare(String(a.testDate)));
+  const status = tested ? (tested.finalResult ?? 'positive') : 'unknown';
+  return { status, testDate: tested?.testDate, onArt: false, inPmtct: false };
 }
 
 /** Whom the clinics have to look for, worked out anew each time. */

@@ -1,7 +1,6 @@
 import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
 import { HIV_VISIT_FIELDS } from '#areas/specialty/services/hivRecords';
-import { readViralLoad } from '#areas/specialty/services/viralLoad';
-import { typedNumber } from '#core/kit/typedNumber';
+import { readMeasured, readViralLoad } from '#areas/specialty/services/viralLoad';
 import { refuse } from '#servers/kit/answers';
 import { startOfDay } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -35,6 +34,7 @@ import {
   careOf,
   HIV_CATALOGUE,
   HIV_TESTS,
+  hasValue,
   labsOf,
   limitsOf,
   REGIMENS,
@@ -255,7 +255,7 @@ function valueIn(test: string, text: string): Partial<HivLabRow> | undefined {
     const result = results.find(each => each.replace('_', ' ') === text.trim().toLowerCase());
     return result ? { result } : undefined;
   }
-  const valueNum = typedNumber(text);
+  const { value: valueNum } = readMeasured(text);
   return valueNum === undefined ? undefined : { valueNum };
 }
 
@@ -265,7 +265,15 @@ function addLab(call: Call) {
   const { test, sampleDate, value = '', result } = call.body as Record<string, string>;
   if (sampleDate! > todayOf(call)) refuse(422, 'This day lies ahead');
   const measured = result ? { result } : valueIn(test!, value);
-  if (!measured) refuse(422, readViralLoad(value).problem ?? 'This result could not be read');
+  const read = labTest(test).kind === 'vl' ? readViralLoad : readMeasured;
+  if (!measured) refuse(422, read(value).problem ?? 'This result could not be read');
+  const isTwice = labsOf(call, enrolment._id).some(
+    row => !row.voided && row.test === test && row.sampleDate === sampleDate && hasValue(row),
+  );
+  if (isTwice)
+    refuse(409, 'There is a result of this test and day already. Void that one first if it is wrong.', {
+      code: 'DUPLICATE',
+    });
   const made = call.table<HivLabRow>('hiv-labs').add({
     ...{ enrolmentId: enrolment._id, test: test!, sampleDate: sampleDate! },
     ...measured,

@@ -243,3 +243,46 @@ test('a visit whose answer was lost is found again, and a second press begins no
   await clinic.orderHivLabs(art, _id, { tests });
   await expect(clinic.orderHivLabs(art, _id, { tests })).rejects.toThrow('already');
 });
+
+test('one high viral load written in twice is no failure; one after counselling is', async () => {
+  const { patientId } = await client('female');
+  const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
+  const day = (days: number) => addDays(today(), days);
+  const visit = (days: number, more: Fields) =>
+    clinic.saveHivVisit(art, _id, undefined, { visitDate: day(days), visitType: 'clinical', ...more });
+  const load = (days: number, value = '12000') =>
+    clinic.addHivLab(art, _id, { test: 'viral_load', sampleDate: day(days), value });
+  const action = async () => hivPatientOf(await clinic.hivPatient(art, _id)).summary.viralLoad?.action;
+  await visit(-300, { regimenCode: 'TLD' });
+  await load(-120);
+  await expect(load(-120)).rejects.toThrow('already');
+  await load(-10);
+  expect(await action()).toBe('eac_repeat');
+  await visit(-60, { regimenCode: 'TLD', eacSession: 1 });
+  expect(await action()).toBe('suspected_failure');
+  await expect(
+    saying(clinic.addHivLab(art, _id, { test: 'cd4', sampleDate: today(), value: '1.200' })),
+  ).rejects.toThrow('Write 1200');
+});
+
+test('maternity reads what is known of a mother: enrolled is not treated, and a test counts before the enrolment', async () => {
+  const { patientId } = await client('female');
+  const departments = await world.records<Fields>('ehr', 'departments');
+  const maternity = String(departments.find(each => each.specialtyModule === 'obstetrics')!._id);
+  const { facilityId, user } = await world.signIn('doctor');
+  const member = { departmentId: maternity, userId: user.id, facilityId, memberRole: 'member' };
+  await world.put('ehr', 'department-members', [{ ...member, status: 'active', preset: 'doctor' }]);
+  const running = { status: 'active', enrolledAt: new Date().toISOString(), sourceType: 'walk_in', tags: [] };
+  const [mother] = await world.put('ehr', 'department-enrolments', [
+    { ...running, patientId, facilityId, departmentId: maternity, deptRegNo: 'OBG-9000' },
+  ]);
+  const known = () => clinic.maternityHivStatus(maternity, String(mother!._id));
+  expect(await known()).toMatchObject({ status: 'unknown' });
+  const tested = { test1Result: 'reactive', test2Result: 'reactive', test3Result: 'reactive' };
+  await hctService.create({ patientId, fields: { entryPoint: 'anc', consentSigned: true, ...tested } });
+  expect(await known()).toMatchObject({ status: 'positive', onArt: false, inPmtct: false });
+  const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
+  expect(await known()).toMatchObject({ status: 'positive', onArt: false, inPmtct: true });
+  await clinic.saveHivVisit(art, _id, undefined, { visitDate: today(), regimenCode: 'TLD' });
+  expect(await known()).toMatchObject({ onArt: true });
+});

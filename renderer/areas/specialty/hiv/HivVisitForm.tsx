@@ -15,7 +15,7 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
 import { madeUnheard, type UnheardWrite } from '../services/clinicAnswers';
-import { clinicMedicines, isSameMedicine, standingOrders } from '../services/clinicMedicines';
+import { calledOff, clinicMedicines, missingArt, standingOrders } from '../services/clinicMedicines';
 import type { HivVisit, HivVisitForm as VisitForm } from '../services/hivRecords';
 import { prescribedLines, voidedText } from '../shared/prescribedLines';
 import { SendMedicines, type SentMedicine } from '../shared/SendMedicines';
@@ -47,6 +47,8 @@ const Section = ({ title, children }: { title: string; children: ReactNode }) =>
 );
 
 const PREGNANT_BETWEEN = 320;
+/** Some children come weeks after their day. */
+const OVERDUE_BY = 28;
 
 interface HivVisitFormProps {
   client: HivClient;
@@ -76,7 +78,11 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
   const isSent = (visit?.prescriptionIds.length ?? 0) > 0;
   const asksCounselling =
     ['eac_repeat', 'suspected_failure'].includes(summary.viralLoad?.action ?? '') || form.eacSession !== null;
-  const before = patient.visits.find(each => each !== visit && !each.voided && each.form.weightKg !== null);
+  const day = form.visitDate ?? today();
+  const before = patient.visits.find(
+    each =>
+      each !== visit && !each.voided && each.form.weightKg !== null && (each.form.visitDate ?? '') <= day,
+  );
   const regimen = catalogue.regimens.find(({ code }) => code === form.regimenCode);
   const allergyTo = (...names: readonly string[]) =>
     names.map(drug => knownAllergyTo({ drug }, allergies)).find(Boolean);
@@ -182,8 +188,8 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
                 <DateInput
                   label="Expected delivery"
                   w={146}
-                  min={today()}
-                  max={addDays(today(), PREGNANT_BETWEEN)}
+                  min={addDays(day, -OVERDUE_BY)}
+                  max={addDays(day, PREGNANT_BETWEEN)}
                   value={form.edd ?? ''}
                   onChange={event => change({ edd: event.target.value || null })}
                 />
@@ -455,8 +461,11 @@ function Pharmacy({ client, visit, isUnsaved }: PharmacyProps) {
   const sent = visit.prescriptionIds.length;
   const sentText = sent > 0 && `${formatDateTime(visit.prescribedAt)} · ${counted(sent, 'order')}`;
   const isPositive = isScreenPositive(visit.form);
+  const offered = ITEMS.filter(({ value }) => value !== 'art' || visit.form.regimenCode);
   // The screen may have turned positive after the box was ticked.
-  const items = ticked.filter(each => each !== 'tpt' || !isPositive);
+  const items = ticked.filter(
+    each => offered.some(({ value }) => value === each) && (each !== 'tpt' || !isPositive),
+  );
   const course = `for ${days} days`;
   const medicines: SentMedicine[] = [
     ...(items.includes('art')
@@ -468,19 +477,19 @@ function Pharmacy({ client, visit, isUnsaved }: PharmacyProps) {
   return (
     <div className="hv-pharmacy">
       {sentText && (
-        <p className="hv-sent">
-          <IconCheck size={14} aria-hidden="true" /> Sent to pharmacy {sentText}
-        </p>
-      )}
-      {sent > 0 && regimen?.isNamed && (
-        <Missing client={client} visit={visit} medicines={regimen.medicines} />
+        <SentLine
+          client={client}
+          visit={visit}
+          medicines={regimen?.isNamed ? regimen.medicines : undefined}
+          text={sentText}
+        />
       )}
       {patient.canPrescribe && client.canEdit ? (
         <Group gap="md">
           <Text size="sm" fw={500}>
             Send to pharmacy {course}:
           </Text>
-          {ITEMS.map(({ value, label }) => (
+          {offered.map(({ value, label }) => (
             <Checkbox
               key={value}
               label={label}
@@ -557,32 +566,42 @@ function Pharmacy({ client, visit, isUnsaved }: PharmacyProps) {
   );
 }
 
-/** Treatment with a part of the medicines makes the virus resistant: what did not go through stays in sight. */
-function Missing({
-  client,
-  visit,
-  medicines,
-}: {
+interface SentLineProps {
   client: HivClient;
   visit: HivVisit;
-  medicines: readonly string[];
-}) {
+  /** Missing where the server does not name them one by one. */
+  medicines: readonly string[] | undefined;
+  /** When they were sent, and how many. */
+  text: string;
+}
+
+/** Treatment with a part of the medicines makes the virus resistant: what the pharmacy does not have stays in sight. */
+function SentLine({ client, visit, medicines = [], text }: SentLineProps) {
   const { patientId } = client.patient;
   const orders = useLoaded({
     choice: [patientId],
     load: signal => clinicMedicines.ordersOf(patientId, signal),
     changes: ['medications'],
   });
-  const standing = orders.data && standingOrders(orders.data, visit);
-  const own = standing?.filter(each => medicines.some(name => isSameMedicine(name, each.medicationName)));
-  // Whoever was sent cotrimoxazole alone misses nothing.
-  if (!own || own.length === 0) return null;
-  const missing = medicines.filter(name => !own.some(each => isSameMedicine(name, each.medicationName)));
-  if (missing.length === 0) return null;
+  const found = orders.data ?? [];
+  const namesOf = (list: readonly { medicationName: string }[]) =>
+    list.map(({ medicationName }) => medicationName).join(', ');
+  const own = namesOf(standingOrders(found, visit).filter(({ _id }) => visit.prescriptionIds.includes(_id)));
+  const off = namesOf(calledOff(found, visit));
+  const missing = orders.data && missingArt(medicines, found, visit);
   return (
-    <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />} p="xs" mb="sm">
-      <b>NOT sent: {missing.join(', ')}.</b> The regimen is not complete without it: prescribe it from the
-      patient record, or choose another regimen.
-    </Alert>
+    <>
+      <p className="hv-sent">
+        <IconCheck size={14} aria-hidden="true" /> Sent to pharmacy {text}
+        {own && `: ${own}`}
+        {off && ` · cancelled: ${off}`}
+      </p>
+      {missing && (
+        <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />} p="xs" mb="sm">
+          <b>{missing}</b> The treatment is not complete without it: prescribe it from the patient record, or
+          choose another regimen.
+        </Alert>
+      )}
+    </>
   );
 }

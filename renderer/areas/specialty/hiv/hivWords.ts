@@ -4,6 +4,7 @@ import { vocabulary } from '#ui/badges/vocabulary';
 import type {
   HivClientRecord,
   HivClientSummary,
+  HivLabResult,
   HivViralLoadState,
   HivVisitForm,
 } from '../services/hivRecords';
@@ -128,3 +129,16 @@ export const returnedText = (updated: number, toCheck: number): string =>
   updated + toCheck === 0
     ? 'No new results from the laboratory yet.'
     : `${updated} result(s) came back${toCheck > 0 ? `, ${toCheck} to check` : ''}`;
+
+/** A result of the same test and sample: two of them would look like a repeat. */
+export const sameSample = (
+  labs: readonly HivLabResult[],
+  { test, sampleDate }: Pick<HivLabResult, 'test' | 'sampleDate'>,
+): HivLabResult | undefined =>
+  labs.find(
+    each =>
+      !each.voided &&
+      each.display !== '' &&
+      each.test === test &&
+      each.sampleDate.slice(0, 10) === sampleDate,
+  );

@@ -65,6 +65,8 @@ export const clinicMedicines = {
   },
 };
 
+const isCalledOff = ({ status }: MedicationOrder) => ['cancelled', 'rejected'].includes(status);
+
 interface SentRegimen {
   prescriptionIds: readonly string[];
   prescribedAt: string;
@@ -78,8 +80,7 @@ export function standingOrders(
   const since = Date.parse(prescribedAt) - 60_000;
   return orders.filter(
     order =>
-      !['cancelled', 'rejected'].includes(order.status) &&
-      (prescriptionIds.includes(order._id) || Date.parse(order.prescribedAt) >= since),
+      !isCalledOff(order) && (prescriptionIds.includes(order._id) || Date.parse(order.prescribedAt) >= since),
   );
 }
 
@@ -93,4 +94,40 @@ export function missingDrugs(
   return drugs.filter(
     drug => !standing.some(each => isSameMedicine(each.medicationName, drug.medicationName)),
   );
+}
+
+/** The orders of a regimen that the pharmacy or a prescriber has called off since. */
+export const calledOff = (
+  orders: readonly MedicationOrder[],
+  { prescriptionIds }: Pick<SentRegimen, 'prescriptionIds'>,
+): MedicationOrder[] => orders.filter(each => isCalledOff(each) && prescriptionIds.includes(each._id));
+
+/** What the pharmacy does not have of a regimen that was sent: it never got there, or was called off since. */
+export function lostDrugs(
+  drugs: readonly ClinicDrug[],
+  orders: readonly MedicationOrder[],
+  sent: SentRegimen,
+) {
+  const missing = missingDrugs(drugs, orders, sent);
+  const off = calledOff(orders, sent);
+  const cancelled = missing.filter(drug =>
+    off.some(each => isSameMedicine(each.medicationName, drug.medicationName)),
+  );
+  // An order may be too old for the list, or be given under another name: that one was sent all the same.
+  const isPartial = sent.prescriptionIds.length < drugs.length;
+  return { cancelled, unsent: isPartial ? missing.filter(drug => !cancelled.includes(drug)) : [] };
+}
+
+/** What is missing of the regimen of a visit whose medicines were sent; an empty text where all of it stands. */
+export function missingArt(
+  medicines: readonly string[],
+  orders: readonly MedicationOrder[],
+  sent: SentRegimen,
+): string {
+  const standing = standingOrders(orders, sent);
+  const missing = medicines.filter(name => !standing.some(each => isSameMedicine(name, each.medicationName)));
+  if (missing.length === 0) return '';
+  return missing.length === medicines.length
+    ? 'ART of this visit is not at the pharmacy.'
+    : `NOT sent: ${missing.join(', ')}.`;
 }

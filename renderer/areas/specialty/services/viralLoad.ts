@@ -27,6 +27,18 @@ const NOT_DETECTED = /^(target )?(not detected|undetect(ed|able)|nd|tnd)\.?$/i;
 /** Copies are whole: three digits behind a point can only part thousands, or be a slip. */
 const PARTED = /^\d{1,3}([.,]\d{3})+$/;
 
+const askBack = (typed: string) =>
+  `Write ${typed.replace(/[.,]/g, '')} without a point or comma, or the right number.`;
+
+/** A measured value, such as CD4 cells. They are whole, too: "1.200" is asked back. */
+export function readMeasured(text: string): { value?: number; problem?: string } {
+  const typed = text.trim();
+  if (typed === '') return {};
+  if (PARTED.test(typed)) return { problem: askBack(typed) };
+  const read = readNumber(typed);
+  return read.state === 'number' && read.value >= 0 ? { value: read.value } : { problem: 'Write a number.' };
+}
+
 /**
  * What a typed viral load means. "12.000" may be twelve thousand or twelve, which would be undetectable: it is asked back.
  */
@@ -36,10 +48,7 @@ export function readViralLoad(text: string): { value?: ViralLoadValue; problem?:
   if (NOT_DETECTED.test(typed)) return { value: { belowLimit: true } };
   const belowLimit = typed.startsWith('<');
   const number = typed.replace(/^<\s*/, '').replace(/(?<=\d) (?=\d{3}\b)/g, '');
-  if (PARTED.test(number)) {
-    const whole = number.replace(/[.,]/g, '');
-    return { problem: `Write ${whole} without a point or comma, or the right number.` };
-  }
+  if (PARTED.test(number)) return { problem: askBack(number) };
   const read = readNumber(number);
   if (read.state === 'number' && read.value >= 0) return { value: { valueNum: read.value, belowLimit } };
   return { problem: 'Write a number, "<20" or "Not detected".' };

@@ -8,22 +8,26 @@ import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { counted } from '#core/display/counts';
 import { ApiError } from '#core/http/ApiError';
-import { asText, inside } from '#core/kit/answers';
+import { inside } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
-import { type ClinicDrug, clinicMedicines, drugLine, missingDrugs } from '../services/clinicMedicines';
+import {
+  type ClinicDrug,
+  clinicMedicines,
+  drugLine,
+  lostDrugs,
+  missingDrugs,
+} from '../services/clinicMedicines';
 import type { StiDiagnosis, StiRegimen, StiSyndrome } from '../services/stiRecords';
 import { appliesToSex } from '../shared/clinicHelpers';
-import { SendMedicines, withTold } from '../shared/SendMedicines';
+import { SendMedicines } from '../shared/SendMedicines';
+import { toldIn, UNNAMED_ALLERGY, withTold } from '../shared/toldAllergies';
 import { isLocked, type StiVisitProps, useStiVisit, visitNow } from './stiContext';
 import { isExcluded, prescribedLines, type SyndromeEntries, type SyndromeEntry } from './stiWords';
 
 /** What the client said in the interview, as long as it stands in no record. */
-export const toldAllergies = ({ visit, episode }: Pick<StiVisitProps, 'visit' | 'episode'>): string =>
-  [visit, ...episode.visits]
-    .filter(({ answers }) => answers.drugAllergies === true)
-    .map(({ answers }) => asText(answers.drugAllergiesSpecify))
-    .find(Boolean) ?? '';
+const toldAllergies = ({ visit, episode }: Pick<StiVisitProps, 'visit' | 'episode'>) =>
+  toldIn([visit, ...episode.visits].map(({ answers }) => answers));
 
 interface StiSyndromesProps {
   entries: SyndromeEntries;
@@ -37,12 +41,18 @@ export function StiSyndromes({ entries, onChange, isReview = false }: StiSyndrom
   const visit = useStiVisit();
   const { client, episode } = visit;
   const known = usePatientAllergies({ _id: client.record.patientId });
-  const allergies = withTold(known.allergies, toldAllergies(visit));
+  const told = toldAllergies(visit);
+  const allergies = withTold(known.allergies, told);
   const offered = client.catalogue.syndromes.filter(
     each => appliesToSex(each, episode.sexRecorded) && !(isReview && each.value === 'ASYMPTOMATIC'),
   );
   return (
     <div className="st-syndromes">
+      {told.isUnnamed && (
+        <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />} p="xs">
+          {UNNAMED_ALLERGY}
+        </Alert>
+      )}
       {offered.map(syndrome => (
         <StiSyndromeRow
           key={syndrome.value}
@@ -212,7 +222,11 @@ function Send({ drugs, saved, isRest = false, reload, onClose }: SendProps) {
           const rest = missingDrugs(drugs, await clinicMedicines.ordersOf(record.patientId), saved);
           for (const drug of rest) await clinicMedicines.orderOne(record.patientId, drug, more);
           return {
-            warnings: [`Sent to pharmacy: ${drugs.map(({ medicationName }) => medicationName).join(', ')}`],
+            warnings: [
+              rest.length > 0
+                ? `Sent to pharmacy: ${namesOf(rest)}`
+                : `${namesOf(drugs)} was sent meanwhile: nothing was ordered now.`,
+            ],
           };
         }
         const now = (await visitNow(visit)).diagnoses.find(each => each.syndrome === saved.syndrome);
@@ -239,33 +253,45 @@ function Send({ drugs, saved, isRest = false, reload, onClose }: SendProps) {
   );
 }
 
-/** A regimen counts as sent only with all of its medicines: nobody may go home half treated. */
+const namesOf = (drugs: readonly ClinicDrug[]) =>
+  drugs.map(({ medicationName }) => medicationName).join(', ');
+const NOTHING_LOST: ReturnType<typeof lostDrugs> = { unsent: [], cancelled: [] };
+
+/** A regimen counts as sent only as long as all of its medicines stand: nobody may go home half treated. */
 function SentLine({ saved, regimen }: { saved: StiDiagnosis; regimen: StiRegimen | undefined }) {
   const { client } = useStiVisit();
   const [isSending, setIsSending] = useState(false);
   const { prescriptionIds, prescribedAt } = saved;
-  const isPartial = regimen !== undefined && prescriptionIds.length < regimen.drugs.length;
+  const drugs = regimen?.drugs ?? [];
+  const isPartial = prescriptionIds.length < drugs.length;
   const { patientId, canPrescribe } = client.record;
   const orders = useLoaded({
     choice: [patientId],
-    when: isPartial,
+    when: drugs.length > 0,
     load: signal => clinicMedicines.ordersOf(patientId, signal),
     changes: ['medications'],
   });
-  const missing = isPartial && orders.data ? missingDrugs(regimen.drugs, orders.data, saved) : [];
+  const { unsent, cancelled } = orders.data ? lostDrugs(drugs, orders.data, saved) : NOTHING_LOST;
+  const missing = [...unsent, ...cancelled];
   const doses = regimen && regimen.doses > 1 ? ` · doses 2–${regimen.doses} booked as clinic follow-ups` : '';
-  const sent = isPartial && orders.data ? regimen.drugs.length - missing.length : prescriptionIds.length;
-  const names = missing.map(({ medicationName }) => medicationName).join(', ');
+  const isKnown = orders.data !== undefined && (isPartial || missing.length > 0);
+  const sent = isKnown ? drugs.length - missing.length : prescriptionIds.length;
+  const names = namesOf(missing);
   return (
     <div className="st-drugs">
-      <p className="st-sent">
-        <IconCheck size={14} aria-hidden="true" /> Sent to pharmacy {formatDateTime(prescribedAt)} ·{' '}
-        {counted(sent, 'order')}
-        {doses}
-      </p>
+      {sent > 0 && (
+        <p className="st-sent">
+          <IconCheck size={14} aria-hidden="true" /> Sent to pharmacy {formatDateTime(prescribedAt)} ·{' '}
+          {counted(sent, 'order')}
+          {doses}
+        </p>
+      )}
+      {!isPartial && !orders.data && Boolean(orders.error) && (
+        <Hint>Whether the pharmacy still has them could not be checked.</Hint>
+      )}
       {isPartial && !orders.data && (
         <Alert color="yellow" icon={<IconAlertTriangle size={18} />} p="xs">
-          {prescriptionIds.length} of {regimen.drugs.length} medicines were sent.{' '}
+          {prescriptionIds.length} of {drugs.length} medicines were sent.{' '}
           {Boolean(orders.error) && (
             <Button size="compact-xs" variant="white" onClick={() => void orders.reload()}>
               Find out which are missing
@@ -275,7 +301,9 @@ function SentLine({ saved, regimen }: { saved: StiDiagnosis; regimen: StiRegimen
       )}
       {missing.length > 0 && (
         <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />} p="xs">
-          <b>NOT sent: {names}.</b> The treatment is not complete without it.{' '}
+          {unsent.length > 0 && <b>NOT sent: {namesOf(unsent)}. </b>}
+          {cancelled.length > 0 && <b>Cancelled: {namesOf(cancelled)}. </b>}
+          The treatment is not complete without it.{' '}
           {canPrescribe && client.canEdit && (
             <Button size="compact-xs" color="red" variant="white" onClick={() => setIsSending(true)}>
               Send {names}

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import type { AllergyState } from '#core/clinical/allergyState';
+import { checkedText, toldIn, withTold } from './toldAllergies';
+
+const none: AllergyState = { kind: 'none', text: 'No known allergies' };
+
+test('an allergy that was told without its name is never "checked"', () => {
+  const told = toldIn([{ drugAllergies: true, drugAllergiesSpecify: ' ' }]);
+  expect(told).toEqual({ names: '', isUnnamed: true });
+  expect(checkedText(withTold(none, told), told)).toContain('ask to which');
+});
+
+test('one with a name is compared, though the record says that there is none', () => {
+  const told = toldIn([{}, { drugAllergies: true, drugAllergiesSpecify: 'penicillin' }]);
+  const allergies = withTold(none, told);
+  expect(allergies).toMatchObject({ kind: 'named', allergies: [{ substance: 'penicillin' }] });
+  expect(checkedText(allergies, told)).toBe('Allergies and interactions checked');
+  expect(checkedText(none, toldIn([{ drugAllergies: false }]))).toBe('Allergies and interactions checked');
+});

@@ -1,0 +1,43 @@
+import type { AllergyState } from '#core/clinical/allergyState';
+import { asText, type Fields } from '#core/kit/answers';
+
+/** Allergies that a client told of at the clinic, and that stand in no record yet. */
+export interface ToldAllergies {
+  names: string;
+  /** There is one, and nobody wrote down to what. */
+  isUnnamed: boolean;
+}
+
+export const UNNAMED_ALLERGY =
+  'The client told of an allergy to a medicine, and nobody wrote down to which. Ask before anything is given.';
+
+export function toldIn(interviews: readonly Fields[]): ToldAllergies {
+  const told = interviews.filter(({ drugAllergies }) => drugAllergies === true);
+  const names = told.map(each => asText(each.drugAllergiesSpecify).trim()).find(Boolean) ?? '';
+  return { names, isUnnamed: told.length > 0 && names === '' };
+}
+
+/** What somebody said at the clinic counts as much as what is written down. */
+export function withTold(state: AllergyState, told?: ToldAllergies): AllergyState {
+  const names = (told?.names ?? '')
+    .split(/[,;]/)
+    .map(name => name.trim())
+    .filter(Boolean);
+  if (names.length === 0) return state;
+  const known = state.kind === 'named' ? state.allergies : [];
+  const more = names
+    .filter(name => !known.some(({ substance }) => substance.toLowerCase() === name.toLowerCase()))
+    .map(substance => ({ substance, reaction: '', severity: '', isIntolerance: false }));
+  return { ...(state.kind === 'named' ? state : {}), kind: 'named', allergies: [...known, ...more] };
+}
+
+/** A check against allergies that nobody knows is none. */
+const CHECKED: Partial<Record<AllergyState['kind'], string>> = {
+  notAsked: 'Interactions checked. Ask about allergies first: nobody has written any down.',
+  failed: 'Interactions checked. The allergies could not be loaded: ask about them first.',
+};
+
+export const checkedText = ({ kind }: AllergyState, told?: ToldAllergies): string =>
+  told?.isUnnamed
+    ? 'Interactions checked. The allergy that the client told of could not be: ask to which medicine it is.'
+    : (CHECKED[kind] ?? 'Allergies and interactions checked');
