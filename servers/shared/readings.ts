@@ -124,7 +124,11 @@ export function readingsOf(call: Call, patientId: unknown): Reading[] {
     call
       .table('ehr:nicu-vitals')
       .by('nicuAdmissionId', stay._id)
-      .flatMap(row => readingsIn(row, NEWBORN_UNIT, row, { patientId: id, encounterId: stay.encounterId })),
+      .flatMap(row =>
+        readingsIn(row, NEWBORN_UNIT, row, {
+          ...{ patientId: id, encounterId: stay.encounterId, notes: row.notes },
+        }),
+      ),
   );
   const all = [...ofWards, ...ofGrowth, ...ofTriage, ...ofIntensiveCare, ...ofNewbornUnit];
   return readable(call, 'patient-vitals', id, all).sort((a, b) => a.recordedAt.localeCompare(b.recordedAt));

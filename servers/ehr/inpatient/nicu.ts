@@ -3,11 +3,13 @@ import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Bed } from '#servers/sample/beds';
+import type { BirthEntry } from '#servers/sample/births';
 import type { Encounter } from '#servers/sample/encounters';
 import { type NicuStay, nicuReadings, nicuStays } from '#servers/sample/nicu';
 import type { Patient } from '#servers/sample/patients';
-import { countBeds, leaveUnit, stateOf, takeBed } from '#servers/shared/beds';
+import { countBeds, leaveUnit, needFreeBed, stateOf, takeBed } from '#servers/shared/beds';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
+import { admitNewborn } from '#servers/shared/newborns';
 import { isOwnBaby } from '#servers/shared/ownBabies';
 import { takenAt } from '#servers/shared/readings';
 import { endStay, presentStay } from '#servers/shared/stays';
@@ -55,6 +57,8 @@ function shown(call: Call, stay: NicuStay & Row): Fields {
   const isHere = stay.status === 'active' && encounter?.status === 'active';
   const readings = readingsOf(call)
     .by('nicuAdmissionId', stay._id)
+    // With a note alone nobody has measured the baby: it is as due as before.
+    .filter(reading => Object.values(reading).some(value => typeof value === 'number'))
     .sort((a, b) => a.recordedAt.localeCompare(b.recordedAt));
   const latest = readings.at(-1);
   // Whoever measures one thing alone says nothing of the others: each keeps its newest value of the last day.
@@ -94,7 +98,10 @@ function need(call: Call<'id'>): NicuStay & Row {
 function admitBaby(call: Call) {
   checkRequired(call.body, ['patientId']);
   const { bedId, facilityId, ...fields } = call.body;
-  const stay = presentStay(call, fields.patientId);
+  const birth = call.table<BirthEntry>('births').get(fields.birthRegistryId);
+  const isOfBirth = birth !== undefined && birth.childPatientId === fields.patientId;
+  if (bedId) needFreeBed(call, bedId);
+  const stay = presentStay(call, fields.patientId) ?? (isOfBirth ? admitNewborn(call, birth) : undefined);
   if (!stay) refuse(422, 'The baby has to be admitted to the hospital first');
   if (bedId) takeBed(call, stay, bedId);
   // Whoever was given a cot is there already: this adds what is known of them.
@@ -127,7 +134,7 @@ function discharge(call: Call<'id'>): Fields {
   return shown(call, staysOf(call).update(stay._id, { ...ended, dischargeSummary, dischargingClinicianId }));
 }
 
-const clinical = { roles: ['doctor', 'nurse', 'head nurse'] };
+const clinical = { roles: ['doctor', 'nurse', 'registered nurse', 'head nurse'] };
 
 export default routes(ehr => {
   ehr.sample('nicu-admissions', nicuStays);

@@ -451,14 +451,21 @@ export default routes(ehr => {
   });
   const update = (call: Call<'id'>) => {
     const { _id, dateOfBirth } = needPatient(call);
-    const { facilityId, currentFacilityIds, veltoId, mrn, isActive, isDeceased, deceasedDate, ...changes } =
+    const { facilityId, currentFacilityIds, veltoId, mrn, isActive, isDeceased, deceasedDate, ...sent } =
       call.body;
+    // The whole name follows from its parts.
+    const { fullName: _full, name: _name, ...changes } = sent;
     if (isDeceased !== undefined) changeDeath(call, _id, isDeceased === true, deceasedDate);
     const known = 'allergies' in changes ? allergyWarnings(call, _id) : undefined;
     if (known) changes.allergies = keepAllergies(call, _id, changes.allergies);
-    const { firstName, middleName, lastName } = patientsOf(call).update(_id, changes);
+    const changed = patientsOf(call).update(_id, changes);
+    const { firstName, middleName, lastName } = changed;
     const fullName = [firstName, middleName, lastName].filter(Boolean).join(' ');
-    const updated = patientsOf(call).update(_id, { fullName, name: fullName });
+    const isNamed = ['firstName', 'middleName', 'lastName'].some(part => part in changes);
+    // A newborn is called after its mother until it has a first name.
+    const keepsName =
+      Boolean(changed.fullName) && (!isNamed || (!firstName && /^Baby of /.test(changed.fullName)));
+    const updated = keepsName ? changed : patientsOf(call).update(_id, { fullName, name: fullName });
     if (known) tellOfAllergies(call, updated, known);
     followBirthDate(call, _id, dateOfBirth);
     return shown(call, updated);

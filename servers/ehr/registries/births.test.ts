@@ -108,3 +108,43 @@ test('wherever somebody chooses a baby, it is said which of the twins it is', as
   const [stop] = stopsOf([{ ...board.beds[0], patientId: second, patientName: 'Baby of Mere Vuli' }]);
   expect(babyMark(stop!.patient)).toMatch(/^2nd twin/);
 });
+
+test('a newborn keeps its name and follows its mother, until somebody names it', async () => {
+  const { facilityId } = await world.signIn('doctor');
+  await world.put('ehr', 'patients', [
+    { _id: 'other', fullName: 'Ana Kila', firstName: 'Ana', lastName: 'Kila', gender: 'female', facilityId },
+  ]);
+  const { data: birth } = await post('/registry/births', { ...twin(1), isMultipleBirth: false });
+  const at = `/registry/births/${birth._id}`;
+  const child = async () =>
+    (await world.records('ehr', 'patients')).find(each => each._id === birth.childPatientId)!;
+  await post(`/patients/${birth.childPatientId}`, { bloodGroup: 'A+', firstName: '' }, 'PATCH');
+  expect(await child()).toMatchObject({ fullName: 'Baby of Mere Vuli', bloodGroup: 'A+' });
+  await post(at, { motherId: 'other' }, 'PATCH');
+  const moved = { fullName: 'Baby of Ana Kila', lastName: 'Kila', linkedMotherId: 'other' };
+  expect(await child()).toMatchObject(moved);
+  await post(`/patients/${birth.childPatientId}`, { firstName: 'Sione' }, 'PATCH');
+  await post(at, { childLastName: 'Tau' }, 'PATCH');
+  expect(await child()).toMatchObject({ fullName: 'Sione Tau' });
+  const asked = { documentType: 'birth_certificate', sourceRecordId: birth._id };
+  const { data: paper } = await post('/documents/generate', asked);
+  expect(paper.content.child).toMatchObject({ firstName: 'Sione', lastName: 'Tau' });
+});
+
+test('a baby that falls ill after its registration comes into the newborn unit, if its cot is free', async () => {
+  const { facilityId } = await world.signIn('doctor');
+  const cot = { facilityId, wardId: 'w1', bedNumber: 'NU-04' };
+  await world.put('ehr', 'wards', [{ _id: 'w1', type: 'nicu', name: 'Newborn unit', facilityId }]);
+  await world.put('ehr', 'beds', [
+    { _id: 'taken', ...cot, status: 'occupied' },
+    { _id: 'free', ...cot, status: 'available' },
+  ]);
+  const { data: birth } = await post('/registry/births', twin(1));
+  const admission = { patientId: birth.childPatientId, birthRegistryId: birth._id };
+  expect((await post('/nicu/admissions', { ...admission, bedId: 'taken' })).status).toBe(409);
+  expect(await world.records('ehr', 'encounters')).toEqual([]);
+  const admitted = await post('/nicu/admissions', {
+    ...{ ...admission, bedId: 'free', admissionReason: 'jaundice' },
+  });
+  expect(admitted).toMatchObject({ status: 201, data: { bedId: 'free', admissionReason: 'jaundice' } });
+});

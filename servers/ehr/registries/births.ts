@@ -8,10 +8,11 @@ import { childMeasurements } from '#servers/sample/clinicsBoards';
 import type { Patient } from '#servers/sample/patients';
 import { needFreeBed, takeBed } from '#servers/shared/beds';
 import { recordBirthDoses } from '#servers/shared/birthDoses';
+import { admitNewborn } from '#servers/shared/newborns';
 import { isOwnBaby } from '#servers/shared/ownBabies';
+import { followBirth, takeBackBirth } from '#servers/shared/pregnancyEnd';
 import { needRight } from '#servers/shared/rights';
 import { staffNamed } from '#servers/shared/staffPerson';
-import { admit } from '#servers/shared/stays';
 import { presentNicuStay } from '#servers/shared/units';
 import { followBirthDate } from '#servers/shared/vaccines';
 
@@ -50,6 +51,7 @@ function shown(call: Call, entry: Entry): Fields {
     },
     childPatient: child && {
       ...{ id: child._id, name: child.fullName, mrn: child.mrn, gender: child.gender },
+      ...{ firstName: child.firstName, lastName: child.lastName },
       ...{ dateOfBirth: child.dateOfBirth, bloodGroup: child.bloodGroup, isDeceased: child.isDeceased },
     },
     attendingClinicianName: clinician?.name ?? entry.attendingClinicianName,
@@ -187,15 +189,9 @@ function makeChild(call: Call, mother: Patient, moment: string): Patient & Row {
 }
 
 /** A baby who needs it comes into the newborn unit with the very registration, cot or not. */
-function admitToUnit(call: Call, child: Patient, asked: Fields, moment: string): string {
+function admitToUnit(call: Call, child: Patient, asked: Fields, entry: Entry): string {
   const { bedId, ...details } = asked;
-  const stay = admit(call, {
-    patientId: child._id,
-    admittingDoctorId: call.body.attendingClinicianId,
-    department: 'Paediatrics',
-    chiefComplaint: 'Care of a newborn',
-    admissionDate: new Date(Math.max(Date.parse(moment), Date.now() - 24 * 60 * MINUTES)).toISOString(),
-  });
+  const stay = admitNewborn(call, entry);
   if (bedId) takeBed(call, stay, bedId);
   const present = presentNicuStay(call, child._id);
   const stays = call.table('nicu-admissions');
@@ -230,6 +226,7 @@ function register(call: Call) {
     registeredBy: call.user._id,
   });
   weighAtBirth(call, entry);
+  followBirth(call, entry);
   // Of how many it is one, the record of each says, however late the others were registered.
   if (fields.multipleDeliveryGroupId) {
     const siblings = entriesOf(call).by('multipleDeliveryGroupId', fields.multipleDeliveryGroupId);
@@ -237,7 +234,7 @@ function register(call: Call) {
       for (const { childPatientId } of siblings)
         if (childPatientId) patientsOf(call).update(childPatientId, { numberOfBirths: siblings.length });
   }
-  if (nicuAdmission) admitToUnit(call, child, nicuAdmission, moment);
+  if (nicuAdmission) admitToUnit(call, child, nicuAdmission, entry);
   const given = recordBirthDoses(call, child, birthVaccinations);
   return answer({ success: true, data: { ...shown(call, entry), birthVaccinations: given } }, 201);
 }
@@ -253,28 +250,47 @@ function registerStillbirth(call: Call) {
     ...{ recordType: 'stillbirth', registrationNumber: numberFor(call, 'SB'), dateOfDelivery: moment },
     ...{ facilityId: call.facilityId, createdAt: new Date().toISOString(), registeredBy: call.user._id },
   });
+  followBirth(call, entry);
   return answer({ success: true, data: shown(call, entry) }, 201);
 }
 
 const FIXED = ['recordType', 'registrationNumber', 'childPatientId', 'birthOutcome', 'facilityId'];
+
+/** What the pregnancy of the mother tells, too. */
+const TELLING = ['motherId', 'dateOfBirth', 'dateOfDelivery', 'deliveryMode'];
 
 const change = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
   needRight(call, 'birth', 'update', 'Your role may not change registrations');
   const entry = need(call, recordType);
   const changes = Object.fromEntries(Object.entries(call.body).filter(([name]) => !FIXED.includes(name)));
   const before = { ...entry };
+  if ('motherId' in changes) patientsOf(call).need(changes.motherId);
   const changed = entriesOf(call).update(entry._id, changes);
+  if (TELLING.some(name => name in changes)) {
+    takeBackBirth(call, entry._id);
+    followBirth(call, changed);
+  }
   if ('birthWeightGrams' in changes || 'dateOfBirth' in changes) weighAtBirth(call, changed, before);
   const child = patientsOf(call).get(entry.childPatientId ?? '');
-  const isNamed = 'childFirstName' in changes || 'childLastName' in changes;
+  const isNamed = ['childFirstName', 'childLastName', 'motherId'].some(name => name in changes);
   if (child && (isNamed || changes.childGender || changes.dateOfBirth)) {
     const former = child.dateOfBirth;
-    const firstName = String(changed.childFirstName ?? '');
-    const lastName = String(changed.childLastName ?? child.lastName);
-    const mother = patientsOf(call).get(changed.motherId ?? '');
-    const fullName = firstName ? `${firstName} ${lastName}` : `Baby of ${mother?.fullName ?? lastName}`;
+    // Somebody may have named the child in its own record since.
+    const firstName = String(('childFirstName' in changes ? changes.childFirstName : child.firstName) ?? '');
+    const [formerMother, mother] = [before, changed].map(({ motherId }) =>
+      patientsOf(call).get(motherId ?? ''),
+    );
+    const isMothers =
+      !changed.childLastName && ('childLastName' in changes || child.lastName === formerMother?.lastName);
+    const lastName = String(
+      changes.childLastName ?? (isMothers ? mother?.lastName : undefined) ?? child.lastName,
+    );
+    const fullName = firstName
+      ? [firstName, child.middleName, lastName].filter(Boolean).join(' ')
+      : `Baby of ${mother?.fullName ?? lastName}`;
     patientsOf(call).update(child._id, {
       ...(isNamed && { firstName, lastName, fullName, name: fullName }),
+      ...('motherId' in changes && { linkedMotherId: changed.motherId }),
       ...(changes.childGender ? { gender: String(changes.childGender) } : {}),
       ...(changes.dateOfBirth
         ? {
@@ -290,7 +306,9 @@ const change = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
 
 const DELETERS = ['doctor', 'receptionist'];
 const remove = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
-  entriesOf(call).remove(need(call, recordType)._id);
+  const { _id } = need(call, recordType);
+  takeBackBirth(call, _id);
+  entriesOf(call).remove(_id);
   return { deleted: true };
 };
 
@@ -302,7 +320,7 @@ export default routes(ehr => {
   );
   ehr.get('/registry/stillbirths', call => list(call, isStill));
   ehr.get('/registry/births/my-coverage', call => {
-    const own = here(call).filter(entry => !isStill(entry) && isOwn(call, entry));
+    const own = here(call).filter(entry => isOwn(call, entry));
     const isHead = call.user.roles.some(role => /head nurse/i.test(role));
     return {
       userId: call.user._id,

@@ -10,6 +10,8 @@ interface DocumentKind {
   /** Its numbers begin with it. */
   prefix: string;
   content: (call: Call, sourceRecordId: string) => Fields;
+  /** Under its number it says for good what it said first. */
+  isFinal?: boolean;
   /** The number that the record has already. */
   numberOf?: (call: Call, sourceRecordId: string) => string | undefined;
   /** What the paper changes in its record. */
@@ -28,9 +30,13 @@ function ofBirth(call: Call, id: string): Fields {
   const patients = call.table<Patient>('patients');
   const child = patients.get(entry.childPatientId ?? '');
   const isStill = entry.recordType === 'stillbirth';
+  // A child that was named later in its own record is called so on paper, too.
+  const { firstName, lastName } = child?.firstName
+    ? child
+    : { firstName: entry.childFirstName, lastName: entry.childLastName };
   return {
     child: {
-      ...{ firstName: entry.childFirstName, lastName: entry.childLastName, mrn: child?.mrn },
+      ...{ firstName, lastName, mrn: child?.mrn },
       ...{ infantFirstName: entry.infantFirstName, infantLastName: entry.infantLastName },
       ...{ gender: entry.childGender ?? entry.infantGender, placeOfBirth: entry.placeOfBirth },
       ...{ dateOfBirth: entry.dateOfBirth, dateOfDelivery: entry.dateOfDelivery },
@@ -70,7 +76,10 @@ export default routes(ehr => {
     const kind = Object.hasOwn(KINDS, documentType) ? KINDS[documentType] : undefined;
     if (!kind) refuse(400, 'This document cannot be made here');
     const facility = call.table('facilities').get(call.facilityId)?.name;
-    const content = { facility, ...kind.content(call, sourceRecordId) };
+    const made = {
+      generatedAt: new Date().toISOString(),
+      content: { facility, ...kind.content(call, sourceRecordId) },
+    };
     const documents = call.table('generated-documents');
     const _id = `${documentType} ${sourceRecordId}`;
     const known = documents.get(_id);
@@ -80,8 +89,8 @@ export default routes(ehr => {
         `${kind.prefix}-${String(documents.size + 1).padStart(6, '0')}`,
     );
     const document = { documentType, documentNumber, sourceRecordId };
-    if (!known) documents.add({ _id, ...document });
+    if (!known) documents.add({ _id, ...document, ...(kind.isFinal && { made }) });
     kind.issued?.(call, sourceRecordId, documentNumber);
-    return { ...document, generatedAt: new Date().toISOString(), content };
+    return { ...document, ...((known?.made as Fields | undefined) ?? made) };
   });
 });
