@@ -122,18 +122,11 @@ function listOf(sample: Sample, name: string, procedures: readonly ListedProcedu
         isDone || dice.chance(0.6)
           ? dice.pick(yearsOf(patient) < 50 ? ['I', 'II'] : ['II', 'III'])
           : undefined,
-      workupTotal: 3,
-      workupDone: isDone ? 3 : dice.int(1, 3),
       facilityId: enrolment.facilityId,
       ...(isDone && {
         doneOn: sample.day(doneOn),
-        outcome: dice.chance(0.8)
-          ? dice.pick(['recovered', 'recovered', 'improving', 'complication'])
-          : undefined,
-        woundCheckAt: doneOn < -12 && dice.chance(0.7) ? sample.day(doneOn + 10) : undefined,
       }),
     };
-    if (entry.outcome === 'complication') entry.clavienGrade = dice.pick(['I', 'II', 'IIIa']);
     if (isDone || course === 'waiting') return { entry };
     const asked = booking(sample, `${code} ${index}`, entry, course, dice.int(3, 12));
     return { entry: { ...entry, theatreBookingId: asked._id }, asked };

@@ -14,7 +14,16 @@ export interface ReturnMonth {
   from: string;
   /** The first moment after it. */
   to: string;
+  /** Its first day, and the first one after it: their moments lie on other days in UTC. */
+  fromDay: string;
+  toDay: string;
 }
+
+export const isBeforeEnd = ({ to, toDay }: ReturnMonth, at: string): boolean =>
+  at < (at.length > 10 ? to : toDay);
+/** Whether a day or a moment lies in the month. */
+export const isInMonth = (month: ReturnMonth, at: unknown): boolean =>
+  typeof at === 'string' && at >= (at.length > 10 ? month.from : month.fromDay) && isBeforeEnd(month, at);
 
 interface Gap {
   code: string;
@@ -82,16 +91,15 @@ function changedCells(version: StoredReturn, report: Fields) {
   });
 }
 
-function monthAsked(call: Call): ReturnMonth {
+export function monthAsked(call: Call): ReturnMonth {
   const asked = call.query.year ? call.query : call.body;
   const [year, month] = [Number(asked.year), Number(asked.month)];
   if (!Number.isInteger(year) || !(month >= 1 && month <= 12)) refuse(400, 'Choose the month');
   const first = (y: number, m: number) =>
-    startOfDay(
-      `${y + Math.floor((m - 1) / 12)}-${String(((m - 1) % 12) + 1).padStart(2, '0')}-01`,
-      call.query.tz,
-    );
-  return { year, month, from: first(year, month), to: first(year, month + 1) };
+    `${y + Math.floor((m - 1) / 12)}-${String(((m - 1) % 12) + 1).padStart(2, '0')}-01`;
+  const [fromDay, toDay] = [first(year, month), first(year, month + 1)];
+  const [from, to] = [startOfDay(fromDay, call.query.tz), startOfDay(toDay, call.query.tz)];
+  return { year, month, from, to, fromDay, toDay };
 }
 
 const hasEnded = (call: Call, { year, month }: ReturnMonth) =>

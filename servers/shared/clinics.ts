@@ -1,13 +1,13 @@
 import { refuse } from '../kit/answers';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
-import type { Fields } from '../kit/table';
+import type { Fields, Row } from '../kit/table';
 import type { Reading } from '../sample/care';
 import { type Patient, yearsOf } from '../sample/patients';
 import { tellIfCritical } from './criticalVitals';
 import { needTab } from './departmentAccess';
-import { activeIn, enrolmentAsked, type FollowUp, noteActivity } from './departmentPatients';
-import { type Enrolment, patientOfEnrolment } from './enrolments';
+import { activeIn, enrolmentAsked, type FollowUp, noteActivity, todayOf } from './departmentPatients';
+import { type Enrolment, enrolmentsOf, patientOfEnrolment } from './enrolments';
 import { needAlive } from './patientNow';
 import { READING_KINDS } from './readings';
 
@@ -33,6 +33,18 @@ export const clinicPatients = (call: Call, departmentId: string): Enrolment[] =>
   activeIn(call, departmentId).filter(
     ({ assignedOfficerId }) => !call.query.officerId || assignedOfficerId === call.query.officerId,
   );
+
+/** What a clinic keeps of a patient, also from before they left it and came again; what is of now comes first. */
+export const keptOf = <T extends { enrolmentId: string }>(
+  call: Call,
+  table: string,
+  { patientId, departmentId }: Enrolment,
+): (T & Row)[] =>
+  enrolmentsOf(call)
+    .by('patientId', patientId)
+    .filter(each => each.departmentId === departmentId)
+    .reverse()
+    .flatMap(({ _id }) => call.table<T>(table).by('enrolmentId' as keyof T & string, _id));
 
 /** Who it is, for a row of a board; asked anew each time, so that a corrected name or number is seen at once. */
 export function clinicRow(call: Call, enrolment: Enrolment) {
@@ -75,6 +87,29 @@ export const expectAgain = (
   });
 };
 
+/** Whoever came is expected no more for what was due until then; a later visit gives way to what was decided now. */
+export function endExpected(
+  call: Call,
+  expected: readonly (FollowUp & Row)[],
+  day: string,
+  later?: 'rescheduled' | 'cancelled',
+): void {
+  const end = startOfDay(day, call.query.tz, 1);
+  for (const { _id, status, dueAt } of expected) {
+    const became = dueAt < end ? 'done' : later;
+    if (status === 'due' && became)
+      call.table<FollowUp>('enrolment-follow-ups').update(_id, { status: became });
+  }
+}
+
+const NOON = 12 * 3_600_000;
+
+/** When something of a day was measured: what is written down days later is not the newest reading. */
+export const measuredOn = (call: Call, day: string): string =>
+  day === todayOf(call)
+    ? new Date().toISOString()
+    : new Date(Date.parse(startOfDay(day, call.query.tz)) + NOON).toISOString();
+
 /** What a clinic's form calls its measurements, by the kind of reading. */
 const MEASURED: Readonly<Record<string, string>> = {
   heartRate: 'heart-rate',
@@ -90,13 +125,15 @@ export function fileReadings(
   { patientId, facilityId }: Enrolment,
   values: Fields,
   recordedAt = new Date().toISOString(),
+  /** What it was measured for: wards see it, so that it names no clinic. */
+  about: Fields = {},
 ): void {
   const { systolicBP: systolic, diastolicBP: diastolic } = values;
   const { firstName, lastName, _id: recordedBy } = call.user;
   const add = (kind: string, value: unknown, fields: Fields) =>
     call.table<Reading>('patient-vitals').add({
       ...{ kind, value, patientId, facilityId, recordedAt, recordedBy, unit: READING_KINDS[kind]!.unit },
-      ...{ recordedByName: `${firstName} ${lastName}`, source: 'clinic' },
+      ...{ recordedByName: `${firstName} ${lastName}`, source: 'clinic', ...about },
       ...fields,
     });
   if (systolic && diastolic) add('blood-pressure', `${systolic}/${diastolic}`, { systolic, diastolic });

@@ -1,7 +1,18 @@
+import type { Fields } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
+import type { EmergencyTriage } from '../sample/triages';
 
 /** The emergency department has words of its own for how far a visit is. */
 export const statusOf = (visit: Encounter): string =>
   String(visit.edStatus ?? (visit.status === 'active' ? 'treatment_in_progress' : 'discharged'));
 
 export const numberOf = (visit: { _id: string }): string => `ED-${visit._id.slice(0, 6).toUpperCase()}`;
+
+/** The newest of each thing measured: whoever looks again and measures one thing alone says nothing of the others. */
+export const newestVitals = (triages: readonly EmergencyTriage[]): Fields | undefined =>
+  triages.length === 0
+    ? undefined
+    : Object.assign(
+        {},
+        ...triages.toSorted((a, b) => a.recordedAt.localeCompare(b.recordedAt)).map(({ vitals }) => vitals),
+      );

@@ -37,6 +37,8 @@ export interface Pregnancy {
   babies?: number;
   stillbirths?: number;
   postnatalObservations?: number;
+  /** The entries of the birth register that have ended it. */
+  birthIds?: readonly string[];
   closedAt?: string;
   [more: string]: unknown;
 }
@@ -47,8 +49,13 @@ export const gestationOn = (
   day: string,
 ): Gestation => gestationBy(estimatedDeliveryDate.slice(0, 10), day.slice(0, 10)) ?? { weeks: 0, days: 0 };
 
-/** The first contact of the schedule after the last one that she came to; it stays the next until she comes. */
+/**
+ * The visit that somebody planned; else the first contact of the schedule after the last one that she came to. It stays the
+ * next until she comes.
+ */
 export function nextContactOf(pregnancy: Pregnancy): { week: number; date: string } | undefined {
+  const planned = pregnancy.ancVisits.at(-1)?.nextVisitDate;
+  if (planned) return { week: gestationOn(pregnancy, planned).weeks, date: planned };
   const last = pregnancy.ancVisits
     .map(({ visitDate }) => gestationOn(pregnancy, visitDate).weeks)
     .sort((a, b) => b - a)[0];
@@ -62,8 +69,11 @@ export const POST_TERM_WEEKS = 42;
 /** Why a pregnancy needs more than the usual care. */
 export function riskFlagsOf(pregnancy: Pregnancy, mother: Patient | undefined, today: string): string[] {
   const age = mother ? (Date.now() - Date.parse(mother.dateOfBirth)) / (365.25 * DAY) : undefined;
-  const latest = [...pregnancy.ancVisits].sort((a, b) => b.visitDate.localeCompare(a.visitDate))[0];
-  const { bloodPressureSystolic: systolic = 0, bloodPressureDiastolic: diastolic = 0 } = latest ?? {};
+  // A visit at which nobody measured says nothing of the pressure before it.
+  const measured = pregnancy.ancVisits
+    .filter(each => each.bloodPressureSystolic || each.bloodPressureDiastolic)
+    .sort((a, b) => b.visitDate.localeCompare(a.visitDate))[0];
+  const { bloodPressureSystolic: systolic = 0, bloodPressureDiastolic: diastolic = 0 } = measured ?? {};
   return [
     gestationOn(pregnancy, today).weeks >= POST_TERM_WEEKS && 'Post-term',
     (systolic >= 140 || diastolic >= 90) && 'Raised blood pressure',

@@ -2,11 +2,13 @@ import { isRequest } from '#areas/theatre/services/bookingStates';
 import { refuse } from '../kit/answers';
 import { type Call, checkRequired } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import type { Patient } from '../sample/patients';
 import type { StaffMember } from '../sample/staff';
+import { isBeforeEnd, isInMonth, type ReturnMonth } from './clinicReturns';
 import { clinicPatients, clinicRow, noteClinic } from './clinics';
 import { todayOf } from './departmentPatients';
-import type { Enrolment } from './enrolments';
-import { type BookingRow, bookingsOf, HOLDS_THEATRE } from './theatre';
+import { type Enrolment, enrolmentsOf } from './enrolments';
+import { type BookingRow, bookingsOf, HOLDS_THEATRE, startOf } from './theatre';
 
 /** An operation for which somebody waits, on the list of a clinic. */
 export interface WaitingOperation {
@@ -31,11 +33,6 @@ export interface WaitingOperation {
   theatreBookingId?: string;
   consent?: boolean;
   asaGrade?: string;
-  workupDone?: number;
-  workupTotal?: number;
-  outcome?: string;
-  clavienGrade?: string;
-  woundCheckAt?: string;
   facilityId?: string;
   [more: string]: unknown;
 }
@@ -50,7 +47,6 @@ export interface ListedProcedure {
 export const waitingOf = (call: Call) => call.table<WaitingOperation>('surgical-waitlist');
 
 const DAY = 86_400_000;
-const WOUND_CHECK_DAYS = 10;
 const daysBetween = (from: string, to: string) =>
   Math.max(0, Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / DAY));
 const daysLater = (day: string, days: number) =>
@@ -69,32 +65,32 @@ function nowOf(call: Call, entry: WaitingRow): WaitingRow {
   return { ...entry, status: 'done', doneOn: String(booking.actualEndTime ?? booking.scheduledStart) };
 }
 
+/** As the anaesthetist has judged it for the theatre. */
+function asaGradeOf(call: Call, entry: WaitingRow): string | undefined {
+  const booking = bookingOf(call, entry);
+  const [record] = booking ? call.table('ehr:theatre-anaesthesia').by('bookingId' as '_id', booking._id) : [];
+  const grade = record?.asaGrade || (booking?.requirements as Fields | undefined)?.asaGrade || entry.asaGrade;
+  return grade ? String(grade) : undefined;
+}
+
 function readinessOf(call: Call, entry: WaitingRow) {
-  const { asaGrade, workupDone = 0, workupTotal = 0, urgency } = entry;
+  const { urgency } = entry;
+  const asaGrade = asaGradeOf(call, entry);
   const consent = entry.consent === true || bookingOf(call, entry)?.consentObtained === true;
   // Nobody waits for papers while a life is in danger.
   const gated = urgency !== 'emergency';
-  const blockers = [
-    !consent && 'consent',
-    !asaGrade && 'ASA grade',
-    workupDone < workupTotal && 'work-up',
-  ].filter(Boolean);
+  const blockers = [!consent && 'consent', !asaGrade && 'ASA grade'].filter(Boolean);
   return {
     ready: !gated || blockers.length === 0,
-    ...{ gated, blockers: gated ? blockers : [], consent, asaGrade, workupDone, workupTotal },
+    ...{ gated, blockers: gated ? blockers : [], consent, asaGrade },
   };
 }
 
-function followUpOf(call: Call, entry: WaitingRow) {
-  if (entry.status !== 'done' || !entry.doneOn) return undefined;
-  const woundCheckDue = daysLater(entry.doneOn, WOUND_CHECK_DAYS);
-  const woundCheckDone = entry.woundCheckAt !== undefined;
-  return {
-    ...{ outcome: entry.outcome, clavienGrade: entry.clavienGrade, woundCheckAt: entry.woundCheckAt },
-    ...{ woundCheckDue, woundCheckDone },
-    woundCheckOverdue: !woundCheckDone && woundCheckDue < todayOf(call),
-  };
-}
+/** Of what follows an operation only a death in theatre is recorded anywhere. */
+const followUpOf = (call: Call, entry: WaitingRow) =>
+  entry.status === 'done' && bookingOf(call, entry)?.outcome === 'death_on_table'
+    ? { outcome: 'died' }
+    : undefined;
 
 /** An entry as screens get it; what follows from other records is worked out anew. */
 export function shownEntry(call: Call, stored: WaitingRow): Fields {
@@ -119,6 +115,12 @@ export const entriesOf = (call: Call, { _id }: Enrolment): Fields[] =>
   (waitingOf(call).by('enrolmentId', _id) as WaitingRow[])
     .toSorted(newestFirst)
     .map(each => shownEntry(call, each));
+
+/** For what somebody still waits who is about to leave the department. */
+export const openEntry = (call: Call, { _id }: Enrolment): WaitingRow | undefined =>
+  (waitingOf(call).by('enrolmentId', _id) as WaitingRow[]).find(each =>
+    ['waiting', 'scheduled'].includes(nowOf(call, each).status),
+  );
 
 const RECENT_DAYS = 90;
 
@@ -186,6 +188,14 @@ export function changeEntry(call: Call, enrolment: Enrolment): Fields {
     refuse(409, `The theatre still has ${entry.procedureLabel} planned. Withdraw that first.`, {
       code: 'BOOKING_OPEN',
     });
+  const isAhead =
+    isLive(booking) &&
+    booking!.status !== 'in_progress' &&
+    (isRequest(booking!.status) || startOf(booking!) > Date.now());
+  if (status === 'done' && isAhead)
+    refuse(409, `The theatre would still send for ${entry.procedureLabel}. Withdraw that first.`, {
+      code: 'BOOKING_OPEN',
+    });
   if (status === 'removed') checkRequired(call.body, ['removedReason']);
   if (status === 'scheduled') checkRequired(call.body, ['scheduledFor']);
   if (status === 'done') checkRequired(call.body, ['doneOn']);
@@ -212,20 +222,27 @@ export function changeEntry(call: Call, enrolment: Enrolment): Fields {
 export function countWaitlist(
   call: Call,
   departmentId: string,
-  { from, to }: { from: string; to: string },
+  month: ReturnMonth,
 ): { listed: Fields[]; done: Fields[]; removed: Fields[]; waiting: Fields[] } {
   const all = (waitingOf(call).by('departmentId', departmentId) as WaitingRow[]).map(each =>
     shownEntry(call, each),
   );
-  const isIn = (day: unknown) => typeof day === 'string' && day >= from.slice(0, 10) && day < to.slice(0, 10);
-  const isOver = (each: Fields) => {
-    const end = each.doneOn ?? each.removedOn;
-    return typeof end === 'string' && end < to.slice(0, 10);
+  const isIn = (at: unknown) => isInMonth(month, at);
+  const hasCome = (at: unknown) => typeof at === 'string' && isBeforeEnd(month, at);
+  /** The dead wait for nothing, nor does who has left the department. */
+  const hasLeft = ({ enrolmentId, patientId }: Fields) => {
+    const patient = call.table<Patient>('patients').get(patientId);
+    return (
+      hasCome(enrolmentsOf(call).get(enrolmentId)?.closedAt) ||
+      (patient?.isDeceased === true && hasCome(patient.deceasedDate ?? ''))
+    );
   };
   return {
     listed: all.filter(each => isIn(each.addedOn)),
     done: all.filter(each => isIn(each.doneOn)),
     removed: all.filter(each => isIn(each.removedOn)),
-    waiting: all.filter(each => String(each.addedOn) < to.slice(0, 10) && !isOver(each)),
+    waiting: all.filter(
+      each => hasCome(each.addedOn) && !hasCome(each.doneOn ?? each.removedOn) && !hasLeft(each),
+    ),
   };
 }

@@ -19,11 +19,11 @@ import { earlierPregnancies } from '#servers/sample/earlierPregnancies';
 import type { Patient } from '#servers/sample/patients';
 import { yearsOf } from '#servers/sample/patients';
 import type { PlanRow } from '#servers/sample/vaccines';
-import { clinicPatient, clinicPatients, clinicRow } from '#servers/shared/clinics';
+import { clinicPatient, clinicPatients, clinicRow, keptOf } from '#servers/shared/clinics';
 import { accessIn, needTab } from '#servers/shared/departmentAccess';
 import { departmentsHere } from '#servers/shared/departmentFigures';
 import { todayOf } from '#servers/shared/departmentPatients';
-import { type Enrolment, runningEnrolment } from '#servers/shared/enrolments';
+import { runningEnrolment } from '#servers/shared/enrolments';
 import { type HctRow, maySeeResult } from '#servers/shared/hct';
 import { careOf } from '#servers/shared/hivCare';
 import {
@@ -47,10 +47,6 @@ const daysLater = (day: string, days: number) =>
 const daysBetween = (from: string, to: string) =>
   Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / 86_400_000);
 
-/** The records of one kind that a clinic keeps of its patients. */
-const rowsOf = <T extends { enrolmentId: string }>(call: Call, table: string, { _id }: Enrolment) =>
-  call.table<T>(table).by('enrolmentId' as keyof T & string, _id);
-
 const patientsHere = (call: Call) => clinicPatients(call, needTab(call, 'specialty').department._id);
 const count = <T>(rows: readonly T[], isAsked: (row: T) => unknown) => rows.filter(isAsked).length;
 
@@ -60,7 +56,10 @@ const bandOf = (weeks: number) => (weeks < 14 ? 'first' : weeks < 28 ? 'second' 
 function obstetrics(call: Call) {
   const today = todayOf(call);
   const all = patientsHere(call).flatMap(enrolment =>
-    rowsOf<Pregnancy>(call, 'pregnancies', enrolment).map(pregnancy => ({ enrolment, pregnancy })),
+    call
+      .table<Pregnancy>('pregnancies')
+      .by('patientId', enrolment.patientId)
+      .map(pregnancy => ({ enrolment, pregnancy })),
   );
   const active = all
     .filter(({ pregnancy }) => pregnancy.status === 'active')
@@ -137,7 +136,7 @@ const METHODS: Readonly<Record<string, string>> = {
 function gynaecology(call: Call) {
   const today = todayOf(call);
   const women = patientsHere(call).map(enrolment => {
-    const screens = rowsOf<CervicalScreen>(call, 'cervical-screens', enrolment).sort((a, b) =>
+    const screens = keptOf<CervicalScreen>(call, 'cervical-screens', enrolment).sort((a, b) =>
       b.screenedOn.localeCompare(a.screenedOn),
     );
     const row = clinicRow(call, enrolment);
@@ -145,7 +144,7 @@ function gynaecology(call: Call) {
       row,
       isTarget: (row.age ?? 0) >= 30 && (row.age ?? 0) <= 49,
       screen: screens[0],
-      planning: rowsOf<FamilyPlanning>(call, 'family-planning', enrolment)[0],
+      planning: keptOf<FamilyPlanning>(call, 'family-planning', enrolment)[0],
     };
   });
   const target = women.filter(({ isTarget }) => isTarget);
@@ -273,10 +272,10 @@ function eyes(call: Call) {
   const today = todayOf(call);
   const all = patientsHere(call).map(enrolment => ({
     row: clinicRow(call, enrolment),
-    exam: rowsOf<EyeExam>(call, 'eye-exams', enrolment).sort((a, b) =>
+    exam: keptOf<EyeExam>(call, 'eye-exams', enrolment).sort((a, b) =>
       b.examinedOn.localeCompare(a.examinedOn),
     )[0],
-    operations: rowsOf<EyeSurgery>(call, 'eye-surgery', enrolment),
+    operations: keptOf<EyeSurgery>(call, 'eye-surgery', enrolment),
   }));
   const listed = all.flatMap(({ row, operations }) => operations.map(operation => ({ row, operation })));
   const open = listed.filter(({ operation }) => ['waiting', 'scheduled'].includes(operation.status));
@@ -340,8 +339,8 @@ const SEVERE = ['moderately_severe', 'severe'];
 function mentalHealth(call: Call) {
   const today = todayOf(call);
   const all = patientsHere(call).map(enrolment => {
-    const measures = rowsOf<PsychMeasure>(call, 'psych-measures', enrolment);
-    const assessments = rowsOf<RiskAssessment>(call, 'psych-risk-assessments', enrolment);
+    const measures = keptOf<PsychMeasure>(call, 'psych-measures', enrolment);
+    const assessments = keptOf<RiskAssessment>(call, 'psych-risk-assessments', enrolment);
     const [phq9, gad7] = [courseOf(measures, 'phq9'), courseOf(measures, 'gad7')];
     const risk = latestRisk(assessments);
     return {

@@ -192,3 +192,120 @@ test('a return says what is missing, keeps each version, and is approved as it w
   await clinic.approveDentalMonthly(dental, { ...approval, version });
   await expect(clinic.approveDentalMonthly(dental, { ...approval, version })).rejects.toThrow('already');
 });
+
+const send = async (as: string, method: string, path: string, body: object = {}) => {
+  const { token } = await world.signIn(as);
+  const response = await fetch(`${world.settings.apiBaseUrl}${path}`, {
+    method,
+    headers: {
+      ...{ authorization: `Bearer ${token}`, 'x-facility-id': facilityId },
+      'content-type': 'application/json',
+    },
+    ...(method !== 'DELETE' && { body: JSON.stringify(body) }),
+  });
+  const answer = (await response.json()) as Fields;
+  if (!response.ok) throw new Error(String(answer.message));
+  return (answer.data ?? answer) as Fields;
+};
+const MATERNITY = 'Obstetrics & Gynaecology';
+const mother = { firstName: 'Mere', lastName: 'Vuli', fullName: 'Mere Vuli', gender: 'female' };
+const pregnant = async () => {
+  const { patientId, at } = await enrolled(MATERNITY, { ...mother, dateOfBirth: '1998-02-01' });
+  await clinic.registerPregnancy(...at, { estimatedDeliveryDate: addDays(today(), 4) });
+  const { current } = (await clinic.obstetricsMother(...at)) as { current: Fields };
+  return { patientId, at, pregnancy: String(current._id) };
+};
+
+test('a registered birth ends the pregnancy, a twin is added, and what is deleted has ended nothing', async () => {
+  const { patientId, at, pregnancy } = await pregnant();
+  const next = addDays(today(), 3);
+  await clinic.recordAncVisit(...at, pregnancy, { nextVisitDate: next });
+  const bornAt = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+  const first = await send('doctor', 'POST', '/registry/births', {
+    ...{ motherId: patientId, dateOfBirth: bornAt(3), deliveryMode: 'caesarean_emergency' },
+    birthOrderInSet: 1,
+  });
+  expect(await followUps(at[1])).toEqual([['cancelled', next]]);
+  const second = await send('doctor', 'POST', '/registry/stillbirths', {
+    ...{ motherId: patientId, dateOfDelivery: bornAt(2), birthOrderInSet: 2 },
+  });
+  expect(await clinic.obstetricsMother(...at)).toMatchObject({
+    ...{ current: null, stillbirths: [{}] },
+    previous: [{ status: 'delivered', delivery: { mode: 'caesarean' }, stillbirths: 1 }],
+  });
+  await send('doctor', 'DELETE', `/registry/stillbirths/${second._id}`);
+  expect(await clinic.obstetricsMother(...at)).toMatchObject({ current: null, stillbirths: [] });
+  await send('doctor', 'DELETE', `/registry/births/${first._id}`);
+  expect(await clinic.obstetricsMother(...at)).toMatchObject({ current: { _id: pregnancy } });
+  expect(await followUps(at[1])).toEqual([['due', next]]);
+});
+
+test('a planned antenatal visit goes before the schedule, is done once she comes, and ends with the pregnancy', async () => {
+  const { at, pregnancy } = await pregnant();
+  const [early, late] = [addDays(today(), -2), addDays(today(), 5)];
+  await clinic.recordAncVisit(...at, pregnancy, { visitDate: addDays(today(), -9), nextVisitDate: early });
+  const row = async () => {
+    const { pregnancies } = (await clinic.obstetricsBoard(at[0])) as { pregnancies: Fields[] };
+    return pregnancies.find(({ pregnancyId }) => pregnancyId === pregnancy);
+  };
+  expect(await row()).toMatchObject({ ancOverdue: true, nextContact: { date: early } });
+  await clinic.recordAncVisit(...at, pregnancy, { nextVisitDate: late });
+  expect(await followUps(at[1])).toEqual([
+    ['done', early],
+    ['due', late],
+  ]);
+  await clinic.closePregnancy(...at, pregnancy, { status: 'terminated', notes: 'Miscarriage' });
+  expect((await followUps(at[1])).at(-1)).toEqual(['cancelled', late]);
+});
+
+test('thoughts of suicide outlast an enrolment, are never "no risk", and their review is done with the next', async () => {
+  const { patientId, at } = await enrolled('Mental Health');
+  await clinic.addPsychMeasure(...at, {
+    ...{ instrument: 'phq9', answers: [0, 0, 0, 0, 0, 0, 0, 0, 2], administeredOn: today() },
+  });
+  await clinic.updateEnrolment(...at, { status: 'lost_to_follow_up' });
+  const { _id } = await clinic.enrol(at[0], { patientId, sourceType: 'walk_in' });
+  const again = [at[0], _id] as const;
+  expect(await clinic.psychPatient(...again)).toMatchObject({ needsRiskAssessment: { since: today() } });
+  const none = { assessedOn: today(), riskToSelf: 'none', riskToOthers: 'none', selfNeglect: 'none' };
+  await expect(clinic.addRiskAssessment(...again, { ...none, suicidalIdeation: true })).rejects.toThrow(
+    'risk to self',
+  );
+  await clinic.addRiskAssessment(...again, { ...none, riskToSelf: 'low', nextReviewOn: today() });
+  await clinic.addRiskAssessment(...again, { ...none, riskToSelf: 'high' });
+  expect(await followUps(_id)).toEqual([
+    ['done', today()],
+    ['due', addDays(today(), 1)],
+  ]);
+});
+
+test('nobody leaves a department that has an operation open for them, or is done while theatre would send for them', async () => {
+  const { patientId, at } = await enrolled('Surgery');
+  const listing = { procedure: 'hernia', side: 'left', urgency: 'soon' };
+  const entry = String((await clinic.addToSurgeryWaitlist(...at, listing))._id);
+  await expect(clinic.updateEnrolment(...at, { status: 'lost_to_follow_up' })).rejects.toThrow('hernia');
+  const [booking] = await world.put('ehr', 'theatre-bookings', [
+    {
+      ...{ patientId, facilityId, status: 'scheduled', procedureNameSnapshot: 'Hernia', nursingStaff: [] },
+      scheduledStart: new Date(Date.now() + 86_400_000).toISOString(),
+    },
+  ]);
+  await clinic.updateSurgeryWaitlist(...at, entry, { theatreBookingId: booking!._id });
+  const done = { status: 'done', doneOn: today() };
+  await expect(clinic.updateSurgeryWaitlist(...at, entry, done)).rejects.toThrow('send for');
+  await world.put('ehr', 'theatre-bookings', [{ ...booking, status: 'cancelled' }]);
+  await clinic.updateSurgeryWaitlist(...at, entry, done);
+  await clinic.updateEnrolment(...at, { status: 'lost_to_follow_up' });
+});
+
+test('critical values lift somebody of a low level on the emergency board', async () => {
+  const { patientId } = await enrolled('Dental');
+  const visit = await send('nurse', 'POST', '/emergency', { patientId, chiefComplaint: 'Cough' });
+  await send('nurse', 'POST', `/emergency/${visit._id}/triage`, {
+    ...{ priority: 'level_4', vitals: { oxygenSaturation: 82, heartRate: 80 } },
+  });
+  const { board } = (await clinic.emergencyBoard(clinics.Emergency!)) as { board: Fields[] };
+  const at = board.findIndex(({ id }) => id === visit._id);
+  expect(board[at]).toMatchObject({ triageVitals: { oxygenSaturation: 82 } });
+  expect(board.slice(at).map(({ priority }) => priority)).toContain('level_3');
+});

@@ -14,11 +14,11 @@ import {
   tympanograms,
 } from '#servers/sample/entClinic';
 import { ENT_PROCEDURES } from '#servers/sample/surgicalWaitlist';
-import { clinicReturn } from '#servers/shared/clinicReturns';
-import { clinicPatient, clinicRow, noteClinic } from '#servers/shared/clinics';
+import { clinicReturn, isInMonth } from '#servers/shared/clinicReturns';
+import { clinicPatient, clinicRow, keptOf, noteClinic } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
 import { todayOf } from '#servers/shared/departmentPatients';
-import { enrolmentsOf } from '#servers/shared/enrolments';
+import { type Enrolment, enrolmentsOf } from '#servers/shared/enrolments';
 import { audiogramSummary, type EarsThresholds, middleEarOf } from '#servers/shared/hearing';
 import {
   addEntry,
@@ -40,12 +40,8 @@ const newestFirst = (a: Dated, b: Dated) =>
 const recordsOf = <T extends { enrolmentId: string; createdAt: string }>(
   call: Call,
   table: string,
-  id: string,
-) =>
-  call
-    .table<T>(table)
-    .by('enrolmentId' as keyof T & string, id)
-    .sort(newestFirst);
+  enrolment: Enrolment,
+) => keptOf<T>(call, table, enrolment).sort(newestFirst);
 
 const shownAudiogram = (row: StoredAudiogram) => ({
   ...row,
@@ -60,12 +56,12 @@ const shownTympanogram = (row: StoredTympanogram) => ({
 
 function patient(call: Call) {
   const { enrolment } = clinicPatient(call);
-  const exams = recordsOf<StoredExam>(call, 'ent-exams', enrolment._id).map(each => ({
+  const exams = recordsOf<StoredExam>(call, 'ent-exams', enrolment).map(each => ({
     ...each,
     id: each._id,
   }));
-  const [audiogram] = recordsOf<StoredAudiogram>(call, 'ent-audiograms', enrolment._id);
-  const [tympanogram] = recordsOf<StoredTympanogram>(call, 'ent-tympanograms', enrolment._id);
+  const [audiogram] = recordsOf<StoredAudiogram>(call, 'ent-audiograms', enrolment);
+  const [tympanogram] = recordsOf<StoredTympanogram>(call, 'ent-tympanograms', enrolment);
   return {
     latest: audiogram && shownAudiogram(audiogram),
     latestTympanogram: tympanogram && shownTympanogram(tympanogram),
@@ -158,7 +154,6 @@ export default routes(ehr => {
           .by('departmentId', department._id)
           .map(each => [each._id, each]),
       );
-      const isIn = (day: string) => day >= month.from.slice(0, 10) && day < month.to.slice(0, 10);
       const sexOf = (enrolmentId: unknown) => {
         const enrolment = own.get(String(enrolmentId));
         return enrolment && clinicRow(call, enrolment).gender;
@@ -175,7 +170,7 @@ export default routes(ehr => {
         call
           .table<T>(table)
           .all()
-          .filter(each => own.has(each.enrolmentId) && isIn(dayOf(each)));
+          .filter(each => own.has(each.enrolmentId) && isInMonth(month, dayOf(each)));
       const tested = recorded<StoredAudiogram>('ent-audiograms').sort(newestFirst);
       const newest = [...new Map(tested.toReversed().map(each => [each.enrolmentId, each])).values()];
       const graded = (grade: string) =>

@@ -4,7 +4,7 @@ import { startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
-import { clinicPatient, expectAgain, fileReadings, noteClinic } from '#servers/shared/clinics';
+import { clinicPatient, endExpected, expectAgain, fileReadings, noteClinic } from '#servers/shared/clinics';
 import { todayOf } from '#servers/shared/departmentPatients';
 import {
   type AncVisit,
@@ -14,18 +14,12 @@ import {
   riskFlagsOf,
   termOf,
 } from '#servers/shared/maternity';
+import { ancVisitsExpected, endPregnancy } from '#servers/shared/pregnancyEnd';
 
 const pregnanciesOf = (call: Call, patientId: string) =>
   (call.table<Pregnancy>('pregnancies').by('patientId', patientId) as (Pregnancy & Row)[]).sort((a, b) =>
     b.estimatedDeliveryDate.localeCompare(a.estimatedDeliveryDate),
   );
-
-/** The visit that was planned goes before the schedule. */
-function nextOf(pregnancy: Pregnancy) {
-  const last = pregnancy.ancVisits.at(-1);
-  if (!last?.nextVisitDate) return nextContactOf(pregnancy);
-  return { week: gestationOn(pregnancy, last.nextVisitDate).weeks, date: last.nextVisitDate };
-}
 
 function shown(call: Call, pregnancy: Pregnancy & Row, mother: Patient): Fields {
   const { gravida, para, babies, status } = pregnancy;
@@ -43,7 +37,7 @@ function shown(call: Call, pregnancy: Pregnancy & Row, mother: Patient): Fields 
     babies: typeof babies === 'number' ? undefined : babies,
     ...(isOpen && {
       gestation: gestationOn(pregnancy, today),
-      nextContact: nextOf(pregnancy),
+      nextContact: nextContactOf(pregnancy),
       riskFlags: riskFlagsOf(pregnancy, mother, today),
     }),
   };
@@ -130,7 +124,10 @@ function recordVisit(call: Call) {
       ? undefined
       : new Date(Date.parse(startOfDay(visitDate, call.query.tz)) + NOON).toISOString(),
   );
-  if (nextVisitDate) expectAgain(call, enrolment, nextVisitDate, 'Antenatal visit');
+  // One that is written down late plans nothing any more.
+  const planned = ancVisits.at(-1) === visit ? nextVisitDate : undefined;
+  endExpected(call, ancVisitsExpected(call, pregnancy), visitDate, planned ? 'rescheduled' : undefined);
+  if (planned) expectAgain(call, enrolment, planned, 'Antenatal visit', { pregnancyId: pregnancy._id });
   return shown(call, call.table<Pregnancy>('pregnancies').update(pregnancy._id, { ancVisits }), patient);
 }
 
@@ -140,13 +137,7 @@ function close(call: Call) {
   if (!['terminated', 'delivered'].includes(status!)) refuse(400, 'Say how the pregnancy ended');
   if ((notes ?? '').trim().length < 3) refuse(400, 'Say what happened');
   noteClinic(call, enrolment, 'update', 'Pregnancy');
-  return shown(
-    call,
-    call
-      .table<Pregnancy>('pregnancies')
-      .update(pregnancy._id, { status, closingNotes: notes, closedAt: new Date().toISOString() }),
-    patient,
-  );
+  return shown(call, endPregnancy(call, pregnancy, { status, closingNotes: notes }), patient);
 }
 
 /** One mother's pregnancies; the board of all stands with the other boards. */

@@ -12,7 +12,7 @@ import {
   treatmentCycles,
   tumours,
 } from '#servers/sample/clinicsOncology';
-import { clinicReturn } from '#servers/shared/clinicReturns';
+import { clinicReturn, isInMonth } from '#servers/shared/clinicReturns';
 import {
   clinicPatient,
   clinicPatients,
@@ -298,8 +298,8 @@ export default routes(ehr => {
   ehr.patch(at.cycle, changeCycle);
 
   clinicReturn(ehr, 'oncology', {
-    count: (call, department, { from, to }) => {
-      const isIn = (moment = '') => moment !== '' && moment >= from.slice(0, 10) && moment < to;
+    count: (call, department, month) => {
+      const isIn = (at: unknown) => isInMonth(month, at);
       const own = new Map(
         enrolmentsOf(call)
           .by('departmentId', department._id)

@@ -1,9 +1,9 @@
 import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import { clinicPatient, expectAgain, noteClinic } from '#servers/shared/clinics';
+import { clinicPatient, endExpected, expectAgain, keptOf, noteClinic } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
-import { todayOf } from '#servers/shared/departmentPatients';
+import { openFollowUps, todayOf } from '#servers/shared/departmentPatients';
 import type { Enrolment } from '#servers/shared/enrolments';
 import {
   courseOf,
@@ -43,10 +43,12 @@ const LEVELS = ['none', 'low', 'medium', 'high'];
 /** Days until somebody looks again, by the risk. */
 const REVIEWED_AFTER: Readonly<Record<string, number>> = { high: 1, medium: 7, low: 28 };
 
-const measuresOf = (call: Call, { _id }: Enrolment) =>
-  call.table<PsychMeasure>('psych-measures').by('enrolmentId', _id);
-const assessmentsOf = (call: Call, { _id }: Enrolment) =>
-  call.table<RiskAssessment>('psych-risk-assessments').by('enrolmentId', _id);
+const REVIEW = 'Review of the risk';
+
+const measuresOf = (call: Call, enrolment: Enrolment) =>
+  keptOf<PsychMeasure>(call, 'psych-measures', enrolment);
+const assessmentsOf = (call: Call, enrolment: Enrolment) =>
+  keptOf<RiskAssessment>(call, 'psych-risk-assessments', enrolment);
 
 function patient(call: Call) {
   const { enrolment } = clinicPatient(call);
@@ -108,11 +110,12 @@ function addAssessment(call: Call) {
   const parts = [riskToSelf!, riskToOthers!, selfNeglect!];
   if (!parts.every(each => LEVELS.includes(each))) refuse(400, 'There is no such risk');
   const isPlanned = suicidePlan === true || suicideIntent === true;
+  if (riskToSelf === 'none' && (isPlanned || suicidalIdeation === true))
+    refuse(422, 'Thoughts of suicide are a risk to self: choose its level');
   const overall = isPlanned ? 'high' : LEVELS[Math.max(...parts.map(each => LEVELS.indexOf(each)))]!;
   const days = REVIEWED_AFTER[overall];
   const review = nextReviewOn ?? (days && daysLater(assessedOn!, days));
   noteClinic(call, enrolment, 'create', 'Risk assessment');
-  if (review) expectAgain(call, enrolment, review, 'Review of the risk');
   const made = call.table<RiskAssessment>('psych-risk-assessments').add({
     ...call.body,
     ...common,
@@ -124,6 +127,10 @@ function addAssessment(call: Call) {
     },
     ...{ overall, nextReviewOn: review || undefined },
   });
+  const isLatest = latestRisk(assessmentsOf(call, enrolment))?._id === made._id;
+  const expected = openFollowUps(call, enrolment._id).filter(({ notes }) => notes === REVIEW);
+  endExpected(call, expected, assessedOn!, isLatest ? (review ? 'rescheduled' : 'cancelled') : undefined);
+  if (review && isLatest) expectAgain(call, enrolment, review, REVIEW);
   const warnings = [
     isPlanned && riskToSelf !== 'high' && 'A plan or intent makes the risk high, whatever was chosen.',
     overall === 'high' && safetyPlan !== true && 'High risk without a safety plan.',

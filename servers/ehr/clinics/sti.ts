@@ -18,7 +18,13 @@ import {
   releasedValue,
   textOf,
 } from '#servers/shared/clinicOrders';
-import { clinicReturn, figureOf, type ReturnMonth, type StoredReturn } from '#servers/shared/clinicReturns';
+import {
+  clinicReturn,
+  figureOf,
+  monthAsked,
+  type ReturnMonth,
+  type StoredReturn,
+} from '#servers/shared/clinicReturns';
 import { clinicPatient, clinicPatients, clinicRow, expectAgain, noteClinic } from '#servers/shared/clinics';
 import { membersOf, needTab, personOf } from '#servers/shared/departmentAccess';
 import { type FollowUp, midnightOf, openFollowUps, todayOf } from '#servers/shared/departmentPatients';
@@ -706,15 +712,9 @@ const PRINTED_ENDS = [
 
 function returnPaper(call: Call) {
   const { department } = needTab(call, 'specialty');
-  const [year, month] = [Number(call.query.year), Number(call.query.month)];
-  if (!year || !(month >= 1 && month <= 12)) refuse(400, 'Choose the month');
-  const day = (y: number, m: number) => new Date(Date.UTC(y, m - 1, 1, 12)).toISOString();
-  const { report, more } = countMonth(call, department._id, {
-    year,
-    month,
-    from: day(year, month),
-    to: day(year, month + 1),
-  });
+  const asked = monthAsked(call);
+  const { year, month } = asked;
+  const { report, more } = countMonth(call, department._id, asked);
   const { version } = call.query;
   const stored =
     version === undefined

@@ -59,10 +59,8 @@ export default routes(ehr => {
   clinicReturn(ehr, 'surgery', {
     count: (call, department, month) => {
       const { listed, done, removed, waiting } = countWaitlist(call, department._id, month);
-      const followed = (isAsked: (followUp: Fields) => boolean) =>
-        byUrgency(done.filter(({ followUp }) => isAsked((followUp ?? {}) as Fields)));
       // As it was at the end of the month, or is today.
-      const until = [month.to.slice(0, 10), todayOf(call)].sort()[0]!;
+      const until = [month.toDay, todayOf(call)].sort()[0]!;
       const isLate = ({ urgency, addedOn }: Fields) =>
         (Date.parse(until) - Date.parse(String(addedOn).slice(0, 10))) / DAY >
         (SURGERY_TARGETS[String(urgency)] ?? Number.POSITIVE_INFINITY);
@@ -76,19 +74,12 @@ export default routes(ehr => {
             overdue: byUrgency(waiting.filter(isLate)),
           },
           outcomes: {
-            complications: followed(({ outcome }) => outcome === 'complication'),
-            readmitted: followed(({ outcome }) => outcome === 'readmitted'),
-            died: followed(({ outcome }) => outcome === 'died'),
-            notRecorded: followed(({ outcome }) => !outcome),
+            // Nobody records yet what comes later.
+            died: byUrgency(
+              done.filter(({ followUp }) => (followUp as Fields | undefined)?.outcome === 'died'),
+            ),
           },
         },
-        gaps: [
-          {
-            code: 'NO_OUTCOME',
-            message: 'Operations without a recorded outcome',
-            count: done.filter(({ followUp }) => !(followUp as Fields | undefined)?.outcome).length,
-          },
-        ],
       };
     },
   });

@@ -31,6 +31,7 @@ import { needAlive } from '#servers/shared/patientNow';
 import { needForms } from '#servers/shared/requiredForms';
 import { recordFactors, riskSheet } from '#servers/shared/riskFactors';
 import { recordDeath } from '#servers/shared/stays';
+import { openEntry } from '#servers/shared/surgicalWaitlist';
 
 const OF_PART = {
   assignedOfficerId: 'registration',
@@ -90,6 +91,13 @@ function closing(call: Call, enrolment: Enrolment, status: string): Fields {
   if (!CLOSED.includes(status)) refuse(400, 'There is no such outcome');
   if (enrolment.status !== 'active')
     refuse(409, 'This enrolment was closed meanwhile', { code: 'ALREADY_CLOSED' });
+  const operation = status === 'deceased' ? undefined : openEntry(call, enrolment);
+  if (operation)
+    refuse(
+      409,
+      `This patient still waits for an operation here: ${operation.procedureLabel}. Take it off the waiting list first.`,
+      { code: 'OPERATION_OPEN' },
+    );
   if (!CLOSED_WITHOUT_FORMS.includes(status)) needFormsOf(call, enrolment);
   for (const each of openFollowUps(call, enrolment._id))
     call.table('enrolment-follow-ups').update(each._id, { status: 'cancelled', endedWith: now });

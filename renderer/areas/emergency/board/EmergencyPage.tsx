@@ -31,7 +31,7 @@ import {
   TriageAssessmentModal,
   TriageHistoryTimeline,
 } from '../shared/emergencyDialogs';
-import { LevelMark } from '../shared/TriageLevels';
+import { CriticalValues, LevelMark } from '../shared/TriageLevels';
 import { waitText } from '../shared/waiting';
 import { ED_VISIT_STATUSES } from '../vocabulary';
 import { type BoardTab, inTab, isWaiting, leavingOf, levelOfVisit, personOf, statusOf } from './boardRules';
@@ -55,16 +55,10 @@ const columns: Column<EmergencyVisit>[] = [
     align: 'left',
     cell: visit => {
       const level = levelOfVisit(visit);
-      const critical = criticalFindings(visit);
       return (
         <>
           {level ? <LevelMark level={level} word={TRIAGE_LEVELS[`level_${level}`]!} /> : 'Not triaged'}
-          {critical.length > 0 && (
-            <span className="em-critical" title={critical.join(', ')}>
-              {critical.slice(0, 2).join(', ')}
-              {critical.length > 2 && ` +${critical.length - 2}`}
-            </span>
-          )}
+          <CriticalValues of={criticalFindings(visit)} />
         </>
       );
     },

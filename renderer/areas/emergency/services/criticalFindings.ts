@@ -16,7 +16,11 @@ export const measureText = ({ label, unit }: MeasureField, text: string) =>
   `${label} ${text.trim()}${/^[%/°]/.test(unit) ? '' : ' '}${unit}`;
 
 /** What is critical of the newest triage, whatever category somebody chose: "SpO₂ 82%". */
-export function criticalFindings({ triageVitals, triageTime, patient }: EmergencyVisit): string[] {
+export function criticalFindings({
+  triageVitals,
+  triageTime,
+  patient,
+}: Pick<EmergencyVisit, 'triageVitals' | 'triageTime' | 'patient'>): string[] {
   const texts = Object.entries(triageVitals).flatMap(([key, value]) =>
     typeof value === 'number' ? [[key, String(value)]] : [],
   );

@@ -11,6 +11,15 @@ interface Level {
   detail?: string;
 }
 
+/** What triage measured and is critical, whatever level somebody chose. */
+export const CriticalValues = ({ of: values }: { of: readonly string[] }) =>
+  values.length > 0 && (
+    <span className="em-critical" title={values.join(', ')}>
+      {values.slice(0, 2).join(', ')}
+      {values.length > 2 && ` +${values.length - 2}`}
+    </span>
+  );
+
 interface TriageLevelsProps {
   label: string;
   levels: readonly Level[];

@@ -113,7 +113,10 @@ export function CriticalCareUnitRegister({
     choice: [departmentId, unit],
     load: async signal =>
       unitBoardOf(await departmentWorkspaceService.criticalBoard(departmentId, { unit }, signal)),
-    changes: ['enrolments', 'admissions', 'allocations', 'beds', 'nicu'],
+    changes: [
+      ...['enrolments', 'admissions', 'allocations', 'beds'],
+      ...['nicu-admissions', 'icuAdmissions', 'icuSeverityScores'],
+    ],
   });
   useLive(bedManagementLiveUpdates, { refresh: board.reload });
   const words = WORDS[unit];

@@ -9,7 +9,7 @@ import {
   PatientDischargeModal,
   TriageAssessmentModal,
 } from '#areas/emergency/shared/emergencyDialogs';
-import { LevelMark } from '#areas/emergency/shared/TriageLevels';
+import { CriticalValues, LevelMark } from '#areas/emergency/shared/TriageLevels';
 import { minutesText } from '#areas/emergency/shared/waiting';
 import { LEVELS, levelOf } from '#areas/emergency/vocabulary';
 import { bedManagementLiveUpdates } from '#areas/inpatient/services/bedNews';
@@ -30,6 +30,7 @@ import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
 import { WithMonthlyReturn } from '../shared/WithMonthlyReturn';
 import { EmergencyMonthlyReturn } from './EmergencyMonthlyReturn';
 import {
+  criticalValues,
   EMERGENCY_BOARDING_MINUTES,
   findVisits,
   isBoarding,
@@ -234,7 +235,14 @@ function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage, isO
       title: 'Triage',
       sortable: false,
       width: 140,
-      cell: row => <Level priority={row.priority} label={row.levelLabel} />,
+      cell: row => (
+        <CellLines>
+          <span>
+            <Level priority={row.priority} label={row.levelLabel} />
+          </span>
+          <CriticalValues of={criticalValues(row)} />
+        </CellLines>
+      ),
     },
     {
       id: 'patient',
@@ -360,7 +368,7 @@ function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage, isO
           rows={findVisits(shown, search)}
           columns={columns}
           rowKey={idOf}
-          critical={row => isBoarding(row, now)}
+          critical={row => isBoarding(row, now) || criticalValues(row).length > 0}
           done={row => gone.has(row._id)}
           filtered={isSearched}
           onClearFilters={() => setSearch('')}

@@ -1,3 +1,4 @@
+import { criticalFindings } from '#areas/emergency/services/criticalFindings';
 import { minutesText } from '#areas/emergency/shared/waiting';
 import { ED_VISIT_STATUSES, levelOf } from '#areas/emergency/vocabulary';
 import { parseMoment } from '#core/kit/dates';
@@ -16,6 +17,10 @@ export function minutesHere({ arrivalDate }: Pick<BoardVisit, 'arrivalDate'>, no
 
 export const isBoarding = (visit: Pick<BoardVisit, 'arrivalDate'>, now: number): boolean =>
   minutesHere(visit, now) > EMERGENCY_BOARDING_MINUTES;
+
+/** What triage measured and is critical at this age: "SpO₂ 82%". */
+export const criticalValues = (visit: BoardVisit): string[] =>
+  criticalFindings({ ...visit, patient: { dateOfBirth: visit.dateOfBirth } });
 
 export const isOvernight = ({ wait, status }: BoardVisit): boolean =>
   wait?.stage === 'observation' || status === 'observation';

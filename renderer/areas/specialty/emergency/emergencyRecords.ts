@@ -1,3 +1,4 @@
+import type { TriageVitals } from '#areas/emergency/services/emergencyVisit';
 import { asNumber, asText, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
 import { code, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
@@ -25,6 +26,7 @@ const visitOf = recordReader('visit', {
   priority: code('priority'),
   levelLabel: text('level.label'),
   triageTime: text('triageTime'),
+  triageVitals: (visit): TriageVitals => inside(visit.triageVitals),
   chiefComplaint: text('chiefComplaint'),
   provisionalDiagnosis: text('provisionalDiagnosis'),
   condition: code('condition'),

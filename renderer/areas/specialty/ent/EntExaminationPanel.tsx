@@ -22,6 +22,7 @@ import {
 } from './entRecords';
 import {
   checkExam,
+  EAR_SYSTEMS,
   type ExamForm,
   examBody,
   examSummary,
@@ -137,7 +138,7 @@ function NewExamination({ departmentId, enrolment, data, options, onClose, onSav
   const set = (system: System, changes: Partial<ExamForm>) =>
     change({ ...changes, old: values.old.filter(each => each !== system) });
   const system = (name: System, fields: ReactNode) => (
-    <fieldset className="en-system" data-old={values.old.includes(name) || undefined}>
+    <fieldset key={name} className="en-system" data-old={values.old.includes(name) || undefined}>
       <legend>{SYSTEM_TITLES[name]}</legend>
       {values.old.includes(name) && (
         <div className="en-old">
@@ -161,34 +162,31 @@ function NewExamination({ departmentId, enrolment, data, options, onClose, onSav
         <ActionError of={draft} />
         <Diagrams of={values} />
         <div className="en-systems">
-          {system(
-            'ear',
-            SIDES.map(side => {
-              const own = ear[side];
-              const put = (changes: Partial<typeof own>) =>
-                set('ear', { ear: { ...ear, [side]: { ...own, ...changes } } });
-              return (
-                <fieldset key={side} className="en-row" aria-label={side === 'right' ? 'Right' : 'Left'}>
-                  <b>{side === 'right' ? 'Right' : 'Left'}</b>
-                  <Finding label="Ear drum" of={options.ear.tm} value={own.tm} onChange={tm => put({ tm })} />
-                  {own.tm === 'perforation' && (
-                    <Finding
-                      label="Perforation site"
-                      of={options.ear.perforationSite}
-                      value={own.perforationSite}
-                      onChange={perforationSite => put({ perforationSite })}
-                    />
-                  )}
+          {SIDES.map(side => {
+            const own = ear[side];
+            const put = (changes: Partial<typeof own>) =>
+              set(EAR_SYSTEMS[side], { ear: { ...ear, [side]: { ...own, ...changes } } });
+            return system(
+              EAR_SYSTEMS[side],
+              <>
+                <Finding label="Ear drum" of={options.ear.tm} value={own.tm} onChange={tm => put({ tm })} />
+                {own.tm === 'perforation' && (
                   <Finding
-                    label="Canal"
-                    of={options.ear.canal}
-                    value={own.canal}
-                    onChange={canal => put({ canal })}
+                    label="Perforation site"
+                    of={options.ear.perforationSite}
+                    value={own.perforationSite}
+                    onChange={perforationSite => put({ perforationSite })}
                   />
-                </fieldset>
-              );
-            }),
-          )}
+                )}
+                <Finding
+                  label="Canal"
+                  of={options.ear.canal}
+                  value={own.canal}
+                  onChange={canal => put({ canal })}
+                />
+              </>,
+            );
+          })}
           {system(
             'nose',
             <>

@@ -76,6 +76,15 @@ test('what was found last time is old until somebody has looked', () => {
   expect(checkExam(newExam(undefined))).not.toEqual({});
 });
 
+test('whoever looked into one ear has not looked into the other', () => {
+  const findings = { ear: { right: { tm: 'intact' }, left: { tm: 'perforation' } } };
+  const form = newExam(entPatientOf({ exams: [{ id: 'e4', findings }] }).exams[0]);
+  expect(form.old).toEqual(['rightEar', 'leftEar']);
+  const looked = { ...form, ...withoutSystem(form, 'leftEar') };
+  expect(looked.old).toEqual(['rightEar']);
+  expect(examBody(looked).ear).toMatchObject({ right: { tm: 'intact' }, left: { tm: '' } });
+});
+
 test('a red flag does not go away because somebody only looked into the ears since', () => {
   expect(headNeckRedFlags(latestExam!.findings)).toEqual([]);
   const { flags, unseen } = standingFlags(exams);

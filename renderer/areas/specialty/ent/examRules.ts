@@ -5,12 +5,18 @@ import {
   type EntExamFindings,
   type EntExamRecord,
   labelIn,
+  SIDES,
+  type Side,
 } from './entRecords';
 
-export const SYSTEMS = ['ear', 'nose', 'throat', 'neck', 'text'] as const;
+export const SYSTEMS = ['rightEar', 'leftEar', 'nose', 'throat', 'neck', 'text'] as const;
 export type System = (typeof SYSTEMS)[number];
+/** Whoever looked into one ear has not looked into the other. */
+export const EAR_SYSTEMS = { right: 'rightEar', left: 'leftEar' } as const satisfies Record<Side, System>;
+const sideOf = (system: System): Side | undefined => SIDES.find(side => EAR_SYSTEMS[side] === system);
 export const SYSTEM_TITLES: Readonly<Record<System, string>> = {
-  ear: 'Ears',
+  rightEar: 'Right ear',
+  leftEar: 'Left ear',
   nose: 'Nose',
   throat: 'Throat',
   neck: 'Neck',
@@ -31,8 +37,12 @@ const holds = (value: unknown): boolean => {
   return typeof value === 'boolean' || Boolean(value);
 };
 
-const isRecorded = (exam: Pick<EntExamRecord, 'findings' | 'diagnosis' | 'notes'>, system: System) =>
-  system === 'text' ? Boolean(exam.diagnosis.trim() || exam.notes.trim()) : holds(exam.findings[system]);
+function isRecorded(exam: Pick<EntExamRecord, 'findings' | 'diagnosis' | 'notes'>, system: System): boolean {
+  if (system === 'text') return Boolean(exam.diagnosis.trim() || exam.notes.trim());
+  const { ear, ...others } = exam.findings;
+  const parts = { ...others, rightEar: ear.right, leftEar: ear.left };
+  return holds(parts[system]);
+}
 
 /** Whoever has looked at nose or neck and ticked no mass has found none. */
 const withMasses = ({ ear, nose, throat, neck }: EntExamFindings): EntExamFindings => ({
@@ -54,10 +64,13 @@ export function newExam(latest: EntExamRecord | undefined): ExamForm {
 }
 
 /** Nobody looked there today. */
-export const withoutSystem = (form: ExamForm, system: System): Partial<ExamForm> => ({
-  ...(system === 'text' ? { diagnosis: '', notes: '' } : { [system]: EMPTY_ENT_FINDINGS[system] }),
-  old: form.old.filter(each => each !== system),
-});
+export function withoutSystem(form: ExamForm, system: System): Partial<ExamForm> {
+  const side = sideOf(system);
+  const old = form.old.filter(each => each !== system);
+  if (system === 'text') return { diagnosis: '', notes: '', old };
+  if (side) return { ear: { ...form.ear, [side]: EMPTY_ENT_FINDINGS.ear[side] }, old };
+  return { [system]: EMPTY_ENT_FINDINGS[system as keyof EntExamFindings], old };
+}
 
 /** An examination without anything would read as one in which nothing was wrong. */
 export const checkExam = (form: ExamForm): Partial<Record<keyof ExamForm, string>> =>

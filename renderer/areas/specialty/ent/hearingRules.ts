@@ -127,11 +127,11 @@ const SPREAD = 12_168;
 const FLOOR = 0.08;
 const FLAT = 0.2;
 
-export const pressureX = (daPa: number): number =>
-  TYMPANOGRAM.left +
-  ((daPa - TYMPANOGRAM.least) / (TYMPANOGRAM.most - TYMPANOGRAM.least)) *
-    (TYMPANOGRAM.right - TYMPANOGRAM.left);
 /** What is beyond the frame is drawn at its edge. */
+export const pressureX = (daPa: number): number => {
+  const { least, most, left, right } = TYMPANOGRAM;
+  return left + ((Math.min(most, Math.max(least, daPa)) - least) / (most - least)) * (right - left);
+};
 export const complianceY = (ml: number): number =>
   TYMPANOGRAM.foot -
   (Math.min(ml, TYMPANOGRAM.top) / TYMPANOGRAM.top) * (TYMPANOGRAM.foot - TYMPANOGRAM.head);

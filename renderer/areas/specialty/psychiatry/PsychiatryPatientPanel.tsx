@@ -184,7 +184,7 @@ function Risk({ of: risk }: { of?: RiskAssessment }) {
   if (!risk) return <p className="ps-line">No risk assessment recorded.</p>;
   const level = (code: string) => RISK_ASSESSMENT_LEVELS.label(code).toLowerCase();
   const isLate = isReviewLate(risk.nextReviewOn);
-  return (
+  const line = (
     <p className="ps-line">
       <Tag color={RISK_ASSESSMENT_LEVELS.color(risk.overall)}>
         {RISK_ASSESSMENT_LEVELS.label(risk.overall)} risk
@@ -198,6 +198,8 @@ function Risk({ of: risk }: { of?: RiskAssessment }) {
         // Alone they make a risk high that was judged low.
         risk.suicidePlan && 'suicide plan',
         risk.suicideIntent && 'suicide intent',
+        risk.previousAttempt && 'previous attempt',
+        risk.accessToMeans && 'access to means',
         risk.safetyPlan && 'safety plan in place',
       ]
         .filter(Boolean)
@@ -209,6 +211,13 @@ function Risk({ of: risk }: { of?: RiskAssessment }) {
         </span>
       )}
     </p>
+  );
+  return (
+    <>
+      {line}
+      {risk.protectiveFactors && <p className="ps-line">Protective factors: {risk.protectiveFactors}</p>}
+      {risk.actionsTaken && <p className="ps-line">Actions taken: {risk.actionsTaken}</p>}
+    </>
   );
 }
 

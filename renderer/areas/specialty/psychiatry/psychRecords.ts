@@ -34,7 +34,11 @@ const riskOf = recordReader('assessment', {
   suicidalIdeation: flag('suicidalIdeation'),
   suicidePlan: flag('suicidePlan'),
   suicideIntent: flag('suicideIntent'),
+  previousAttempt: flag('previousAttempt'),
+  accessToMeans: flag('accessToMeans'),
   safetyPlan: flag('safetyPlan'),
+  protectiveFactors: text('protectiveFactors'),
+  actionsTaken: text('actionsTaken'),
   nextReviewOn: text('nextReviewOn'),
 });
 export type RiskAssessment = RecordBy<typeof riskOf>;

@@ -20,6 +20,7 @@ test('a new assessment holds no risk that nobody judged', () => {
     actionsTaken: ' ',
   };
   expect(checkRisk(judged)).toEqual({});
+  expect(checkRisk({ ...judged, riskToSelf: 'none', suicidalIdeation: true })).toHaveProperty('riskToSelf');
   expect(riskBody(judged)).not.toHaveProperty('actionsTaken');
 });
 

@@ -63,9 +63,14 @@ export const newRiskForm = (): RiskForm => ({
   ...{ protectiveFactors: '', actionsTaken: '', nextReviewOn: '' },
 });
 
+/** Whoever thinks of suicide is at risk, and is looked at again. */
+const contradictsItself = ({ riskToSelf, suicidalIdeation, suicidePlan, suicideIntent }: RiskForm): boolean =>
+  riskToSelf === 'none' && (suicidalIdeation || suicidePlan || suicideIntent);
+
 export const checkRisk = (form: RiskForm): Partial<Record<keyof RiskForm, string>> => ({
   ...(!form.assessedOn && { assessedOn: 'When was it assessed?' }),
   ...Object.fromEntries(RISK_PART_NAMES.filter(part => !form[part]).map(part => [part, 'Choose the level'])),
+  ...(contradictsItself(form) && { riskToSelf: 'Not "None" with thoughts of suicide' }),
   ...(form.nextReviewOn &&
     form.nextReviewOn <= form.assessedOn && { nextReviewOn: 'After the assessment, please.' }),
 });

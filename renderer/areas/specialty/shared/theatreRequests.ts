@@ -22,7 +22,7 @@ const unlinked = new Map<string, { wishes: string; bookingId: string }>();
 listen('velto:logout', () => unlinked.clear());
 
 /** As the theatre has it now; nothing where it is gone. */
-const bookingNow = (bookingId: string): Promise<TheatreBooking | undefined> =>
+export const bookingNow = (bookingId: string): Promise<TheatreBooking | undefined> =>
   operatingTheatresService.getBookingById(bookingId).catch(error => {
     if (isRefusal(error) && error.status === 404) return undefined;
     throw error;

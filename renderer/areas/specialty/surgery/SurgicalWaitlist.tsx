@@ -7,24 +7,26 @@ import { isFeatureVisible } from '#core/access/features';
 import { formatDay, today } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
-import { ActionErrors } from '#ui/data/ActionError';
+import { ActionError, ActionErrors } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { ConfirmModal } from '#ui/dialogs/ConfirmModal';
 import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { DateInput } from '#ui/inputs/DateInput';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { PageCard } from '#ui/page/PageCard';
 import { type PatientLike, patientName } from '#ui/people/patientFacts';
 import { WAITLIST_STATUSES } from '../boards/boardWords';
 import { TheatreRequestChip } from '../shared/TheatreRequestChip';
 import { TheatreSlotRequestForm } from '../shared/TheatreSlotRequestForm';
-import { bookAndLink, linkOrWithdraw, WITHDRAWALS, withdrawFor } from '../shared/theatreRequests';
+import { bookAndLink, bookingNow, linkOrWithdraw, WITHDRAWALS, withdrawFor } from '../shared/theatreRequests';
 import {
   type FormerRequest,
   formerRequestOf,
   isLiveBooking,
   isStillAhead,
+  liveStatusOf,
   maySeekSlot,
   THEATRE_CHIP_STATUS_STYLES,
   THEATRE_SCHEDULED_STATUSES,
@@ -189,7 +191,6 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
                   key={opened.what}
                   what={opened.what}
                   entry={entry}
-                  live={live.get(entry.theatreBookingId)}
                   busy={busy}
                   onClose={() => setOpened(undefined)}
                   onSave={(patch, done, withdraws) =>
@@ -333,7 +334,6 @@ const theatreText = ({ status, scheduledStart, theatreName }: TheatreBookingLive
 interface DateRowProps {
   what: 'schedule' | 'done';
   entry: SurgicalWaitlistEntry;
-  live?: TheatreBookingLiveStatus;
   busy: boolean;
   /** `withdraws` takes the operation out of the theatre's plan first. */
   onSave: (patch: object, done: string, withdraws?: boolean) => Promise<boolean>;
@@ -341,14 +341,28 @@ interface DateRowProps {
 }
 
 /** The day that the clinic notes itself; where the theatre says otherwise, it is asked first. */
-function DateRow({ what, entry, live, busy, onSave, onClose }: DateRowProps) {
-  const [first] = useState(what === 'done' ? today() : entry.scheduledFor.slice(0, 10));
+function DateRow({ what, entry, busy: isSaving, onSave, onClose }: DateRowProps) {
+  const planned = entry.scheduledFor.slice(0, 10);
+  // A day that is over is nobody's plan any more.
+  const [first] = useState(what === 'done' ? today() : planned >= today() ? planned : '');
   const [day, setDay] = useState(first);
   const prompt = usePrompt();
-  const guard = useUnsaved(day !== first && !busy);
   const isDone = what === 'done';
-  const save = async () => {
-    // Nobody is sent for again who has been operated on.
+  // The row may not know of the booking yet, or not of its newest state: nobody is sent for who has been operated on.
+  const look = useAction(
+    async () => {
+      const booking = entry.theatreBookingId ? await bookingNow(entry.theatreBookingId) : undefined;
+      return booking && liveStatusOf(booking);
+    },
+    {
+      done: false,
+      onDone: live => void save(live),
+      failed: 'What the theatre has planned could not be read. Nothing was saved.',
+    },
+  );
+  const busy = isSaving || look.busy;
+  const guard = useUnsaved(day !== first && !busy);
+  const save = async (live?: TheatreBookingLiveStatus) => {
     const withdraws = isDone && live !== undefined && isStillAhead(live);
     if (live && isLiveBooking(live.status)) {
       const isSure = await prompt.confirm({
@@ -366,21 +380,32 @@ function DateRow({ what, entry, live, busy, onSave, onClose }: DateRowProps) {
     if (saved) onClose();
   };
   return (
-    <div className="sw-open sw-date">
-      <DateInput
-        label={isDone ? 'Operated on' : 'Operation date'}
-        aria-label="Waitlist date"
-        {...(isDone ? {} : { min: today(), max: '' })}
-        value={day}
-        onChange={event => setDay(event.target.value)}
-      />
-      <Button disabled={busy || !day} onClick={() => void save()}>
-        Save
-      </Button>
-      <Button variant="default" disabled={busy} onClick={() => guard.leave(onClose)}>
-        Cancel
-      </Button>
-    </div>
+    <form
+      className="sw-open"
+      aria-label={isDone ? 'Mark as operated' : 'Schedule the operation'}
+      noValidate
+      onSubmit={event => {
+        event.preventDefault();
+        if (!busy && day && !holdsRefusedEntry(event.currentTarget)) void look.run();
+      }}
+    >
+      <ActionError of={look} />
+      <div className="sw-date">
+        <DateInput
+          label={isDone ? 'Operated on' : 'Operation date'}
+          aria-label="Waitlist date"
+          {...(isDone ? {} : { min: today(), max: '' })}
+          value={day}
+          onChange={event => setDay(event.target.value)}
+        />
+        <Button type="submit" disabled={busy || !day}>
+          Save
+        </Button>
+        <Button variant="default" disabled={busy} onClick={() => guard.leave(onClose)}>
+          Cancel
+        </Button>
+      </div>
+    </form>
   );
 }
 

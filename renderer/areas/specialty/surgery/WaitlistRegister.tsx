@@ -35,6 +35,13 @@ interface WaitlistRegisterProps extends SpecialtyRegisterProps {
 
 type Row = RegisterRow & { live?: TheatreBookingLiveStatus; isLate: boolean };
 
+/** The theatre's day once it has given one; else the day that the clinic has noted. */
+function plannedText({ live, status, scheduledFor }: Row): string {
+  if (live && THEATRE_SCHEDULED_STATUSES.includes(live.status))
+    return [formatDay(live.scheduledStart, 'short', ''), live.theatreName].filter(Boolean).join(' · ');
+  return status === 'scheduled' ? formatDay(scheduledFor, 'short', '') : '';
+}
+
 const COLUMNS: Column<Row>[] = [
   { id: 'patient', title: 'Patient', value: patientName, cell: row => <PatientCell patient={row} /> },
   {
@@ -75,10 +82,7 @@ const COLUMNS: Column<Row>[] = [
         <span>
           {row.theatreBookingId ? <TheatreRequestChip ot={row.live} /> : WAITLIST_STATUSES.label(row.status)}
         </span>
-        <small>
-          {formatDay(row.live?.scheduledStart || row.scheduledFor, 'short', '')}
-          {row.live?.theatreName && ` · ${row.live.theatreName}`}
-        </small>
+        <small>{plannedText(row)}</small>
       </CellLines>
     ),
   },

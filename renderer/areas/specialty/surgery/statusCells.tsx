@@ -32,7 +32,7 @@ export function SurgeryReadinessCell({ entry: { readiness } }: CellProps) {
       detail={[
         consent ? 'consent ✓' : 'consent ✕',
         asaGrade && ASA_GRADES.label(asaGrade),
-        `work-up ${workupDone}/${workupTotal}`,
+        workupTotal > 0 && `work-up ${workupDone}/${workupTotal}`,
       ]
         .filter(Boolean)
         .join(' · ')}
