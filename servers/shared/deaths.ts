@@ -4,6 +4,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { DeathEntry } from '#servers/sample/deaths';
 import type { Patient } from '#servers/sample/patients';
 import type { PostmortemEntry } from '#servers/sample/postmortems';
+import { needRight } from './rights';
 import { staffNamed } from './staffPerson';
 
 export type Death = DeathEntry & Row;
@@ -63,13 +64,16 @@ export function shownDeath(call: Call, death: Death): Fields {
     certifiedByName: staffNamed(call, death.certifiedBy)?.name ?? own.certifiedBy,
     latestAutopsy: autopsy && {
       ...{ id: autopsy._id, caseNumber: autopsy.caseNumber, status: autopsy.status },
+      // Until its report is issued there is nothing to read.
+      attachedToPatientProfile: Boolean(autopsy.attachedToPatientProfile && autopsy.reportDocumentId),
     },
   };
 }
 
 /** An autopsy that is under way keeps the certificate back, and so may anybody with a reason. */
-function needIssuable(death: Death): void {
+function needIssuable(call: Call, death: Death): void {
   if (death.certificateStatus === 'issued') return;
+  needRight(call, 'death', ['create', 'update'], 'Your role may not issue death certificates');
   const reason = death.certificateWithheldReason;
   if (death.certificateWithheld)
     refuse(409, `The certificate is withheld${reason ? `: ${reason}` : ''}`, {
@@ -79,9 +83,10 @@ function needIssuable(death: Death): void {
 
 /** How `/documents/generate` makes the certificate of a death. */
 export const deathCertificate = {
+  isFinal: true,
   content: (call: Call, id: string): Fields => {
     const death = needDeath(call, id);
-    needIssuable(death);
+    needIssuable(call, death);
     const { dateOfDeath, placeOfDeath, causeOfDeath, causeOfDeathIcdCode, mannerOfDeath, nextOfKin } = death;
     return {
       deceased: deceasedOf(call, death),

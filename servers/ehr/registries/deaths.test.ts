@@ -86,7 +86,7 @@ test('an autopsy keeps body and certificate until it is reviewed and finalized',
   expect((await ask('doctor', 'PATCH', `${at}/examination`, findings)).data.status).toBe('in_progress');
   await ask('doctor', 'POST', `${at}/submit`, { doctorSignature: 'x' });
   expect((await ask('doctor', 'PATCH', `${at}/examination`, findings)).code).toBe('INVALID_STATUS');
-  await ask('admin', 'PATCH', `${at}/review`, {});
+  await ask('admin', 'PATCH', `${at}/review`, { attachToPatientProfile: true });
   await ask('admin', 'POST', `${at}/apply-to-death-record`, {});
   const reports = [
     await ask('admin', 'POST', `${at}/report`, {}),
@@ -97,10 +97,25 @@ test('an autopsy keeps body and certificate until it is reviewed and finalized',
     reports[1]!.data.documentNumber,
   );
   expect((await certificate()).code).toBe('CERTIFICATE_WITHHELD');
+  // Attached to the patient's record, it is read by whoever reads that.
+  expect((await ask('nurse', 'GET', `${at}/report`)).status).toBe(200);
   await ask('admin', 'POST', `${at}/finalize`, {});
+  const { user: reader } = await world.signIn('nurse');
+  const permissions = ['death:create', 'death:update'].map(permissionId => ({
+    permissionId,
+    granted: false,
+  }));
+  await world.put('ehr', 'access-permissions', [{ _id: reader.id, permissions }]);
+  expect(
+    await ask('nurse', 'POST', '/documents/generate', {
+      ...{ documentType: 'death_certificate', sourceRecordId: death.id },
+    }),
+  ).toMatchObject({ status: 403, code: 'NO_RIGHT' });
   const paper = await certificate();
   expect(paper.data.content).toMatchObject({ causeOfDeath: 'Pulmonary embolism' });
-  expect((await certificate()).data.documentNumber).toBe(paper.data.documentNumber);
+  // What is corrected later does not stand under a number that was given before.
+  await ask('admin', 'PATCH', `/registry/deaths/${death.id}`, { causeOfDeath: 'Sepsis' });
+  expect((await certificate()).data).toEqual(paper.data);
   expect((await release()).status).toBe(200);
 });
 

@@ -55,6 +55,13 @@ function need(call: Call<'id'>): Postmortem {
   return found;
 }
 
+/** A report that was attached to the patient's record is read by whoever reads that. */
+function needReadable(call: Call<'id'>): Postmortem {
+  const found = postmortemsOf(call).need(call.params.id);
+  const isOpen = found.attachedToPatientProfile === true && found.facilityId === call.facilityId;
+  return isOpen ? found : need(call);
+}
+
 function needAdmin(call: Call): void {
   if (!isAdmin(call.user)) refuse(403, 'Only administrators decide about autopsies', { code: 'NO_RIGHT' });
 }
@@ -520,7 +527,7 @@ export default routes(ehr => {
   });
   ehr.post('/registry/postmortems/:id/report', issue);
   ehr.get('/registry/postmortems/:id/report', call => {
-    const found = need(call);
+    const found = needReadable(call);
     const report = reportOf(call, found) ?? refuse(404, 'No report has been issued');
     return { content: reportContent(call, found), ...report };
   });

@@ -9,9 +9,13 @@ export interface DeathRights {
   isNurse: boolean;
   mayRegister: boolean;
   mayChange: boolean;
+  /** The first certificate is final; one that was issued opens for everybody. */
+  mayIssue: boolean;
   /** Releases bodies, orders autopsies, takes the register along as a file, keeps the bays. */
   isAdmin: boolean;
 }
+
+export const MAY_NOT_ISSUE = 'Only those who register deaths issue certificates';
 
 /** What the signed-in person may do; the server refuses by itself. */
 export function useDeathRights(desk: DeathDesk): DeathRights {
@@ -20,6 +24,7 @@ export function useDeathRights(desk: DeathDesk): DeathRights {
     isNurse: desk === 'nurse',
     mayRegister: has('death', 'create'),
     mayChange: has('death', 'update'),
+    mayIssue: has('death', 'create') || has('death', 'update'),
     isAdmin: desk === 'admin' && isPostmortemAdmin(getCurrentUser() ?? {}),
   };
 }

@@ -2,7 +2,7 @@ import { type CausesOfDeath, readCauses } from '#core/clinical/causeOfDeath';
 import { ageText, statedAge } from '#core/display/ages';
 import { getUserDisplayName, patientNumber } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
-import { type DateValue, parseMoment } from '#core/kit/dates';
+import { type DateValue, parseMoment, toIsoDay } from '#core/kit/dates';
 import { code, flag, many, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
 const HOUR = 3_600_000;
@@ -20,7 +20,10 @@ const bornIn = (record: Fields): string => {
 /** The time that somebody lived, where both ends are known. */
 function lifetimeOf(record: Fields): number | undefined {
   const [born, died] = [parseMoment(bornIn(record)), parseMoment(momentOf(record))];
-  return born && died && died >= born ? died.getTime() - born.getTime() : undefined;
+  if (!born || !died) return undefined;
+  // A death at an unknown time is sent as that of midnight, when a newborn was not born yet.
+  if (died < born) return toIsoDay(died) === toIsoDay(born) ? 0 : undefined;
+  return died.getTime() - born.getTime();
 }
 
 function isNeonatal(record: Fields): boolean {
@@ -62,12 +65,17 @@ export interface AutopsyOfDeath {
   id: string;
   status: string;
   caseNumber: string;
+  /** Whoever reads the patient's record may read its report. */
+  isAttached: boolean;
 }
 
 function autopsyIn({ latestAutopsy }: Fields): AutopsyOfDeath | undefined {
   if (!isRecord(latestAutopsy)) return undefined;
   const status = code('status')(latestAutopsy) || 'pending';
-  return { id: idOf(latestAutopsy), status, caseNumber: text('caseNumber')(latestAutopsy) };
+  return {
+    ...{ id: idOf(latestAutopsy), status, caseNumber: text('caseNumber')(latestAutopsy) },
+    isAttached: flag('attachedToPatientProfile')(latestAutopsy),
+  };
 }
 
 const bayText = ({ morgueBay }: Fields): string =>

@@ -26,6 +26,8 @@ test.each([
   ['2026-03-01T00:00:00Z', '2026-03-01T01:59:00Z', '1 hr', true],
   ['2026-03-01T00:00:00Z', '2026-03-02T06:00:00Z', '1 day', true],
   ['2026-03-01T00:00:00Z', '2026-03-28T00:00:00Z', '27 days', true],
+  // Nobody knows the time of death: then the day begins before the birth.
+  ['2026-03-01T04:26:00', '2026-03-01T00:00:00', '0 hrs', true],
   ['1981-03-05', '2026-03-06T09:00:00Z', '45\u00a0y', false],
 ])('whoever was born %s and died %s was %s old', (dateOfBirth, dateOfDeath, age, isNeonatal) => {
   // The age that a record has stated since is not that of the death.
@@ -49,6 +51,13 @@ describe('the certificate', () => {
       'Pending (Autopsy cancelled)',
       false,
       true,
+    ],
+    [
+      'a cancelled one, and the body has left',
+      { bodyStatus: 'Released', ...autopsy('cancelled') },
+      'Pending (Autopsy cancelled)',
+      true,
+      false,
     ],
     [
       'held although the autopsy is done',

@@ -12,6 +12,10 @@ export const MANNERS_AT_REGISTRATION = [...MANNERS_OF_DEATH, 'Pending Investigat
 export const normalizeMannerOfDeath = (manner: string): string =>
   manner === 'Pending Investigation' ? 'Undetermined' : manner;
 
+/** "Undetermined" may be the last word, or that of a day on which the police were still at work. */
+export const canEnterManner = ({ manner, isIssued }: Pick<DeceasedListRow, 'manner' | 'isIssued'>): boolean =>
+  !isIssued && (!manner || manner === 'Undetermined');
+
 const FIVE_MINUTES = 300_000;
 export const toLocalIsoDate = (date = new Date()): string => toIsoDay(date);
 export const isDateInFuture = (day: string, now = new Date()): boolean => day > toLocalIsoDate(now);
@@ -62,7 +66,13 @@ export interface CertificateState {
 
 type Certified = Pick<
   DeceasedListRow,
-  'isIssued' | 'certificateNumber' | 'isWithheld' | 'withheldReason' | 'autopsy' | 'certifiedBy'
+  | 'isIssued'
+  | 'certificateNumber'
+  | 'isWithheld'
+  | 'withheldReason'
+  | 'autopsy'
+  | 'certifiedBy'
+  | 'isReleased'
 >;
 interface CertificateOptions {
   staff?: readonly object[];
@@ -109,6 +119,14 @@ export function certificateStateOf(
         orderBlockedReason: autopsy && 'The autopsy has been done',
       }
     : undefined;
+  // Of a body that has left there is no new autopsy to wait for, and the family needs the certificate.
+  if (cancelled && death.isReleased)
+    return (
+      withheld ?? {
+        ...{ status: 'Pending', label: 'Pending (Autopsy cancelled)', detail: certifier },
+        ...{ canGenerate: true, canOrderAutopsy: false, orderBlockedReason: 'The body has been released' },
+      }
+    );
   const held = isNurse ? (withheld ?? cancelled) : (cancelled ?? withheld);
   if (held) return held;
   if (autopsy)

@@ -1,4 +1,5 @@
 import { keptItem } from '#core/cache/keptItem';
+import { statusOf } from '#core/http/ApiError';
 import { asText } from '#core/kit/answers';
 import { getServerIdForLocalId } from '#core/offline/database';
 import { getCurrentUser } from '#core/session/sessionStore';
@@ -22,14 +23,18 @@ export async function followDeaths(): Promise<void> {
   isUnderWay = true;
   try {
     for (const localId of waiting) {
-      if (!(await getServerIdForLocalId(localId))) continue;
-      const death = await deathCalls.getDeath(localId);
-      kept.write(kept.read().filter(id => id !== localId));
-      const { completeDeceasedCleanup, detailsOf } = await import('./deathFollowUps');
-      await completeDeceasedCleanup(death.patientId, detailsOf(death));
+      const drop = () => void kept.write(kept.read().filter(id => id !== localId));
+      try {
+        if (!(await getServerIdForLocalId(localId))) continue;
+        const death = await deathCalls.getDeath(localId);
+        drop();
+        const { completeDeceasedCleanup, detailsOf } = await import('./deathFollowUps');
+        await completeDeceasedCleanup(death.patientId, detailsOf(death));
+      } catch (error) {
+        // A registration that was taken back has nothing to follow; the others are tried again with the next change.
+        if (statusOf(error) === 404) drop();
+      }
     }
-  } catch {
-    // The next change of the register tries again.
   } finally {
     isUnderWay = false;
   }

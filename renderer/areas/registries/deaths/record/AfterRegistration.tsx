@@ -12,7 +12,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import type { DeceasedListRow, NextOfKin } from '../../services/death';
 import { detailsOf, endHeld, stillHeld } from '../../services/deathFollowUps';
-import { isUnregistered } from '../../services/deathRules';
+import { canEnterManner, isUnregistered } from '../../services/deathRules';
 import { autopsyWish } from '../registration/registerDeath';
 import { kinText, missingKin } from './openThings';
 
@@ -138,12 +138,11 @@ export function AfterRegistration(props: AfterRegistrationProps) {
             problem: 'Nobody can tell where the body is',
             button: onChooseBay && !waits ? { label: 'Choose a bay', onClick: onChooseBay } : undefined,
           },
-    !death.manner &&
-      !death.isIssued && {
-        what: 'The manner of death is open',
-        problem: 'The certificate would not name it',
-        button: onComplete && !waits ? { label: 'Enter it', onClick: onComplete } : undefined,
-      },
+    canEnterManner(death) && {
+      what: death.manner ? 'The manner of death is undetermined' : 'The manner of death is open',
+      ...(death.manner ? { isDone: true } : { problem: 'The certificate would not name it' }),
+      button: onComplete && !waits ? { label: 'Enter it', onClick: onComplete } : undefined,
+    },
     death.nextOfKin.length === 0 &&
       !death.isReleased && {
         what: 'No next of kin recorded',

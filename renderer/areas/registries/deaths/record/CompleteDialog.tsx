@@ -4,7 +4,7 @@ import { choiceOf } from '#ui/dialogs/choiceOf';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import type { DeceasedListRow, NextOfKin } from '../../services/death';
-import { MANNERS_OF_DEATH } from '../../services/deathRules';
+import { canEnterManner, MANNERS_OF_DEATH } from '../../services/deathRules';
 import { registryService } from '../../services/registryService';
 import { isNamed, NOBODY } from '../registration/deathForm';
 import { NextOfKinRows } from '../registration/NextOfKinRows';
@@ -16,7 +16,7 @@ interface CompleteDialogProps {
 
 /** Enters what whoever registered the death did not know: how it came about, and who belongs to the dead. */
 export function CompleteDialog({ death, onClose }: CompleteDialogProps) {
-  const asksManner = !death.manner && !death.isIssued;
+  const asksManner = canEnterManner(death);
   const asksKin = death.nextOfKin.length === 0;
   const draft = useDraft({
     first: { manner: '', nextOfKin: [NOBODY] as NextOfKin[] },

@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
+import { useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -7,6 +8,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
+import { AutopsyReportModal } from '../../postmortem/report/AutopsyReportModal';
 import type { DeceasedListRow } from '../../services/death';
 import { certificateStateOf, formatCertifierName, getBodyCustodyState } from '../../services/deathRules';
 import { registryService } from '../../services/registryService';
@@ -35,6 +37,7 @@ export function DeathOfPatientDialog({ patientId, name, onClose }: DeathOfPatien
     changes: ['deaths', 'postmortems'],
   });
   const death = found.data?.death;
+  const [report, setReport] = useState<string>();
   const save = useAction(
     (id: string) => saveRecordDocumentPdf('death_certificate', id, 'Death Certificate'),
     { done: false, failed: 'Failed to generate Death Certificate.' },
@@ -45,15 +48,22 @@ export function DeathOfPatientDialog({ patientId, name, onClose }: DeathOfPatien
       sub={name}
       onClose={onClose}
       foot={
-        death?.isIssued && (
-          <Button
-            leftSection={<IconDownload size={16} />}
-            loading={save.busy}
-            onClick={() => save.run(death._id)}
-          >
-            Save certificate
-          </Button>
-        )
+        <>
+          {death?.autopsy?.isAttached && (
+            <Button variant="default" onClick={() => setReport(death.autopsy?.id)}>
+              Autopsy report
+            </Button>
+          )}
+          {death?.isIssued && (
+            <Button
+              leftSection={<IconDownload size={16} />}
+              loading={save.busy}
+              onClick={() => save.run(death._id)}
+            >
+              Save certificate
+            </Button>
+          )}
+        </>
       }
     >
       <ActionError of={save} />
@@ -79,6 +89,7 @@ export function DeathOfPatientDialog({ patientId, name, onClose }: DeathOfPatien
           )
         }
       </Loaded>
+      {report && <AutopsyReportModal postmortemId={report} onClose={() => setReport(undefined)} />}
     </Dialog>
   );
 }

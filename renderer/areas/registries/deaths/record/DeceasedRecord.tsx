@@ -23,7 +23,7 @@ import {
 } from '../../services/deathRules';
 import { registryService } from '../../services/registryService';
 import { KIN_RELATIONS, POSTMORTEM_STATUSES } from '../../vocabulary';
-import type { DeathRights } from '../deathRights';
+import { type DeathRights, MAY_NOT_ISSUE } from '../deathRights';
 import { autopsyWish } from '../registration/registerDeath';
 import { AfterRegistration } from './AfterRegistration';
 import { BayDialog } from './BayDialog';
@@ -104,6 +104,7 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
   const state = certificateStateOf(death, { isNurse, staff });
   const custody = getBodyCustodyState(death, { isNurse });
   const waits = isUnregistered(death);
+  const mayOpen = death.isIssued || rights.mayIssue;
   const isHeld = autopsyHoldsBody(death.autopsy);
   const place = death.isReleased
     ? 'Released'
@@ -136,8 +137,14 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
             )}
             <Button
               variant="default"
-              disabled={!state.canGenerate || waits}
-              title={waits ? 'The registration has to be sent first' : state.generateBlockedReason}
+              disabled={!state.canGenerate || waits || !mayOpen}
+              title={
+                waits
+                  ? 'The registration has to be sent first'
+                  : mayOpen
+                    ? state.generateBlockedReason
+                    : MAY_NOT_ISSUE
+              }
               loading={certificate.busy}
               onClick={() => certificate.run(death)}
             >

@@ -6,12 +6,18 @@ import { formatCertifierName, isUnregistered } from '../../services/deathRules';
 import { type RecordDocument, recordDocument } from '../../shared/recordDocument';
 
 /** The number that a first certificate gets is final, so it is asked for by name. */
-async function isIssueMeant(prompt: Prompt, { name, isIssued }: DeceasedListRow): Promise<boolean> {
+async function isIssueMeant(prompt: Prompt, death: DeceasedListRow): Promise<boolean> {
+  const { name, isIssued, manner, causeText } = death;
   if (isIssued) return true;
+  const missing = [!causeText && 'cause', !manner && 'manner'].filter(Boolean).join(' and ');
   return prompt.confirm({
     title: `Issue the death certificate of ${name}?`,
-    message:
+    message: [
+      missing && `The ${missing} of death is not recorded: the certificate leaves it out for good.`,
       'It gets a number of its own and counts as issued from then on. No autopsy can be ordered after that, and nothing here takes it back.',
+    ]
+      .filter(Boolean)
+      .join(' '),
     confirmLabel: 'Issue certificate',
     cancelLabel: 'Not yet',
     danger: true,

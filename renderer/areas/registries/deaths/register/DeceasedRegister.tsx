@@ -19,7 +19,7 @@ import { certificateStateOf, getBodyCustodyState, isUnregistered } from '../../s
 import { sendDeathAgain } from '../../services/refusedDeaths';
 import { registryService } from '../../services/registryService';
 import { BIRTH_LIST_PERIODS } from '../../vocabulary';
-import type { DeathRights } from '../deathRights';
+import { type DeathRights, MAY_NOT_ISSUE } from '../deathRights';
 import { deceasedRegisterCsv } from './deceasedCsv';
 import { fitsRegister, isInState, type RegisterFilters, searchedText, WHOLE_REGISTER } from './registerRules';
 
@@ -220,8 +220,12 @@ export function DeceasedRegister({ rights, staff, onOpen, onCertificate }: Decea
           { label: 'View Details', onClick: () => onOpen(death) },
           !isUnregistered(death) && {
             label: 'Death Certificate',
-            hint: certificateStateOf(death, { isNurse }).generateBlockedReason,
-            disabled: !certificateStateOf(death, { isNurse }).canGenerate,
+            ...(death.isIssued || rights.mayIssue
+              ? {
+                  hint: certificateStateOf(death, { isNurse }).generateBlockedReason,
+                  disabled: !certificateStateOf(death, { isNurse }).canGenerate,
+                }
+              : { hint: MAY_NOT_ISSUE, disabled: true }),
             onClick: () => onCertificate(death),
           },
         ]}

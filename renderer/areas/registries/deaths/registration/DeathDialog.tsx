@@ -74,7 +74,11 @@ export function DeathDialog({ deceased, ...props }: DeathDialogProps) {
         autoFocus
         value={null}
         drawItem={patient => <DeceasedChoice patient={patient as Fields} />}
-        onChange={patient => patient && setChosen({ patient: patient as Fields })}
+        onChange={found => {
+          const patient = found as Fields | null;
+          // Somebody who is recorded as dead already has a time of death.
+          if (patient) setChosen({ patient, diedAt: asText(patient.deceasedDate) });
+        }}
       />
     </Dialog>
   );
