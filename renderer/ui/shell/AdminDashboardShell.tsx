@@ -112,7 +112,7 @@ function AdminFrame(props: AdminDashboardShellProps) {
   const permissions = usePermissions();
   const tasks = useBadgeCount('tasks');
   const formRequests = useBadgeCount('formRequests');
-  const postmortems = useBadgeCount('postmortems', isPostmortemAdmin(user));
+  const postmortems = useBadgeCount('postmortems', isPostmortemAdmin(user) && isDeathManagementEnabled());
   const shared = useBadgeCount('sharedDocuments');
   const unread = useChatUnreadCount(true, activePage);
   useFacilityFeatures();

@@ -1,6 +1,10 @@
 import { type ComponentType, useCallback, useEffect, useMemo, useReducer, useState } from 'react';
 import { usePermissions } from '#core/access/accessControl';
-import { type StoredSessionUser, watchFacilityManagementFlags } from '#core/session/sessionStore';
+import {
+  isDeathManagementEnabled,
+  type StoredSessionUser,
+  watchFacilityManagementFlags,
+} from '#core/session/sessionStore';
 import { mayLeavePage } from '../dialogs/unsaved';
 import { useBadgeCount } from './badges';
 import type { ShellNavItem } from './navItems';
@@ -109,7 +113,7 @@ export function RoleViews({
   useEffect(() => watchFacilityManagementFlags(redraw), []);
   useAppEvent('velto:features-changed', redraw);
   const shared = useBadgeCount('sharedDocuments', !frame?.isLab && Boolean(table.myAssignedDocuments));
-  const autopsies = useBadgeCount('postmortems', Boolean(table.postmortem));
+  const autopsies = useBadgeCount('ownPostmortems', Boolean(table.postmortem) && isDeathManagementEnabled());
   const entries = [...navItems, ...(shared > 0 ? [SHARED_DOCUMENTS] : [])]
     .filter(({ id }) =>
       id === 'researchDashboard'

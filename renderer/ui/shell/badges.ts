@@ -1,7 +1,15 @@
 import { useEffect, useState } from 'react';
 
 /** The counts that frames show beside their entries; each belongs to a subsystem that provides it. */
-export type BadgeName = 'tasks' | 'formRequests' | 'postmortems' | 'chat' | 'sharedDocuments';
+export type BadgeName =
+  | 'tasks'
+  | 'formRequests'
+  /** Autopsies that wait for an administrator. */
+  | 'postmortems'
+  /** Autopsies that a doctor has in hand. */
+  | 'ownPostmortems'
+  | 'chat'
+  | 'sharedDocuments';
 
 /** Starts counting, reports every new count, and returns the way to stop. */
 export type BadgeSource = (report: (count: number) => void) => () => void;

@@ -11,7 +11,7 @@ import { CellLines } from '#ui/table/CellLines';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
-import { DOCTOR_EDITABLE_STATUSES, type PostmortemCase } from '../services/postmortem';
+import { DOCTOR_EDITABLE_STATUSES, isTheirs, type PostmortemCase } from '../services/postmortem';
 import { postmortemService } from '../services/postmortemService';
 import { POSTMORTEM_PRIORITIES, POSTMORTEM_STATUSES } from '../vocabulary';
 import { AutopsyEditor } from './examination/AutopsyEditor';
@@ -25,9 +25,6 @@ export interface PostmortemOptions {
 const SUBMITTED = ['completed', 'reviewed', 'finalized'];
 const isActive = ({ status }: PostmortemCase) => DOCTOR_EDITABLE_STATUSES.includes(status);
 const isSubmitted = ({ status }: PostmortemCase) => SUBMITTED.includes(status);
-/** What was given to a colleague since stays to be read, and waits for nobody here. */
-const isTheirs = (userId: string) => (found: PostmortemCase) =>
-  !found.assignedDoctorId || found.assignedDoctorId === userId;
 
 const RANKS = ['stat', 'urgent', 'routine'];
 const rankOf = ({ priority }: PostmortemCase) => {

@@ -1,9 +1,10 @@
 import { subscribeToDataChanges } from '#core/events/dataChanged';
-import { asText } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { holdsRole } from '#core/kit/roles';
 import { getCurrentUser, isDeathManagementEnabled } from '#core/session/sessionStore';
 import { isPostmortemAdmin } from '#ui/shell/adminNavRules';
 import { provideBadge } from '#ui/shell/badges';
+import { DOCTOR_EDITABLE_STATUSES, isTheirs } from '../services/postmortem';
 import { postmortemService } from '../services/postmortemService';
 
 type Scope = 'admin' | 'doctor';
@@ -17,24 +18,24 @@ const counts = new Map<string, { count: number; at: number }>();
 /** What waits for whoever decides, and what a doctor has in hand. */
 async function countFor(scope: Scope): Promise<number> {
   if (scope === 'doctor') {
-    const { total, rows } = await postmortemService.getAll({ status: 'active', limit: 1 });
-    return total ?? rows.length;
+    const { rows } = await postmortemService.getAll({ status: 'active', limit: 100 });
+    // Doctors who are administrators as well are told of everybody's.
+    const isOwn = isTheirs(idOf(getCurrentUser()));
+    return rows.filter(found => DOCTOR_EDITABLE_STATUSES.includes(found.status) && isOwn(found)).length;
   }
   const { pending = 0, completed = 0, reviewed = 0 } = await postmortemService.getStats();
   return pending + completed + reviewed;
 }
 
-function scopeOfUser(): Scope | undefined {
+function isInScope(scope: Scope): boolean {
   const user = getCurrentUser();
-  if (!user || !isDeathManagementEnabled()) return undefined;
-  if (isPostmortemAdmin(user)) return 'admin';
-  return holdsRole(user, ['doctor']) ? 'doctor' : undefined;
+  if (!user || !isDeathManagementEnabled()) return false;
+  return scope === 'admin' ? isPostmortemAdmin(user) : holdsRole(user, ['doctor']);
 }
 
-/** Counts the autopsies that need the signed-in person, until it is stopped. */
-export function watchPostmortems(report: (count: number) => void): () => void {
-  const scope = scopeOfUser();
-  if (!scope) {
+/** Counts the autopsies that need the signed-in person in the role of a dashboard, until it is stopped. */
+function watchPostmortems(scope: Scope, report: (count: number) => void): () => void {
+  if (!isInScope(scope)) {
     report(0);
     return () => {};
   }
@@ -64,4 +65,5 @@ export function watchPostmortems(report: (count: number) => void): () => void {
   };
 }
 
-provideBadge('postmortems', watchPostmortems);
+provideBadge('postmortems', report => watchPostmortems('admin', report));
+provideBadge('ownPostmortems', report => watchPostmortems('doctor', report));

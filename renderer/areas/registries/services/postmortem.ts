@@ -127,6 +127,12 @@ export interface PostmortemCase extends RecordBy<typeof postmortemOf> {
   _offlineQueued?: boolean;
 }
 
+/** What was given to a colleague since stays to be read, and waits for nobody here. */
+export const isTheirs =
+  (userId: string) =>
+  ({ assignedDoctorId }: PostmortemCase): boolean =>
+    !assignedDoctorId || assignedDoctorId === userId;
+
 const FIGURES = {
   total: number('total'),
   pending: number('pending'),
