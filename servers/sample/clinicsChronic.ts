@@ -143,11 +143,13 @@ export function chronicChecks(sample: Sample): object[] {
       if (dice.chance(0.35)) return [];
       const isWaiting = check === 'urine_acr' && dice.chance(0.3);
       const value =
-        check === 'egfr' ? dice.int(28, 110) : check === 'urine_acr' ? dice.int(5, 340) : undefined;
+        check === 'egfr' ? dice.int(28, 110) : check === 'urine_acr' ? dice.int(5, 340) / 10 : undefined;
+      const isFine = dice.chance(0.8);
+      const isNormal = check === 'egfr' ? value! >= 60 : check === 'urine_acr' ? value! < 3 : isFine;
       return {
         _id: sampleId('chronic check', `${enrolmentId} ${check}`),
         ...{ enrolmentId, check, value: isWaiting ? undefined : value },
-        result: isWaiting ? undefined : dice.chance(0.8) ? 'normal' : 'abnormal',
+        result: isWaiting ? undefined : isNormal ? 'normal' : 'abnormal',
         assessedAt: isWaiting ? undefined : sample.day(-dice.int(10, 520)),
         serviceRequestId: isWaiting ? sampleId('check order', enrolmentId) : undefined,
         createdAt: sample.time(-12, 11),

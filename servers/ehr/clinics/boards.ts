@@ -148,15 +148,25 @@ function gynaecology(call: Call) {
     };
   });
   const target = women.filter(({ isTarget }) => isTarget);
-  const positive = women.filter(({ screen }) => screen?.result === 'positive' && !screen.treatedOn);
-  const due = target.flatMap(({ row, screen }) => {
-    if (screen?.result === 'positive') return [];
-    const nextDueOn = screen ? daysLater(screen.screenedOn, 365 * (REPEATED[screen.method] ?? 3)) : today;
+  const positive = women.filter(({ screen }) => screen && screen.result !== 'negative' && !screen.treatedOn);
+  const due = women.flatMap(({ row, screen, isTarget }) => {
+    const isPositive = screen !== undefined && screen.result !== 'negative';
+    // Whoever was treated comes for a control, at any age.
+    if (isPositive ? !screen.treatedOn : !isTarget) return [];
+    const nextDueOn = !screen
+      ? today
+      : isPositive
+        ? daysLater(screen.treatedOn!, 365)
+        : daysLater(screen.screenedOn, 365 * (REPEATED[screen.method] ?? 3));
     if (nextDueOn > daysLater(today, 30)) return [];
-    const recallReason = screen ? `Last screened ${screen.screenedOn.slice(0, 4)}` : 'Never screened';
+    const recallReason = !screen
+      ? 'Never screened'
+      : isPositive
+        ? `Control after treatment ${screen.treatedOn!.slice(0, 4)}`
+        : `Last screened ${screen.screenedOn.slice(0, 4)}`;
     return { ...row, id: row.enrolmentId, recallReason, nextDueOn };
   });
-  const services = women.filter(({ planning }) => planning);
+  const services = women.filter(({ planning }) => planning && planning.method !== 'none');
   const planned = services.filter(({ planning }) => planning!.nextDueOn <= daysLater(today, 7));
   const fiveYearsAgo = daysLater(today, -5 * 365);
   const mix = [...new Set(services.map(({ planning }) => planning!.method))];
@@ -270,13 +280,18 @@ const isGood = (acuity: string) => Number(acuity.split('/')[1]) <= 18;
 
 function eyes(call: Call) {
   const today = todayOf(call);
-  const all = patientsHere(call).map(enrolment => ({
-    row: clinicRow(call, enrolment),
-    exam: keptOf<EyeExam>(call, 'eye-exams', enrolment).sort((a, b) =>
+  const all = patientsHere(call).map(enrolment => {
+    const exams = keptOf<EyeExam>(call, 'eye-exams', enrolment).sort((a, b) =>
       b.examinedOn.localeCompare(a.examinedOn),
-    )[0],
-    operations: keptOf<EyeSurgery>(call, 'eye-surgery', enrolment),
-  }));
+    );
+    return {
+      row: clinicRow(call, enrolment),
+      // An examination without a pressure says nothing of the one before it.
+      measured: exams.find(({ iopRight, iopLeft }) => iopRight || iopLeft),
+      seen: exams.find(({ impairment }) => impairment),
+      operations: keptOf<EyeSurgery>(call, 'eye-surgery', enrolment),
+    };
+  });
   const listed = all.flatMap(({ row, operations }) => operations.map(operation => ({ row, operation })));
   const open = listed.filter(({ operation }) => ['waiting', 'scheduled'].includes(operation.status));
   const cataracts = listed.filter(
@@ -285,8 +300,8 @@ function eyes(call: Call) {
   );
   const judged = cataracts.filter(({ operation }) => operation.postOpVa);
   const waits = open.map(({ operation }) => daysBetween(operation.listedOn, today));
-  const raised = all.filter(({ exam }) => Math.max(exam?.iopRight ?? 0, exam?.iopLeft ?? 0) > 21);
-  const impaired = all.filter(({ exam }) => exam && ['severe', 'blindness'].includes(exam.impairment));
+  const raised = all.filter(({ measured }) => Math.max(measured?.iopRight ?? 0, measured?.iopLeft ?? 0) > 21);
+  const impaired = all.filter(({ seen }) => seen && ['severe', 'blindness'].includes(seen.impairment));
   return {
     counts: {
       waiting: count(open, ({ operation }) => operation.status === 'waiting'),
@@ -294,7 +309,10 @@ function eyes(call: Call) {
       urgent: count(open, ({ operation }) => operation.priority === 'urgent'),
       longestWaitDays: Math.max(0, ...waits),
       raisedIop: raised.length,
-      glaucomaSuspects: count(raised, ({ exam }) => Math.max(exam!.iopRight ?? 0, exam!.iopLeft ?? 0) > 25),
+      glaucomaSuspects: count(
+        raised,
+        ({ measured }) => Math.max(measured!.iopRight ?? 0, measured!.iopLeft ?? 0) > 25,
+      ),
       severeOrBlind: impaired.length,
       cataractDone12m: cataracts.length,
       goodOutcomePercent:
@@ -320,16 +338,16 @@ function eyes(call: Call) {
         waitingDays: daysBetween(operation.listedOn, today),
         preOpVa: operation.preOpVa,
       })),
-    raisedIop: raised.map(({ row, exam }) => ({
+    raisedIop: raised.map(({ row, measured }) => ({
       ...row,
-      iopRight: exam!.iopRight,
-      iopLeft: exam!.iopLeft,
-      examinedOn: exam!.examinedOn,
+      iopRight: measured!.iopRight,
+      iopLeft: measured!.iopLeft,
+      examinedOn: measured!.examinedOn,
     })),
-    visualImpairment: impaired.map(({ row, exam }) => ({
+    visualImpairment: impaired.map(({ row, seen }) => ({
       ...row,
-      summary: { impairment: exam!.impairment },
-      examinedOn: exam!.examinedOn,
+      summary: { impairment: seen!.impairment },
+      examinedOn: seen!.examinedOn,
     })),
   };
 }
@@ -393,17 +411,16 @@ function maternalHiv(call: Call) {
   if (!clinic || accessIn(call, clinic).tabs.specialty === 'none')
     refuse(403, 'Only members of the ART clinic see this', { code: 'DEPARTMENT_ACCESS' });
   const inCare = runningEnrolment(call, enrolment.patientId, clinic._id);
-  if (inCare) {
-    const onArt = careOf(call, inCare).record.status === 'on_art';
-    return { status: 'positive', testDate: inCare.enrolledAt, onArt, inPmtct: true };
-  }
   const [tested] = call
     .table<HctRow>('hct-records')
     .by('patientId', enrolment.patientId)
     .filter(each => !each.voided && (each.finalResult || each.knownPositive) && maySeeResult(call, each))
     .sort((a, b) => String(b.testDate).localeCompare(String(a.testDate)));
   const status = tested ? (tested.finalResult ?? 'positive') : 'unknown';
-  return { status, testDate: tested?.testDate, onArt: false, inPmtct: false };
+  if (!inCare) return { status, testDate: tested?.testDate, onArt: false, inPmtct: false };
+  const onArt = careOf(call, inCare).record.status === 'on_art';
+  const testDate = status === 'positive' ? tested?.testDate : undefined;
+  return { status: 'positive', testDate, onArt, inPmtct: true };
 }
 
 /** Whom the clinics have to look for, worked out anew each time. */

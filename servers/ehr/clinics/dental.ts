@@ -178,6 +178,7 @@ function addEntry(call: Call) {
     recordedAt: new Date().toISOString(),
     recordedBy: call.user._id,
   });
+  if (kind === 'finding' && code === 'missing') dropPlanned(call, enrolment, toothNumber);
   noteClinic(call, enrolment, 'create', 'Dental entry');
   return made;
 }
@@ -216,6 +217,16 @@ function voidEntry(call: Call) {
     .update(entry._id, { voidedAt: new Date().toISOString(), voidReason: String(call.body.reason) });
 }
 
+/** What was planned on a tooth that is gone leaves the plan and its sum; what may take its place stays. */
+function dropPlanned(call: Call, enrolment: Enrolment, tooth: unknown): void {
+  for (const each of valid(entriesOf(call, enrolment._id)))
+    if (isOpen(each) && each.toothNumber === tooth && each.code !== 'other')
+      call.table<DentalEntry>('dental-entries').update(each._id, {
+        voidedAt: new Date().toISOString(),
+        voidReason: 'The tooth is gone',
+      });
+}
+
 function completeVisit(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
   const visitNumber = Number((call.params as Fields).visit);
@@ -229,6 +240,8 @@ function completeVisit(call: Call) {
     call
       .table<DentalEntry>('dental-entries')
       .update(_id, { status: 'done', completedAt, completedBy: call.user._id });
+  for (const { code, toothNumber } of items)
+    if (AFTER[code] === 'missing') dropPlanned(call, enrolment, toothNumber);
   noteClinic(call, enrolment, 'update', 'Dental visit');
   return { completed: items.length };
 }
@@ -444,7 +457,17 @@ export default routes(ehr => {
         .all()
         .filter(each => own.has(each.enrolmentId) && !each.voidedAt);
       const done = entries.filter(each => isIn(each.completedAt));
-      const seen = [...new Set(entries.filter(each => isIn(each.recordedAt)).map(each => each.enrolmentId))];
+      const charts = call
+        .table<PeriodontalRow>('dental-periodontal')
+        .all()
+        .filter(each => own.has(each.enrolmentId) && isIn(each.recordedAt));
+      const seen = [
+        ...new Set(
+          [...entries.filter(each => isIn(each.recordedAt)), ...done, ...charts].map(
+            each => each.enrolmentId,
+          ),
+        ),
+      ];
       const procedure = (code: string) =>
         bySex(done.filter(each => each.code === code).map(each => each.enrolmentId));
       const charted = new Set(entries.map(each => each.enrolmentId));

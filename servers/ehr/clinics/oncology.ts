@@ -19,6 +19,7 @@ import {
   clinicRow,
   expectAgain,
   fileReadings,
+  measuredOn,
   noteClinic,
 } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
@@ -62,8 +63,18 @@ const daysLater = (day: string, days: number) =>
 function registry(call: Call) {
   const { department } = needTab(call, 'specialty');
   const today = todayOf(call);
-  const all = clinicPatients(call, department._id).map(enrolment => {
-    const courses = coursesOf(call, enrolment._id);
+  const inCare = new Set(clinicPatients(call, department._id).map(({ _id }) => _id));
+  // A registry keeps its cases, also of those who have died or left.
+  const kept = enrolmentsOf(call)
+    .by('departmentId', department._id)
+    .filter(
+      ({ _id, assignedOfficerId }) =>
+        inCare.has(_id) ||
+        (tumoursOf(call, _id).length > 0 &&
+          (!call.query.officerId || assignedOfficerId === call.query.officerId)),
+    );
+  const all = kept.map(enrolment => {
+    const courses = inCare.has(enrolment._id) ? coursesOf(call, enrolment._id) : [];
     const cycles = courses
       .filter(({ status }) => status === 'planned' || status === 'in_progress')
       .flatMap(({ _id }) => cyclesOf(call, _id));
@@ -98,6 +109,7 @@ function registry(call: Call) {
         activeModalities: [...new Set(modalities)].join(','),
         nextCycleOn: next,
         isToxic,
+        isInCare: inCare.has(enrolment._id),
         isNew: enrolment.enrolledAt.slice(0, 10) >= monthAgo,
       };
       if (own.length === 0) return [{ ...common, id: enrolment._id }];
@@ -248,7 +260,8 @@ function changeCycle(call: Call) {
   if (status === 'delayed') {
     if (!scheduledDate) refuse(400, 'Choose the new day');
     if (visit) visits.update(visit._id, { status: 'rescheduled' });
-    expectAgain(call, enrolment, scheduledDate, noteOf(course, cycle.cycleNumber), { cycleId: cycle._id });
+    if (takesCycles(course))
+      expectAgain(call, enrolment, scheduledDate, noteOf(course, cycle.cycleNumber), { cycleId: cycle._id });
     return table.update(cycle._id, { status, scheduledDate });
   }
   if (status !== 'given') refuse(400, 'A cycle is given, delayed or omitted');
@@ -262,7 +275,7 @@ function changeCycle(call: Call) {
   if (visit) visits.update(visit._id, { status: 'done' });
   if (course.status === 'planned')
     call.table<TreatmentCourse>('treatment-courses').update(course._id, { status: 'in_progress' });
-  if (weightKg) fileReadings(call, enrolment, { weightKg });
+  if (weightKg) fileReadings(call, enrolment, { weightKg }, measuredOn(call, givenDate));
   return table.update(cycle._id, { status, givenDate, doseModification, weightKg, toxicities, notes });
 }
 
@@ -324,7 +337,14 @@ export default routes(ehr => {
       return {
         report: {
           patients: {
-            registered: bySex([...own.keys()]),
+            registered: bySex(
+              [...own.values()]
+                .filter(
+                  ({ enrolledAt, closedAt }) =>
+                    enrolledAt < month.to && (!closedAt || closedAt >= month.from),
+                )
+                .map(({ _id }) => _id),
+            ),
             new: bySex([...own.values()].filter(({ enrolledAt }) => isIn(enrolledAt)).map(({ _id }) => _id)),
             diagnosed: bySex(ids(diagnosed)),
             lateStage: bySex(ids(diagnosed.filter(({ stage = '' }) => /^(III|IV)/.test(stage)))),

@@ -1,0 +1,161 @@
+import 'fake-indexeddb/auto';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { departmentWorkspaceService as clinic } from '#areas/departments/services/departmentWorkspaceService';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/apiClient';
+import type { Fields } from '#core/kit/answers';
+import { addDays, today } from '#core/kit/dates';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { type Pregnancy, riskFlagsOf } from '#servers/shared/maternity';
+
+let world: TestWorld;
+let facilityId = '';
+const clinics: Record<string, string> = {};
+
+beforeAll(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  const session = await world.signIn('department');
+  setAuthToken(session.token);
+  facilityId = session.facilityId;
+  for (const { name, _id, ...each } of await world.records<Fields>('ehr', 'departments'))
+    if (each.facilityId === facilityId) clinics[String(name)] = String(_id);
+});
+
+async function enrolled(department: string, more: Fields = {}) {
+  const [patient] = await world.put('ehr', 'patients', [
+    {
+      ...{ firstName: 'Ruth', lastName: 'Morea', fullName: 'Ruth Morea', dateOfBirth: '1985-08-03' },
+      ...{ gender: 'female', facilityId, currentFacilityIds: [facilityId], isActive: true },
+      ...{ isDeceased: false, ...more },
+    },
+  ]);
+  const patientId = patient!._id as string;
+  const { _id } = await clinic.enrol(clinics[department]!, { patientId, sourceType: 'walk_in' });
+  return { patientId, at: [clinics[department]!, _id] as const };
+}
+
+/** Somebody who lives and has long been in a clinic. */
+async function inCare(department: string, isAsked: (enrolmentId: string) => boolean) {
+  const dead = new Set(
+    (await world.records<Fields>('ehr', 'patients')).filter(each => each.isDeceased).map(({ _id }) => _id),
+  );
+  const found = (await world.records<Fields>('ehr', 'department-enrolments')).find(
+    each =>
+      each.departmentId === clinics[department] &&
+      each.status === 'active' &&
+      !dead.has(String(each.patientId)) &&
+      isAsked(String(each._id)),
+  );
+  return [clinics[department]!, String(found!._id)] as const;
+}
+
+test('a cycle that is written down later does not file the newest weight', async () => {
+  const { patientId, at } = await enrolled('Cancer Clinic');
+  const { _id } = await clinic.saveTreatmentCourse(...at, undefined, {
+    ...{ modality: 'chemotherapy', regimen: 'Paclitaxel' },
+  });
+  const givenDate = addDays(today(), -3);
+  const cycle = await clinic.addCycle(...at, String(_id), { scheduledDate: givenDate });
+  await clinic.updateCycle(...at, String(_id), String(cycle._id), {
+    ...{ status: 'given', givenDate, doseModification: 'none', weightKg: 62 },
+  });
+  const [weight] = (await world.records<Fields>('ehr', 'patient-vitals')).filter(
+    each => each.patientId === patientId,
+  );
+  expect(new Date(String(weight!.recordedAt)).toLocaleDateString('sv-SE')).toBe(givenDate);
+});
+
+test('a raised pressure stays a risk until somebody has measured a lower one', () => {
+  const visit = (visitDate: string, bloodPressureSystolic?: number) => ({
+    ...{ id: visitDate, visitDate, bloodPressureSystolic },
+  });
+  const flags = (...ancVisits: Pregnancy['ancVisits']) =>
+    riskFlagsOf({ estimatedDeliveryDate: '2027-02-01', ancVisits } as never, undefined, '2026-12-20');
+  expect(flags(visit('2026-12-10', 160), visit('2026-12-17'))).toEqual(['Raised blood pressure']);
+  expect(flags(visit('2026-12-10', 160), visit('2026-12-17', 120))).toEqual([]);
+});
+
+test('albumin is graded in the unit of the laboratory, and its HbA1c counts on the register', async () => {
+  const { patientId, at } = await enrolled('Outpatients');
+  await clinic.addNcdCondition(...at, { condition: 'diabetes_type2' });
+  await clinic.addNcdComplication(...at, { check: 'urine_acr', result: 'abnormal', value: 20 });
+  const dispatchedAt = new Date(Date.now() - 60_000).toISOString();
+  await world.put('lis', 'requests', [{ _id: 'hba1c order', patientId, dispatchedAt }]);
+  await world.put('lis', 'results', [
+    {
+      ...{ requestId: 'hba1c order', testCode: 'HBA1C', status: 'verified', resultedAt: dispatchedAt },
+      values: { result: 11 },
+    },
+  ]);
+  expect(await clinic.ncdPatient(...at)).toMatchObject({
+    complications: [{ grade: 'A2' }],
+    conditions: [{ controlStatus: 'uncontrolled', controlBasis: { kind: 'hba1c', source: 'laboratory' } }],
+  });
+});
+
+test('who comes some days before the planned review is not late for it afterwards', async () => {
+  const { at } = await enrolled('Outpatients');
+  const [soon, next] = [addDays(today(), 5), addDays(today(), 90)];
+  await clinic.saveChronicCareReview(...at, { weightKg: 70, nextReviewDate: soon });
+  await clinic.saveChronicCareReview(...at, { weightKg: 70, nextReviewDate: next });
+  const visits = (await world.records<Fields>('ehr', 'enrolment-follow-ups')).filter(
+    each => each.enrolmentId === at[1],
+  );
+  expect(visits.map(({ status }) => status)).toEqual(['done', 'due']);
+});
+
+test('what happens after a month changes nothing of its return', async () => {
+  const [year, month] = addDays(`${today().slice(0, 7)}-01`, -1)
+    .split('-')
+    .map(Number) as [number, number];
+  const conditions = (await world.records<Fields>('ehr', 'ncd-conditions')).filter(
+    each => String(each.createdAt) < `${year}-${String(month).padStart(2, '0')}`,
+  );
+  const at = await inCare('Outpatients', id => conditions.some(each => each.enrolmentId === id));
+  const report = async () => (await clinic.ncdMonthly(at[0], { year, month })).report;
+  const before = await report();
+  const condition = conditions.find(each => each.enrolmentId === at[1])!;
+  await clinic.updateNcdCondition(...at, String(condition._id), { status: 'resolved' });
+  await clinic.saveChronicCareReview(...at, {
+    ...{ systolicBP: 190, diastolicBP: 110, nextReviewDate: addDays(today(), 30) },
+  });
+  expect(await report()).toEqual(before);
+});
+
+test('a woman who was treated after a positive screen is called for the control', async () => {
+  const screens = await world.records<Fields>('ehr', 'cervical-screens');
+  const at = await inCare("Women's Clinic", id => !screens.some(each => each.enrolmentId === id));
+  const recall = async (list: string) =>
+    ((await clinic.gynecologyRecall(at[0]))[list] as Fields[]).filter(each => each.enrolmentId === at[1]);
+  const { _id } = await clinic.saveCervicalScreen(...at, undefined, {
+    ...{ method: 'via', result: 'positive', screenedOn: addDays(today(), -400) },
+  });
+  expect(await recall('positiveUntreated')).toHaveLength(1);
+  await clinic.saveCervicalScreen(...at, String(_id), { treatedOn: addDays(today(), -380) });
+  expect(await recall('positiveUntreated')).toEqual([]);
+  expect(await recall('screeningDue')).toMatchObject([{ nextDueOn: addDays(today(), -15) }]);
+});
+
+test('an eye is listed once, and leaves the list when it was operated on', async () => {
+  const { at } = await enrolled('Eye Clinic');
+  const listed = { procedure: 'Cataract surgery', eye: 'Right eye' };
+  const { _id } = await clinic.saveEyeOperation(...at, undefined, listed);
+  await expect(clinic.saveEyeOperation(...at, undefined, listed)).rejects.toThrow('already');
+  await clinic.addEyeExam(...at, {
+    examinedOn: addDays(today(), -1),
+    vaRight: '3/60',
+    vaLeft: 'HM',
+    iopLeft: 30,
+  });
+  await clinic.addEyeExam(...at, { examinedOn: today(), vaRight: '3/60' });
+  const board = async (list: string) =>
+    ((await clinic.eyeBoard(at[0]))[list] as Fields[]).filter(each => each.enrolmentId === at[1]);
+  expect(await board('waitlist')).toHaveLength(1);
+  expect(await board('raisedIop')).toMatchObject([{ iopLeft: 30 }]);
+  expect(await board('visualImpairment')).toMatchObject([{ summary: { impairment: 'severe' } }]);
+  await clinic.saveEyeOperation(...at, String(_id), { status: 'done', doneOn: today(), postOpVa: '6/9' });
+  expect(await board('waitlist')).toEqual([]);
+});
