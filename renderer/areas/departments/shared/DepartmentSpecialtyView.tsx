@@ -43,6 +43,9 @@ export function DepartmentSpecialtyView(props: DepartmentSpecialtyViewProps) {
 const NO_REGISTER =
   'This department records its clinical work on intake and assessment forms rather than a register. Select a patient to fill them in.';
 
+/** Their boards name only those who need something: all others are opened from the list below. */
+const BOARDS = ['general', 'obstetrics', 'gynecology', 'pediatrics', 'ophthalmology', 'psychiatry'];
+
 interface ClinicProps extends DepartmentSpecialtyViewProps {
   access: DepartmentAccess;
 }
@@ -53,7 +56,8 @@ function Clinic({ departmentId, user, officerId, onOpenPatient, access }: Clinic
   const title = SPECIALTY_MODULE_LABELS.has(specialtyModule)
     ? SPECIALTY_MODULE_LABELS.label(specialtyModule)
     : 'Specialty';
-  const list = usePatientList({ departmentId, officerId, when: !Register });
+  const hasList = !Register || BOARDS.includes(specialtyModule);
+  const list = usePatientList({ departmentId, officerId, when: hasList });
   const [isAdding, setIsAdding] = useState(false);
   const panel = useSidePanel<{ _id: string }>(Register ? undefined : list);
   const { open } = panel;
@@ -142,6 +146,7 @@ function Clinic({ departmentId, user, officerId, onOpenPatient, access }: Clinic
           canEdit={canEdit}
         />
       </Suspense>
+      {hasList && <DepartmentPatientsTable of={list} onSelect={row => select({ id: row._id })} />}
     </>
   );
 }

@@ -23,6 +23,10 @@ interface RecordCheckDialogProps extends NcdViewProps {
 
 const KIDNEY = ['ckd_g', 'ckd_a'];
 
+/** Kidneys that filter less, or lose more albumin, are ill whatever somebody ticks. */
+const isIll = (scale: string | undefined, value: number | null) =>
+  value !== null && ((scale === 'ckd_g' && value < 60) || (scale === 'ckd_a' && value >= 3));
+
 /** One check for complications. Nobody has found anything before they say what. */
 export function RecordCheckDialog({ check: first, onClose, ...props }: RecordCheckDialogProps) {
   const { departmentId, enrolmentId, catalogue, reload, onChanged } = props;
@@ -36,11 +40,15 @@ export function RecordCheckDialog({ check: first, onClose, ...props }: RecordChe
       referredTo: '',
       notes: '',
     },
-    check: ({ check, result }) => ({
+    check: ({ check, result, value }) => ({
       ...(!check && { check: 'Choose the check' }),
       ...(!result && { result: 'What was found?' }),
+      ...(result === 'normal' &&
+        isIll(catalogue.checks.find(({ code }) => code === check)?.scale, value) && {
+          result: `${value} is not normal`,
+        }),
     }),
-    wrong: 'Choose the check and what was found.',
+    wrong: 'Choose the check and what was found. A value beyond its limit is not "Normal".',
     save: ({ check, result, value, grade, assessedAt, referredTo, notes }) =>
       departmentWorkspaceService.addNcdComplication(departmentId, enrolmentId, {
         check,

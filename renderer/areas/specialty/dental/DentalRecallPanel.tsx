@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import type { Enrolment } from '#areas/departments/services/enrolment';
 import { referralStatusStyle } from '#areas/referrals/vocabulary';
-import { formatDay, today } from '#core/kit/dates';
+import { formatDay, today, toIsoDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -73,17 +73,32 @@ function Recall({ departmentId, enrolment, canEdit, onChanged }: DentalRecallPan
       },
     },
   );
+  const came = useAction(
+    (id: string) => departmentWorkspaceService.updateFollowUp(departmentId, enrolment._id, id, 'done'),
+    { reload: followUps, done: 'Review done.', onDone: onChanged },
+  );
   const next = nextReview(followUps.data ?? []);
   const state = next && recallState(next.dueAt);
   return (
     <PageCard title="Recall" tools={state && <Tag color={COLORS[state]}>{state}</Tag>}>
       <ActionError of={plan} />
+      <ActionError of={came} />
       <Loaded from={followUps} failed="The recalls could not be loaded.">
         {() => (
           <Text mb="sm">
             {next ? (
               <>
-                Next review <b>{formatDay(next.dueAt)}</b>
+                Next review <b>{formatDay(next.dueAt)}</b>{' '}
+                {canEdit && toIsoDay(new Date(next.dueAt)) <= today() && (
+                  <Button
+                    size="compact-xs"
+                    variant="light"
+                    loading={came.busy}
+                    onClick={() => came.run(next._id)}
+                  >
+                    Came today
+                  </Button>
+                )}
               </>
             ) : (
               'No recall scheduled.'

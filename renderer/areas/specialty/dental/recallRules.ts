@@ -1,4 +1,5 @@
 import type { EnrolmentFollowUp } from '#areas/departments/services/workspace/enrolments';
+import { serverNow } from '#core/http/serverTime';
 
 export const RECALL_INTERVALS = [
   { months: 3, label: '3 months' },
@@ -9,7 +10,7 @@ export const RECALL_INTERVALS = [
 const OPENS_AT = 9;
 
 /** So many months from now, when the clinic opens. A day that the month lacks runs on into the next one. */
-export function recallAfter(months: number, now = new Date()): string {
+export function recallAfter(months: number, now = serverNow()): string {
   return new Date(now.getFullYear(), now.getMonth() + months, now.getDate(), OPENS_AT).toISOString();
 }
 
@@ -30,7 +31,7 @@ export const nextReview = (followUps: readonly EnrolmentFollowUp[]): EnrolmentFo
 export type RecallState = 'Overdue' | 'Due this week' | 'Scheduled';
 
 /** Who is expected today is not late. */
-export function recallState(dueAt: string, now = new Date()): RecallState {
+export function recallState(dueAt: string, now = serverNow()): RecallState {
   const midnight = (days: number) =>
     new Date(now.getFullYear(), now.getMonth(), now.getDate() + days).getTime();
   const due = Date.parse(dueAt);

@@ -6,7 +6,7 @@ import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
-import { useUnsaved } from '#ui/dialogs/unsaved';
+import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -94,8 +94,13 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
     if (isSure)
       await change(cycle, cycle.scheduledDate, { status: 'omitted' }, `Cycle ${cycle.cycleNumber} omitted`);
   };
+  /** Nobody is late for the cycles of a course that has ended. */
   const takesCycles = status === 'planned' || status === 'in_progress';
   const next = cycles.length + 1;
+  /** What was typed at another cycle would go with its row. */
+  const show = async ({ _id, scheduledDate }: ChemotherapyCycle, kind: Open['kind']) => {
+    if (await mayLeave()) setOpen({ cycle: _id, due: scheduledDate, kind });
+  };
   return (
     <>
       <table className="ch-cycles">
@@ -119,7 +124,7 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
           )}
           {cycles.map(cycle => {
             const isOpen = open?.cycle === cycle._id;
-            const isLate = isLateCycle(cycle, today());
+            const isLate = takesCycles && isLateCycle(cycle, today());
             const { doseModification } = cycle;
             return (
               <Fragment key={cycle._id}>
@@ -154,22 +159,20 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
                           size="xs"
                           variant="light"
                           disabled={busy}
-                          onClick={() =>
-                            setOpen({ cycle: cycle._id, due: cycle.scheduledDate, kind: 'record' })
-                          }
+                          onClick={() => void show(cycle, 'record')}
                         >
                           Given…
                         </Button>
-                        <Button
-                          size="xs"
-                          variant="default"
-                          disabled={busy}
-                          onClick={() =>
-                            setOpen({ cycle: cycle._id, due: cycle.scheduledDate, kind: 'delay' })
-                          }
-                        >
-                          Delay
-                        </Button>
+                        {takesCycles && (
+                          <Button
+                            size="xs"
+                            variant="default"
+                            disabled={busy}
+                            onClick={() => void show(cycle, 'delay')}
+                          >
+                            Delay
+                          </Button>
+                        )}
                         <Button
                           size="xs"
                           variant="subtle"

@@ -82,6 +82,7 @@ export function OncologyPanel(props: SpecialtyPanelProps) {
           ))}
           {courses.map(course => {
             const given = course.cycles.filter(({ status }) => status === 'given').length;
+            const isSystemic = SYSTEMIC_MODALITIES.some(each => each === course.modality);
             return (
               <PageCard
                 key={course._id}
@@ -89,7 +90,7 @@ export function OncologyPanel(props: SpecialtyPanelProps) {
                 flush
                 tools={
                   <div className="ch-tools">
-                    {SYSTEMIC_MODALITIES.some(each => each === course.modality) && (
+                    {isSystemic && (
                       <span>
                         <b>{course.plannedCycles ? `${given} of ${course.plannedCycles}` : given}</b> cycles
                         given
@@ -104,16 +105,18 @@ export function OncologyPanel(props: SpecialtyPanelProps) {
                   </div>
                 }
               >
-                <ChemotherapyCyclesTable
-                  departmentId={departmentId}
-                  enrolment={enrolment}
-                  patient={patientName(enrolment)}
-                  course={course}
-                  catalogue={catalogue}
-                  canEdit={canEdit}
-                  run={write.run}
-                  busy={write.busy}
-                />
+                {(isSystemic || course.cycles.length > 0) && (
+                  <ChemotherapyCyclesTable
+                    departmentId={departmentId}
+                    enrolment={enrolment}
+                    patient={patientName(enrolment)}
+                    course={course}
+                    catalogue={catalogue}
+                    canEdit={canEdit}
+                    run={write.run}
+                    busy={write.busy}
+                  />
+                )}
               </PageCard>
             );
           })}

@@ -2,7 +2,7 @@ import { Button, Stack } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { asNumber, expectList, inside } from '#core/kit/answers';
-import { formatDay, today } from '#core/kit/dates';
+import { addDays, formatDay, today } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { BoardTiles } from '#ui/board/Board';
 import { Loaded } from '#ui/data/Loaded';
@@ -23,8 +23,12 @@ import { DISEASE_STATUSES, TREATMENT_MODALITIES, VITAL_STATUSES } from './oncolo
 import { RegisterCancerPatientDialog } from './RegisterCancerPatientDialog';
 import './oncology.css';
 
-const personLine = ({ gender, age, vitalStatus }: OncologyRegisterEntry) =>
-  [gender, age && `${age}y`, vitalStatus === 'dead' && VITAL_STATUSES.label('dead')]
+const personLine = ({ gender, age, vitalStatus, hasLeft }: OncologyRegisterEntry) =>
+  [
+    gender,
+    age && `${age}y`,
+    vitalStatus === 'dead' ? VITAL_STATUSES.label('dead') : hasLeft && 'No longer in care here',
+  ]
     .filter(Boolean)
     .join(' · ');
 
@@ -149,10 +153,7 @@ function Register({ departmentId, officerId, onSelect, canRegister }: SpecialtyR
     [departmentId, officerId],
   );
   const now = today();
-  const date = new Date();
-  const inAWeek = new Date(date.getFullYear(), date.getMonth(), date.getDate() + 7).toLocaleDateString(
-    'sv-SE',
-  );
+  const inAWeek = addDays(now, 7);
   return (
     <Loaded from={registry} failed="The tumour registry could not be loaded.">
       {({ count, entries }) => {
@@ -197,6 +198,7 @@ function Register({ departmentId, officerId, onSelect, canRegister }: SpecialtyR
                 columns={COLUMNS}
                 pageSize={20}
                 critical={row => row.isToxic}
+                done={row => row.hasLeft}
                 filtered={filter !== '' || search !== ''}
                 onClearFilters={() => {
                   setFilter('');

@@ -103,5 +103,7 @@ export const registerEntryOf = recordReader('entry', {
   nextCycleOn: day('nextCycleOn'),
   isToxic: flag('isToxic'),
   isNew: flag('isNew'),
+  /** Died, or the enrolment was closed: the registry keeps the case. */
+  hasLeft: ({ isInCare }) => isInCare === false,
 });
 export type OncologyRegisterEntry = RecordBy<typeof registerEntryOf>;

@@ -41,18 +41,30 @@ export function SubmitReturn(props: SubmitReturnProps) {
   const { state, anyTime } = props;
   const { submitted, changed, maySubmit, hasEnded } = state;
   const [sent, setSent] = useState({ times: 0, note: '' });
+  /** What somebody has typed can be wrong although no record has changed. */
+  const [isCorrecting, setIsCorrecting] = useState(false);
   if (!maySubmit)
     return hasEnded && !submitted ? (
       <Alert color="gray">The Department Admin (or a member with export access) submits the report.</Alert>
     ) : null;
-  const isOffered = anyTime || (hasEnded && (!submitted || changed.length > 0));
+  const isOffered = anyTime || (hasEnded && (!submitted || changed.length > 0 || isCorrecting));
+  const isTyped = Boolean(props.manual?.length) || props.narrative;
+  if (!isOffered && hasEnded && isTyped && submitted && !submitted.approvedAt)
+    return (
+      <Button variant="default" onClick={() => setIsCorrecting(true)}>
+        Correct what was typed…
+      </Button>
+    );
   // What was submitted is unsaved no more: the next version begins with a form of its own.
   return isOffered && state.report ? (
     <ReturnForm
       key={sent.times}
       {...props}
       lastNote={anyTime ? sent.note : ''}
-      onSent={note => setSent({ times: sent.times + 1, note })}
+      onSent={note => {
+        setSent({ times: sent.times + 1, note });
+        setIsCorrecting(false);
+      }}
     />
   ) : null;
 }
