@@ -6,6 +6,7 @@ import { startOfDay } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
+import type { Reading } from '#servers/sample/care';
 import {
   type ExposedInfantRow,
   exposedInfants,
@@ -26,12 +27,20 @@ import {
   textOf,
 } from '#servers/shared/clinicOrders';
 import { clinicReturn, type ReturnMonth } from '#servers/shared/clinicReturns';
-import { clinicPatient, clinicPatients, clinicRow, fileReadings, noteClinic } from '#servers/shared/clinics';
+import {
+  clinicPatient,
+  clinicPatients,
+  clinicRow,
+  fileReadings,
+  measuredOn,
+  noteClinic,
+} from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
 import { type FollowUp, midnightOf, todayOf } from '#servers/shared/departmentPatients';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from '#servers/shared/enrolments';
 import {
   careOf,
+  dayAfter,
   HIV_CATALOGUE,
   HIV_TESTS,
   hasValue,
@@ -42,6 +51,7 @@ import {
   shownLab,
   visitsOf,
 } from '#servers/shared/hivCare';
+import { readingsOf } from '#servers/shared/readings';
 
 const now = () => new Date().toISOString();
 const param = (call: Call, name: string) => (call.params as Fields)[name];
@@ -79,6 +89,13 @@ function linkedTo(call: Call, contact: IndexContactRow, { departmentId }: Enrolm
 function clientRecord(call: Call) {
   const { enrolment, patient } = clinicPatient(call);
   const care = careOf(call, enrolment);
+  const visits = visitsOf(call, enrolment._id);
+  const heights = readingsOf(call, patient._id).filter(
+    ({ kind, unit }) => kind === 'height' && unit === 'cm',
+  );
+  const heightOn = (day: string) =>
+    heights.findLast(({ recordedAt }) => recordedAt.slice(0, 10) <= day)?.height ??
+    visits.find(({ visitDate, heightCm }) => visitDate <= day && heightCm)?.heightCm;
   const firstLoad = care.loads.at(-1);
   const isBaseline = (row: HivLabRow & Row) =>
     row === firstLoad && row.sampleDate <= (care.record.artStartDate ?? '9999');
@@ -88,7 +105,7 @@ function clientRecord(call: Call) {
     canPrescribe: mayPrescribe(call),
     record: care.record,
     summary: care.summary,
-    visits: visitsOf(call, enrolment._id).map(each => ({ ...each, id: each._id })),
+    visits: visits.map(each => ({ ...each, id: each._id, heightCm: heightOn(each.visitDate) })),
     labs: labsOf(call, enrolment._id).map(each => shownLab(each, isBaseline(each))),
     infants: valid(call.table<ExposedInfantRow>('hiv-infants').by('enrolmentId', enrolment._id)).map(each =>
       shownInfant(call, each, care),
@@ -99,10 +116,26 @@ function clientRecord(call: Call) {
   };
 }
 
+const ownAppointments = (call: Call, { _id }: Enrolment) =>
+  call
+    .table<FollowUp>('enrolment-follow-ups')
+    .by('enrolmentId', _id)
+    .filter(({ notes }) => notes === 'ART appointment');
+
+/** The clinic opens at nine. */
+const appointmentAt = (call: Call, day: string) =>
+  new Date(Date.parse(startOfDay(day, call.query.tz)) + 9 * 3_600_000).toISOString();
+
+const expectOn = (call: Call, enrolment: Enrolment, visitId: string, day: string) =>
+  call.table<FollowUp>('enrolment-follow-ups').add({
+    ...{ enrolmentId: enrolment._id, departmentId: enrolment.departmentId, dueAt: appointmentAt(call, day) },
+    ...{ type: 'visit', notes: 'ART appointment', status: 'due', visitId },
+  });
+
 /** The appointment of a visit is what the department expects; whoever has come is expected no more for the one before. */
 function planAppointment(call: Call, enrolment: Enrolment, visit: HivVisitRow & Row): void {
   const table = call.table<FollowUp>('enrolment-follow-ups');
-  const own = table.by('enrolmentId', enrolment._id).filter(({ notes }) => notes === 'ART appointment');
+  const own = ownAppointments(call, enrolment);
   for (const each of own)
     if (
       each.status === 'due' &&
@@ -117,15 +150,33 @@ function planAppointment(call: Call, enrolment: Enrolment, visit: HivVisitRow & 
     if (planned?.visitId === visit._id) table.update(planned._id, { status: 'cancelled' });
     return;
   }
-  const dueAt = new Date(
-    Date.parse(startOfDay(visit.nextAppointment, call.query.tz)) + 9 * 3_600_000,
-  ).toISOString();
-  if (planned) table.update(planned._id, { dueAt, visitId: visit._id });
-  else
-    table.add({
-      ...{ enrolmentId: enrolment._id, departmentId: enrolment.departmentId, dueAt, type: 'visit' },
-      ...{ notes: 'ART appointment', status: 'due', visitId: visit._id },
-    });
+  if (planned)
+    table.update(planned._id, { dueAt: appointmentAt(call, visit.nextAppointment), visitId: visit._id });
+  else expectOn(call, enrolment, visit._id, visit.nextAppointment);
+}
+
+/** With a visit goes what it has planned, and the appointment of the visit before it holds again. */
+function withdrawAppointment(call: Call, enrolment: Enrolment, visit: HivVisitRow): void {
+  const table = call.table<FollowUp>('enrolment-follow-ups');
+  const own = ownAppointments(call, enrolment);
+  for (const each of own)
+    if (each.visitId === visit._id && each.status === 'due') table.update(each._id, { status: 'cancelled' });
+  const [latest] = valid(visitsOf(call, enrolment._id));
+  if (!latest?.nextAppointment || latest.visitDate > visit.visitDate) return;
+  const before = own.find(({ visitId }) => visitId === latest._id);
+  if (before) table.update(before._id, { status: 'due', dueAt: appointmentAt(call, latest.nextAppointment) });
+  else expectOn(call, enrolment, latest._id, latest.nextAppointment);
+}
+
+/** What somebody weighed is a vital sign of the visit's day; a corrected weight takes the place of the slip. */
+function fileWeight(call: Call, enrolment: Enrolment, visit: HivVisitRow, before?: HivVisitRow): void {
+  const { _id, visitDate, weightKg = null } = visit;
+  if (before && (before.weightKg ?? null) === weightKg && before.visitDate === visitDate) return;
+  const readings = call.table<Reading>('patient-vitals');
+  const slip = readings.by('patientId', enrolment.patientId).find(({ sourceId }) => sourceId === _id);
+  if (slip) readings.remove(slip._id);
+  if (weightKg !== null)
+    fileReadings(call, enrolment, { weightKg }, measuredOn(call, visitDate), { sourceId: _id });
 }
 
 function fieldsOf(call: Call): Fields {
@@ -156,7 +207,7 @@ function addVisit(call: Call) {
     },
     updatedAt: now(),
   } as HivVisitRow);
-  fileReadings(call, enrolment, { weightKg: fields.weightKg });
+  fileWeight(call, enrolment, made);
   planAppointment(call, enrolment, made);
   noteClinic(call, enrolment, 'create', 'ART visit');
   return { id: made._id };
@@ -171,8 +222,7 @@ function changeVisit(call: Call) {
   const saved = call
     .table<HivVisitRow>('hiv-visits')
     .update(visit._id, { ...fields, updatedAt: now() } as Partial<HivVisitRow>);
-  if (fields.weightKg !== (visit.weightKg ?? null))
-    fileReadings(call, enrolment, { weightKg: fields.weightKg });
+  fileWeight(call, enrolment, saved, visit);
   planAppointment(call, enrolment, saved);
   noteClinic(call, enrolment, 'update', 'ART visit');
   return { id: saved._id };
@@ -203,6 +253,15 @@ const voids = (table: string, name: string, resource: string) => (call: Call) =>
   call.table(table).update(row._id, { voided: true, voidReason, updatedAt: now() });
   return { id: row._id };
 };
+
+function voidVisit(call: Call) {
+  const answer = voids('hiv-visits', 'visit', 'ART visit')(call);
+  const { enrolment } = clinicPatient(call, 'edit');
+  const visit = call.table<HivVisitRow>('hiv-visits').need(answer.id);
+  fileWeight(call, enrolment, { ...visit, weightKg: null }, visit);
+  withdrawAppointment(call, enrolment, visit);
+  return answer;
+}
 
 const COTRIMOXAZOLE = { medicationName: 'Co-trimoxazole', dosage: 960, dosageUnit: 'mg' };
 const ISONIAZID = { medicationName: 'Isoniazid', dosage: 300, dosageUnit: 'mg' };
@@ -393,10 +452,10 @@ const LADDER: readonly { missing: string; took: (care: Care, until: string) => b
   { missing: 'notSuppressed', took: ({ isSuppressed }) => isSuppressed },
 ];
 
-function placed(call: Call, enrolments: readonly Enrolment[]) {
-  const aYearAgo = new Date(Date.now() - 365 * 86_400_000).toISOString().slice(0, 10);
+function placed(call: Call, enrolments: readonly Enrolment[], day = todayOf(call)) {
+  const aYearAgo = dayAfter(day, -365);
   return enrolments.map(enrolment => {
-    const care = careOf(call, enrolment);
+    const care = careOf(call, enrolment, day);
     const place = LADDER.findIndex(({ took }) => !took(care, aYearAgo));
     return { enrolment, care, steps: place < 0 ? LADDER.length : place };
   });
@@ -408,8 +467,9 @@ function board(call: Call) {
   const reached = (step: number) => all.filter(({ steps }) => steps >= step).length;
   const { missing, q } = call.query;
   const step = LADDER.findIndex(each => each.missing === missing);
-  const dueOf = ({ care: { missedAt, summary, record } }: (typeof all)[number]) => {
+  const dueOf = ({ care: { missedAt, summary, record }, enrolment }: (typeof all)[number]) => {
     if (missing === 'lost') return missedAt;
+    if (missing === 'notOnArt') return enrolment.enrolledAt;
     return missing === 'noViralLoad' || missing === 'notSuppressed'
       ? summary.viralLoad.due
       : record.artStartDate;
@@ -470,11 +530,14 @@ const ROWS = {
   },
 };
 
-function countMonth(call: Call, departmentId: string, { year, month, to }: ReturnMonth) {
+function countMonth(call: Call, departmentId: string, { year, month, to, toDay }: ReturnMonth) {
+  // What is written down later belongs to its own month, and changes no figure of this one.
+  const [day] = [dayAfter(toDay, -1), todayOf(call)].sort() as [string, string];
+  const isKnown = ({ createdAt }: Fields) => String(createdAt ?? '') < to;
   const enrolments = enrolmentsOf(call)
     .by('departmentId', departmentId)
     .filter(({ enrolledAt, closedAt }) => enrolledAt < to && (!closedAt || closedAt >= to));
-  const all = placed(call, enrolments);
+  const all = placed(call, enrolments, day);
   const count = (isAsked: (each: (typeof all)[number]) => boolean) => {
     const sexes = all.filter(isAsked).map(({ enrolment }) => patientOfEnrolment(call, enrolment).gender);
     const of = (sex: string) => sexes.filter(each => each === sex).length;
@@ -482,12 +545,13 @@ function countMonth(call: Call, departmentId: string, { year, month, to }: Retur
   };
   const isIn = (day: unknown) => String(day ?? '').startsWith(`${year}-${String(month).padStart(2, '0')}`);
   const own = new Set(enrolments.map(({ _id }) => _id));
-  const contacts = valid(call.table<IndexContactRow>('hiv-contacts').all()).filter(each =>
-    own.has(each.enrolmentId),
+  const contacts = valid(call.table<IndexContactRow>('hiv-contacts').all()).filter(
+    each => own.has(each.enrolmentId) && isKnown(each),
   );
-  const infants = valid(call.table<ExposedInfantRow>('hiv-infants').all()).filter(each =>
-    own.has(each.enrolmentId),
+  const infants = valid(call.table<ExposedInfantRow>('hiv-infants').all()).filter(
+    each => own.has(each.enrolmentId) && isKnown(each),
   );
+  const isBy = (date: unknown) => String(date ?? '').slice(0, 10) <= day;
   const only_ = (total: number) => ({ total });
   return {
     more: {
@@ -512,9 +576,9 @@ function countMonth(call: Call, departmentId: string, { year, month, to }: Retur
         suppressed: count(({ steps }) => steps >= 5),
       },
       testing: {
-        infants: only_(infants.filter(({ outcome }) => !outcome).length),
+        infants: only_(infants.filter(({ outcome, outcomeDate }) => !outcome || !isBy(outcomeDate)).length),
         contacts: only_(contacts.length),
-        contactsTested: only_(contacts.filter(({ tested }) => tested).length),
+        contactsTested: only_(contacts.filter(({ tested, testedDate }) => tested && isBy(testedDate)).length),
       },
     },
     gaps: [
@@ -549,7 +613,7 @@ export default routes(ehr => {
   ehr.post(at.hivVisits, addVisit);
   ehr.patch(at.hivVisit, changeVisit);
   ehr.post(at.hivVisitSignature, signVisit);
-  ehr.post(at.hivVisitVoid, voids('hiv-visits', 'visit', 'ART visit'));
+  ehr.post(at.hivVisitVoid, voidVisit);
   ehr.post(at.hivPrescriptions, prescribe);
   ehr.post(at.hivLabs, addLab);
   ehr.post(at.hivLabReview, call => {

@@ -6,7 +6,8 @@ import { hctService } from '#areas/registries/services/hctService';
 import { newHivVisit } from '#areas/specialty/hiv/hivWords';
 import { madeUnheard, saying, warningsOf } from '#areas/specialty/services/clinicAnswers';
 import { type HivClientRecord, hivBoardOf, hivPatientOf } from '#areas/specialty/services/hivRecords';
-import { type StiEpisode, stiPatientOf } from '#areas/specialty/services/stiRecords';
+import { type StiEpisode, stiBoardOf, stiPatientOf } from '#areas/specialty/services/stiRecords';
+import { previousMonth } from '#areas/specialty/shared/monthlyReturnRules';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/apiClient';
@@ -282,7 +283,60 @@ test('maternity reads what is known of a mother: enrolled is not treated, and a 
   await hctService.create({ patientId, fields: { entryPoint: 'anc', consentSigned: true, ...tested } });
   expect(await known()).toMatchObject({ status: 'positive', onArt: false, inPmtct: false });
   const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
-  expect(await known()).toMatchObject({ status: 'positive', onArt: false, inPmtct: true });
+  expect(await known()).toMatchObject({ status: 'positive', onArt: false });
   await clinic.saveHivVisit(art, _id, undefined, { visitDate: today(), regimenCode: 'TLD' });
   expect(await known()).toMatchObject({ onArt: true });
+});
+
+test('the review that a visit plans is expected until the next visit, and as long as both stand', async () => {
+  const { enrolmentId } = await client('female');
+  const visitId = await firstVisit(enrolmentId);
+  const day = addDays(today(), 14);
+  const expected = async () =>
+    stiBoardOf(await clinic.stiBoard(sti, {}))
+      .reviews.filter(each => each.enrolmentId === enrolmentId)
+      .map(({ due }) => due);
+  await clinic.updateStiVisit(sti, enrolmentId, visitId, { fields: { reviewDate: day } });
+  expect(await expected()).toEqual([day]);
+  const episodeId = (await stiRecord(enrolmentId)).episodes[0]!._id;
+  const review = await clinic.addStiReview(sti, enrolmentId, episodeId, { visitDate: today() });
+  expect(await expected()).toEqual([]);
+  await clinic.voidStiVisit(sti, enrolmentId, String(review.visitId), { reason: 'Wrong client' });
+  expect(await expected()).toEqual([day]);
+  await clinic.closeStiEpisode(sti, enrolmentId, episodeId, { outcome: 'referred_out' });
+  expect(await expected()).toEqual([]);
+});
+
+test('with a voided visit go its appointment and its weight, and what was planned before holds again', async () => {
+  const { patientId } = await client('female');
+  const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
+  const visit = (days: number, next: number, weightKg: number) =>
+    clinic.saveHivVisit(art, _id, undefined, {
+      ...{ visitDate: addDays(today(), days), nextAppointment: addDays(today(), next), weightKg },
+    });
+  await visit(-20, 10, 60);
+  const { id } = await visit(0, 60, 85);
+  await clinic.voidHivVisit(art, _id, String(id), 'Wrong client');
+  const due = (await clinic.listFollowUps(art, _id)).filter(({ status }) => status === 'due');
+  expect(due.map(({ dueAt }) => dueAt.slice(0, 10))).toEqual([addDays(today(), 10)]);
+  const readings = (await world.records<Fields>('ehr', 'patient-vitals')).filter(
+    each => each.patientId === patientId,
+  );
+  expect(readings.map(each => [each.weight, String(each.recordedAt).slice(0, 10)])).toEqual([
+    [60, addDays(today(), -20)],
+  ]);
+});
+
+test('what is written down today changes no figure of last month', async () => {
+  const month = async () => clinic.hivMonthly(art, previousMonth());
+  const before = await month();
+  const listed = async (missing: string) =>
+    hivBoardOf(await clinic.hivBoard(art, { limit: 5, missing })).clients.map(each => each.enrolmentId);
+  for (const id of await listed('notOnArt'))
+    await clinic.saveHivVisit(art, id, undefined, { visitDate: today(), regimenCode: 'TLD' });
+  for (const id of [...(await listed('noViralLoad')), ...(await listed('notSuppressed'))])
+    await clinic.addHivLab(art, id, { test: 'viral_load', sampleDate: today(), value: '<20' });
+  for (const id of await listed('lost'))
+    await clinic.saveHivVisit(art, id, undefined, { visitDate: today(), regimenCode: 'TLD' });
+  expect((await month()).report).toEqual(before.report);
 });

@@ -57,14 +57,17 @@ const isAwaited = ({ serviceRequestId, observationId }: StoredStiLab) =>
   Boolean(serviceRequestId) && !observationId;
 
 /** How far a visit has got follows from what stands in it. */
-function stageOf(call: Call, visit: Visit, patientId: string): string {
+function stageOf(call: Call, visit: Visit, patientId: string, measuredBefore = '9999'): string {
   if (visit.visitKind === 'review') return visit.reviewAssessment ? 'reviewed' : 'review';
   if (visit.diagnoses.length > 0) return 'treated';
   if (visit.labs.some(isAwaited)) return 'awaiting_results';
   const holds = (prefix: string) =>
     Object.keys(visit).some(key => key.startsWith(prefix) && visit[key] !== null);
   if (visit.symptomatic !== undefined || visit.anogenitalExam || visit.labs.length > 0) return 'interview';
-  if (readingsOf(call, patientId).some(({ recordedAt }) => recordedAt >= visit.createdAt)) return 'assessed';
+  const isMeasured = readingsOf(call, patientId).some(
+    ({ recordedAt }) => recordedAt >= visit.createdAt && recordedAt < measuredBefore,
+  );
+  if (isMeasured) return 'assessed';
   return holds('edu') ? 'education' : 'registered';
 }
 
@@ -74,6 +77,14 @@ const hctOf = (call: Call, visitId: string) =>
     .by('stiVisitId', visitId)
     .filter(({ voided }) => !voided)
     .map(each => shownHct(call, each));
+
+/** Registered on an earlier day, and gone before anybody saw them. */
+function hasLeft(call: Call, visit: Visit): boolean {
+  if (visit.visitKind !== 'first' || visit.visitDate >= todayOf(call) || visit.signedAt) return false;
+  const { patientId } = enrolmentsOf(call).need(visit.enrolmentId);
+  const aDayLater = new Date(Date.parse(visit.createdAt) + DAY).toISOString();
+  return stageOf(call, visit, patientId, aDayLater) === 'registered' && hctOf(call, visit._id).length === 0;
+}
 
 const shownVisit = (call: Call, visit: Visit, patientId: string): Fields => ({
   ...visit,
@@ -110,6 +121,27 @@ const expected = (call: Call, enrolmentId: string, begins: string) =>
     .map(({ _id, notes, dueAt }) => ({ id: _id, notes, due: dueAt.slice(0, 10), dueAt }));
 const DOSE = 'STI dose ';
 const REVIEW = 'STI clinician review ';
+/** The next review that a visit asks for. */
+const NEXT_REVIEW = 'STI review visit';
+
+/** The department expects whoever is to come again: until the next visit, and as long as visit and episode stand. */
+function planReview(call: Call, enrolment: Enrolment): void {
+  const table = call.table<FollowUp>('enrolment-follow-ups');
+  const own = table.by('enrolmentId', enrolment._id).filter(({ notes }) => notes === NEXT_REVIEW);
+  const episode = episodesOf(call, enrolment._id).find(({ status }) => status === 'open');
+  const latest = episode && visitsOf(call, episode._id).findLast(({ voided }) => !voided);
+  const day = latest?.reviewDate;
+  const planned = own.find(({ visitId }) => visitId === latest?._id);
+  for (const each of own) {
+    if (each.status !== 'due' || (each === planned && day)) continue;
+    const hasCome = latest && each !== planned && !visitsTable(call).get(each.visitId)?.voided;
+    table.update(each._id, { status: hasCome ? 'done' : 'cancelled' });
+  }
+  // Whoever comes back to a closed episode is not missed for what was planned before.
+  if (!latest || !day || (planned?.status === 'cancelled' && day < todayOf(call))) return;
+  if (planned) table.remove(planned._id);
+  expectAgain(call, enrolment, day, NEXT_REVIEW, { visitId: latest._id });
+}
 
 function clientRecord(call: Call) {
   const { enrolment, patient } = clinicPatient(call);
@@ -221,10 +253,12 @@ function endEpisode(call: Call, enrolment: Enrolment, episode: Episode, outcome:
       call.table<FollowUp>('enrolment-follow-ups').update(id, { status: 'cancelled' });
   const left = doses.length > 0 && !['died', 'resolved_discharged'].includes(outcome);
   const due = left ? `Doses due: ${doses.map(each => `${each.notes} on ${each.due}`).join(', ')}` : '';
-  return episodesTable(call).update(episode._id, {
+  const closed = episodesTable(call).update(episode._id, {
     ...{ status: 'closed', outcome, closedOn: todayOf(call) },
     closeNote: [note, due].filter(Boolean).join('. ') || undefined,
   });
+  planReview(call, enrolment);
+  return closed;
 }
 
 function closeEpisode(call: Call) {
@@ -244,7 +278,9 @@ function reopenEpisode(call: Call) {
   if (episodesOf(call, enrolment._id).some(({ status }) => status === 'open'))
     refuse(409, 'This client has an open episode already', { code: 'EPISODE_OPEN' });
   noteClinic(call, enrolment, 'update', 'STI episode');
-  return episodesTable(call).update(episode._id, { status: 'open', outcome: undefined, reopenReason });
+  const open = episodesTable(call).update(episode._id, { status: 'open', outcome: undefined, reopenReason });
+  planReview(call, enrolment);
+  return open;
 }
 
 function addReview(call: Call) {
@@ -262,6 +298,7 @@ function addReview(call: Call) {
   for (const { id, dueAt } of expected(call, enrolment._id, REVIEW))
     if (dueAt < midnightOf(call, 1))
       call.table<FollowUp>('enrolment-follow-ups').update(id, { status: 'done' });
+  planReview(call, enrolment);
   noteClinic(call, enrolment, 'create', 'STI review');
   return { id: visit._id, visitId: visit._id };
 }
@@ -284,6 +321,7 @@ function labsWith(visit: Visit, sent: readonly SentLab[]): StoredStiLab[] {
       ...lab,
       resultSource: lab.result ? resultSource : undefined,
       needsReview: before?.needsReview && !reviewed,
+      ...(visit.signedAt && hasChanged && { lateAt: now() }),
     });
   }
   return [...kept.values()];
@@ -350,6 +388,7 @@ function changeVisit(call: Call) {
         .filter(each => each.partnerCardIssued).length;
     episodesTable(call).update(episode._id, { partnerCardIssued: `P-${number}` });
   }
+  if ((saved.reviewDate ?? null) !== (visit.reviewDate ?? null)) planReview(call, enrolment);
   if (isToClose && saved.reviewAssessment === 'resolved')
     endEpisode(call, enrolment, episode, 'resolved_discharged');
   noteClinic(call, enrolment, 'update', 'STI visit');
@@ -389,7 +428,9 @@ function voidVisit(call: Call) {
   if (visit.voided) refuse(409, 'This visit was voided already', { code: 'ALREADY_DECIDED' });
   const voidReason = needReason(call);
   noteClinic(call, enrolment, 'void', 'STI visit');
-  return visitsTable(call).update(visit._id, { voided: true, voidReason, updatedAt: now() });
+  const voided = visitsTable(call).update(visit._id, { voided: true, voidReason, updatedAt: now() });
+  planReview(call, enrolment);
+  return voided;
 }
 
 function orderLabs(call: Call) {
@@ -441,6 +482,7 @@ function takeResults(call: Call) {
       observationId: released.id,
       resultSource: 'lis',
       receivedAt: todayOf(call),
+      ...((visit.signedAt || visit.diagnoses.length > 0) && { lateAt: now() }),
     };
     return { ...lab, ...more, result: result ?? null, needsReview: !result };
   });
@@ -493,6 +535,21 @@ function bookReview(call: Call) {
   return { officerId, dueOn };
 }
 
+const POSITIVE = ['positive', 'reactive'];
+
+/** A result that came after the treatment: the client has gone home, and is called until somebody has reached them. */
+function isUntold(call: Call, visit: Visit, { result, lateAt }: StoredStiLab): boolean {
+  if (typeof lateAt !== 'string' || !POSITIVE.includes(result ?? '')) return false;
+  const hasCome = visitsTable(call)
+    .by('enrolmentId', visit.enrolmentId)
+    .some(({ voided, createdAt }) => !voided && createdAt > lateAt);
+  const isTold = call
+    .table<{ enrolmentId: string; contactedAt: string; outcome: string }>('enrolment-contacts')
+    .by('enrolmentId', visit.enrolmentId)
+    .some(({ contactedAt, outcome }) => ['reached', 'visited'].includes(outcome) && contactedAt > lateAt);
+  return !hasCome && !isTold && !visit.diagnoses.some(({ prescribedAt = '' }) => prescribedAt > lateAt);
+}
+
 function board(call: Call) {
   const { department } = needTab(call, 'specialty');
   const all = clinicPatients(call, department._id).map(enrolment => ({
@@ -528,15 +585,16 @@ function board(call: Call) {
       .filter(({ voided }) => !voided)
       .flatMap(visit =>
         visit.labs
-          .filter(({ needsReview }) => needsReview)
-          .map(({ test, lisValue }) => ({
+          .filter(lab => lab.needsReview || isUntold(call, visit, lab))
+          .map(({ test, lisValue, result }) => ({
             ...row,
-            ...{ id: `${visit._id} ${test}`, test, lisValue, due: visit.visitDate },
+            ...{ id: `${visit._id} ${test}`, test, lisValue: lisValue || result, due: visit.visitDate },
             testLabel: STI_LAB_TESTS.find(({ value }) => value === test)?.label,
           })),
       ),
   );
-  return { clients, doses: due(DOSE), results, reviews: due(REVIEW) };
+  const reviews = [...due(REVIEW), ...due(NEXT_REVIEW)].sort((a, b) => a.dueAt.localeCompare(b.dueAt));
+  return { clients, doses: due(DOSE), results, reviews };
 }
 
 const SEXES = ['M', 'F', 'TG'] as const;
@@ -558,9 +616,10 @@ function countMonth(call: Call, departmentId: string, { from, to }: ReturnMonth)
       .filter(({ enrolmentId }) => own.has(enrolmentId))
       .map(each => [each._id, each]),
   );
-  const visits = visitsTable(call)
+  const begun = visitsTable(call)
     .all()
     .filter(each => !each.voided && episodes.has(each.episodeId) && isIn(each.visitDate));
+  const visits = begun.filter(each => !hasLeft(call, each));
   const sexOf = (episodeId: string) => episodes.get(episodeId)!.sexRecorded;
   const bySex = (sexes: readonly string[]) => ({
     ...Object.fromEntries(SEXES.map(sex => [sex, sexes.filter(each => each === sex).length])),
@@ -605,7 +664,7 @@ function countMonth(call: Call, departmentId: string, { from, to }: ReturnMonth)
         total: bySex(visits.map(each => sexOf(each.episodeId))),
         uniqueClients: new Set(visits.map(({ enrolmentId }) => enrolmentId)).size,
         hctOnly: visits.filter(({ episodeId }) => episodes.get(episodeId)!.reasonForVisit === 'hct').length,
-        registeredNotSeen: 0,
+        registeredNotSeen: begun.length - visits.length,
       },
       syndromes: {
         rows: Object.fromEntries(

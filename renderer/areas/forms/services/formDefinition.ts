@@ -102,6 +102,8 @@ export interface FormField {
    * (nothing chosen is no answer), several choices as chips, one choice as a list or as buttons in a row.
    */
   look?: 'yes_no' | 'chips' | 'list' | 'buttons';
+  /** Of a date in such an assessment: today is the latest. */
+  past?: boolean;
   /** Takes the whole width. */
   wide?: boolean;
 }

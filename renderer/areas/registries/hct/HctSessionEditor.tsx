@@ -45,6 +45,8 @@ interface HctSessionEditorProps {
   onComplete: () => void;
   onVoid: () => void;
   onLinkage: (note: string) => void;
+  /** A referral that was made, and could not be written into the session yet. */
+  unnoted?: string | undefined;
   onReferral: (referralId: string) => void;
   onPrint: () => void;
 }
@@ -86,6 +88,11 @@ export function HctSessionEditor(props: HctSessionEditorProps) {
   const at = HCT_STEPS.findIndex(({ key }) => key === step);
   return (
     <PageCard title={record ? record.serialNo || 'Session' : 'New session'}>
+      {record?.voided && (
+        <Text size="sm" c="red" mb="sm">
+          Voided{record.voidReason && `: ${record.voidReason}`}
+        </Text>
+      )}
       <Steps
         at={step}
         onAt={next => void go(next)}
@@ -164,8 +171,8 @@ function Outcome({ answers }: { answers: FormAnswers }) {
 }
 
 function Finish(props: HctSessionEditorProps & { record: HctRecord; isClosed: boolean }) {
-  const { record, client, departmentId, busy, isClosed, onComplete, onVoid, onLinkage, onReferral, onPrint } =
-    props;
+  const { record, client, departmentId, busy, isClosed, unnoted } = props;
+  const { onComplete, onVoid, onLinkage, onReferral, onPrint } = props;
   const prompt = usePrompt();
   const { finalResult, repeatDue, referralId, linkedAt, linkageNote, voided } = record;
   const isPositive = finalResult === 'positive' && !voided;
@@ -203,7 +210,12 @@ function Finish(props: HctSessionEditorProps & { record: HctRecord; isClosed: bo
             Complete session
           </Button>
         )}
-        {(isPositive || (finalResult === 'indeterminate' && !voided)) && !referralId && (
+        {unnoted && !referralId && (
+          <Button variant="default" disabled={busy} onClick={() => onReferral(unnoted)}>
+            Note the referral again
+          </Button>
+        )}
+        {(isPositive || (finalResult === 'indeterminate' && !voided)) && !referralId && !unnoted && (
           <CreateReferralButton
             patient={client}
             preset={{ ...preset, fromDepartmentId: departmentId, isConfidential: true }}

@@ -11,6 +11,7 @@ import { inWords } from '#core/kit/words';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
+import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
@@ -33,8 +34,12 @@ export function resultText(record: HctRecord): string {
   return inWords(finalResult) || '—';
 }
 
-const statusText = ({ voided, status }: HctRecord) =>
-  voided ? 'Voided' : status === 'completed' ? 'Completed' : 'In progress';
+const statusText = ({ voided, voidReason, status }: HctRecord) =>
+  voided
+    ? ['Voided', voidReason].filter(Boolean).join(': ')
+    : status === 'completed'
+      ? 'Completed'
+      : 'In progress';
 
 const columnsOf = (catalogue: HctCatalogue): Column<HctRecord>[] => [
   { id: 'serial', title: 'Serial', value: row => row.serialNo },
@@ -46,7 +51,7 @@ const columnsOf = (catalogue: HctCatalogue): Column<HctRecord>[] => [
       catalogue.entryPoints?.find(({ value }) => value === row.entryPoint)?.label ?? row.entryPoint,
   },
   { id: 'result', title: 'Result', value: resultText },
-  { id: 'status', title: 'Status', value: statusText },
+  { id: 'status', title: 'Status', value: statusText, whole: true },
 ];
 
 const isEmpty = (value: unknown) =>
@@ -108,6 +113,16 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
     },
     { reload: [sessions, record], done: false },
   );
+  /** Referrals that were made and do not stand in their session yet: another one would refer the client twice. */
+  const [unnoted, setUnnoted] = useKept<Readonly<Record<string, string>>>(`hct referrals ${client.id}`, {});
+  const noteReferral = async (recordId: string, referralId: string) => {
+    const isNoted = await change.run(
+      () => hctService.linkReferral(recordId, referralId),
+      'Referral noted.',
+      false,
+    );
+    setUnnoted(({ [recordId]: _, ...others }) => (isNoted ? others : { ...others, [recordId]: referralId }));
+  };
   const print = useAction(() => hctService.print(open), { done: false });
 
   /** A new session that was sent and not answered: it may be there. */
@@ -273,13 +288,8 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
                               false,
                             )
                           }
-                          onReferral={referralId =>
-                            void change.run(
-                              () => hctService.linkReferral(found._id, referralId),
-                              'Referral noted.',
-                              false,
-                            )
-                          }
+                          unnoted={unnoted[found._id]}
+                          onReferral={referralId => void noteReferral(found._id, referralId)}
                           onPrint={() => void print.run()}
                         />
                       )

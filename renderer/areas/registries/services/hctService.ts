@@ -18,6 +18,7 @@ export const hctRecordOf = recordReader('record', {
   /** "draft", "in_progress" or "completed". */
   status: code('status'),
   voided: flag('voided'),
+  voidReason: text('voidReason'),
   /** The person who looks may not know it. */
   restricted: flag('restricted'),
   knownPositive: flag('knownPositive'),

@@ -132,6 +132,8 @@ function AddInfant({ client, onClose }: { client: HivClient; onClose: () => void
 
 const resultText = (result: string) => RESULTS.find(({ value }) => value === result)?.label ?? result;
 
+type InfantTest = ExposedInfant['tests'][number];
+
 interface CardProps {
   client: HivClient;
   infant: ExposedInfant;
@@ -140,10 +142,35 @@ interface CardProps {
 export function ExposedInfantCard({ client, infant }: CardProps) {
   const { departmentId, enrolmentId, catalogue, canEdit, writes, name } = client;
   const [open, setOpen] = useState<'test' | 'details' | 'remove'>();
-  const close = () => setOpen(undefined);
+  /** The test whose result is written in. */
+  const [waiting, setWaiting] = useState<InfantTest>();
+  const close = () => {
+    setOpen(undefined);
+    setWaiting(undefined);
+  };
   const { schedule, risk, outcome, tests } = infant;
   const now = today();
   const extra = tests.filter(test => !schedule.steps.some(step => step.sampleDate === test.sampleDate));
+  const pending = (sampleDate: string) => {
+    const test = tests.find(each => !each.result && each.sampleDate === sampleDate);
+    return (
+      <>
+        pending{' '}
+        {test && canEdit && !outcome && (
+          <Button
+            size="compact-xs"
+            variant="light"
+            onClick={() => {
+              setWaiting(test);
+              setOpen('test');
+            }}
+          >
+            Write result
+          </Button>
+        )}
+      </>
+    );
+  };
   const since = (date: string, word: string) => (date ? ` ${word}${formatDay(date)}` : '');
   return (
     <PageCard
@@ -201,7 +228,7 @@ export function ExposedInfantCard({ client, infant }: CardProps) {
                 {!step.done && !outcome && step.due < now && <Tag color="urgent">overdue</Tag>}
               </td>
               <td>{formatDay(step.sampleDate)}</td>
-              <td>{resultText(step.result) || (step.done ? 'pending' : '—')}</td>
+              <td>{resultText(step.result) || (step.done ? pending(step.sampleDate) : '—')}</td>
             </tr>
           ))}
           {extra.map(test => (
@@ -209,7 +236,7 @@ export function ExposedInfantCard({ client, infant }: CardProps) {
               <td>{labelIn(catalogue.infant.tests ?? [], test.kind)} (extra)</td>
               <td>—</td>
               <td>{formatDay(test.sampleDate)}</td>
-              <td>{resultText(test.result) || 'pending'}</td>
+              <td>{resultText(test.result) || pending(test.sampleDate)}</td>
             </tr>
           ))}
         </tbody>
@@ -227,7 +254,7 @@ export function ExposedInfantCard({ client, infant }: CardProps) {
           </Button>
         </Group>
       )}
-      {open === 'test' && <AddTest client={client} infant={infant} onClose={close} />}
+      {open === 'test' && <AddTest client={client} infant={infant} waiting={waiting} onClose={close} />}
       {open === 'details' && <InfantDetails client={client} infant={infant} onClose={close} />}
       {open === 'remove' && (
         <ReasonDialog
@@ -261,31 +288,52 @@ const isSameSample = (stored: Fields, { kind, sampleDate, result }: Fields) =>
   asText(stored.sampleDate).slice(0, 10) === sampleDate &&
   (!stored.result || stored.result === result);
 
-function AddTest({ client, infant, onClose }: CardProps & { onClose: () => void }) {
+interface AddTestProps extends CardProps {
+  /** A sample that was taken: its result is written in. */
+  waiting: InfantTest | undefined;
+  onClose: () => void;
+}
+
+function AddTest({ client, infant, waiting, onClose }: AddTestProps) {
   const { departmentId, enrolmentId, catalogue, writes } = client;
   const draft = useDraft({
     first: {
-      kind: (infant.schedule.next === 'antibody_final' ? 'antibody' : 'pcr') as string | null,
-      sampleDate: today(),
+      kind: (waiting?.kind ?? (infant.schedule.next === 'antibody_final' ? 'antibody' : 'pcr')) as
+        | string
+        | null,
+      sampleDate: waiting?.sampleDate.slice(0, 10) ?? today(),
       result: null as string | null,
     },
-    check: ({ kind, sampleDate }) => ({
+    check: ({ kind, sampleDate, result }) => ({
+      ...(waiting && !result && { result: 'Choose the result' }),
       ...(!kind && { kind: 'Which test?' }),
       ...(!sampleDate && { sampleDate: 'When was the sample taken?' }),
     }),
     save: async test => {
       const { storedTests } = await infantNow({ client, infant });
+      const before = waiting && { kind: waiting.kind, sampleDate: waiting.sampleDate.slice(0, 10) };
       return saying(
         departmentWorkspaceService.saveHivInfant(departmentId, enrolmentId, infant._id, {
           // The one that waits for its result, or that was saved although no answer came, is this one.
-          tests: [...storedTests.filter(each => !isSameSample(each, test)), test],
+          tests: [
+            ...storedTests.filter(
+              each => !isSameSample(each, test) && !(before && isSameSample(each, before)),
+            ),
+            test,
+          ],
         }),
       );
     },
     ...writes.after(onClose),
   });
   return (
-    <FormDialog title="Add a test" sub={whoIs(infant)} draft={draft} submit="Save test" onClose={onClose}>
+    <FormDialog
+      title={waiting ? 'Result of a test' : 'Add a test'}
+      sub={whoIs(infant)}
+      draft={draft}
+      submit={waiting ? 'Save result' : 'Save test'}
+      onClose={onClose}
+    >
       <Group align="start" mb="sm" gap="lg">
         <SegmentChoice label="Test" options={catalogue.infant.tests ?? []} {...draft.field('kind')} />
         <DateInput label="Sample date" min={infant.dob} {...draft.field('sampleDate')} />

@@ -1,9 +1,10 @@
-import { Alert, Button, Text } from '@mantine/core';
+import { Alert, Button, Group, Text } from '@mantine/core';
 import { useState } from 'react';
 import {
   departmentWorkspaceService,
   getSupportFacility,
 } from '#areas/departments/services/departmentWorkspaceService';
+import { HctOverlay } from '#areas/registries/shared/HctOverlay';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -19,7 +20,7 @@ import type { SpecialtyPanelProps } from '../shared/clinicTypes';
 import { useClinicWrites } from '../shared/useClinicWrites';
 import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
 import { ExposedInfantsList } from './ExposedInfants';
-import { HivLabResults } from './HivLabResults';
+import { HivLabResults, useReturnedLabs } from './HivLabResults';
 import { HivVisitForm } from './HivVisitForm';
 import { TreatmentTimelineChart, ViralLoadCd4Chart, WeightTrendChart } from './hivCharts';
 import { type HivClient, labelIn } from './hivContext';
@@ -30,6 +31,7 @@ import './hiv.css';
 
 type View = 'summary' | 'visits' | 'laboratory' | 'infants' | 'contacts';
 const NEW = 'new';
+const GENDERS: Readonly<Record<string, string>> = { M: 'male', F: 'female' };
 
 /** What the ART clinic keeps of one client. */
 export function HivClinicPanel(props: SpecialtyPanelProps) {
@@ -53,6 +55,7 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
   const [view, setView] = useState<View>('summary');
   /** The visit that is open: its identifier, or a new one. */
   const [open, setOpen] = useState('');
+  const [isTesting, setIsTesting] = useState(false);
   const show = async (next: View, visit = '') => {
     if (!(await mayLeave())) return;
     setView(next);
@@ -76,8 +79,23 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
             { value: 'contacts', label: 'Contacts', ...counted(patient?.contacts) },
           ]}
         />
-        {canEdit && open !== NEW && <Button onClick={() => void show('visits', NEW)}>New visit</Button>}
+        {canEdit && (
+          <Group gap="xs" wrap="nowrap">
+            <Button variant="default" disabled={!patient} onClick={() => setIsTesting(true)}>
+              HIV counselling & testing…
+            </Button>
+            {open !== NEW && <Button onClick={() => void show('visits', NEW)}>New visit</Button>}
+          </Group>
+        )}
       </div>
+      {isTesting && patient && (
+        <HctOverlay
+          client={{ id: patient.patientId, name, gender: GENDERS[patient.sex] ?? patient.sex }}
+          departmentId={departmentId}
+          onClose={() => setIsTesting(false)}
+          onChanged={() => void loaded.reload()}
+        />
+      )}
       <ActionError of={writes} />
       {writes.notice && (
         <Alert
@@ -98,7 +116,7 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
           };
           switch (view) {
             case 'summary':
-              return <Summary client={client} />;
+              return <Summary client={client} onLaboratory={() => void show('laboratory')} />;
             case 'visits':
               return (
                 <Visits
@@ -121,14 +139,28 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
   );
 }
 
-function Summary({ client }: { client: HivClient }) {
+function Summary({ client, onLaboratory }: { client: HivClient; onLaboratory: () => void }) {
   const { catalogue, patient } = client;
+  useReturnedLabs(client);
   const { record, summary, labs, visits } = patient;
   const today = useToday();
   const regimen = catalogue.regimens.find(({ code }) => code === record.regimenCode);
   const { viralLoad, appointment } = summary;
+  const toCheck = labs.filter(({ needsReview, voided }) => needsReview && !voided);
   return (
     <div className="hv-panel">
+      {toCheck.length > 0 && (
+        <Alert color="yellow" role="alert" p="xs">
+          To be checked:{' '}
+          {toCheck
+            .map(each => `${labelIn(catalogue.labTests, each.test)} of ${formatDay(each.sampleDate)}`)
+            .join(', ')}
+          . Until then it is not counted below.{' '}
+          <Button size="compact-xs" variant="white" onClick={onLaboratory}>
+            Open the results
+          </Button>
+        </Alert>
+      )}
       <div className="hv">
         <PageCard title="Treatment" tools={record.status && <ART_STATUSES.Badge of={record.status} />}>
           <FactList
@@ -177,7 +209,9 @@ interface VisitsProps {
 function Visits({ client, open, onOpen, onSaved }: VisitsProps) {
   const { catalogue, patient } = client;
   const { visits, summary } = patient;
-  const shown = visits.find(({ _id }) => _id === open) ?? (open === NEW ? undefined : visits[0]);
+  const shown =
+    visits.find(({ _id }) => _id === open) ??
+    (open === NEW ? undefined : (visits.find(({ voided }) => !voided) ?? visits[0]));
   const isNew = open === NEW;
   const detail = ({ form }: HivVisit) =>
     [

@@ -72,6 +72,8 @@ const SIZE = 10;
 const isHigh = ({ viralLoad }: HivBoardClient) => viralLoad?.category === 'not_suppressed';
 
 const LATE = ['lost', 'noViralLoad', 'notSuppressed'];
+/** For whom the days since then are told. */
+const WAITING = [...LATE, 'notOnArt'];
 
 const columnsOf = (missing: Missing | ''): Column<HivBoardClient>[] => [
   {
@@ -90,14 +92,16 @@ const columnsOf = (missing: Missing | ''): Column<HivBoardClient>[] => [
           ? 'Due'
           : missing === 'early'
             ? 'On ART since'
-            : 'Next appointment',
+            : missing === 'notOnArt'
+              ? 'Enrolled'
+              : 'Next appointment',
     sortable: false,
-    width: LATE.includes(missing) ? 120 : 150,
+    width: WAITING.includes(missing) ? 120 : 150,
     cell: ({ since, nextAppointment }) => {
-      const day = missing === '' || missing === 'notOnArt' ? nextAppointment : since;
+      const day = missing === '' ? nextAppointment : since;
       if (!day) return '—';
       const late = daysLate(day);
-      const isLate = LATE.includes(missing) && late > 0;
+      const isLate = WAITING.includes(missing) && late > 0;
       return (
         <CellLines>
           {isLate && <span className="hc-late">{counted(late, 'day')} ago</span>}

@@ -22,7 +22,7 @@ export const CASCADE_STEPS: readonly Step[] = [
   {
     ...{ key: 'onArt', label: 'On ART', tone: 'blue-7', count: ({ onArt }) => onArt },
     ...{ missing: 'notOnArt', missingLabel: 'not on ART yet' },
-    what: 'Enrolled, and without treatment so far.',
+    what: 'Enrolled, and without treatment so far; the longest first.',
   },
   {
     ...{ key: 'active', label: 'Retained in care', tone: 'blue-5', count: ({ active }) => active },

@@ -208,7 +208,12 @@ export const hivPatientOf = recordReader('client', {
   canPrescribe: flag('canPrescribe'),
   record: record => clientRecord(inside(record.record ?? record.client)),
   summary: record => summary(inside(record.summary)),
-  visits: many(hivVisit, 'visits'),
+  /** The newest first, in whatever order they come. */
+  visits: record =>
+    many(
+      hivVisit,
+      'visits',
+    )(record).sort((a, b) => (b.form.visitDate ?? '').localeCompare(a.form.visitDate ?? '')),
   labs: many(labResult, 'labs', 'results'),
   infants: many(infant, 'infants', 'exposedInfants'),
   contacts: many(indexContact, 'indexContacts', 'contacts'),

@@ -50,7 +50,12 @@ const visitLab = recordReader('test', {
 });
 export type StiVisitLab = RecordBy<typeof visitLab>;
 
-const hctOutcome = recordReader('record', { serialNo: text('serialNo'), finalResult: code('finalResult') });
+const hctOutcome = recordReader('record', {
+  serialNo: text('serialNo'),
+  finalResult: code('finalResult'),
+  testingDeclined: flag('testingDeclined'),
+  knownPositive: flag('knownPositive'),
+});
 
 const visit = recordReader('visit', {
   visitKind: code('visitKind'),
@@ -92,6 +97,9 @@ const episode = recordReader('episode', {
   reasonForVisit: text('reasonForVisit'),
   referredFrom: text('referredFrom'),
   reinfectionOfEpisodeId: reference('reinfectionOfEpisodeId'),
+  /** Whoever takes the client over reads here which doses are due. */
+  closeNote: text('closeNote'),
+  reopenReason: text('reopenReason'),
   /** The card that this client got for partners, and who came in on it. */
   partnerCardIssued: text('partnerCardIssued'),
   contacts: many(contact, 'contacts'),

@@ -1,6 +1,6 @@
 import type { Month } from '#areas/departments/services/workspace/clinics';
 import { asNumber, asText, type Fields, idOf, inside, isRecord, listOf } from '#core/kit/answers';
-import { MONTHS } from '#core/kit/dates';
+import { MONTHS, parseDay, today } from '#core/kit/dates';
 import { flag, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { humanizeKey } from './clinicHelpers';
 
@@ -43,10 +43,13 @@ export interface ReturnState {
   hasEnded: boolean;
 }
 
+/** By the servers' clock: this computer may be in another month. */
+const present = () => parseDay(today()) ?? new Date();
+
 const isOver = ({ year, month }: Month, now: Date) =>
   year * 12 + month < now.getFullYear() * 12 + now.getMonth() + 1;
 
-export function returnStateOf(answer: Fields, month: Month, now = new Date()): ReturnState {
+export function returnStateOf(answer: Fields, month: Month, now = present()): ReturnState {
   const versions = listOf<Fields>(answer.versions)
     .map(versionOf)
     .sort((a, b) => (b.version ?? 0) - (a.version ?? 0));
@@ -73,13 +76,13 @@ export function returnStateOf(answer: Fields, month: Month, now = new Date()): R
 }
 
 /** Returns are filed for the month before. */
-export function previousMonth(now = new Date()): Month {
+export function previousMonth(now = present()): Month {
   const date = new Date(now.getFullYear(), now.getMonth() - 1, 1);
   return { year: date.getFullYear(), month: date.getMonth() + 1 };
 }
 
 /** This year and so many before it, and the chosen one; the newest first. */
-export const yearsOffered = (before: number, chosen: number, now = new Date()): number[] => {
+export const yearsOffered = (before: number, chosen: number, now = present()): number[] => {
   const years = Array.from({ length: before + 1 }, (_, index) => now.getFullYear() - index);
   return [...new Set([...years, chosen])].sort((a, b) => b - a);
 };

@@ -1,11 +1,11 @@
 import { Alert, Button, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import {
   departmentWorkspaceService,
   getSupportFacility,
 } from '#areas/departments/services/departmentWorkspaceService';
-import { asText } from '#core/kit/answers';
+import { asText, type Fields, listOf } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -28,7 +28,7 @@ import {
   SyphilisStagesChart,
 } from './stiCharts';
 import type { StiClient, StiVisitProps } from './stiContext';
-import { doseText, openEpisode, shownVisit, syphilisStageOf } from './stiWords';
+import { doseText, openEpisode, shownVisit, summariseLabSync, syphilisStageOf } from './stiWords';
 import './sti.css';
 
 /** What the STI clinic keeps of one client: episodes with their visits, and the visit that is held. */
@@ -106,6 +106,7 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
           );
           return (
             <div className="st">
+              <ReturnedResults client={client} />
               <header className="st-head">
                 <span>
                   {record.nuic ? 'UIC (NUIC)' : 'Client ID'} <code>{record.nuic || localId || '—'}</code>
@@ -163,6 +164,37 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
       </Loaded>
     </div>
   );
+}
+
+/** Whoever opens a client finds the results that have come back, of every visit; nobody hears of a failure. */
+function ReturnedResults({ client }: { client: StiClient }) {
+  const { departmentId, enrolmentId, record, canEdit, writes } = client;
+  const look = useRef(async () => {
+    const waiting = record.episodes
+      .flatMap(({ visits }) => visits)
+      .filter(
+        ({ voided, labs }) => !voided && labs.some(each => each.serviceRequestId && !each.observationId),
+      );
+    const answers = await Promise.all(
+      waiting.map(({ _id }) =>
+        departmentWorkspaceService
+          .syncStiLabs(departmentId, enrolmentId, _id, {})
+          .catch((): Partial<Fields> => ({})),
+      ),
+    );
+    const all = (name: string) => answers.flatMap(answer => listOf(answer[name]));
+    const found = { updated: all('updated'), needsReview: all('needsReview') };
+    if (found.updated.length + found.needsReview.length === 0) return;
+    await writes.reload();
+    writes.setNotice(summariseLabSync(found));
+  });
+  const asked = useRef(false);
+  useEffect(() => {
+    if (!canEdit || asked.current) return;
+    asked.current = true;
+    void look.current();
+  }, [canEdit]);
+  return null;
 }
 
 function Visit(props: StiVisitProps) {

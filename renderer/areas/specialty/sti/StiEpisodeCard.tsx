@@ -141,6 +141,8 @@ export function StiEpisodeCard({ client, episode, shown, onShow }: StiEpisodeCar
               Came in on the partner card of {index.name} ({index.deptRegNo}, episode {index.episodeNo})
             </p>
           )}
+          {episode.closeNote && <p>Note at closing: {episode.closeNote}</p>}
+          {episode.reopenReason && <p>Reopened: {episode.reopenReason}</p>}
           {(index || seen.length > 0) && <small>Who named whom is told to nobody.</small>}
         </div>
         <StiEpisodeTimeline episode={episode} today={today} />

@@ -10,7 +10,6 @@ import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
 import { snapshotOf, vitalTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { CreateReferralButton } from '#areas/referrals/shared/CreateReferralButton';
-import { HctOverlay } from '#areas/registries/shared/HctOverlay';
 import { inside } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -34,8 +33,9 @@ import { StiClinicianBooking } from './StiClinicianBooking';
 import { StiLabsStep } from './StiLabsStep';
 import { SignOff } from './StiSignOff';
 import { SyndromesField } from './StiSyndromes';
+import { StiTesting } from './StiTesting';
 import { episodeNow, isLocked, StiVisitContext, type StiVisitProps, visitNow } from './stiContext';
-import { diagnosesOf, entriesOf, type SyndromeEntries, syndromeLabel } from './stiWords';
+import { diagnosesOf, entriesOf, hctText, type SyndromeEntries, syndromeLabel } from './stiWords';
 
 const INPUTS = { syndromes: SyndromesField };
 
@@ -98,7 +98,7 @@ export function StiFirstVisitForm(props: StiVisitProps) {
     ),
     education: (
       <>
-        <Testing {...props} />
+        <StiTesting {...props} />
         <RecordForm
           {...common}
           definition={EDUCATION_FORM}
@@ -177,7 +177,7 @@ export function StiFirstVisitForm(props: StiVisitProps) {
               visit.diagnoses.map(each => syndromeLabel(catalogue, each.syndrome)).join(', ') || 'None yet',
             ],
             ['Tests', visit.labs.length > 0 ? `${visit.labs.length}, ${visit.labsPending} pending` : 'None'],
-            ['HIV testing', visit.hct.length > 0 ? 'Done at this visit' : 'Not done at this visit'],
+            ['HIV testing', hctText(visit.hct)],
           ]}
         />
       </SignOff>
@@ -224,31 +224,6 @@ function isDone(step: StiVisitStep, { episode, visit }: StiVisitProps): boolean 
     case 'sign':
       return visit.signedAt !== '';
   }
-}
-
-/** HIV counselling and testing belongs to the education of every client. */
-function Testing({ client, episode, visit }: StiVisitProps) {
-  const [isOpen, setIsOpen] = useState(false);
-  const gender = { M: 'male', F: 'female' }[episode.sexRecorded];
-  return (
-    <Group gap="sm" mb="md">
-      <Button variant="light" disabled={!client.canEdit || visit.voided} onClick={() => setIsOpen(true)}>
-        HIV counselling & testing…
-      </Button>
-      <Text size="sm" c="dimmed">
-        {visit.hct.length > 0 ? 'There is a session of this visit.' : 'Offer a test to every client.'}
-      </Text>
-      {isOpen && (
-        <HctOverlay
-          client={{ id: client.record.patientId, name: client.name, gender }}
-          departmentId={client.departmentId}
-          stiVisitId={visit._id}
-          onClose={() => setIsOpen(false)}
-          onChanged={() => void reloadAll(client.writes)}
-        />
-      )}
-    </Group>
-  );
 }
 
 function Vitals({ client, onNext, ...visit }: StiVisitProps & { onNext: () => void }) {

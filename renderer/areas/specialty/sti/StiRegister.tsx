@@ -90,13 +90,13 @@ const CLIENTS: Column<StiBoardClient>[] = [
   },
 ];
 
-const dueColumns = (what: string, title: string): Column<StiBoardEntry>[] => [
+const dueColumns = (what: string | RegExp, title: string): Column<StiBoardEntry>[] => [
   PERSON as Column<StiBoardEntry>,
   { id: 'what', title, whole: true, value: row => row.notes.replace(what, '') },
   { id: 'due', title: 'Due', value: row => row.due, cell: row => formatDay(row.due), width: 130 },
 ];
 const DOSES = dueColumns('STI ', 'Dose');
-const REVIEWS = dueColumns('STI clinician review ', 'With whom, and why');
+const REVIEWS = dueColumns(/^STI (clinician )?review /, 'With whom, and why');
 const RESULTS: Column<StiBoardEntry>[] = [
   PERSON as Column<StiBoardEntry>,
   { id: 'test', title: 'Test', value: row => row.test, width: 180 },

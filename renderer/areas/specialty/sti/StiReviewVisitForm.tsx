@@ -17,6 +17,7 @@ import { useRecordEntry } from '../shared/useRecordEntry';
 import { StiClinicianBooking } from './StiClinicianBooking';
 import { SignOff } from './StiSignOff';
 import { StiSyndromes } from './StiSyndromes';
+import { StiTesting } from './StiTesting';
 import { isLocked, StiVisitContext, type StiVisitProps, visitNow } from './stiContext';
 import { diagnosesOf, entriesOf, reviewBody, reviewRules, type SyndromeEntries } from './stiWords';
 
@@ -88,6 +89,7 @@ export function StiReviewVisitForm(props: StiVisitProps) {
   const asksDiagnosis = rules.asksDiagnosis || visit.diagnoses.length > 0;
   return (
     <StiVisitContext value={props}>
+      <StiTesting {...props} />
       <ClinicGrid>
         <ClinicDateInput label="Date of review" {...field('visitDate')} />
         <ClinicChoice label="Current HPI" options={PRESENTATIONS} {...field('reviewPresentation')} />

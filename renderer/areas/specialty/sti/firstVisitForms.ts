@@ -23,6 +23,9 @@ const day = (code: string, label: string, more: Partial<FormField> = {}): FormFi
   ...{ code, label, type: 'date' },
   ...more,
 });
+/** A day that lies behind whoever tells of it. */
+const pastDay = (code: string, label: string, more: Partial<FormField> = {}) =>
+  day(code, label, { past: true, ...more });
 const text = (code: string, label: string, more: Partial<FormField> = {}): FormField => ({
   ...{ code, label, type: 'text' },
   ...more,
@@ -138,9 +141,9 @@ export const historyForm = (sex: string) =>
       [
         choice('hivStatusReported', 'Own HIV status, as told', STATUS),
         yesNo('lastHivTest', 'Tested before?'),
-        day('lastHivTestDate', 'Last test', when('lastHivTest')),
+        pastDay('lastHivTestDate', 'Last test', when('lastHivTest')),
         choice('partnerHivStatus', 'HIV status of the partner', STATUS),
-        day('partnerLastHivTestDate', 'Last test of the partner'),
+        pastDay('partnerLastHivTestDate', 'Last test of the partner'),
       ],
     ],
     [
@@ -296,7 +299,7 @@ export const TREATMENT_FORM = form('treatment', [
         SYPHILIS_STAGES.map(({ key: value, label }) => ({ value, label })),
       ),
       count('rprTitreNum', 'RPR titre, 1:', { validation: { min: 1, max: 4096 } }),
-      day('rprDate', 'RPR of'),
+      pastDay('rprDate', 'RPR of'),
       {
         ...choice('tphaResult', 'TPHA', words('reactive non_reactive')),
         type: 'radio',

@@ -3,6 +3,7 @@ import { stiCatalogueOf, stiPatientOf } from '../services/stiRecords';
 import {
   dosesAtClose,
   episodeSummary,
+  hctText,
   prescribedLines,
   reviewBody,
   reviewRules,
@@ -62,6 +63,16 @@ test('what the pharmacy could not take is said, line by line', () =>
     'Sent to pharmacy: Metronidazole → RX-1 (out of stock at pharmacy)',
     'Cefixime NOT sent: unknown',
   ]));
+
+test.each([
+  [[], 'Not done at this visit'],
+  [[{ serialNo: 'HCT-1' }], 'Begun, no result yet'],
+  [[{ testingDeclined: true }], 'Declined'],
+  [[{ testingDeclined: true }, { finalResult: 'negative' }], 'Done at this visit'],
+])('HIV testing with the sessions %j: %s', (hct, text) => {
+  const [episode] = stiPatientOf({ episodes: [{ id: 'e', visits: [visit('v', { hct })] }] }).episodes;
+  expect(hctText(episode!.visits[0]!.hct)).toBe(text);
+});
 
 test.each([
   [{}, 'No new results from the laboratory yet.'],

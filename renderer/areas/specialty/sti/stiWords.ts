@@ -95,6 +95,14 @@ export function dosesAtClose(outcome: string, doses: readonly StiBooking[]): str
   return `${stays}: make sure they are given, here or by the receiving team. They are written into the closing note.`;
 }
 
+/** What became of HIV testing at a visit; a session that was only begun is no test. */
+export function hctText(sessions: StiVisit['hct']): string {
+  if (sessions.length === 0) return 'Not done at this visit';
+  if (sessions.some(({ finalResult }) => finalResult)) return 'Done at this visit';
+  if (sessions.some(({ knownPositive }) => knownPositive)) return 'Known positive';
+  return sessions.some(({ testingDeclined }) => testingDeclined) ? 'Declined' : 'Begun, no result yet';
+}
+
 /** "2 lab results came back · 1 to check" */
 export function summariseLabSync(answer: Partial<Fields>): string {
   const [updated, toCheck] = [answer.updated, answer.needsReview].map(list => listOf(list).length) as [

@@ -78,7 +78,13 @@ export function PlainFormField(props: PlainFormFieldProps) {
       return <LightNumber {...light} value={value} min={validation.min} max={validation.max} />;
     case 'date':
       return (
-        <DateInput {...named} name={id} max="" value={text} onChange={event => answer(event.target.value)} />
+        <DateInput
+          {...named}
+          name={id}
+          max={field.past ? undefined : ''}
+          value={text}
+          onChange={event => answer(event.target.value)}
+        />
       );
     case 'time':
       return <TimeInput {...named} name={id} value={text} onChange={event => answer(event.target.value)} />;
