@@ -60,7 +60,7 @@ test('who starts fasting after the list was signed gets no tray: the kitchen app
   await dialog.getByText(/No tray for/).waitFor();
   await dialog.getByText(place).first().waitFor();
   await dialog.getByText('All correct').click();
-  const sign = button(dialog, /^Sign for \d+ trays$/);
+  const sign = button(dialog, /^Sign for \d+ trays?$/);
   for (const look of await dialog.getByRole('checkbox').all()) {
     expect(await sign.isDisabled()).toBe(true);
     await look.check();

@@ -18,6 +18,7 @@ export function RecipientChipInput(props: RecipientChipInputProps) {
   const others = value.filter(address => !contacts.some(({ email }) => email === address));
   const toggle = (address: string) =>
     onChange(value.includes(address) ? value.filter(each => each !== address) : [...value, address]);
+  const isUnfinished = typed.trim() !== '' && !looksLikeEmail(typed.trim());
   const add = () => {
     const address = typed.trim();
     if (!looksLikeEmail(address)) return;
@@ -52,7 +53,9 @@ export function RecipientChipInput(props: RecipientChipInputProps) {
           event.preventDefault();
           add();
         }}
-        error={typed.trim() !== '' && !looksLikeEmail(typed.trim()) && 'Not an email address yet'}
+        // Nothing is sent without somebody who was meant to get it.
+        {...(isUnfinished && { 'data-unread': true })}
+        error={isUnfinished && 'Not an email address yet'}
       />
     </Input.Wrapper>
   );

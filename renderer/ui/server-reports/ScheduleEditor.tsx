@@ -34,7 +34,8 @@ const DAYS = Array.from({ length: 28 }, (_, index) => String(index + 1));
 export function ScheduleEditor(props: ScheduleEditorProps) {
   const { reports, contacts, initial, note, save, reload, onClose } = props;
   const draft = useDraft({
-    first: { dayOfWeek: 0, dayOfMonth: 1, ...initial },
+    // A daily one has neither; whoever makes it weekly sees which day is meant.
+    first: { ...initial, dayOfWeek: initial.dayOfWeek ?? 0, dayOfMonth: initial.dayOfMonth ?? 1 },
     // Without these nobody would ever get it, and it would stand in the list all the same.
     check: ({ at, recipients }) => ({
       ...(!at && { at: 'When is it sent?' }),

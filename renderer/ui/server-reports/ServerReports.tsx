@@ -150,6 +150,11 @@ export function ServerReports(props: ServerReportsProps) {
       kind: 'schedule',
       initial: { ...schedule.first, recipients, report: report.schedulable ? report.key : schedule.report },
     });
+  /** What its rhythm has no use for begins as a new one would. */
+  const edit = (each: ReportSchedule) => {
+    const { dayOfWeek = schedule.first.dayOfWeek, dayOfMonth = schedule.first.dayOfMonth } = each;
+    setOpen({ kind: 'schedule', initial: { ...each, dayOfWeek, dayOfMonth } });
+  };
   const askRemove = async (each: ReportSchedule) => {
     const isSure = await prompt.confirm({
       title: `Stop sending "${labelOf(each.report)}"?`,
@@ -195,11 +200,7 @@ export function ServerReports(props: ServerReportsProps) {
                 <Rows label="Scheduled emails" rows={rows}>
                   {each => (
                     <Row key={each._id} title={labelOf(each.report)} detail={scheduleInWords(each)}>
-                      <Button
-                        variant="subtle"
-                        size="compact-sm"
-                        onClick={() => setOpen({ kind: 'schedule', initial: each })}
-                      >
+                      <Button variant="subtle" size="compact-sm" onClick={() => edit(each)}>
                         Edit
                       </Button>
                       <Button

@@ -80,6 +80,9 @@ export function DishEditor({ initial, target, live, reload, onClose }: DishEdito
     const others = name === NO_ALLERGENS ? [] : allergens.filter(each => each !== NO_ALLERGENS);
     draft.change({ allergens: [...others, name] });
   };
+  // A word that the kitchen's list no longer has stands in the dish all the same, and can be taken off.
+  const offered = new Set([...settings.allergens.map(({ name }) => name), ...(initial.allergens ?? [])]);
+  offered.delete(NO_ALLERGENS);
   const taken = (initial.allergens ?? []).filter(each => each !== NO_ALLERGENS && !allergens.includes(each));
   /** Taken off a dish that is cooked, an allergen sends the usual tray to whoever got a safe one. */
   const save = async () => {
@@ -176,7 +179,7 @@ export function DishEditor({ initial, target, live, reload, onClose }: DishEdito
         <div>
           <div className="ml-label">Allergens in this dish</div>
           <Group gap={6} role="group" aria-label="Allergens in this dish">
-            {[...settings.allergens.map(({ name }) => name), NO_ALLERGENS].map(name => (
+            {[...offered, NO_ALLERGENS].map(name => (
               <Chip
                 key={name}
                 size="xs"

@@ -9,6 +9,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { saveFile } from '#ui/files/saveFile';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import type { MenuImportPreview } from '../services/cateringRecords';
@@ -59,6 +60,7 @@ function Preview({ of: { items, problems, gaps }, currency }: { of: MenuImportPr
                       {name}
                     </Tag>
                   ))}
+                {item.allergens.length === 0 && <Tag color="urgent">Allergens not entered</Tag>}
               </td>
               <td>{formatOpsMoney(item.costPerServe, currency)}</td>
             </tr>
@@ -81,6 +83,7 @@ function Preview({ of: { items, problems, gaps }, currency }: { of: MenuImportPr
 /** Takes in a whole menu: tried on the server first, then saved as a draft or into the cycle. */
 export function MenuImportDialog({ defaultTarget, onClose, onDone }: MenuImportDialogProps) {
   const { settings } = useKitchen();
+  const prompt = usePrompt();
   const week = 'weekStart' in defaultTarget ? defaultTarget.weekStart : undefined;
   const [mode, setMode] = useState<'week' | 'cycle'>(week ? 'week' : 'cycle');
   const [cycleWeek, setCycleWeek] = useState('cycleWeek' in defaultTarget ? defaultTarget.cycleWeek : 1);
@@ -102,6 +105,22 @@ export function MenuImportDialog({ defaultTarget, onClose, onDone }: MenuImportD
     done: 'Menu imported as a draft.',
     onDone: () => onDone(target),
   });
+  const look = useAction(async () => (await cateringService.getMenu(target)).items.length, {
+    done: false,
+    onDone: count => void askApply(count),
+  });
+  /** What stands there already is lost. */
+  const askApply = async (count: number) => {
+    const isSure =
+      count === 0 ||
+      (await prompt.confirm({
+        title: `Put this menu in place of ${counted(count, 'dish', 'dishes')}?`,
+        message: 'What is planned there now is lost.',
+        confirmLabel: 'Import as a draft',
+        danger: true,
+      }));
+    if (isSure) await apply.run();
+  };
   const { data: preview } = tried;
   const weeks = Array.from({ length: settings.cycleWeeks ?? 4 }, (_, at) => String(at + 1));
   const into = [
@@ -130,8 +149,8 @@ export function MenuImportDialog({ defaultTarget, onClose, onDone }: MenuImportD
           </Button>
           <Button
             disabled={!preview?.items.length || tried.loading}
-            loading={apply.busy}
-            onClick={() => apply.run()}
+            loading={apply.busy || look.busy}
+            onClick={() => look.run()}
           >
             Import as a draft
           </Button>
@@ -139,6 +158,7 @@ export function MenuImportDialog({ defaultTarget, onClose, onDone }: MenuImportD
       }
     >
       <ActionError of={apply} />
+      <ActionError of={look} />
       <ActionError of={template} />
       <Group gap="sm" mb="sm">
         <FileButton

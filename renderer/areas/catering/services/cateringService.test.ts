@@ -141,6 +141,22 @@ test('whoever only confirmed a diet without a connection ends no fast that a col
   expect(await cateringService.dietOf(line.patientId)).toMatchObject({ fasting: true });
 });
 
+test('a fast that a colleague has made longer meanwhile is not cut short by an older form', async () => {
+  await workAs('nurse');
+  const { patientId } = (await wardNow()).lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;
+  const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
+  const until = (hours: number) => ({ ...fastNow(), fastingUntilMode: 'time', fastingUntil: inHours(hours) });
+  await cateringService.setDiet(patientId, until(2), 'Diet and fasting');
+  const seen = (await wardNow()).lines.find(each => each.patientId === patientId)!;
+  const longer = { ...until(8), fastingFrom: seen.fastingFrom };
+  await workAs('headnurse');
+  await cateringService.setDiet(patientId, longer, 'Diet and fasting', seen);
+  await workAs('nurse');
+  const older = { ...until(2), fastingFrom: seen.fastingFrom, note: 'Scan' };
+  await expect(cateringService.setDiet(patientId, older, 'Diet', seen)).rejects.toThrow('fasting until');
+  expect(await cateringService.dietOf(patientId)).toMatchObject({ fastingUntil: longer.fastingUntil });
+});
+
 test('a fast that the theatre records without a connection is known at once, and takes the trays of the ward', async () => {
   await workAs('nurse');
   const { patientId } = (await wardNow()).lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;
@@ -166,7 +182,7 @@ test('a dish that was opened before a colleague added an allergen does not take 
   const save = (allergens: string[]) =>
     cateringService.updateMenuItem(dish, { ...body, days, allergens }, { weekStart });
   await save([...dish.allergens, 'Peanut']);
-  await expect(save([...dish.allergens])).rejects.toThrow('number of allergens');
+  await expect(save([...dish.allergens, 'Egg'])).rejects.toThrow(/allergens.*Peanut/);
   const now = (await cateringService.getMenu({ weekStart })).items.find(({ _id }) => _id === dish._id);
   expect(now?.allergens).toContain('Peanut');
 });

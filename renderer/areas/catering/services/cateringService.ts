@@ -1,6 +1,7 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { upload } from '#core/files/uploads';
 import { apiClient, type PostOptions } from '#core/http/apiClient';
+import { type Facts, listText } from '#core/http/decisions';
 import { serverNow } from '#core/http/serverTime';
 import { expectList, expectRecord, type Fields, isRecord, writtenRecord } from '#core/kit/answers';
 import { fillPath, queryOf } from '#core/kit/paths';
@@ -114,7 +115,19 @@ export interface DietBody {
 const leavesDiet = ({ confirmed, theatreBookingId, ...diet }: DietBody) =>
   Object.fromEntries(Object.entries(diet).map(([name, value]) => [name, [value, name] as const]));
 
-type DietSeen = Pick<PatientDiet, 'diet' | 'dietConfirmed' | 'fasting' | 'fastingReason'>;
+type DietSeen = Omit<PatientDiet, '_id' | 'recommendedBy' | 'note'>;
+
+/** What a colleague may have changed since: the diet, where somebody has confirmed one, and each part of a fast. */
+const factsOfDiet = (seen: DietSeen): Facts => ({
+  fasting: [seen.fasting && (seen.fastingReason || true), 'fastingReason', 'fasting'],
+  ...(seen.fasting && {
+    'fasting from': [seen.fastingFrom, 'fastingFrom'],
+    'fasting until': [seen.fastingUntil, 'fastingUntil'],
+    'the end of the fast': [seen.fastingUntilMode, 'fastingUntilMode'],
+  }),
+  ...(seen.dietConfirmed && { diet: [seen.diet, 'diet'] }),
+  ...(seen.dietConfirmed && seen.diet === 'special' && { 'special diet': [seen.specialDiet, 'specialDiet'] }),
+});
 
 export interface StockMovementBody {
   itemId: string;
@@ -211,10 +224,7 @@ export const cateringService = {
         ...(seen && {
           decidedOn: {
             read: addressOf('dietOf', [patientId]),
-            facts: {
-              fasting: [seen.fasting && (seen.fastingReason || true), 'fastingReason', 'fasting'],
-              ...(seen.dietConfirmed && { diet: [seen.diet, 'diet'] }),
-            },
+            facts: factsOfDiet(seen),
             done: leavesDiet(diet),
           },
         }),
@@ -250,7 +260,7 @@ export const cateringService = {
         read: addressOf('getMenu', []) + queryOf(target),
         facts: {
           dish: [known.dish, `items.${known._id}.dish`],
-          'number of allergens': [known.allergens.length, `items.${known._id}.allergens.length`],
+          allergens: [listText(known.allergens), `items.${known._id}.allergens.content`],
         },
       },
     }),

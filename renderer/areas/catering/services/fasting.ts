@@ -1,6 +1,6 @@
 import { formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
-import { isFastOn } from './bedMeal';
+import { fastsAt, isFastOn } from './bedMeal';
 import type { FastingBed, PatientDiet } from './cateringRecords';
 import type { DietBody } from './cateringService';
 
@@ -30,6 +30,18 @@ export function fastInWords(
 /** Whoever fasts now or is going to: an end that has passed is one. */
 export const fastsOn = (diet: Pick<PatientDiet, 'fasting' | 'fastingUntil'>): boolean =>
   isFastOn(diet, serverNow().getTime());
+
+type Times = Pick<PatientDiet, 'fasting' | 'fastingFrom' | 'fastingUntil'>;
+
+/** Whether a fast holds until an operation: one for a test may end hours before, and meals come between the two. */
+export function holdsUntil(fast: Times, operationAt: string, now = serverNow().getTime()): boolean {
+  const moment = Math.max(Date.parse(operationAt) || 0, now);
+  return isFastOn(fast, now) && fastsAt(fast, moment - 1);
+}
+
+/** A fast that holds now ends at once where its beginning is moved to a later time: the next tray comes. */
+export const pausesFast = (known: Times, from: string, now = serverNow().getTime()): boolean =>
+  fastsAt(known, now) && Date.parse(from) > now;
 
 /** A fast for an operation. What the patient eats otherwise, and whether anybody has confirmed it, stays. */
 export const fastForTheatre = (

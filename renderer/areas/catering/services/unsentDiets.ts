@@ -4,7 +4,7 @@ import type { WaitingChange } from '#core/http/waitingChanges';
 import { waitingWrites } from '#core/http/waitingWrites';
 import { asText } from '#core/kit/answers';
 import { checkOf, eatenAt, fastsAt } from './bedMeal';
-import { type PatientDiet, patientDiet, type WardMealsView } from './cateringRecords';
+import { NO_DELIVERY, type PatientDiet, patientDiet, type WardMealsView } from './cateringRecords';
 import { cateringService } from './cateringService';
 
 /** Diets that were changed on this device and that the server does not have yet. */
@@ -39,15 +39,32 @@ export async function dietKnownHere(patientId: string, signal?: AbortSignal): Pr
 }
 
 /**
+ * A copy of an earlier day, read without a connection after midnight. Who lies there and what they eat still tells; what
+ * was served, compared and signed on that day tells nothing of this one.
+ */
+const onNextDay = (view: WardMealsView, date: string, now: number, zone?: string): WardMealsView => ({
+  ...view,
+  ...{ date, statement: undefined, amendments: [] },
+  meals: view.meals.map(slot => ({
+    ...{ ...slot, dishes: [], delivery: NO_DELIVERY },
+    cutoffPassed: Date.parse(momentAt(date, slot.cutoffAt, zone)) <= now,
+  })),
+  lines: view.lines.map(line => ({ ...line, checks: [] })),
+});
+
+/**
  * A ward's meals as they are known here: what waits on this device is laid over the server's answer, which else would
- * bring back the old diet within a second, and every line says for every meal whether it is served.
+ * bring back the old diet within a second, and every line says for every meal whether it is served. `today` is the
+ * facility's day.
  */
 export function settledMeals(
-  view: WardMealsView,
+  answer: WardMealsView,
   changes: readonly WaitingChange[],
   zone?: string,
+  today = answer.date,
 ): WardMealsView {
   const now = serverNow().getTime();
+  const view = answer.date && answer.date < today ? onNextDay(answer, today, now, zone) : answer;
   const lines = view.lines.map(line => {
     const change = changes.findLast(({ id }) => id === line.patientId);
     const changed = change ? changedDiet(line, change) : line;

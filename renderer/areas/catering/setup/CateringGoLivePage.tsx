@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { GoLiveSteps } from '#ui/settings/GoLiveSteps';
 import type { ScreenProps } from '#ui/shell/screen';
 import { cateringService } from '../services/cateringService';
@@ -42,7 +43,7 @@ export function CateringGoLivePage({ onNavigate }: ScreenProps) {
         text: 'Ward Meals opens for the nurses of the wards that you serve.',
         question: {
           title: 'Open Ward Meals on the wards?',
-          message: `Nurses of ${served} wards then sign their lists every day, and the kitchen cooks by what they say. This can't be taken back here.`,
+          message: `Nurses of ${counted(served, 'ward')} then sign their lists every day, and the kitchen cooks by what they say. This can't be taken back here.`,
           confirmLabel: 'Go live',
         },
         go: async () => {

@@ -39,6 +39,7 @@ test('words of an allergen are kept apart and in lower case; an address that thi
 test('changes of a meal close before it is served', () => {
   const [breakfast, ...others] = saved.mealTimes;
   expect(problemOf(saved)).toBe('');
+  expect(problemOf({ ...saved, nurseManagers: 'c@d.org, nursing@harbour' })).toMatch(/^"nursing@harbour"/);
   expect(problemOf({ ...saved, mealTimes: [{ ...breakfast!, cutoffAt: '13:00' }, ...others] })).toMatch(
     /breakfast/,
   );

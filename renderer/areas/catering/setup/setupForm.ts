@@ -1,4 +1,5 @@
 import type { Fields } from '#core/kit/answers';
+import { looksLikeEmail } from '#ui/server-reports/reportEmails';
 import { changedFields } from '#ui/settings/useEdits';
 import type { CateringBootstrap, MealTime } from '../services/cateringRecords';
 import { CATERING_MEALS } from '../services/cateringWords';
@@ -65,13 +66,18 @@ export function changedSettings(
       nurseManagers: listed(form.nurseManagers),
     };
   if (changed.has('header') || changed.has('signatures'))
-    body.printing = { header: form.header.trim(), signatures: listed(form.signatures) };
+    body.printing = {
+      ...settings.printing.others,
+      ...{ header: form.header.trim(), signatures: listed(form.signatures) },
+    };
   if (changed.has('currency')) body.currency = form.currency.trim();
   return body;
 }
 
 /** What keeps the form from being saved, in a sentence. */
-export function problemOf({ mealTimes }: SetupForm): string {
+export function problemOf({ mealTimes, accounts, nurseManagers }: SetupForm): string {
+  const wrong = [...listed(accounts), ...listed(nurseManagers)].find(address => !looksLikeEmail(address));
+  if (wrong) return `"${wrong}" is no email address.`;
   if (mealTimes.some(({ serveAt, cutoffAt }) => !serveAt || !cutoffAt))
     return 'Each meal needs the time at which it is served, and until when wards may change it.';
   const late = mealTimes.find(({ serveAt, cutoffAt }) => cutoffAt > serveAt);

@@ -1,4 +1,4 @@
-import { Autocomplete, Chip, Group, Text, TextInput } from '@mantine/core';
+import { Alert, Autocomplete, Chip, Group, Text, TextInput } from '@mantine/core';
 import { facilityNow } from '#core/display/facilityTime';
 import { today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -8,6 +8,7 @@ import { NumberField } from '#ui/inputs/NumberField';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { cateringService } from '../services/cateringService';
 import { CATERING_NEEDS } from '../vocabulary';
+import { isKitchenClosed, useKitchenStart } from './kitchen';
 import { checkRequest, firstRequest, requestBody } from './requestForm';
 import '../meals.css';
 
@@ -18,12 +19,18 @@ interface CateringRequestFormProps {
   onClose: () => void;
 }
 
+const CLOSED = 'The kitchen does not take requests in Velto yet. Phone it for now.';
+
 /** Asks the kitchen for meals or refreshments for an occasion. */
 export function CateringRequestForm({ departments, others, reload, onClose }: CateringRequestFormProps) {
+  const isClosed = isKitchenClosed(useKitchenStart().data);
   const draft = useDraft({
     first: firstRequest(departments[0] ?? '', today()),
     check: request => checkRequest(request, facilityNow()),
-    save: request => cateringService.createRequest(requestBody(request)),
+    save: async request => {
+      if (isClosed) throw new Error(CLOSED);
+      return cateringService.createRequest(requestBody(request));
+    },
     done: ({ number }) => `Request ${number} sent to catering.`.replace('  ', ' '),
     reload,
     onDone: onClose,
@@ -35,6 +42,11 @@ export function CateringRequestForm({ departments, others, reload, onClose }: Ca
   const wrongNeeds = draft.field('needs').error;
   return (
     <FormDialog title="Request catering" size={640} draft={draft} submit="Send request" onClose={onClose}>
+      {isClosed && (
+        <Alert color="warning" mb="sm">
+          {CLOSED}
+        </Alert>
+      )}
       <div className="ml-two">
         <Autocomplete
           label="Department"

@@ -1,17 +1,21 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { isCateringRequestsOn } from '#core/access/facilityRequests';
-import { facilityNow } from '#core/display/facilityTime';
+import { facilityNow, otherClockNote } from '#core/display/facilityTime';
+import { serverNow } from '#core/http/serverTime';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import type { PatientDiet } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { CATERING_COLLECTIONS } from '../services/cateringWords';
-import { fastForTheatre, fastInWords, fastsOn } from '../services/fasting';
+import { fastForTheatre, fastInWords, fastsOn, holdsUntil, pausesFast } from '../services/fasting';
 import { dietKnownHere } from '../services/unsentDiets';
+import { isKitchenClosed, useKitchenStart } from './kitchen';
+import { pausedFast } from './pausedFast';
 import '../meals.css';
 
 /** What somebody eats and whether they fast: the record that ward, kitchen and theatre share. */
@@ -23,8 +27,9 @@ export const useDietOf = (patientId: string) =>
     changes: CATERING_COLLECTIONS,
   });
 
-export const fastText = (diet: PatientDiet, theatreAt: string): string =>
-  fastsOn(diet) ? fastInWords({ ...diet, theatreAt }, undefined, facilityNow().day) : 'No fast is recorded';
+/** By the kitchen's clock, which is that of the ward. */
+export const fastText = (diet: PatientDiet, theatreAt: string, zone?: string): string =>
+  fastsOn(diet) ? fastInWords({ ...diet, theatreAt }, zone, facilityNow(zone).day) : 'No fast is recorded';
 
 interface PatientFastProps {
   patientId: string;
@@ -36,17 +41,33 @@ interface PatientFastProps {
 /** Whether the kitchen knows that somebody fasts for their operation, and the way to tell it. */
 export function PatientFast({ patientId, patientName, operation }: PatientFastProps) {
   const diet = useDietOf(patientId);
+  const { data: kitchen } = useKitchenStart();
+  const zone = kitchen?.settings.timeZone;
   const [isOpen, setOpen] = useState(false);
   if (diet.waiting) return null;
+  if (isKitchenClosed(kitchen))
+    return (
+      <div className="ml-fast">
+        <b>The kitchen does not work with Velto yet: phone it about this fast.</b>
+      </div>
+    );
+  const isAhead = ({ fastingFrom }: PatientDiet) => Date.parse(fastingFrom) > serverNow().getTime();
   return (
     <div className="ml-fast">
       <Loaded from={diet} failed="Whether the patient fasts could not be loaded.">
         {known =>
-          fastsOn(known) ? (
-            <span>{fastText(known, operation.at)}. No meals come.</span>
+          holdsUntil(known, operation.at) ? (
+            <span>
+              {fastText(known, operation.at, zone)}.{' '}
+              {isAhead(known) ? 'Meals come until then.' : 'No meals come.'}
+            </span>
           ) : (
             <>
-              <b>No fast is recorded: the kitchen sends the next meal.</b>
+              <b>
+                {fastsOn(known)
+                  ? `${fastText(known, '', zone)}: this does not last until the operation, and meals come before it.`
+                  : 'No fast is recorded: the kitchen sends the next meal.'}
+              </b>
               <Button size="xs" variant="default" onClick={() => setOpen(true)}>
                 Record the fast
               </Button>
@@ -58,6 +79,7 @@ export function PatientFast({ patientId, patientName, operation }: PatientFastPr
         <RecordFastDialog
           {...{ patientId, patientName, operation }}
           known={diet.data}
+          zone={zone}
           reload={diet}
           onClose={() => setOpen(false)}
         />
@@ -68,12 +90,14 @@ export function PatientFast({ patientId, patientName, operation }: PatientFastPr
 
 interface RecordFastDialogProps extends PatientFastProps {
   known: PatientDiet;
+  zone: string | undefined;
   reload: { reload: () => Promise<void> };
   onClose: () => void;
 }
 
 function RecordFastDialog(props: RecordFastDialogProps) {
-  const { patientId, patientName, operation, known, reload, onClose } = props;
+  const { patientId, patientName, operation, known, zone, reload, onClose } = props;
+  const prompt = usePrompt();
   const draft = useDraft({
     first: { from: '' },
     check: ({ from }) => (from ? {} : { from: 'Since when, or from when?' }),
@@ -93,11 +117,17 @@ function RecordFastDialog(props: RecordFastDialogProps) {
       title="Fasting for theatre"
       sub={patientName}
       size={460}
-      draft={draft}
+      draft={pausedFast(draft, prompt, pausesFast(known, draft.values.from) ? draft.values.from : '')}
       submit="Record the fast"
       onClose={onClose}
     >
-      <DateTimeInput label="Fasting from" max="" withAsterisk {...draft.field('from')} />
+      <DateTimeInput
+        label="Fasting from"
+        max=""
+        withAsterisk
+        description={otherClockNote(zone) || undefined}
+        {...draft.field('from')}
+      />
       <p className="ml-quiet">
         Until a nurse restarts the diet after the operation. The kitchen sends no meals, and the tray label
         says <b>NO MEAL</b>.

@@ -1,11 +1,26 @@
 import { createContext, useContext } from 'react';
-import type { LoadedState } from '#ui/data/useLoaded';
+import { isCateringRequestsOn } from '#core/access/facilityRequests';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { type CateringBootstrap, readSettings } from '../services/cateringRecords';
+import { cateringService } from '../services/cateringService';
 
 export { messageTo } from '#ui/messaging/messageTo';
 
 /** What the server said of the kitchen at the start; stands around every view of its dashboard. */
 export const CateringStart = createContext<LoadedState<CateringBootstrap> | undefined>(undefined);
+
+/** The same for screens outside of the kitchen: whether it works with Velto yet, and by which clock. */
+export const useKitchenStart = (): LoadedState<CateringBootstrap> =>
+  useLoaded({
+    load: cateringService.bootstrap,
+    when: isCateringRequestsOn(),
+    changes: ['catering'],
+    remember: 'catering start',
+  });
+
+/** As long as its supervisor has not opened it to the wards. */
+export const isKitchenClosed = (boot: CateringBootstrap | undefined): boolean =>
+  boot !== undefined && !boot.settings.liveAt;
 
 const NO_SETTINGS = readSettings({});
 

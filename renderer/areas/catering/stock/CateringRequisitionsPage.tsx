@@ -1,11 +1,14 @@
 import { Button, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { formatOpsDateShort, formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
+import { asText } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useWaitingWrites } from '#ui/data/useWaitingWrites';
+import { Dialog } from '#ui/dialogs/Dialog';
 import { PdfPreviewModal } from '#ui/documents/viewer/PdfPreviewModal';
 import { Toast } from '#ui/feedback/Toast';
 import { FactList } from '#ui/page/FactList';
@@ -15,12 +18,13 @@ import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import type { CateringRequisition } from '../services/cateringRecords';
+import { type CateringRequisition, stockMovement } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { useKitchen } from '../shared/kitchen';
 import { REQUISITION_STATUS_PILLS } from '../vocabulary';
 import { RecordStockDialog } from './RecordStockDialog';
 import { StockHeader, type StockPageProps } from './StockViews';
+import { withUnsent } from './stockRules';
 import '../meals.css';
 
 const FILTERS = [
@@ -53,6 +57,10 @@ type Open = { kind: 'delivery' | 'print'; order: CateringRequisition };
 export function CateringRequisitionsPage({ onView }: StockPageProps) {
   const orders = useLoaded({ load: cateringService.requisitions, changes: ['catering', 'catering-stock'] });
   const stock = useLoaded({ load: cateringService.stockItems, changes: ['catering', 'catering-stock'] });
+  const unsent = useWaitingWrites(['catering-stock']).map(({ fields }) => ({
+    ...stockMovement(fields),
+    itemId: asText(fields.itemId),
+  }));
   const [filter, setFilter] = useState('all');
   const [open, setOpen] = useState<Open>();
   const all = orders.data ?? [];
@@ -111,9 +119,16 @@ export function CateringRequisitionsPage({ onView }: StockPageProps) {
           </Loaded>
         </PageCard>
       </WithSidePanel>
+      {open?.kind === 'delivery' && !stock.data && (
+        <Dialog title="Record stock" size={520} onClose={() => setOpen(undefined)}>
+          <Loaded from={stock} failed="The stores could not be loaded.">
+            {() => null}
+          </Loaded>
+        </Dialog>
+      )}
       {open?.kind === 'delivery' && stock.data && (
         <RecordStockDialog
-          items={stock.data.items}
+          items={withUnsent(stock.data.items, unsent)}
           initial={{
             type: 'received',
             itemId: open.order.items.find(line => line.received < (line.quantity ?? 0))?.itemId,
@@ -145,11 +160,22 @@ interface RequisitionProps {
 function Requisition({ order, reload, onDelivery, onPrint, onClose }: RequisitionProps) {
   const { tz, isSupervisor } = useKitchen();
   const { _id, status, sentAt, sentTo } = order;
-  const [number, setNumber] = useState(order.orderNumber);
-  const save = useAction(() => cateringService.updateRequisition(_id, { orderNumber: number.trim() }), {
+  // Until somebody types, it is what the order has, which a colleague may enter meanwhile.
+  const [typed, setTyped] = useState<string>();
+  const save = useAction(
+    async (orderNumber: string) => {
+      await cateringService.updateRequisition(_id, { orderNumber });
+      await reload.reload();
+      setTyped(undefined);
+    },
     // The panel may be closed by then: leaving the field is what saves.
-    ...{ done: 'Order number saved.', reload, onFailed: error => Toast.error(apiErrorMessage(error)) },
-  });
+    { done: 'Order number saved.', onFailed: error => Toast.error(apiErrorMessage(error)) },
+  );
+  const leaveNumber = () => {
+    const number = typed?.trim();
+    if (number === undefined || number === order.orderNumber) setTyped(undefined);
+    else void save.run(number);
+  };
   const resend = useAction(() => cateringService.resendRequisition(_id), { done: 'Sent again.', reload });
   const sent = `${formatOpsDay(sentAt, tz)}, ${formatOpsTime(sentAt, tz)} to ${sentTo}`;
   return (
@@ -208,9 +234,9 @@ function Requisition({ order, reload, onDelivery, onPrint, onClose }: Requisitio
           <TextInput
             label="Order number from Accounts"
             placeholder="Add when Accounts replies"
-            value={number}
-            onChange={event => setNumber(event.currentTarget.value)}
-            onBlur={() => number.trim() !== order.orderNumber && void save.run()}
+            value={typed ?? order.orderNumber}
+            onChange={event => setTyped(event.currentTarget.value)}
+            onBlur={leaveNumber}
           />
         </div>
       )}

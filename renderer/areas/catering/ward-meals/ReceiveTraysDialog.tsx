@@ -1,5 +1,6 @@
 import { Button, Checkbox, TextInput } from '@mantine/core';
 import { IconAlertTriangle, IconBan } from '@tabler/icons-react';
+import { counted } from '#core/display/counts';
 import { facilityNow, formatOpsDateLong, formatOpsTime } from '#core/display/facilityTime';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { ActionError } from '#ui/data/ActionError';
@@ -56,7 +57,7 @@ export function ReceiveTraysDialog({ view, slot, userName, zone, reload, onClose
   return (
     <Dialog
       title={`${mealLabel(meal)} has arrived on ${ward.name}`}
-      sub={`Sent ${formatOpsTime(delivery.dispatchedAt, zone)}${by} · ${trays} trays for ${patients} patients`}
+      sub={`Sent ${formatOpsTime(delivery.dispatchedAt, zone)}${by} · ${counted(trays, 'tray')} for ${counted(patients ?? 0, 'patient')}`}
       size={720}
       onClose={onClose}
       onSubmit={draft.submit}
@@ -72,7 +73,7 @@ export function ReceiveTraysDialog({ view, slot, userName, zone, reload, onClose
             Not now
           </Button>
           <Button type="submit" disabled={!isReady} loading={draft.busy}>
-            Sign for {trays} trays
+            Sign for {counted(trays, 'tray')}
           </Button>
         </>
       )}

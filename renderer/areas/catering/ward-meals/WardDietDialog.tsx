@@ -4,11 +4,14 @@ import { listOf } from '#core/kit/answers';
 import { choiceOf } from '#ui/dialogs/choiceOf';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { FactList } from '#ui/page/FactList';
 import type { WardBedLine, WardMealsView } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
+import { pausesFast } from '../services/fasting';
+import { pausedFast } from '../shared/pausedFast';
 import { FASTING_REASONS, mealLabel, mealWord } from '../vocabulary';
 import { checkDiet, dietBody, dietForm } from './dietForm';
 import type { AttentionItem } from './wardAttention';
@@ -59,7 +62,9 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
     reload,
     onDone: onClose,
   });
+  const prompt = usePrompt();
   const { diet, fasting, from, until } = draft.values;
+  const isPaused = fasting && pausesFast(line, from);
   const begins = from ? `${formatOpsDateShort(from)} ${from.slice(11)}` : 'now';
   const booked = isAhead && `Booked ${formatOpsDay(theatre.at, zone)}, ${formatOpsTime(theatre.at, zone)}`;
   const clockNote = otherClockNote(zone);
@@ -68,7 +73,7 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
       title={late ? 'Diet and fasting, after cut off' : 'Diet and fasting'}
       sub={patientName}
       size={600}
-      draft={draft}
+      draft={pausedFast(draft, prompt, isPaused ? from : '')}
       submit={late ? 'Send to catering' : 'Save'}
       onClose={onClose}
     >
@@ -146,6 +151,7 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
             <Alert color="info">
               From {begins}, {bedLabel ? `bed ${bedLabel}` : 'this patient'} is left out of meal counts.
               Catering sees <b>NO MEAL</b> for this bed, and so does the tray label.
+              {isPaused && ' Meals come again until then.'}
             </Alert>
           </>
         )}

@@ -3,6 +3,7 @@ import { IconAlertTriangle, IconBan } from '@tabler/icons-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { keptItem } from '#core/cache/keptItem';
 import { ageText } from '#core/display/ages';
+import { counted } from '#core/display/counts';
 import { formatOpsTime, minutesOf } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
@@ -20,9 +21,10 @@ import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { countWardMeals } from '../services/bedMeal';
-import type { WardBedLine, WardMealSlot, WardMealsView } from '../services/cateringRecords';
+import type { MealDish, WardBedLine, WardMealSlot, WardMealsView } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { settledMeals, unsentDiets } from '../services/unsentDiets';
+import { isKitchenClosed, useKitchenStart } from '../shared/kitchen';
 import { dietLabel, mealLabel, mealWord, NO_ALLERGENS } from '../vocabulary';
 import { ReceiveTraysDialog } from './ReceiveTraysDialog';
 import { SignBedStatementDialog } from './SignBedStatementDialog';
@@ -38,7 +40,12 @@ const lastWard = keptItem('velto_ward_meals_ward', asText);
 const COLLECTION = 'catering-ward';
 const CHANGES = [COLLECTION, 'catering', 'allergies', 'patients'];
 
-const columnsFor = (meal: string, zone: string | undefined, today: string): Column<WardBedLine>[] => [
+const columnsFor = (
+  meal: string,
+  zone: string | undefined,
+  today: string,
+  dishes: readonly MealDish[] | undefined,
+): Column<WardBedLine>[] => [
   { id: 'bed', title: 'Bed', value: line => line.bedLabel, cell: line => <b>{line.bedLabel}</b> },
   {
     id: 'who',
@@ -61,9 +68,9 @@ const columnsFor = (meal: string, zone: string | undefined, today: string): Colu
   {
     id: 'serve',
     title: `${mealLabel(meal)} today`,
-    value: line => servedInWords(line, meal, zone, today).serve,
+    value: line => servedInWords(line, meal, zone, today, dishes).serve,
     cell: line => {
-      const { serve, what, why } = servedInWords(line, meal, zone, today);
+      const { serve, what, why } = servedInWords(line, meal, zone, today, dishes);
       return (
         <span className="ml-serve" data-serve={serve}>
           <em>
@@ -88,11 +95,7 @@ type Open =
 
 /** The nurses’ half of the kitchen: diets and fasting, the day's statement, and the trolleys that come. */
 export function WardMealsPage({ user }: ScreenProps) {
-  const start = useLoaded({
-    load: cateringService.bootstrap,
-    changes: ['catering'],
-    remember: 'catering start',
-  });
+  const start = useKitchenStart();
   const { data: boot } = start;
   const wards = boot?.wards.filter(({ served }) => served) ?? [];
   const [chosen, setChosen] = useState(() => lastWard.read());
@@ -108,17 +111,25 @@ export function WardMealsPage({ user }: ScreenProps) {
     ) : (
       <SkeletonRows />
     );
-  if (!ward)
+  const isClosed = isKitchenClosed(boot);
+  if (isClosed || !ward)
     return (
       <>
         <PageHeader
           title="Ward meals"
           detail="Set diets and fasting for your patients and sign the day's bed statement."
         />
-        <Alert color="info">
-          Catering has not set up any wards yet. Once the Catering Supervisor adds your ward, your patients
-          appear here.
-        </Alert>
+        {isClosed ? (
+          <Alert color="warning">
+            <b>The kitchen does not work with Velto yet.</b> Phone it about diets, allergies and fasting. Your
+            patients appear here once the Catering Supervisor opens Ward Meals.
+          </Alert>
+        ) : (
+          <Alert color="info">
+            Catering has not set up any wards yet. Once the Catering Supervisor adds your ward, your patients
+            appear here.
+          </Alert>
+        )}
       </>
     );
   return (
@@ -162,20 +173,23 @@ function WardMeals({ wardId, wardName, zone, userName, choose }: WardMealsProps)
     load: async signal => {
       // Before the answer: what is sent meanwhile must not be missing from both.
       const unsent = await unsentDiets();
-      return settledMeals(await cateringService.wardMeals(wardId, signal), unsent, zone);
+      return settledMeals(await cateringService.wardMeals(wardId, signal), unsent, zone, clock.day);
     },
     changes: CHANGES,
   });
-  const [chosenMeal, setMeal] = useState<string>();
+  const [choice, setChoice] = useState<{ day: string; meal: string }>();
   const [open, setOpen] = useState<Open>();
   const close = () => setOpen(undefined);
   const { data } = view;
-  const meal = chosenMeal ?? (data ? mealOfNow(data.meals, clock.minutes) : 'lunch');
+  const ofNow = data ? mealOfNow(data.meals, clock.minutes) : 'lunch';
+  const meal = choice?.day === clock.day ? choice.meal : ofNow;
+  const slot = data?.meals.find(each => each.meal === meal);
+  const dishes = slot?.delivery.receivedAt ? undefined : slot?.dishes;
   const waiting = useWaitingWrites([COLLECTION]).filter(({ fields }) => fields.wardId === wardId);
-  const columns = useMemo(() => columnsFor(meal, zone, clock.day), [meal, zone, clock.day]);
+  const columns = useMemo(() => columnsFor(meal, zone, clock.day, dishes), [meal, zone, clock.day, dishes]);
   const count = data && countWardMeals(data.lines, meal);
   const detail = count
-    ? `${count.patients} patients · ${mealWord(meal)}: ${count.meals} trays, ${count.fasting} fasting`
+    ? `${counted(count.patients ?? 0, 'patient')} · ${mealWord(meal)}: ${counted(count.meals, 'tray')}, ${count.fasting} fasting`
     : undefined;
   return (
     <>
@@ -195,11 +209,11 @@ function WardMeals({ wardId, wardName, zone, userName, choose }: WardMealsProps)
                 <ViewTabs
                   label="Meal"
                   value={meal}
-                  onChange={setMeal}
-                  options={shown.meals.map(slot => ({
-                    value: slot.meal,
-                    label: mealLabel(slot.meal),
-                    count: countWardMeals(shown.lines, slot.meal).meals,
+                  onChange={value => setChoice({ day: clock.day, meal: value })}
+                  options={shown.meals.map(each => ({
+                    value: each.meal,
+                    label: mealLabel(each.meal),
+                    count: countWardMeals(shown.lines, each.meal).meals,
                   }))}
                 />
               }
@@ -219,7 +233,7 @@ function WardMeals({ wardId, wardName, zone, userName, choose }: WardMealsProps)
                 view={shown}
                 waiting={waiting}
                 zone={zone}
-                onReceive={slot => setOpen({ kind: 'receive', slot })}
+                onReceive={arrived => setOpen({ kind: 'receive', slot: arrived })}
               />
               <StatementCard
                 view={shown}
@@ -234,7 +248,7 @@ function WardMeals({ wardId, wardName, zone, userName, choose }: WardMealsProps)
                 )}
                 onOpen={(line, action) => setOpen({ kind: 'diet', line, action })}
               />
-              <MenuCard slot={shown.meals.find(slot => slot.meal === meal)} meal={meal} zone={zone} />
+              <MenuCard slot={slot} meal={meal} zone={zone} isCopy={view.fromCache} />
               {shown.amendments.length > 0 && <Changes view={shown} />}
             </div>
           </div>
@@ -327,7 +341,8 @@ function StatementCard({
 }: CardProps & { minutes: number; onSign: () => void }) {
   const { statement, statementCutoff, unconfirmed } = view;
   const here = waiting.find(({ fields }) => fields.checked === true && fields.date === view.date);
-  if (statement)
+  // A list on paper is checked here: once that is done, it waits like any other.
+  if (statement && !(here && statement.source === 'paper'))
     return (
       <PageCard title="Bed statement">
         <p className="ml-quiet">
@@ -351,7 +366,7 @@ function StatementCard({
         </p>
       </PageCard>
     );
-  const isLate = minutesOf(statementCutoff) <= minutes;
+  const isLate = statementCutoff !== '' && minutesOf(statementCutoff) <= minutes;
   const until = statementCutoff || 'the breakfast cut off';
   const open = `${unconfirmed} ${unconfirmed === 1 ? 'patient has' : 'patients have'} no confirmed diet yet.`;
   return (
@@ -405,7 +420,15 @@ function Attention({ items, onOpen }: AttentionProps) {
 
 const DIETS = ['normal', 'soft', 'special'];
 
-function MenuCard({ slot, meal, zone }: { slot: WardMealSlot | undefined; meal: string; zone?: string }) {
+interface MenuCardProps {
+  slot: WardMealSlot | undefined;
+  meal: string;
+  zone?: string;
+  /** Without a connection nobody knows whether there is a menu. */
+  isCopy: boolean;
+}
+
+function MenuCard({ slot, meal, zone, isCopy }: MenuCardProps) {
   const dishes = slot?.dishes ?? [];
   const changedAt = dishes.find(dish => dish.changedAt)?.changedAt;
   return (
@@ -413,7 +436,13 @@ function MenuCard({ slot, meal, zone }: { slot: WardMealSlot | undefined; meal: 
       title={`Today’s ${mealWord(meal)} menu`}
       tools={changedAt && <Tag color="info">Changed {formatOpsTime(changedAt, zone)}</Tag>}
     >
-      {dishes.length === 0 && <p className="ml-quiet">Catering has not published this meal yet.</p>}
+      {dishes.length === 0 && (
+        <p className="ml-quiet">
+          {isCopy
+            ? 'Without a connection the menu is not known here.'
+            : 'Catering has not published this meal yet.'}
+        </p>
+      )}
       {DIETS.filter(diet => dishes.some(dish => dish.diet === diet)).map(diet => (
         <section key={diet} className="ml-dishes">
           <Text size="xs" c="gray.7">
@@ -432,6 +461,7 @@ function MenuCard({ slot, meal, zone }: { slot: WardMealSlot | undefined; meal: 
                       {name}
                     </Tag>
                   ))}
+                {allergens.length === 0 && <Tag color="urgent">Allergens not entered</Tag>}
               </p>
             ))}
         </section>

@@ -24,23 +24,23 @@ const hoursSince = (from: string, now: number) => Math.floor((now - Date.parse(f
 
 /**
  * A fast that only a nurse ends, and that nothing speaks for any more: the operation is over, called off or far away, or
- * it has lasted longer than any test.
+ * it has lasted longer than any test. Without a beginning nobody knows how long: it has no hours.
  */
 export function forgottenFast(
   line: WardBedLine,
   now: number,
   inWords: (moment: string) => string,
-): { hours: number; why: string } | undefined {
+): { hours?: number; why: string } | undefined {
   const { fasting, fastingFrom, fastingUntil, fastingUntilMode, theatre } = line;
-  if (!fasting || fastingUntil || !fastingFrom || Date.parse(fastingFrom) > now) return undefined;
-  const hours = hoursSince(fastingFrom, now);
+  if (!fasting || fastingUntil || Date.parse(fastingFrom) > now) return undefined;
+  const hours = fastingFrom ? hoursSince(fastingFrom, now) : undefined;
   const endedAt = theatre?.endedAt ?? '';
-  if (endedAt && Date.parse(endedAt) > Date.parse(fastingFrom))
+  if (endedAt && !(Date.parse(endedAt) <= Date.parse(fastingFrom)))
     return { hours, why: `The operation was over ${inWords(endedAt)}.` };
   const ahead = endedAt ? '' : (theatre?.at ?? '');
   if (!ahead && fastingUntilMode === 'after_theatre')
     return { hours, why: 'No operation is planned any more.' };
-  if (hours < LONG_HOURS) return undefined;
+  if (hours !== undefined && hours < LONG_HOURS) return undefined;
   if (!ahead) return { hours, why: 'Only a nurse ends this fast.' };
   const isNear = Math.abs(Date.parse(ahead) - now) <= LONG_HOURS * HOUR;
   return isNear ? undefined : { hours, why: `The operation is planned for ${inWords(ahead)}.` };
@@ -64,10 +64,13 @@ export function wardAttentionItems(
     const forgotten = forgottenFast(line, now, moment);
     if (forgotten) {
       const { hours, why } = forgotten;
-      const long = hours === 0 ? 'less than an hour' : counted(hours, 'hour');
+      const long =
+        hours === undefined
+          ? 'fasts, nobody knows since when,'
+          : `has fasted for ${hours === 0 ? 'less than an hour' : counted(hours, 'hour')}`;
       add('f', {
         ...{ tone: 'critical', lead: `${bedLabel}, ${patientName}`, action: 'Restart the diet' },
-        text: ` has fasted for ${long} and gets no ${mealWord(meal)}. ${why}`,
+        text: ` ${long} and gets no ${mealWord(meal)}. ${why}`,
       });
     }
     if (serve === 'safe') {

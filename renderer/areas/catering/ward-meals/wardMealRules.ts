@@ -1,7 +1,7 @@
 import { formatOpsDay, formatOpsTime, minutesOf } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
-import { mealOfLine, SERVE_LABELS } from '../services/bedMeal';
-import type { WardBedLine, WardMealSlot, WardMealsView } from '../services/cateringRecords';
+import { type BedMeal, mealOfLine, SERVE_LABELS, type Serve } from '../services/bedMeal';
+import type { MealDish, WardBedLine, WardMealSlot, WardMealsView } from '../services/cateringRecords';
 import { dietLabel, mealWord } from '../services/cateringWords';
 import { fastInWords, fastsOn } from '../services/fasting';
 
@@ -30,9 +30,30 @@ export function fastOfDay(line: WardBedLine, zone: string | undefined): string {
   return without.length === line.checks.length ? 'Fasting' : `Fasting: no ${without.join(', ')}`;
 }
 
-/** What comes to a bed and why, for one column of the list. */
-export function servedInWords(line: WardBedLine, meal: string, zone: string | undefined, today: string) {
-  const { serve, without } = mealOfLine(line, meal);
+/** Whether the menu has something for a diet. A special dish is for all special diets, unless it names one. */
+const hasDish = ({ diet, specialDiet }: BedMeal, dishes: readonly MealDish[]): boolean =>
+  dishes.some(
+    each =>
+      each.diet === diet &&
+      (diet !== 'special' ||
+        !each.specialDiet ||
+        each.specialDiet.toLowerCase() === specialDiet.toLowerCase()),
+  );
+
+/** What comes to a bed and why, for one column of the list. `dishes` are those of a meal that is still to come. */
+export function servedInWords(
+  line: WardBedLine,
+  meal: string,
+  zone: string | undefined,
+  today: string,
+  dishes: readonly MealDish[] = [],
+): { serve: Serve; what: string; why: string } {
+  const served = mealOfLine(line, meal);
+  const { serve, without } = served;
+  if (serve === 'tray' && dishes.length > 0 && !hasDish(served, dishes)) {
+    const diet = dietLabel(served.diet, served.specialDiet).toLowerCase();
+    return { serve: 'check', what: 'Ask catering', why: `The menu has no dish for this diet (${diet})` };
+  }
   const allergies = line.allergies.join(', ');
   const why = {
     none: fastInWords({ ...line, theatreAt: line.theatre?.at ?? '' }, zone, today)
@@ -95,7 +116,12 @@ export function trolleyChecks(lines: readonly WardBedLine[], meal: string) {
       what: [...counts].map(([name, count]) => `${count} ${name}`).join(', '),
       isDanger: false,
     });
-  return { checks, fasting: served.filter(({ serve }) => serve === 'none').map(({ line }) => line) };
+  // What is checked is part of its name: a tick of "no peanut" is none for "no peanut, egg".
+  const named = checks.map(each => ({
+    ...each,
+    key: [each.key, each.beds, each.label, each.what].join(' '),
+  }));
+  return { checks: named, fasting: served.filter(({ serve }) => serve === 'none').map(({ line }) => line) };
 }
 
 export const dietOfLine = ({ diet, specialDiet }: WardBedLine): string => dietLabel(diet, specialDiet);

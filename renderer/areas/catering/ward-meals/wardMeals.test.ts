@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { WaitingChange } from '#core/http/waitingChanges';
 import { mealOfLine } from '../services/bedMeal';
 import { readWardMeals, type WardBedLine } from '../services/cateringRecords';
+import { holdsUntil, pausesFast } from '../services/fasting';
 import { settledMeals } from '../services/unsentDiets';
 import { checkDiet, dietBody, dietForm } from './dietForm';
 import { wardAttentionItems } from './wardAttention';
@@ -69,11 +70,52 @@ test('a fast is named once its operation is over, and one that only a nurse ends
   expect(texts({ theatre: tomorrow })[0]?.[0]).toContain('The operation is planned for Thu 5 Mar, 09:00.');
   expect(texts({ fastingUntilMode: 'open' })[0]?.[1]).toBe('Restart the diet');
   expect(texts({ fastingUntil: at('17:00') })).toEqual([]);
+  const unknown = { fastingFrom: null };
+  expect(texts({ ...unknown, theatre: over })[0]?.[0]).toContain(
+    'nobody knows since when, and gets no dinner',
+  );
+  expect(texts({ ...unknown, theatre: { id: 't', at: at('17:00') } })).toEqual([]);
+});
+
+test('a copy of yesterday, read after midnight, says who fasts today and that nothing is signed or compared', () => {
+  const peanut = {
+    allergies: ['Peanuts'],
+    checks: [{ meal: 'lunch', flag: 'clash', allergens: ['Peanut'] }],
+  };
+  const fast = { fasting: true, fastingFrom: '2026-03-05T00:00:00Z' };
+  const lines = [{ ...fast, checks: MEALS.map(({ meal }) => ({ meal, fasting: false })) }, peanut];
+  const copy = viewOf(lines, { statement: { status: 'signed', signedAt: at('06:20') } });
+  const now = settledMeals(copy, [], 'UTC', '2026-03-05');
+  expect(now.lines.map(line => mealOfLine(line, 'breakfast').serve)).toEqual(['none', 'unchecked']);
+  expect(now).toMatchObject({ date: '2026-03-05', statement: undefined });
+  expect(now.meals.map(({ delivery, dishes }) => delivery.receivedAt + dishes.length)).toEqual([
+    '0',
+    '0',
+    '0',
+  ]);
+  expect(settledMeals(copy, [], 'UTC', '2026-03-04').statement).toBeDefined();
+});
+
+test('a fast for a test that ends hours before an operation is none for it, and a later beginning lets meals come', () => {
+  const now = Date.parse(at('08:00'));
+  const fast = { fasting: true, fastingFrom: at('06:00'), fastingUntil: '' };
+  expect(holdsUntil(fast, at('15:00'), now)).toBe(true);
+  expect(holdsUntil({ ...fast, fastingUntil: at('10:00') }, at('15:00'), now)).toBe(false);
+  expect(holdsUntil({ ...fast, fastingUntil: at('15:00') }, at('15:00'), now)).toBe(true);
+  expect(holdsUntil({ ...fast, fastingFrom: at('09:00') }, at('15:00'), now)).toBe(true);
+  expect([at('09:00'), at('07:00'), ''].map(from => pausesFast(fast, from, now))).toEqual([
+    true,
+    false,
+    false,
+  ]);
 });
 
 test('somebody who fasts is not promised a safe meal, here nor at the trolley', () => {
   const clash = { meal: 'lunch', flag: 'clash', allergens: ['Peanut'] };
-  const lines = [only({ checks: [{ ...clash, fasting: true }], fasting: true }), only({ checks: [clash] })];
+  const lines = [
+    only({ checks: [{ ...clash, fasting: true }], fasting: true, fastingFrom: at('10:00') }),
+    only({ checks: [clash] }),
+  ];
   const now = { zone: 'UTC', now: Date.parse(at('11:00')) };
   expect(wardAttentionItems(lines, 'lunch', now).map(({ tone }) => tone)).toEqual(['critical']);
   const { checks, fasting } = trolleyChecks(lines, 'lunch');
@@ -92,6 +134,26 @@ test('the column says what comes and why', () => {
   expect(servedInWords(only({ allergies: ['Fish'] }), 'dinner', 'UTC', '2026-03-04').what).toBe(
     'Not checked',
   );
+});
+
+test('a diet for which the menu has no dish is asked about, and a dish for all special diets is one', () => {
+  const { dishes } = readWardMeals({
+    meals: [{ meal: 'lunch', dishes: [dish, { diet: 'special', specialDiet: 'Renal', dish: 'Greens' }] }],
+  }).meals[0]!;
+  const what = (diet: string, specialDiet = '', more = dishes) =>
+    servedInWords(only({ diet, specialDiet }), 'lunch', 'UTC', '2026-03-04', more).what;
+  expect([what('normal'), what('soft'), what('special', 'Renal'), what('special', 'Diabetic')]).toEqual([
+    ...['Tray', 'Ask catering', 'Tray', 'Ask catering'],
+  ]);
+  expect(what('special', 'Diabetic', [{ ...dishes[1]!, specialDiet: '' }])).toBe('Tray');
+});
+
+test('a tick counts for what was checked, not for what has been added since', () => {
+  const keys = (...allergens: string[]) => {
+    const checks = [{ meal: 'lunch', flag: 'clash', allergens }];
+    return trolleyChecks([only({ checks })], 'lunch').checks.map(({ key }) => key);
+  };
+  expect(keys('Peanut')).not.toEqual(keys('Peanut', 'Egg'));
 });
 
 test('only a signed ward has a meal after its cut off, and never breakfast', () => {

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { useKitchenStart } from '#areas/catering/shared/kitchen';
 import { fastText, useDietOf } from '#areas/catering/shared/PatientFast';
 import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
@@ -28,6 +29,7 @@ export function CasePatient({ patientId }: { patientId: string }) {
   const visit = usePresentVisit(patientId, row);
   const criticals = useCriticalResults(patientId);
   const diet = useDietOf(patientId);
+  const kitchen = useKitchenStart();
   const medicines = useLoaded({
     choice: [patientId],
     load: signal => medicationOrdersService.getByPatient(patientId, undefined, signal),
@@ -45,7 +47,12 @@ export function CasePatient({ patientId }: { patientId: string }) {
               newest ? `${formatWeight(newest.kg)} (${formatDay(newest.at, 'short')})` : 'Not measured',
             ),
           ],
-          ['Fasting', visit?.bed && !diet.waiting && told(diet, known => fastText(known, ''))],
+          [
+            'Fasting',
+            visit?.bed &&
+              !diet.waiting &&
+              told(diet, known => fastText(known, '', kitchen.data?.settings.timeZone)),
+          ],
           ['Ward, bed', [visit?.ward, visit?.bed].filter(Boolean).join(', ')],
           ['Responsible doctor', visit?.doctor],
           ['Chronic conditions', record.data?.chronicConditions, true],
