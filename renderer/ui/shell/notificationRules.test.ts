@@ -24,4 +24,7 @@ test('a notice about shifts leads to the view that this dashboard has for them',
   expect(notifiedView({ type: 'shift' }, nurse)).toBe('myShifts');
   expect(notifiedView({ type: 'staffing' }, nurse)).toBe('rosterBoard');
   expect(notifiedView({ type: 'alert' }, nurse)).toBeUndefined();
+  const workshop = { dashboard: {}, requests: {}, 'facility-requests': {} };
+  const notice = (subtype: string) => notifiedView({ type: 'maintenance', data: { subtype } }, workshop);
+  expect(['workshop', 'job', ''].map(notice)).toEqual(['requests', 'dashboard', 'facility-requests']);
 });

@@ -47,10 +47,16 @@ const VIEWS: Readonly<Record<string, readonly string[]>> = {
   shift: ['myShifts'],
   staffing: ['commandCentre', 'rosterBoard'],
   meals: ['wardMeals', 'today'],
+  maintenance: ['facility-requests', 'departmentWorkspace'],
+  'maintenance workshop': ['requests'],
+  'maintenance job': ['dashboard'],
+  'maintenance approval': ['approvals'],
 };
-/** The view of this dashboard on which a notice about shifts or meals can be followed up. */
-export const notifiedView = ({ type }: Fields, table: object): string | undefined =>
-  VIEWS[asText(type)]?.find(name => name in table);
+/** The view of this dashboard on which a notice about shifts, meals or repairs can be followed up. */
+export const notifiedView = ({ type, data }: Fields, table: object): string | undefined => {
+  const subtype = isRecord(data) ? asText(data.subtype) : '';
+  return (VIEWS[`${asText(type)} ${subtype}`] ?? VIEWS[asText(type)])?.find(name => name in table);
+};
 
 /** The number of unread ones as the server counts them, where it does. */
 export function serverUnread(answer: unknown): number | undefined {

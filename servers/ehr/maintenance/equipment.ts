@@ -16,6 +16,7 @@ import {
   ordersOf,
   plansOf,
   type StoredAsset,
+  type StoredOrder,
   type StoredPlan,
   shownOrder,
   storePurchaseOf,
@@ -76,7 +77,7 @@ function assetFields(call: Call): Fields {
 
 /** A line of a CSV file; texts in quotes may hold commas. */
 const cellsOf = (line: string): string[] =>
-  [...line.matchAll(/(?:^|,)(?:"((?:[^"]|"")*)"|([^,]*))/g)].map(([, quoted, plain]) =>
+  [...line.matchAll(/(?:"((?:[^"]|"")*)"|([^,]*))(?:,|$)/g)].map(([, quoted, plain]) =>
     (quoted?.replaceAll('""', '"') ?? plain ?? '').trim(),
   );
 
@@ -135,6 +136,21 @@ function planFields(call: Call): Partial<StoredPlan> {
     assignedIds: assignedIds ?? [],
     contractor,
   } as Partial<StoredPlan>;
+}
+
+/** What the job of a changed plan takes over. Whom somebody has chosen for this one job stays. */
+function followed(call: Call, job: StoredOrder, before: StoredPlan): Partial<StoredOrder> {
+  if (job.startedAt) return {};
+  const { assignedIds, contractor, work, assetId } = plansOf(call).need(job.planId);
+  const isSame = (one: unknown, other: unknown) =>
+    JSON.stringify(one || null) === JSON.stringify(other || null);
+  return {
+    ...(isSame(job.assignedIds, before.assignedIds) && { assignedIds }),
+    ...(isSame(job.contractor, before.contractor) && { contractor }),
+    ...(job.scope === before.work && {
+      ...{ scope: work, title: `${work}, ${assetsOf(call).get(assetId)?.name ?? job.location}` },
+    }),
+  };
 }
 
 const shareOf = (some: number, all: number) => (all > 0 ? Math.round((some / all) * 100) : undefined);
@@ -245,13 +261,18 @@ export default routes(ehr => {
   on('updatePlan', call => {
     needSupervisor(call);
     const plan = need(call, plansOf(call), call.params.plan);
+    if (plan.stoppedAt) refuse(409, 'This plan was stopped meanwhile', { code: 'PLAN_STOPPED' });
     if (call.body.stop) return shownPlan(call, plansOf(call).update(plan._id, { stoppedAt: now() }));
-    const changed = plansOf(call).update(plan._id, planFields(call));
+    const fields = planFields(call);
+    const changed = plansOf(call).update(plan._id, {
+      ...fields,
+      ...(fields.nextDue !== plan.nextDue && { monthDay: undefined }),
+    });
     // Its job is there already: it moves along, or there would be two of them.
     const job = ordersOf(call)
       .by('planId', plan._id)
       .find(each => each.serviceDue === plan.nextDue && !each.completedAt && !each.cancelledAt);
-    if (job) ordersOf(call).update(job._id, { serviceDue: changed.nextDue });
+    if (job) ordersOf(call).update(job._id, { serviceDue: changed.nextDue, ...followed(call, job, plan) });
     return shownPlan(call, changed);
   });
 

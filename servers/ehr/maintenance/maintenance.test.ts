@@ -112,6 +112,27 @@ test('nobody agrees to a purchase that has become another one, and only one deci
   const second = await admin('decideProcurement', [purchase.id], { approve: true });
   expect(second).toMatchObject({ status: 409, code: 'ALREADY_DECIDED' });
   expect(second.message).toContain('Grace Kila');
+
+  // Sent again as it is, it waits anew: nobody has agreed to it.
+  const again = (await workshop('sendProcurement', [purchase.id])).data;
+  expect(again).toMatchObject({ status: 'awaiting_approval', decidedAt: null, decidedByName: null });
+  const open = { kind: 'materials', lines: [{ ...CARTRIDGE, unitPrice: null }] };
+  await workshop('updateProcurement', [purchase.id], open);
+  expect((await workshop('sendProcurement', [purchase.id])).code).toBe('PRICE_MISSING');
+});
+
+test('work that is sent late is asked about all the same, and not answered by the workshop', async () => {
+  const [nurse, workshop] = [await as('nurse'), await as('maintenance')];
+  const request = (await nurse('createRequest', [], { ...TAP, priority: 'routine' })).data;
+  const job = { title: 'Tap', location: 'Ward', priority: 'routine', workRequestId: request.id };
+  const order = (await workshop('issue', [], job)).data;
+  const finishedAt = new Date(Date.now() - 5 * 86_400_000).toISOString();
+  await workshop('completeJob', [order.id], { workDone: 'New washer', finishedAt });
+  expect((await nurse('getRequest', [request.id])).data.stage).toBe('completion');
+  expect(await workshop('confirm', [request.id], { fixed: true })).toMatchObject({
+    code: 'REQUESTER_ANSWERS',
+  });
+  expect((await nurse('confirm', [request.id], { fixed: false, note: 'It drips' })).status).toBe(200);
 });
 
 test('a part that is on order is not bought twice, and a job takes its parts off the store', async () => {
@@ -156,6 +177,13 @@ test('an answer about one repair does not close the next, and a department reads
   expect(JSON.stringify(shown)).not.toContain('totalCost');
   await nurse('confirm', [request.id], { fixed: true });
   expect((await nurse('getRequest', [request.id])).data.confirmedByName).toBe('Anna Wari');
+});
+
+test('an import keeps its columns where the first cell of a line is empty', async () => {
+  const workshop = await as('maintenance');
+  const csv = 'Serial,Name,Location\n,"Pump 3, small",Ward A\n';
+  const { preview } = (await workshop('importAssets', [], { csv })).data;
+  expect(preview).toMatchObject([{ name: 'Pump 3, small', location: 'Ward A', serial: null }]);
 });
 
 test('servicing that is called off comes again, and a moved date makes no second job', async () => {

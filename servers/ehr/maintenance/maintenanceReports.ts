@@ -205,7 +205,7 @@ const monthly: Make = (call, { month = '' }) => {
         ['of these emergencies', count(reported, each => each.priority === 'emergency')],
         ['Jobs completed', done.length],
         ['of these servicing', count(done, each => each.kind === 'servicing')],
-        ['Still open past their target', count(reported, each => each.pastTarget)],
+        ['Still open past their target', count(requestRows(call, {}), each => each.pastTarget)],
         ['Cost', money(call, cost)],
       ]),
       orderTable(call, done, 'Jobs completed'),

@@ -8,6 +8,7 @@ import {
   here,
   historyOf,
   inspectionsOf,
+  type Line,
   latest,
   linesOf,
   need,
@@ -24,6 +25,7 @@ import { book, partsTable } from '#servers/shared/maintenance/store';
 import {
   clockOf,
   dayOf,
+  FOR_WORKSHOP,
   isApprover,
   isWorkshop,
   nameOf,
@@ -115,6 +117,9 @@ function send(call: At): Fields {
   const purchase = needIn(call, 'draft', 'returned');
   needSame(call, purchase);
   if (purchase.lines.length === 0) refuse(400, 'Add at least one item first');
+  // Without its price, a purchase of any size would be within the limit.
+  const open = purchase.lines.find(({ unitPrice }) => unitPrice === null);
+  if (open) refuse(409, `${open.name} has no price yet`, { code: 'PRICE_MISSING' });
   const isOver = totalOf(purchase.lines) > settingsOf(call).approvalLimit;
   if (!isOver)
     return step(call, purchase, 'Purchase approved', {
@@ -127,7 +132,9 @@ function send(call: At): Fields {
     purchase.lines.map(each => each.name).join(', '),
   );
   return step(call, purchase, 'Sent for approval', {
-    ...{ status: 'awaiting_approval', sentAt: now(), decisionNote: null },
+    ...{ status: 'awaiting_approval', sentAt: now() },
+    // Whoever sent it back has not agreed to it.
+    ...{ decidedAt: null, decidedByName: null, decisionNote: null },
   });
 }
 
@@ -144,6 +151,7 @@ function decide(call: At): Fields {
     purchase.createdBy,
     `${purchase.number} is ${approve ? 'approved' : 'sent back'}`,
     String(words ?? ''),
+    FOR_WORKSHOP,
   );
   return step(call, purchase, approve ? 'Purchase approved' : `Sent back: ${words}`, {
     ...by,
@@ -209,17 +217,17 @@ export default routes(ehr => {
     const rows = latest(here(call, purchasesOf(call)), 'number').map(each => shownPurchase(call, each));
     const month = clockOf(call).date.slice(0, 7);
     const sum = (some: Fields[]) => some.reduce((total, each) => total + Number(each.total), 0);
+    // Of what was cancelled, that which had come by then is paid for.
+    const spent = (each: Fields) =>
+      each.status === 'cancelled'
+        ? totalOf((each.lines as Line[]).map(line => ({ ...line, qty: line.received })))
+        : Number(each.total);
     return {
       ...{ rows, counts: countsBy(rows) },
       openValue: sum(rows.filter(each => !isPurchaseOver(String(each.status)))),
-      spentThisMonth: sum(
-        rows.filter(
-          each =>
-            each.orderedAt &&
-            each.status !== 'cancelled' &&
-            dayOf(call, String(each.orderedAt)).startsWith(month),
-        ),
-      ),
+      spentThisMonth: rows
+        .filter(each => each.orderedAt && dayOf(call, String(each.orderedAt)).startsWith(month))
+        .reduce((total, each) => total + spent(each), 0),
     };
   });
   on('approvals', call => {

@@ -1,4 +1,4 @@
-import { PRIORITY_WORDS } from '#areas/maintenance/services/maintenanceWords';
+import { isFinished, PRIORITY_WORDS } from '#areas/maintenance/services/maintenanceWords';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -28,6 +28,7 @@ import { issueServicing, nextDue } from '#servers/shared/maintenance/servicing';
 import { book, partsTable } from '#servers/shared/maintenance/store';
 import {
   dayOf,
+  FOR_WORKER,
   isSupervisor,
   nameOf,
   needSupervisor,
@@ -84,6 +85,7 @@ const tellWorkers = (call: Call, order: Order, ids = order.assignedIds) => {
   for (const id of ids)
     tell(call, id, `${order.number}: ${order.location}`, order.title, {
       priority: order.priority === 'emergency' ? 'urgent' : 'normal',
+      ...FOR_WORKER,
     });
 };
 
@@ -162,26 +164,28 @@ function movePlanOn(call: Call, { planId, serviceDue }: Order, moment: string): 
   const plan = planId ? plansOf(call).get(planId) : undefined;
   if (plan && plan.nextDue === serviceDue)
     plansOf(call).update(plan._id, {
-      nextDue: nextDue(plan.nextDue, plan.frequency, dayOf(call, moment)),
+      nextDue: nextDue(plan.nextDue, plan.frequency, dayOf(call, moment), plan.monthDay),
+      monthDay: plan.monthDay ?? Number(plan.nextDue.slice(8)),
     });
 }
 
 function complete(call: At): Fields {
   const order = needMine(call);
   checkRequired(call.body, ['workDone']);
+  const completedAt = momentOf(call.body.finishedAt);
   const waitsFor = openPurchaseOf(call, order);
-  if (waitsFor && !call.body.force)
+  // Sent late, it may have been finished before anybody thought of buying something.
+  if (waitsFor && !call.body.force && completedAt >= waitsFor.createdAt)
     refuse(409, `${order.number} waits for ${waitsFor.number}`, { code: 'WAITING_FOR_PARTS' });
-  const { workDone, doneById, finishedAt, hours, otherCost, invoices, attachments, recordsUpdated } =
-    call.body;
+  const { workDone, doneById, hours, otherCost, invoices, attachments, recordsUpdated } = call.body;
   const used = partsUsed(call, order);
   const totalCost = used.reduce((sum, { cost }) => sum + cost, 0) + Number(otherCost ?? 0);
-  const completedAt = momentOf(finishedAt);
   const request = order.requestId ? requestsOf(call).get(order.requestId) : undefined;
   const purchase = request && partsOf(call, request).purchase;
   const done = ordersOf(call).update(order._id, {
     ...{ workDone, hours, recordsUpdated, completedAt, otherCost, invoices: invoices ?? [], partsUsed: used },
     ...{ doneByName: personNamed(call, doneById ?? call.user._id), recordedByName: nameOf(call) },
+    recordedAt: now(),
     ...{
       startedAt: order.startedAt && order.startedAt < completedAt ? order.startedAt : completedAt,
       totalCost: Math.round(totalCost * 100) / 100,
@@ -189,7 +193,9 @@ function complete(call: At): Fields {
     attachments: [...((order.attachments as Fields[]) ?? []), ...((attachments as Fields[]) ?? [])],
   });
   if (purchase && Array.isArray(invoices) && invoices.length > 0)
-    purchasesOf(call).update(purchase._id, { invoices });
+    purchasesOf(call).update(purchase._id, {
+      invoices: [...((purchase.invoices as Fields[]) ?? []), ...invoices],
+    });
   if (waitsFor && request)
     note(call, [order._id, request._id], `Completed before ${waitsFor.number} had arrived`, completedAt);
   const { assetCondition } = call.body;
@@ -211,7 +217,9 @@ export default routes(ehr => {
     issueServicing(call);
     const rows = latest(here(call, ordersOf(call)), 'issuedAt')
       .filter(each => call.query.mine !== 'true' || each.assignedIds.includes(call.user._id))
-      .map(each => shownOrder(call, each));
+      .map(each => shownOrder(call, each))
+      // What is still to be done is never cut off, however old it is.
+      .sort((a, b) => Number(isFinished(String(a.status))) - Number(isFinished(String(b.status))));
     return {
       rows: rows.slice(0, Number(call.query.limit ?? 500)),
       counts: countsBy(rows),
@@ -240,7 +248,7 @@ export default routes(ehr => {
     const order = needOpen(call);
     note(call, [order._id, order.requestId], `${order.number} cancelled: ${call.body.reason}`);
     for (const id of order.assignedIds)
-      tell(call, id, `${order.number} is cancelled`, String(call.body.reason));
+      tell(call, id, `${order.number} is cancelled`, String(call.body.reason), FOR_WORKER);
     movePlanOn(call, order, now());
     const cancelled = { cancelledAt: now(), cancelReason: call.body.reason };
     return whole(call, ordersOf(call).update(order._id, cancelled));

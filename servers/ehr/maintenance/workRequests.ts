@@ -29,6 +29,7 @@ import {
 } from '#servers/shared/maintenance/records';
 import { answering } from '#servers/shared/maintenance/routes';
 import {
+  FOR_WORKER,
   isApprover,
   isWorkshop,
   nameOf,
@@ -40,6 +41,7 @@ import {
   settingsOf,
   tell,
   tellSupervisors,
+  workersOf,
 } from '#servers/shared/maintenance/workshop';
 
 type Request = StoredRequest & Row;
@@ -111,11 +113,18 @@ function triage(call: Call<'request'>): Fields {
     const isEmergency = changed.priority === 'emergency';
     if (isOther) {
       note(call, [request._id, planned._id], `${personNamed(call, inspectorId)} looks at it`);
-      tell(call, inspection?.inspectorId, `${planned.number} is with somebody else now`, request.location);
+      tell(
+        call,
+        inspection?.inspectorId,
+        `${planned.number} is with somebody else now`,
+        request.location,
+        FOR_WORKER,
+      );
     }
     if (isOther || (isEmergency && request.priority !== 'emergency'))
       tell(call, inspectorId, `${planned.number}: ${request.location}`, request.description, {
         priority: isEmergency ? 'urgent' : 'normal',
+        ...FOR_WORKER,
       });
     if (!inspection) tell(call, request.requestedBy, `${request.number}: somebody comes to look`, '');
   }
@@ -125,6 +134,9 @@ function triage(call: Call<'request'>): Fields {
 function confirm(call: Call<'request'>): Fields {
   const request = needOwn(call);
   const { fixed, note: words, at } = call.body;
+  const isAsked = request.requestedBy && !workersOf(call).some(({ id }) => id === request.requestedBy);
+  if (isAsked && isWorkshop(call))
+    refuse(403, `${request.requestedByName} is asked whether it is fixed`, { code: 'REQUESTER_ANSWERS' });
   const road = roadOf(call, request);
   const when = momentOf(at);
   if (road.status !== 'completed') refuse(409, `${request.number} is not finished`, { code: 'NOT_FINISHED' });
@@ -192,7 +204,7 @@ function completeInspection(call: Call<'inspection'>): Fields {
       attachments: attachments ?? [],
       inspectorId: inspectorId || inspection.inspectorId || call.user._id,
     },
-    recordedByName: nameOf(call),
+    ...{ recordedByName: nameOf(call), recordedAt: now() },
   });
   note(call, [request._id, inspection._id], 'Inspected', doneAt);
   tell(call, request.requestedBy, `${request.number} has been inspected`, String(findings));
@@ -218,7 +230,7 @@ function completeInspection(call: Call<'inspection'>): Fields {
 }
 
 const NO_COSTS = {
-  ...{ procurement: undefined, invoices: undefined, partsUsed: undefined },
+  ...{ procurement: undefined, procurements: undefined, invoices: undefined, partsUsed: undefined },
   ...{ totalCost: undefined, otherCost: undefined },
 };
 

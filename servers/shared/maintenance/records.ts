@@ -47,6 +47,8 @@ export interface StoredInspection extends Here {
   plannedAt?: string;
   startedAt?: string;
   doneAt?: string;
+  /** When the server heard of it. */
+  recordedAt?: string;
   outcome?: string;
   materials?: Line[];
   findings?: string;
@@ -86,6 +88,8 @@ export interface StoredOrder extends Here {
   issuedAt: string;
   startedAt?: string;
   completedAt?: string;
+  /** When the server heard of it. */
+  recordedAt?: string;
   cancelledAt?: string;
   totalCost?: number;
   hours?: number | null;
@@ -103,6 +107,8 @@ export interface StoredPlan extends Here {
   work: string;
   frequency: string;
   nextDue: string;
+  /** The day of the month on which it is due, where that month has it. */
+  monthDay?: number;
   assignedIds: string[];
   contractor: string | null;
   stoppedAt?: string;
@@ -222,7 +228,10 @@ export function roadOf(call: Call, request: StoredRequest & Row): Road {
   const isNoWork = inspection?.outcome === 'no_work' && !order;
   const completedAt = order ? order.completedAt : isNoWork ? inspection?.doneAt : undefined;
   if (completedAt) {
-    const closesAt = new Date(Date.parse(completedAt) + settingsOf(call).autoCloseDays * 1440 * MINUTE);
+    // Whoever is asked has that long from when they could know of it: the work may have been sent late.
+    const recordedAt = (order ?? inspection)?.recordedAt ?? '';
+    const askedAt = recordedAt > completedAt ? recordedAt : completedAt;
+    const closesAt = new Date(Date.parse(askedAt) + settingsOf(call).autoCloseDays * 1440 * MINUTE);
     const isAuto = !request.confirmedAt && closesAt.getTime() <= Date.now();
     const confirmedAt = request.confirmedAt ?? (isAuto ? closesAt.toISOString() : undefined);
     return {
@@ -356,6 +365,12 @@ export function shownOrder(call: Call, order: StoredOrder & Row): Fields {
   const request = requestNamed(call, order.requestId);
   const stored = order.requestId ? requestsOf(call).get(order.requestId) : undefined;
   const { purchase, inspection } = stored ? partsOf(call, stored) : {};
+  const arrived = stored
+    ? purchasesOf(call)
+        .by('requestId', stored._id)
+        .filter(ofRound(stored))
+        .filter(({ lines }) => lines.some(({ received }) => received > 0))
+    : [];
   const today = clockOf(call).date;
   const due = order.serviceDue ?? order.plannedDate;
   return {
@@ -366,6 +381,7 @@ export function shownOrder(call: Call, order: StoredOrder & Row): Fields {
     inspection: inspection && shownInspection(call, inspection),
     procurementId: purchase?._id,
     procurement: purchase && shownPurchase(call, purchase),
+    procurements: arrived.map(({ _id, number, lines }) => ({ _id, id: _id, number, lines })),
     asset: named(call, order.assetId),
     assigned: order.assignedIds.map(id => ({ id, name: personNamed(call, id) })),
     overdue: !isFinished(status) && (request ? request.pastTarget === true : Boolean(due && due < today)),

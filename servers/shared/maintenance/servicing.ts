@@ -5,18 +5,19 @@ import { clockOf, nextNumber, now } from './workshop';
 
 const MONTHS: Readonly<Record<string, number>> = { monthly: 1, quarterly: 3, half_yearly: 6, yearly: 12 };
 
-function after(day: string, frequency: string): string {
+function after(day: string, frequency: string, own?: number): string {
   const months = MONTHS[frequency];
   if (!months) return addDaysIso(day, 7);
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number);
   const last = new Date(Date.UTC(year, month - 1 + months + 1, 0)).getUTCDate();
-  return new Date(Date.UTC(year, month - 1 + months, Math.min(date, last))).toISOString().slice(0, 10);
+  return new Date(Date.UTC(year, month - 1 + months, Math.min(own ?? date, last))).toISOString().slice(0, 10);
 }
 
-/** The next due date behind the day on which it was done. */
-export function nextDue(due: string, frequency: string, doneOn: string): string {
-  let next = after(due, frequency);
-  while (next <= doneOn) next = after(next, frequency);
+/** The next due date behind the day on which it was done; what is due on a 31st comes back to it. */
+export function nextDue(due: string, frequency: string, doneOn: string, monthDay?: number): string {
+  const own = monthDay ?? Number(due.slice(8));
+  let next = after(due, frequency, own);
+  while (next <= doneOn) next = after(next, frequency, own);
   return next;
 }
 

@@ -116,16 +116,21 @@ export const tell = (call: Call, to: unknown, title: string, message: string, mo
   if (to && to !== call.user._id) notify(call, String(to), { title, message, type: 'maintenance', ...more });
 };
 
+/** What a notice is about, so that pressing it leads there; all others go to whoever asked for a repair. */
+export const FOR_WORKSHOP = { data: { subtype: 'workshop' } };
+export const FOR_WORKER = { data: { subtype: 'job' } };
+const FOR_APPROVER = { data: { subtype: 'approval' } };
+
 export function tellSupervisors(call: Call, title: string, message: string, priority = 'normal'): void {
   for (const each of peopleHere(call))
     if (each.roles.some(role => SUPERVISORS.includes(roleName(role))))
-      tell(call, each._id, title, message, { priority });
+      tell(call, each._id, title, message, { priority, ...FOR_WORKSHOP });
 }
 
 export function tellApprovers(call: Call, title: string, message: string): void {
   const { approverIds } = settingsOf(call);
   for (const id of approverIds.length > 0 ? approverIds : adminsOf(call).map(each => each.id))
-    tell(call, id, title, message, { priority: 'high' });
+    tell(call, id, title, message, { priority: 'high', ...FOR_APPROVER });
 }
 
 /** Each register has a table of its own; the year's number follows from what is in it. */

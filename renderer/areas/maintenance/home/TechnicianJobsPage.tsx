@@ -10,6 +10,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { WithSidePanel } from '#ui/page/SidePanel';
 import { StatTiles } from '#ui/page/StatTiles';
 import type { ScreenProps } from '#ui/shell/screen';
+import { cutText } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
 import { useMaintenanceDialogStack } from '../dialogs';
 import { jobSteps } from '../jobs/jobSteps';
@@ -18,7 +19,7 @@ import { MOST_OWN, maintenanceService } from '../services/maintenanceService';
 import { RegisterCard, type RegisterTab } from '../shared/RegisterCard';
 import { formatMaintenanceWhen } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
-import { MAINTENANCE_COLLECTIONS, MAINTENANCE_PRIORITY_LABELS } from '../vocabulary';
+import { isFinished, MAINTENANCE_COLLECTIONS, MAINTENANCE_PRIORITY_LABELS } from '../vocabulary';
 import { hoursText, type JobRow, jobRows } from './technicianRows';
 
 const KINDS = {
@@ -147,6 +148,12 @@ export function TechnicianJobsPage({ onNavigate }: ScreenProps) {
         onOpen={openRow}
         openKey={stack.panelId}
         spare={SPARE}
+        // What is still to be done comes first: only that can be missed here.
+        foot={() =>
+          orders.data && !orders.data.rows.some(({ status }) => isFinished(status))
+            ? cutText(orders.data, MOST_OWN, 'newest')
+            : ''
+        }
         next={row => {
           if (row.isDone || row.isSavedHere) return undefined;
           if (row.inspection)

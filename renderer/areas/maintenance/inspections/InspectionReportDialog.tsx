@@ -18,7 +18,7 @@ import { cleanLineItems } from '#ui/inputs/lineItems';
 import { NumberField } from '#ui/inputs/NumberField';
 import { FactList } from '#ui/page/FactList';
 import type { EntryProps } from '../dialogs';
-import { editedLines } from '../procurement/editedLines';
+import { editedLines, knownParts } from '../procurement/editedLines';
 import type { MaintenanceInspection } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { type Attached, attachedBody, stillUploading } from '../shared/attached';
@@ -40,7 +40,7 @@ import '../maintenance.css';
 const WHAT_FOLLOWS: Readonly<Record<string, string>> = {
   work_order: 'The supervisor issues a work order with this scope.',
   procurement: 'A purchase is begun with these materials; the work is done once they are here.',
-  no_work: 'The request is closed, and whoever asked is told why.',
+  no_work: 'Whoever asked is told why and asked to confirm; without an answer it closes by itself.',
 };
 
 /** What a technician found, and what has to follow. */
@@ -195,6 +195,7 @@ function ReportForm({ inspection, reload, onClose }: ReportFormProps) {
           estimatedHours: estimatedHours === '' ? null : estimatedHours,
         },
         `Inspection ${number} recorded`,
+        workers.find(worker => worker._id === inspectorId)?.name,
       ),
     done: ({ procurementNumber }) =>
       `${number} recorded.${procurementNumber ? ` ${procurementNumber} opened for the materials.` : ''}`,
@@ -248,9 +249,7 @@ function ReportForm({ inspection, reload, onClose }: ReportFormProps) {
         <LineItemsEditor
           label="Materials, parts or equipment"
           currency={currency}
-          items={(parts.data ?? []).map(part => ({
-            ...{ id: part._id, name: part.name, unit: part.unit, unitPrice: part.unitCost },
-          }))}
+          items={knownParts(parts.data)}
           inStore={parts.data && (name => inStoreOf(parts.data!, name))}
           lines={materials}
           onChange={next => draft.change({ materials: next })}

@@ -64,7 +64,8 @@ const orderForm = (
   assetId: existing?.assetId ?? template?.request?.assetId ?? '',
   assignedIds: existing?.assigned.map(({ _id }) => _id) ?? [],
   contractor: existing?.contractor ?? '',
-  plannedDate: existing ? existing.plannedDate : today,
+  // Nobody knows yet when the parts arrive.
+  plannedDate: existing ? existing.plannedDate : template?.waitsForParts ? '' : today,
   plannedStart: existing?.plannedStart ?? '',
   estimatedHours: (existing?.estimatedHours ?? template?.estimatedHours ?? '') as number | '',
   safety: existing?.safety ?? '',

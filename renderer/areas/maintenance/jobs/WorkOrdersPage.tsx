@@ -1,6 +1,6 @@
 import { Anchor, Button } from '@mantine/core';
 import { useMemo, useState } from 'react';
-import { addDaysIso, formatOpsDayMonth, weekStartIso } from '#core/display/facilityTime';
+import { addDaysIso, formatOpsDateShort, formatOpsDayMonth, weekStartIso } from '#core/display/facilityTime';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
@@ -24,7 +24,7 @@ import {
   MAINTENANCE_PRIORITY_LABELS,
   MAINTENANCE_STATUS_LABELS,
 } from '../vocabulary';
-import { peopleOn, plannedText } from './jobRules';
+import { needsDay, peopleOn, plannedText } from './jobRules';
 import { WeekPlanGrid } from './WeekPlanGrid';
 
 const columnsOf = (today: string): Column<MaintenanceWorkOrder>[] => [
@@ -101,9 +101,7 @@ export function WorkOrdersPage({ onNavigate }: ScreenProps) {
   const columns = useMemo(() => columnsOf(today), [today]);
   const isPlan = view === 'plan';
   const monday = addDaysIso(weekStartIso(today), 7 * Number(week));
-  const unplanned = rows?.filter(
-    ({ plannedDate, status }) => !plannedDate && ['pending', 'open'].includes(status),
-  );
+  const unplanned = rows?.filter(order => needsDay(order, today));
   const open = ({ _id }: MaintenanceWorkOrder) => stack.open({ kind: 'workorder', id: _id });
   return (
     <WithSidePanel panel={stack.panel}>
@@ -153,6 +151,7 @@ export function WorkOrdersPage({ onNavigate }: ScreenProps) {
               <Anchor component="button" type="button" size="sm" onClick={() => open(order)}>
                 {order.number} {order.title}
               </Anchor>
+              {order.plannedDate && ` (was planned for ${formatOpsDateShort(order.plannedDate)})`}
             </span>
           ))}
           {unplanned.length > NAMED && ` and ${unplanned.length - NAMED} more`}. Servicing jobs from the asset

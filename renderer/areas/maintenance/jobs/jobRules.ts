@@ -23,6 +23,13 @@ export const mayWorkOn = (
 export const mayStart = (order: MaintenanceWorkOrder): boolean =>
   !order.startedAt && order.status !== 'waiting_parts';
 
+/** Nobody has planned it, or its day has passed without work. */
+export const needsDay = (order: MaintenanceWorkOrder, today: string): boolean =>
+  isActionable(order) &&
+  ['pending', 'open'].includes(order.status) &&
+  !order.startedAt &&
+  (!order.plannedDate || order.plannedDate < today);
+
 export const peopleOn = ({
   assigned,
   contractor,
@@ -95,17 +102,23 @@ export interface UsedPart {
   name: string;
   qty: number | '';
   cost: number | '';
+  /** The purchase that it came with. */
+  from?: string;
 }
 
 const cents = (value: number) => Math.round(value * 100) / 100;
 
 /** What was bought for the job counts as used, as far as it has come. */
-export const boughtParts = (purchase: ProcurementRequest | undefined): UsedPart[] =>
-  (purchase?.lines ?? []).map(({ id, name, qty, received, unitPrice }) => ({
-    ...{ id: `bought ${id || name}`, source: 'bought', partId: '', name },
-    qty: received || qty,
-    cost: unitPrice === undefined ? '' : cents((received || qty) * unitPrice),
-  }));
+export const boughtParts = (purchases: readonly ProcurementRequest[]): UsedPart[] =>
+  purchases.flatMap(({ _id, number, lines }) =>
+    lines
+      .filter(({ received }) => received > 0)
+      .map(({ id, name, received, unitPrice }) => ({
+        ...{ id: `bought ${_id} ${id || name}`, source: 'bought', partId: '', name, from: number },
+        qty: received,
+        cost: unitPrice === undefined ? '' : cents(received * unitPrice),
+      })),
+  );
 
 export function costOf({ source, partId, qty, cost }: UsedPart, parts: readonly StorePart[]): number {
   if (source === 'bought') return asNumber(cost) ?? 0;
@@ -129,8 +142,8 @@ export function unfinishedPart(used: readonly UsedPart[]): string {
 
 /** As the server takes them. */
 export const usedBody = (used: readonly UsedPart[], from: string) =>
-  used.map(({ source, partId, name, qty, cost }) =>
+  used.map(({ source, partId, name, qty, cost, from: purchase }) =>
     source === 'store'
       ? { partId, qty: Number(qty) }
-      : { name: name.trim(), qty: Number(qty), cost: asNumber(cost) ?? 0, from },
+      : { name: name.trim(), qty: Number(qty), cost: asNumber(cost) ?? 0, from: purchase || from },
   );

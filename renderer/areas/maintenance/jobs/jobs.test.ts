@@ -1,6 +1,15 @@
 import { expect, test } from 'vitest';
 import { procurement, storePart, workOrder } from '../services/maintenanceRecords';
-import { boughtParts, mayStart, mayWorkOn, totalCost, unfinishedPart, usedBody, weekRows } from './jobRules';
+import {
+  boughtParts,
+  mayStart,
+  mayWorkOn,
+  needsDay,
+  totalCost,
+  unfinishedPart,
+  usedBody,
+  weekRows,
+} from './jobRules';
 
 const [tom, ana] = [
   { _id: 'tom', name: 'Tom Aihi' },
@@ -50,10 +59,17 @@ test('the week has every job of it, also one that nobody is on', () => {
   ]);
 });
 
+test('a job whose day has passed without work is to be planned anew', () => {
+  const days = ['', '2026-03-01', '2026-03-02'].map(plannedDate => job({ plannedDate }));
+  const begun = job({ plannedDate: '2026-03-01', startedAt: '2026-03-01T08:00:00Z' });
+  expect([...days, begun].map(each => needsDay(each, '2026-03-02'))).toEqual([true, true, false, false]);
+});
+
 test('what has come is paid for, not what was ordered', () => {
-  const bought = boughtParts(
-    procurement({ lines: [{ id: 'l1', name: 'Seal', qty: 4, received: 3, unitPrice: 2.5 }] }),
-  );
+  const seal = { id: 'l1', name: 'Seal', qty: 4, received: 3, unitPrice: 2.5 };
+  const bought = boughtParts([
+    procurement({ id: 'p1', lines: [seal, { id: 'l2', name: 'Pump', qty: 1, received: 0, unitPrice: 900 }] }),
+  ]);
   const washer = storePart({ id: 'p1', name: 'Washer', unitCost: 0.8 });
   const used = [...bought, { ...bought[0]!, id: 'x', source: 'store' as const, partId: 'p1', qty: 2 }];
   expect(totalCost(used, [washer], 10)).toBe(19.1);

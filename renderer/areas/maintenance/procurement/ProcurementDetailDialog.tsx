@@ -13,6 +13,7 @@ import { byWhom } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
 import { MAINTENANCE_COLLECTIONS, PROCUREMENT_KINDS, PROCUREMENT_STATUSES } from '../vocabulary';
 import { PurchaseLines } from './PurchaseLines';
+import { placeOf } from './purchaseRules';
 import { purchaseSteps } from './purchaseSteps';
 import '../maintenance.css';
 
@@ -42,7 +43,7 @@ export function ProcurementDetailDialog({ id, onClose, onOpen }: ProcurementDeta
           {purchase && <PROCUREMENT_STATUSES.Badge of={purchase.status} />}
         </span>
       }
-      sub={request ? `${request.number} · ${request.location}` : purchase && 'Parts Store'}
+      sub={request ? `${request.number} · ${request.location}` : purchase && placeOf(purchase)}
       size={960}
       onClose={onClose}
       foot={
@@ -79,6 +80,12 @@ export function ProcurementDetailDialog({ id, onClose, onOpen }: ProcurementDeta
               <PurchaseLines purchase={shown} />
               <h3 style={{ marginTop: 16 }}>Quotes</h3>
               <FileList files={shown.quotes} zone={tz} currency={currency} empty="No quotes attached." />
+              {shown.invoices.length > 0 && (
+                <>
+                  <h3 style={{ marginTop: 16 }}>Invoices</h3>
+                  <FileList files={shown.invoices} zone={tz} currency={currency} />
+                </>
+              )}
               {inspection && (
                 <>
                   <h3 style={{ marginTop: 16 }}>Inspection {inspection.number}</h3>

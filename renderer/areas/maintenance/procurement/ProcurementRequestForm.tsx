@@ -1,5 +1,6 @@
 import { Alert, Select, Textarea, TextInput } from '@mantine/core';
 import type { ActionOptions } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -12,8 +13,8 @@ import { toOptions, withKept } from '../shared/choices';
 import { FileUploader } from '../shared/FileUploader';
 import { useWorkshop } from '../shared/workshop';
 import { PROCUREMENT_KINDS } from '../vocabulary';
-import { editedLines } from './editedLines';
-import { approvalNote, isOverLimit } from './purchaseRules';
+import { editedLines, knownParts } from './editedLines';
+import { approvalNote, isOverLimit, unpricedLine } from './purchaseRules';
 import '../maintenance.css';
 
 interface ProcurementRequestFormProps {
@@ -32,6 +33,7 @@ const BY_NAME = 'by-name';
 export function ProcurementRequestForm(props: ProcurementRequestFormProps) {
   const { existing, inspectionId, requestId, reload, onClose, onSaved } = props;
   const { settings, suppliers, currency, money } = useWorkshop();
+  const parts = useLoaded({ load: maintenanceService.parts });
   const wasAgreed = existing && ['awaiting_approval', 'approved'].includes(existing.status);
   const draft = useDraft({
     first: {
@@ -67,6 +69,7 @@ export function ProcurementRequestForm(props: ProcurementRequestFormProps) {
   });
   const { lines, supplierId, quotes } = draft.values;
   const total = totalOfLines(lines);
+  const unpriced = unpricedLine(cleanLineItems(lines));
   return (
     <FormDialog
       title={existing ? `Change ${existing.number}` : 'Raise a procurement request'}
@@ -102,6 +105,7 @@ export function ProcurementRequestForm(props: ProcurementRequestFormProps) {
         <LineItemsEditor
           label="Items"
           currency={currency}
+          items={knownParts(parts.data)}
           lines={lines}
           onChange={next => draft.change({ lines: next })}
           error={draft.field('lines').error as string | undefined}
@@ -127,7 +131,9 @@ export function ProcurementRequestForm(props: ProcurementRequestFormProps) {
           error={draft.field('quotes').error as string | undefined}
         />
         <Alert color={isOverLimit(total, settings) ? 'warning' : 'info'}>
-          {approvalNote({ total, attached: quotes.length }, settings, money)}
+          {unpriced
+            ? `${unpriced.name} needs its price before this can be sent.`
+            : approvalNote({ total, attached: quotes.length }, settings, money)}
         </Alert>
       </div>
     </FormDialog>

@@ -9,7 +9,7 @@ export function PurchaseLines({ purchase }: { purchase: ProcurementRequest }) {
   const { lines, total, decidedAt, decidedByName, decisionNote, status, quotes } = purchase;
   const isAwaited = status === 'ordered' || status === 'part_received';
   const isOver = total > (settings.approvalLimit ?? 0);
-  const isAgreed = decidedAt && !['returned', 'cancelled'].includes(status);
+  const isAgreed = decidedAt && ['approved', 'ordered', 'part_received', 'received'].includes(status);
   const agreed = isAgreed ? `approved by ${byWhom(decidedByName, decidedAt, tz)}` : '';
   const limit = `${isOver ? 'Over' : 'Within'} the limit of ${money(settings.approvalLimit ?? 0)}`;
   return (

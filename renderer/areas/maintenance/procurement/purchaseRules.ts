@@ -5,6 +5,11 @@ type Rules = Pick<MaintenanceSettings, 'approvalLimit' | 'quotes'>;
 /** What the supervisor may spend alone; a total equal to it is within it. */
 export const isOverLimit = (total: number, { approvalLimit = 0 }: Rules): boolean => total > approvalLimit;
 
+/** A line without its price: a purchase of any size would be within the limit. */
+export const unpricedLine = <Line extends { unitPrice?: number | null }>(
+  lines: readonly Line[],
+): Line | undefined => lines.find(({ unitPrice }) => unitPrice === undefined || unitPrice === null);
+
 /** How many quotes a purchase of this size needs. */
 export function quotesNeeded(total: number, { quotes: { above, count } }: Rules): number {
   return above !== undefined && total > above ? count || 1 : 0;

@@ -5,7 +5,7 @@ import { maintenanceService } from '../services/maintenanceService';
 import { toOptions, withKept } from '../shared/choices';
 import type { Workshop } from '../shared/workshop';
 import { ProcurementRequestForm } from './ProcurementRequestForm';
-import { isOverLimit, quotesNeeded } from './purchaseRules';
+import { isOverLimit, quotesNeeded, unpricedLine } from './purchaseRules';
 import { ReceiveGoodsDialog } from './ReceiveGoodsDialog';
 
 const step = statusActionOf<ProcurementRequest>();
@@ -51,6 +51,7 @@ export function purchaseSteps(
   const { status, total } = purchase;
   const isOver = isOverLimit(total, settings);
   const needed = quotesNeeded(total, settings);
+  const unpriced = unpricedLine(purchase.lines);
   const approve = step({
     label: `Approve ${money(total)}`,
     tone: 'main',
@@ -66,9 +67,11 @@ export function purchaseSteps(
     done: ({ number }) => `${number} approved.`,
   });
   const send = step({
-    label: isOver ? 'Send for approval' : `Approve ${money(total)}`,
+    label: isOver || unpriced ? 'Send for approval' : `Approve ${money(total)}`,
     tone: 'main',
     warn: false,
+    blocked: () =>
+      unpriced && `${unpriced.name} has no price yet. Enter it with "Change" in ${purchase.number} first.`,
     ...(purchase.quotes.length < needed && {
       show: () => (
         <Alert color="warning">

@@ -37,7 +37,7 @@ const KINDS = { inspection: 'inspection', procurement: 'procurement', work_order
 /** One broken thing from the report to the answer "it is fixed": every stage says who has it and since when. */
 export function WorkRequestDetail({ id, onClose, onOpen, onNavigate }: EntryProps) {
   const workshop = useWorkshop();
-  const { tz, settings, isSupervisor, money } = workshop;
+  const { tz, settings, money } = workshop;
   const loaded = useLoaded({
     choice: [id],
     load: signal => maintenanceService.getRequest(id, signal),
@@ -96,12 +96,12 @@ export function WorkRequestDetail({ id, onClose, onOpen, onNavigate }: EntryProp
             )}
             <StatusActions
               of={request}
-              actions={requestSteps(request, isSupervisor, onOpen)}
+              actions={requestSteps(request, workshop, onOpen)}
               about={about}
               reload={loaded}
               size="sm"
             />
-            {request.stage === 'inspection' && inspection && (
+            {request.stage === 'inspection' && inspection && inspection.savedHere !== 'completed' && (
               <Button size="sm" onClick={() => onOpen({ kind: 'inspection', id: inspection._id })}>
                 Record inspection
               </Button>

@@ -5,6 +5,7 @@ import { Tag } from '#ui/badges/Tag';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
+import { Toast } from '#ui/feedback/Toast';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageHeader } from '#ui/page/PageHeader';
 import { WithSidePanel } from '#ui/page/SidePanel';
@@ -110,7 +111,15 @@ export function WorkRequestsPage({ onNavigate }: ScreenProps) {
         empty="No requests."
         failed="The requests could not be loaded."
         filters={<ViewTabs label="Period" value={period} onChange={setPeriod} options={PERIODS} />}
-        onOpen={row => row.number && stack.open({ kind: 'request', id: row._id })}
+        onOpen={row => {
+          if (row.number) stack.open({ kind: 'request', id: row._id });
+          else
+            Toast.info(
+              row.savedHere === 'refused'
+                ? 'The server did not take this request. "Not saved" says why.'
+                : 'Not sent yet. It opens once the server has it.',
+            );
+        }}
         foot={shown =>
           `Showing ${shown} of ${rows?.length ?? 0}${isMonth ? ' this month' : ''}. ${cutText(
             { rows: rows ?? [], total: loaded.data?.total },

@@ -2,6 +2,7 @@ import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import type { OpenEntry } from '../dialogs';
 import type { MaintenanceRequest } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
+import type { Workshop } from '../shared/workshop';
 import { TriageDialog } from './TriageDialog';
 
 const step = statusActionOf<MaintenanceRequest>();
@@ -49,8 +50,8 @@ const recordAnswer = step({
 
 /** What the supervisor can do with a request now, the usual step last. */
 export function requestSteps(
-  { stage, orders, inspections, procurements, savedHere }: MaintenanceRequest,
-  isSupervisor: boolean,
+  { stage, orders, inspections, procurements, savedHere, requestedBy }: MaintenanceRequest,
+  { isSupervisor, workers }: Pick<Workshop, 'isSupervisor' | 'workers'>,
   onOpen: OpenEntry,
 ): StatusAction<MaintenanceRequest>[] {
   if (!isSupervisor || savedHere) return [];
@@ -78,5 +79,7 @@ export function requestSteps(
     ];
   if (stage === 'work_order')
     return [...(hasOrder ? [] : [cancel]), triage('Change priority'), buy, ...(hasOrder ? [] : [issue])];
-  return stage === 'completion' ? [recordAnswer] : [];
+  // Whoever asked in Velto answers there: the workshop does not confirm its own repair.
+  const isOurs = !requestedBy || workers.some(({ _id }) => _id === requestedBy);
+  return stage === 'completion' && isOurs ? [recordAnswer] : [];
 }

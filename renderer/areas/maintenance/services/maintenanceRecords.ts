@@ -143,6 +143,7 @@ export const procurement = recordReader('procurement', {
   neededBy: day('neededBy'),
   reason: text('reason'),
   quotes: many(file, 'quotes'),
+  invoices: many(file, 'invoices'),
   /** Counts its changes: a decision is about the purchase that was read. */
   revision: figure('revision'),
   sentAt: text('sentAt'),
@@ -193,6 +194,8 @@ export const workOrder = recordReader('order', {
   inspection: part(inspection, 'inspection'),
   procurementId: reference('procurementId', 'procurement'),
   procurement: part(procurement, 'procurement'),
+  /** All of which something has come for the job; `procurement` is the newest. */
+  procurements: many(procurement, 'procurements'),
   assetId: reference('assetId', 'asset'),
   asset: part(assetName, 'asset'),
   workDone: text('workDone'),

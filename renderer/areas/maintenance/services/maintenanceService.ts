@@ -79,11 +79,17 @@ const step = (
   route: MaintenanceRoute,
   id: string,
   body: object,
-  rules: PostOptions & { collection: string; inWords: string; savedHere: string },
+  rules: PostOptions & {
+    collection: string;
+    inWords: string;
+    savedHere: string;
+    /** How the record reads here until its server has answered. */
+    shows?: Fields;
+  },
 ) => {
-  const { inWords, savedHere, ...options } = rules;
+  const { inWords, savedHere, shows, ...options } = rules;
   return write(route, [id], body, {
-    ...{ itemId: id, operation: 'update', localOnlyFields: { inWords, savedHere } },
+    ...{ itemId: id, operation: 'update', localOnlyFields: { ...shows, inWords, savedHere } },
     ...options,
   });
 };
@@ -160,7 +166,8 @@ export const maintenanceService = {
   listRequests: async (query: { from?: string; limit: number }, signal?: AbortSignal) => {
     lastRegister = query;
     const register = readRegister(workRequest.list, await read('listRequests', [], query, signal));
-    return { ...register, rows: [...(await unsentRequests()), ...register.rows] };
+    const rows = await withJobs(register.rows, workRequest, 'maintenance-requests');
+    return { ...register, rows: [...(await unsentRequests()), ...rows] };
   },
   /** One's own, or those of one's departments. */
   myRequests: async (scope: 'mine' | 'department', signal?: AbortSignal) => {
@@ -250,9 +257,10 @@ export const maintenanceService = {
       { inWords, savedHere: 'started', collection: 'maintenance-jobs' },
     ),
   /** The answer may name the purchase that was begun for the materials. */
-  completeInspection: async (id: string, report: Fields, inWords: string) => {
+  completeInspection: async (id: string, report: Fields, inWords: string, inspectorName?: string) => {
     const answer = await step('completeInspection', id, report, {
       ...{ inWords, savedHere: 'completed', collection: 'maintenance-jobs' },
+      shows: { doneAt: report.at || now(), ...(inspectorName && { inspectorName }) },
     });
     const { procurement: begun } = writtenRecord(answer);
     return { ...procurementName(begun), _offlineQueued: isQueuedOffline(answer as object) };
@@ -347,8 +355,11 @@ export const maintenanceService = {
       },
     );
   },
-  completeJob: (id: string, work: Fields, inWords: string) =>
-    step('completeJob', id, work, { inWords, savedHere: 'completed', collection: 'maintenance-jobs' }),
+  completeJob: (id: string, work: Fields, inWords: string, doneByName?: string) =>
+    step('completeJob', id, work, {
+      ...{ inWords, savedHere: 'completed', collection: 'maintenance-jobs' },
+      shows: { completedAt: work.finishedAt || now(), ...(doneByName && { doneByName }) },
+    }),
   cancelJob: (id: string, reason: string) => online('cancelJob', [id], { reason }),
 
   assets: async (signal?: AbortSignal) => maintenanceAsset.list(await read('assets', [], {}, signal)),

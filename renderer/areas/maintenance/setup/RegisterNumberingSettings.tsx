@@ -7,7 +7,7 @@ import { useSettingsForm } from '#ui/settings/useSettingsForm';
 import { maintenanceService } from '../services/maintenanceService';
 import { MaintenanceStart, useWorkshop } from '../shared/workshop';
 import { MAINTENANCE_REGISTERS } from '../vocabulary';
-import { numberWith } from './setupForm';
+import { numberWith, sharedPrefix } from './setupForm';
 import '../maintenance.css';
 
 /** How each register numbers its entries. */
@@ -20,6 +20,8 @@ export function RegisterNumberingSettings({ onBar }: { onBar: OnBar }) {
     loaded: start,
     form: prefixes && { prefixes },
     save: async (edited: { prefixes: Record<string, string> }) => {
+      const shared = sharedPrefix(edited.prefixes, MAINTENANCE_REGISTERS);
+      if (shared) throw new Error(`Two registers can't both have the prefix ${shared}.`);
       await maintenanceService.updateSettings(edited);
       await reloadBoot();
       return edited;
@@ -59,7 +61,12 @@ export function RegisterNumberingSettings({ onBar }: { onBar: OnBar }) {
                     disabled={form.locked}
                     value={shown[key] ?? ''}
                     onChange={event =>
-                      form.change({ prefixes: { ...shown, [key]: event.currentTarget.value.toUpperCase() } })
+                      form.change({
+                        prefixes: {
+                          ...shown,
+                          [key]: event.currentTarget.value.toUpperCase().replace(/\s/g, ''),
+                        },
+                      })
                     }
                   />
                 </td>

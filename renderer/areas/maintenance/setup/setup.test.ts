@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest';
 import { readSettings } from '../services/maintenanceRecords';
-import { changedSettings, durationOf, minutesIn, numberWith, problemOf, setupForm } from './setupForm';
+import {
+  changedSettings,
+  durationOf,
+  minutesIn,
+  numberWith,
+  problemOf,
+  setupForm,
+  sharedPrefix,
+} from './setupForm';
 
 const saved = setupForm(
   readSettings({
@@ -43,6 +51,13 @@ test('a target is shown in the unit in which it is whole', () => {
     '90 minutes',
   ]);
   expect(minutesIn(1.5, 'hours')).toBe(90);
+});
+
+test('two registers never share a prefix, also where one has its usual one', () => {
+  const registers = [{ key: 'WR' }, { key: 'WO' }];
+  expect(sharedPrefix({ WR: 'W', WO: 'W' }, registers)).toBe('W');
+  expect(sharedPrefix({ WR: 'WO', WO: '' }, registers)).toBe('WO');
+  expect(sharedPrefix({ WR: '', WO: 'J' }, registers)).toBeUndefined();
 });
 
 test('a cleared prefix shows the register’s own', () => {

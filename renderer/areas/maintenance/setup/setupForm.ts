@@ -95,6 +95,15 @@ export function durationOf(minutes: number | undefined): { amount: number | ''; 
 export const minutesIn = (amount: number | '', unit: DurationUnit): number | undefined =>
   amount === '' ? undefined : Math.round(amount * UNITS.find(([name]) => name === unit)![1]);
 
+/** The prefix that two registers would share: one number would then name two records. */
+export function sharedPrefix(
+  prefixes: Readonly<Record<string, string>>,
+  registers: readonly { key: string }[],
+): string | undefined {
+  const used = registers.map(({ key }) => prefixes[key] || key);
+  return used.find((prefix, at) => used.indexOf(prefix) !== at);
+}
+
 /** "WR 26-0412" with another prefix; the register's own where there is none. */
 export const numberWith = (next: string | undefined, prefix: string, register: string): string =>
   next?.replace(/\S+/, prefix || register) ?? '';

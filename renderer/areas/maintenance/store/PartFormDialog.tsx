@@ -65,7 +65,15 @@ export function PartFormDialog({ part, reload, onClose }: PartFormDialogProps) {
             data={namesWith(settings.trades, part?.trade)}
             {...draft.field('trade')}
           />
-          <TextInput label="Unit" {...draft.field('unit')} />
+          <TextInput
+            label="Unit"
+            description={
+              part && draft.values.unit.trim() !== part.unit
+                ? `The ${part.balance} in store are not converted. Count them anew, and check the figures below.`
+                : undefined
+            }
+            {...draft.field('unit')}
+          />
         </div>
         <div className="mt-row">
           <NumberField label="Reorder when down to" min={0} {...draft.field('reorderAt')} />

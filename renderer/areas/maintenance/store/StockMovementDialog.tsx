@@ -1,4 +1,4 @@
-import { Select, TextInput } from '@mantine/core';
+import { Alert, Select, TextInput } from '@mantine/core';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -38,7 +38,9 @@ export function StockMovementDialog({ parts, part, reload, onClose }: StockMovem
     reload,
     onDone: onClose,
   });
-  const { type } = draft.values;
+  const { type, partId } = draft.values;
+  const onOrder = parts.find(({ _id }) => _id === partId)?.onOrder;
+  const isComing = type === 'received' && ['ordered', 'part_received'].includes(onOrder?.status ?? '');
   const isCount = type === 'adjusted';
   return (
     <FormDialog title="Parts store movement" draft={draft} submit="Save" onClose={onClose}>
@@ -63,9 +65,15 @@ export function StockMovementDialog({ parts, part, reload, onClose }: StockMovem
             {...draft.field('quantity')}
           />
         </div>
+        {isComing && (
+          <Alert color="warning">
+            Goods of {onOrder?.number} come into the store by "Record goods received" there. Enter here only
+            what came besides, or it counts twice.
+          </Alert>
+        )}
         <TextInput
           label="Reference"
-          placeholder={type === 'received' ? 'Delivery note or PR number' : 'Job or reason'}
+          placeholder={type === 'received' ? 'Delivery note' : 'Job or reason'}
           {...draft.field('reference')}
         />
         <p className="mt-quiet">
