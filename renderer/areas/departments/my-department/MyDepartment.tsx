@@ -87,29 +87,29 @@ export function MyDepartment(props: MyDepartmentProps) {
             : 'Your departments could not be loaded.'
         }
       >
-        {({ departments, requestable }) => (
-          <>
-            {departments.length === 0 ? (
-              <EmptyState title={none[0]} description={none[1]} />
-            ) : (
-              <DepartmentCards
-                departments={departments}
-                officerId={officerId}
-                onOpen={department => setOpen({ department, inWorkspace: false })}
-                onWorkspace={department => setOpen({ department, inWorkspace: true })}
-              />
-            )}
-            <DepartmentWorkspaceSwitchBar
-              extrasOnly
-              user={user}
-              onOpen={id => {
-                const department = requestable.find(({ _id }) => _id === id);
-                if (department) setOpen({ department, inWorkspace: true });
-              }}
+        {({ departments }) =>
+          departments.length === 0 ? (
+            <EmptyState title={none[0]} description={none[1]} />
+          ) : (
+            <DepartmentCards
+              departments={departments}
+              officerId={officerId}
+              onOpen={department => setOpen({ department, inWorkspace: false })}
+              onWorkspace={department => setOpen({ department, inWorkspace: true })}
             />
-          </>
-        )}
+          )
+        }
       </Loaded>
+      {(mine.data || mine.error) && (
+        <DepartmentWorkspaceSwitchBar
+          extrasOnly
+          user={user}
+          onOpen={id => {
+            const department = mine.data?.requestable.find(({ _id }) => _id === id);
+            if (department) setOpen({ department, inWorkspace: true });
+          }}
+        />
+      )}
     </>
   );
 }

@@ -109,58 +109,57 @@ export function DepartmentWorkspaceSwitchBar(props: SwitchBarProps) {
           <DepartmentDashboardButton from={dashboardRole} of={mine} />
         </Group>
       )}
-      <Loaded
-        from={mine}
-        failed={
-          isOfflineError(mine.error)
-            ? 'Department workspaces need a connection to the server.'
-            : 'Your departments could not be loaded.'
-        }
-      >
-        {() => (
-          <>
-            {!extrasOnly && (
-              <>
-                <Title order={3} mb="sm">
-                  Your department workspaces
-                </Title>
-                {departments.length === 0 && (
-                  <Text c="dimmed" mb="md">
-                    {emptyHint}
-                  </Text>
-                )}
-                <SimpleGrid cols={{ base: 1, sm: 2, lg: 3 }} mb="lg">
-                  {departments.map(each => (
-                    <WorkspaceCard key={each._id} department={each} onOpen={() => open(each._id)} />
-                  ))}
-                </SimpleGrid>
-              </>
+      {!extrasOnly && (
+        <Loaded
+          from={mine}
+          failed={
+            isOfflineError(mine.error)
+              ? 'Department workspaces need a connection to the server.'
+              : 'Your departments could not be loaded.'
+          }
+        >
+          {() => (
+            <>
+              <Title order={3} mb="sm">
+                Your department workspaces
+              </Title>
+              {departments.length === 0 && (
+                <Text c="dimmed" mb="md">
+                  {emptyHint}
+                </Text>
+              )}
+              <SimpleGrid cols={{ base: 1, sm: 2, lg: 3 }} mb="lg">
+                {departments.map(each => (
+                  <WorkspaceCard key={each._id} department={each} onOpen={() => open(each._id)} />
+                ))}
+              </SimpleGrid>
+            </>
+          )}
+        </Loaded>
+      )}
+      {/* Something can be reported without a connection too, while nobody knows the departments. */}
+      {(mine.data || mine.error) && canSeeFacilityRequests() && (
+        <div style={{ marginBlock: 16 }}>
+          <FacilityRequestCards
+            departments={departments.map(({ name }) => name)}
+            others={requestable.map(({ name }) => name)}
+          />
+        </div>
+      )}
+      {requestable.length > 0 && (
+        <PageCard title="Other departments" count={requestable.length} flush>
+          <Rows label="Other departments" rows={requestable} pageSize={8}>
+            {each => (
+              <OtherDepartment
+                key={each._id}
+                department={each}
+                onOpen={() => open(each._id)}
+                reload={mine.reload}
+              />
             )}
-            {canSeeFacilityRequests() && (
-              <div style={{ marginBlock: 16 }}>
-                <FacilityRequestCards
-                  departments={departments.map(({ name }) => name)}
-                  others={requestable.map(({ name }) => name)}
-                />
-              </div>
-            )}
-            {requestable.length > 0 && (
-              <PageCard title="Other departments" count={requestable.length} flush>
-                <Rows label="Other departments" rows={requestable} pageSize={8}>
-                  {each => (
-                    <OtherDepartment
-                      key={each._id}
-                      department={each}
-                      onOpen={() => open(each._id)}
-                      reload={mine.reload}
-                    />
-                  )}
-                </Rows>
-              </PageCard>
-            )}
-          </>
-        )}
-      </Loaded>
+          </Rows>
+        </PageCard>
+      )}
     </>
   );
 }
