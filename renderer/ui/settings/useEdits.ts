@@ -11,9 +11,12 @@ export const changedFields = <Form extends object>(saved: Form, edited: Partial<
 
 /** A form over what the server holds: only what somebody changed lies above it, so a fresh answer shows through. */
 export function useEdits<Form extends object>(loaded: Form | undefined) {
-  const [stored, setStored] = useState<Form>();
+  const [stored, setStored] = useState<{ form: Form; over: Form | undefined }>();
   const [changes, setChanges] = useState<Partial<Form>>({});
-  const saved = stored ?? loaded;
+  // It stands in for the next answer alone: later ones know what others have changed.
+  const isAnswered = stored !== undefined && loaded !== undefined && !sameValue(stored.over, loaded);
+  if (isAnswered) setStored(undefined);
+  const saved = isAnswered ? loaded : (stored?.form ?? loaded);
   return {
     saved,
     edited: saved && { ...saved, ...changes },
@@ -22,7 +25,7 @@ export function useEdits<Form extends object>(loaded: Form | undefined) {
     discard: () => setChanges({}),
     /** The server has this now; what was typed since stays a change. */
     keep: (sent: Form) => {
-      setStored(sent);
+      setStored({ form: sent, over: loaded });
       setChanges(
         now => Object.fromEntries(changedFields(sent, now).map(name => [name, now[name]])) as Partial<Form>,
       );
