@@ -2,12 +2,15 @@ import { keptItem } from '#core/cache/keptItem';
 import { statusOf } from '#core/http/ApiError';
 import { asText } from '#core/kit/answers';
 import { getServerIdForLocalId } from '#core/offline/database';
+import { getFacilityId } from '#core/session/facilityContext';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { deathCalls } from './deathCalls';
 
+/** Of this facility: another one would say that it knows no such death. */
 const followed = () =>
-  keptItem<string[]>(`velto_deaths_to_follow_${asText(getCurrentUser()?.id)}`, stored =>
-    Array.isArray(stored) ? stored.map(asText) : [],
+  keptItem<string[]>(
+    `velto_deaths_to_follow_${asText(getCurrentUser()?.id)}_${getFacilityId() ?? ''}`,
+    stored => (Array.isArray(stored) ? stored.map(asText) : []),
   );
 
 /** Beds and stays of somebody whose death waits here stay theirs until its server knows of it. */

@@ -386,7 +386,9 @@ function DoseRow(props: DoseRowProps) {
           ? dose.givenNotes && <span>{dose.givenNotes}</span>
           : dose.notes && <span>{dose.notes}</span>}
         {deferrals && <span>{deferrals}</span>}
-        {dose.refusal !== undefined && <span>{dose.refusal} Decide about it under “Not saved”.</span>}
+        {dose.refusal !== undefined && (
+          <span>{[dose.refusal, 'decide about it under “Not saved”'].filter(Boolean).join(' · ')}</span>
+        )}
       </span>
       <span className="vx-steps">
         {isGiven && dose.immunizationRecordId && (

@@ -43,53 +43,57 @@ export function DeathOfPatientDialog({ patientId, name, onClose }: DeathOfPatien
     { done: false, failed: 'Failed to generate Death Certificate.' },
   );
   return (
-    <Dialog
-      title="Death record"
-      sub={name}
-      onClose={onClose}
-      foot={
-        <>
-          {death?.autopsy?.isAttached && (
-            <Button variant="default" onClick={() => setReport(death.autopsy?.id)}>
-              Autopsy report
-            </Button>
-          )}
-          {death?.isIssued && (
-            <Button
-              leftSection={<IconDownload size={16} />}
-              loading={save.busy}
-              onClick={() => save.run(death._id)}
-            >
-              Save certificate
-            </Button>
-          )}
-        </>
-      }
-    >
-      <ActionError of={save} />
-      <Loaded
-        from={found}
-        failed="The register of deaths could not be loaded."
-        isEmpty={data => !data.death}
-        empty="This death is not registered yet."
-      >
-        {() =>
-          death && (
-            <FactList
-              facts={[
-                ['Registration', death.registrationNumber],
-                ['Died', formatDateTime(death.diedAt, 'short')],
-                ['Cause of death', death.causeText || 'Not recorded', true],
-                ['Manner', death.manner],
-                ['Certified by', formatCertifierName(death.certifiedBy)],
-                ['Certificate', certificateStateOf(death, { isNurse: true }).label],
-                ['Body', getBodyCustodyState(death).status.replace('Assign Bay', 'In the morgue')],
-              ]}
-            />
+    <>
+      <Dialog
+        title="Death record"
+        sub={name}
+        onClose={onClose}
+        foot={
+          (death?.isIssued || death?.autopsy?.isAttached) && (
+            <>
+              {death?.autopsy?.isAttached && (
+                <Button variant="default" onClick={() => setReport(death.autopsy?.id)}>
+                  Autopsy report
+                </Button>
+              )}
+              {death?.isIssued && (
+                <Button
+                  leftSection={<IconDownload size={16} />}
+                  loading={save.busy}
+                  onClick={() => save.run(death._id)}
+                >
+                  Save certificate
+                </Button>
+              )}
+            </>
           )
         }
-      </Loaded>
+      >
+        <ActionError of={save} />
+        <Loaded
+          from={found}
+          failed="The register of deaths could not be loaded."
+          isEmpty={data => !data.death}
+          empty="This death is not registered yet."
+        >
+          {() =>
+            death && (
+              <FactList
+                facts={[
+                  ['Registration', death.registrationNumber],
+                  ['Died', formatDateTime(death.diedAt, 'short')],
+                  ['Cause of death', death.causeText || 'Not recorded', true],
+                  ['Manner', death.manner],
+                  ['Certified by', formatCertifierName(death.certifiedBy)],
+                  ['Certificate', certificateStateOf(death, { isNurse: true }).label],
+                  ['Body', getBodyCustodyState(death).status.replace('Assign Bay', 'In the morgue')],
+                ]}
+              />
+            )
+          }
+        </Loaded>
+      </Dialog>
       {report && <AutopsyReportModal postmortemId={report} onClose={() => setReport(undefined)} />}
-    </Dialog>
+    </>
   );
 }
