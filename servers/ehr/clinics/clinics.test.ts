@@ -309,3 +309,53 @@ test('critical values lift somebody of a low level on the emergency board', asyn
   expect(board[at]).toMatchObject({ triageVitals: { oxygenSaturation: 82 } });
   expect(board.slice(at).map(({ priority }) => priority)).toContain('level_3');
 });
+
+test('whoever leaves a unit by its beds or dies there is counted, and a move within it ends no stay', async () => {
+  const beds = await world.records<Fields>('ehr', 'beds');
+  const wards = await world.records<Fields>('ehr', 'wards');
+  const unit = new Set(
+    wards.filter(({ type }) => ['icu', 'hdu'].includes(String(type))).map(({ _id }) => _id),
+  );
+  const bedsOf = (isUnit: boolean) =>
+    beds.filter(({ wardId }) => unit.has(String(wardId)) === isUnit).map(({ _id }) => String(_id));
+  const [[one, two], [general]] = [bedsOf(true), bedsOf(false)];
+  const { patientId, at } = await enrolled('Intensive Care');
+  const hours = (back: number) => new Date(Date.now() - back * 3_600_000).toISOString();
+  const left = (bedId: string, from: number, to: number, transferredToBedId?: string) => ({
+    ...{ id: `${patientId} ${from}`, bedId, bedNumber: bedId, wardName: '' },
+    ...{ allocatedAt: hours(from), releasedAt: hours(to), transferredToBedId },
+  });
+  const board = async (unit: string) =>
+    (await clinic.criticalBoard(at[0], { unit })) as { counts: Record<string, number> };
+  const before = await board('icu');
+  await world.put('ehr', 'encounters', [
+    {
+      ...{
+        patientId,
+        facilityId,
+        type: 'IPD',
+        status: 'discharged',
+        startedAt: hours(50),
+        endedAt: hours(2),
+      },
+      formerBeds: [
+        left(one!, 50, 40, two),
+        left(two!, 40, 30, general),
+        left(general!, 30, 20, one),
+        left(one!, 20, 2),
+      ],
+    },
+  ]);
+  await world.put('ehr', 'patients', [{ _id: patientId, isDeceased: true, deceasedDate: hours(2) }]);
+  expect(await clinic.criticalPatient(...at, { unit: 'icu' })).toMatchObject({
+    admissions: [
+      { status: 'deceased', admittedAt: expect.stringContaining(hours(20).slice(0, 15)) },
+      { status: 'transferred', admittedAt: expect.stringContaining(hours(50).slice(0, 15)) },
+    ],
+  });
+  const { counts } = await board('icu');
+  expect([
+    counts.deaths30d! - before.counts.deaths30d!,
+    counts.discharged30d! - before.counts.discharged30d!,
+  ]).toEqual([1, 1]);
+});
