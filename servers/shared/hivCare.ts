@@ -147,7 +147,9 @@ export function shownLab(row: HivLabRow & Row, baseline = false): Fields {
       ? category && formatViralLoad({ valueNum, belowLimit })
       : result
         ? (RESULT_LABELS[result] ?? result)
-        : valueNum !== undefined && `${valueNum} ${unit}`,
+        : valueNum === undefined
+          ? undefined
+          : `${valueNum} ${unit}`,
     category,
     categoryLabel: category && VIRAL_LOAD_BANDS[category],
     baseline,

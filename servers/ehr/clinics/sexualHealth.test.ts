@@ -340,3 +340,18 @@ test('what is written down today changes no figure of last month', async () => {
     await clinic.saveHivVisit(art, id, undefined, { visitDate: today(), regimenCode: 'TLD' });
   expect((await month()).report).toEqual(before.report);
 });
+
+test('a result that nobody could read waits for the laboratory no more once somebody has looked at it', async () => {
+  const { patientId } = await client('female');
+  const { _id: enrolmentId } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
+  const ordered = { test: 'cd4', sampleDate: today(), serviceRequestId: 'order' };
+  const [row] = await world.put('ehr', 'hiv-labs', [
+    { enrolmentId, ...ordered, observationId: 'found', lisValue: 'see comment', needsReview: true },
+  ]);
+  const lab = async () => hivPatientOf(await clinic.hivPatient(art, enrolmentId)).labs[0];
+  expect(await lab()).toMatchObject({ needsReview: true, display: '' });
+  await clinic.reviewHivLab(art, enrolmentId, String(row!._id), {});
+  expect(await lab()).toMatchObject({ needsReview: false, pending: false });
+  // Its text is no result: the right one is written in beside it.
+  await clinic.addHivLab(art, enrolmentId, { test: 'cd4', sampleDate: today(), value: '350' });
+});

@@ -155,7 +155,7 @@ function Summary({ client, onLaboratory }: { client: HivClient; onLaboratory: ()
           {toCheck
             .map(each => `${labelIn(catalogue.labTests, each.test)} of ${formatDay(each.sampleDate)}`)
             .join(', ')}
-          . Until then it is not counted below.{' '}
+          .{' '}
           <Button size="compact-xs" variant="white" onClick={onLaboratory}>
             Open the results
           </Button>

@@ -96,7 +96,7 @@ const dueColumns = (what: string | RegExp, title: string): Column<StiBoardEntry>
   { id: 'due', title: 'Due', value: row => row.due, cell: row => formatDay(row.due), width: 130 },
 ];
 const DOSES = dueColumns('STI ', 'Dose');
-const REVIEWS = dueColumns(/^STI (clinician )?review /, 'With whom, and why');
+const REVIEWS = dueColumns(/^STI (clinician review )?/, 'With whom, and why');
 const RESULTS: Column<StiBoardEntry>[] = [
   PERSON as Column<StiBoardEntry>,
   { id: 'test', title: 'Test', value: row => row.test, width: 180 },
