@@ -1,10 +1,16 @@
 import { DEPARTMENT_ROUTES as at } from '#areas/departments/services/departmentRoutes';
 import { refuse } from '#servers/kit/answers';
-import { startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
-import { clinicPatient, endExpected, expectAgain, fileReadings, noteClinic } from '#servers/shared/clinics';
+import {
+  clinicPatient,
+  endExpected,
+  expectAgain,
+  fileReadings,
+  measuredOn,
+  noteClinic,
+} from '#servers/shared/clinics';
 import { todayOf } from '#servers/shared/departmentPatients';
 import {
   type AncVisit,
@@ -94,7 +100,6 @@ const MEASURED = [
   'weightKg',
   'fetalHeartRateBpm',
 ] as const;
-const NOON = 12 * 3_600_000;
 
 function recordVisit(call: Call) {
   const { enrolment, patient, pregnancy } = openPregnancy(call);
@@ -120,9 +125,7 @@ function recordVisit(call: Call) {
       diastolicBP: visit.bloodPressureDiastolic,
       weightKg: visit.weightKg,
     },
-    visitDate === today
-      ? undefined
-      : new Date(Date.parse(startOfDay(visitDate, call.query.tz)) + NOON).toISOString(),
+    measuredOn(call, visitDate),
   );
   // One that is written down late plans nothing any more.
   const planned = ancVisits.at(-1) === visit ? nextVisitDate : undefined;

@@ -15,7 +15,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { patientName } from '#ui/people/patientFacts';
 import type { SpecialtyPanelProps } from '../shared/clinicTypes';
-import { isActiveReferral } from '../shared/oncologyReferral';
+import { oncologyReferralState } from '../shared/oncologyReferral';
 import { ReferToOncologyDialog } from '../shared/ReferToOncologyDialog';
 import { useOncologyPathway } from '../shared/useOncologyPathway';
 import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
@@ -177,8 +177,9 @@ function HeadNeckCancer({ departmentId, enrolment, exams, canEdit, onChanged }: 
   const [isReferring, setIsReferring] = useState(false);
   const pathway = useOncologyPathway(departmentId, enrolment.patientId);
   const { flags, unseen } = standingFlags(exams);
-  const sent = pathway.data?.referrals.find(isActiveReferral);
-  const department = pathway.data?.department;
+  const { department, referrals = [] } = pathway.data ?? {};
+  const { state, referral } = oncologyReferralState(referrals, enrolment.patientId, department);
+  const sent = state === 'none' ? undefined : referral;
   return (
     <PageCard
       title="Head and neck cancer"
