@@ -26,6 +26,8 @@ export interface MeasureField {
   judge?: (value: number) => VitalJudgement | undefined;
   /** Only what somebody typed: such a field may hold "mode" or a note. */
   options?: readonly { value: string; label: string }[];
+  /** A remark beside the values, in any words. */
+  isText?: boolean;
 }
 
 export type MeasureCheck =
@@ -70,8 +72,9 @@ export function enteredMeasures(
   const values: Record<string, number | string> = {};
   for (const field of fields) {
     const text = texts[field.key] ?? '';
-    const check = field.options ? undefined : checkMeasure(field, text);
-    if (field.options && text) values[field.key] = text;
+    const isFree = Boolean(field.options || field.isText);
+    const check = isFree ? undefined : checkMeasure(field, text);
+    if (isFree && text.trim()) values[field.key] = text.trim();
     if (check && 'value' in check) values[field.key] = check.value;
   }
   return values;
@@ -81,7 +84,7 @@ export function enteredMeasures(
 export function countMeasures(fields: readonly MeasureField[], texts: MeasureTexts) {
   const typed = fields.filter(field => (texts[field.key] ?? '').trim() !== '');
   const refused = typed.filter(
-    field => !field.options && checkMeasure(field, texts[field.key]!).state === 'refused',
+    field => !field.options && !field.isText && checkMeasure(field, texts[field.key]!).state === 'refused',
   );
   return { entered: typed.length, refused: refused.length };
 }

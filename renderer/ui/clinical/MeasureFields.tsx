@@ -1,4 +1,4 @@
-import { Select } from '@mantine/core';
+import { Select, Textarea } from '@mantine/core';
 import { checkMeasure, type MeasureField, type MeasureTexts } from '#core/clinical/measureRules';
 import { NumberText } from '../inputs/NumberText';
 import './measure-fields.css';
@@ -36,6 +36,21 @@ function OneField({ field, texts, onChange, problems = {}, person, disabled }: O
         placeholder={placeholder}
         disabled={disabled}
         clearable
+      />
+    );
+  if (field.isText)
+    return (
+      <Textarea
+        className="ms-text"
+        label={label}
+        aria-label={name}
+        value={text}
+        onChange={event => onChange(key, event.currentTarget.value)}
+        error={problems[key]}
+        placeholder={placeholder}
+        disabled={disabled}
+        autosize
+        minRows={2}
       />
     );
   const check = checkMeasure(field, text);

@@ -28,6 +28,7 @@ const FIELDS: readonly NicuVitalField[] = [
     kind: 'sugar',
   },
   { key: 'weightGrams', label: 'Weight', unit: 'g', hard: [200, 8000] },
+  { key: 'notes', label: 'Notes', unit: '', isText: true, placeholder: 'Optional clinical notes...' },
 ];
 
 /** Limits of blood sugar are kept in mg/dL. */
@@ -90,10 +91,16 @@ export function checkNicuVitals(texts: MeasureTexts): Record<string, string> {
 const readAt = (reading?: { recordedAt?: unknown } | null) =>
   parseMoment(asText(reading?.recordedAt))?.getTime() ?? 0;
 
+/** With a note alone nobody has measured the baby: it is as due as before. */
+const isMeasured = (reading: Fields) =>
+  FIELDS.some(({ key, isText }) => !isText && asNumber(reading[key]) !== undefined);
+
 /** The stays with the readings that wait on this device: nobody is asked for them a second time. */
 export async function withWaitingReadings(stays: readonly NicuAdmission[]): Promise<NicuAdmission[]> {
   const { changes } = await waitingWrites();
-  const readings = changes.filter(({ collection, refused }) => collection === 'nicu-vitals' && !refused);
+  const readings = changes.filter(
+    ({ collection, refused, fields }) => collection === 'nicu-vitals' && !refused && isMeasured(fields),
+  );
   return stays.map(stay => {
     const last = readings.findLast(({ fields }) => fields.nicuAdmissionId === idOf(stay))?.fields;
     // A colleague may have looked at the baby since.
