@@ -31,7 +31,10 @@ export function NicuVitalsDialog({ admission, onSaved, onClose }: NicuVitalsDial
     fields: nicuVitalFields(ageDays),
     check: checkNicuVitals,
     writes: ({ id }, values, recordedAt) => [
-      { keys: Object.keys(values), send: () => registryService.addNicuVitals(id, { ...values, recordedAt }) },
+      {
+        keys: Object.keys(values),
+        send: () => registryService.addNicuVitals(id, { ...values, recordedAt }, baby._id),
+      },
     ],
     done: ({ recordedAt }) => `Vitals saved for ${patientName(baby)} at ${formatTime(recordedAt)}.`,
     onSaved: () => onSaved?.(),

@@ -1,3 +1,4 @@
+import { statusOf } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import {
   asText,
@@ -65,11 +66,17 @@ export const nicuCalls = {
       { ...getFacilityScope(), ...body },
       { collection, localOnlyFields: shown },
     ),
-  listNicuAdmissions: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<Page<Fields>> =>
-    expectPage<Fields>(
-      await readOfFacility('/nicu/admissions', { ...query, ...alone }, { signal }),
-      'admissions',
-    ),
+  listNicuAdmissions: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<Page<Fields>> => {
+    const { filter, page, limit, scope } = query;
+    const answer = await readOfFacility('/nicu/admissions', { ...query, ...alone }, { signal }).catch(
+      error => {
+        // Some servers know no more than these. Without the scope everybody's babies would count as somebody's own.
+        if (statusOf(error) !== 400 || scope) throw error;
+        return apiClient.get('/nicu/admissions', { filter, page, limit, ...alone }, { signal });
+      },
+    );
+    return expectPage<Fields>(answer, 'admissions');
+  },
   getNicuAdmissionById: async (id: string, signal?: AbortSignal): Promise<Fields> =>
     expectRecord(await apiClient.get(under(id), undefined, { signal }), 'admission'),
   /** An empty choice is sent as null; who cares for a baby must not wait on a device. */
@@ -85,10 +92,11 @@ export const nicuCalls = {
     ),
   getNicuCapacity: async (signal?: AbortSignal): Promise<NicuCapacity> =>
     expectRecord<NicuCapacity>(await readOfFacility('/nicu/capacity', alone, { signal })),
-  addNicuVitals: (admissionId: string, reading: Fields): Promise<unknown> =>
+  /** `patientId`: while it waits here, it stands among the child's own readings, too. */
+  addNicuVitals: (admissionId: string, reading: Fields, patientId?: string): Promise<unknown> =>
     apiClient.post(`${under(admissionId)}/vitals`, reading, {
       collection: 'nicu-vitals',
-      localOnlyFields: { nicuAdmissionId: admissionId },
+      localOnlyFields: { nicuAdmissionId: admissionId, patientId },
     }),
   /** Of this baby alone: a copy on the device holds readings of others too. */
   getNicuVitals: async (admissionId: string, query?: ReadQuery, signal?: AbortSignal): Promise<Fields[]> =>

@@ -8,11 +8,15 @@ import { VitalTrends } from '#areas/patients/shared/trends/VitalTrends';
 import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
 import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { snapshotOf, vitalTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import { asText, idOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
+import { registryService } from '../../services/registryService';
+import { isUnsentStay } from '../newborns/useNewborns';
 
 interface VitalsViewProps {
   patient: IdentifiedPatient & { _id: string };
@@ -68,8 +72,31 @@ export function VitalsView({ patient, stay, mayMeasure }: VitalsViewProps) {
           );
         }}
       </Loaded>
+      {stay && !isUnsentStay(stay) && <UnitNotes key={idOf(stay)} stayId={idOf(stay)} />}
       {isLogging && stay && <NicuVitalsDialog admission={stay} onClose={close} />}
       {isLogging && !stay && <AddVitalsModal patient={patient} onClose={close} />}
     </PageCard>
+  );
+}
+
+/** What was written down beside the values in the newborn unit. */
+function UnitNotes({ stayId }: { stayId: string }) {
+  const notes = useLoaded({
+    choice: [stayId],
+    load: async signal =>
+      (await registryService.getNicuVitals(stayId, { limit: 100 }, signal)).filter(({ notes }) =>
+        asText(notes),
+      ),
+    changes: ['nicu-vitals'],
+  });
+  if (notes.data?.length === 0) return null;
+  return (
+    <Loaded from={notes} failed="The notes of the newborn unit could not be loaded.">
+      {rows => (
+        <FactList
+          facts={rows.map(row => [formatDateTime(asText(row.recordedAt)), asText(row.notes), true])}
+        />
+      )}
+    </Loaded>
   );
 }
