@@ -1,3 +1,4 @@
+import { isUuid } from '#core/http/readPaths';
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
 import {
   BLANK,
@@ -28,7 +29,8 @@ function roleTag(role: string): string {
 
 function givenBy(entry: Fields): string {
   const by = entry.administeredBy;
-  const name = firstOf(isRecord(by) ? by.name : by, entry.provider);
+  const stated = isRecord(by) ? by.name : isUuid(asText(by)) ? '' : by;
+  const name = firstOf(entry.administeredByName, stated, entry.provider);
   const role = asText(isRecord(by) ? by.role : entry.administeredByRole);
   return escapePrintText(name) + roleTag(role);
 }

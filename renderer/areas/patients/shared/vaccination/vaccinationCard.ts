@@ -1,4 +1,6 @@
 import { type Immunization, registryService } from '#areas/registries/services/registryService';
+import { staffService } from '#areas/staff/services/staffService';
+import { isUuid } from '#core/http/readPaths';
 import { asText, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { getFacilityName } from '#core/session/sessionStore';
@@ -28,12 +30,25 @@ const wasGiven = (record: Immunization) =>
 
 const batchOf = (record: Immunization) => firstOf(record.batchNumber, record.lotNumber) ?? '--';
 
+/** Some servers name whoever gave a dose by an identifier alone. */
+async function withGivers(records: readonly Immunization[]): Promise<Immunization[]> {
+  const isNameless = ({ administeredBy, administeredByName }: Immunization) =>
+    !administeredByName && isUuid(asText(administeredBy));
+  if (!records.some(isNameless)) return [...records];
+  const staff = await staffService.getAllPaginated().catch(() => []);
+  const nameOf = (id: unknown) => staff.find(each => each.userId === id || each._id === id)?.name;
+  return records.map(record =>
+    isNameless(record) ? { ...record, administeredByName: nameOf(record.administeredBy) } : record,
+  );
+}
+
 /** Has the server number a vaccination card and fills it with what is known of the patient. */
 export async function generateVaccinationCard(source: CardSource): Promise<VaccinationCardDocument> {
   const { patientId, immunizations } = source;
-  const [answer, patient] = await Promise.all([
+  const [answer, patient, given] = await Promise.all([
     registryService.generateDocument('vaccination_card', patientId),
     patientService.getById(patientId).catch(() => undefined),
+    withGivers(immunizations.filter(wasGiven)),
   ]);
   const document = recordOf(answer) ?? {};
   const content = isRecord(document.content) ? document.content : document;
@@ -41,9 +56,7 @@ export async function generateVaccinationCard(source: CardSource): Promise<Vacci
   const bloodGroup = firstOf(patient?.bloodGroup, source.bloodGroup, child.bloodGroup);
   const filled = {
     ...content,
-    immunizations: immunizations
-      .filter(wasGiven)
-      .map(record => ({ ...record, batchNumber: batchOf(record) })),
+    immunizations: given.map(record => ({ ...record, batchNumber: batchOf(record) })),
     facility: firstOf(content.facility, getFacilityName()) ?? '--',
     guardian:
       firstOf(patient?.emergencyContactName, source.guardian, content.guardian, content.motherName) ?? '--',
