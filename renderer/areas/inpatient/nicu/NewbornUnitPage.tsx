@@ -1,6 +1,8 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
+import { useBirthRights } from '#areas/registries/services/birthRights';
 import { registryService } from '#areas/registries/services/registryService';
+import { nameWithMark } from '#core/display/babies';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
@@ -9,6 +11,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { PatientCell } from '#ui/people/PatientCell';
+import { patientName } from '#ui/people/patientFacts';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
@@ -80,6 +83,7 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
   const roles = normalizeUserRoles(user);
   const mayEdit = (stay: NicuAdmission) =>
     roles.some(role => /head nurse|doctor|admin/.test(role)) || stay.primaryNurseId === idOf(user);
+  const rights = useBirthRights(roles.some(role => /nurse/.test(role)) ? 'nurse' : 'doctor');
   const mayMeasure = roles.some(role => /nurse|doctor/.test(role));
   const close = () => open(undefined);
   const refresh = () => {
@@ -131,7 +135,10 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
               actions={stay => [
                 mayMeasure && { label: 'Cot and team', onClick: () => open({ what: 'cot', stay }) },
                 { label: 'Patient record', onClick: () => onNavigate('patientDetails', babyOf(stay)) },
-                { label: 'Discharge', danger: true, onClick: () => open({ what: 'discharge', stay }) },
+                rights.mayDischarge(stay) && {
+                  ...{ label: 'Discharge', danger: true },
+                  onClick: () => open({ what: 'discharge', stay }),
+                },
               ]}
             />
           )}
@@ -140,7 +147,7 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
       {opened?.what === 'cot' && (
         <NicuCotMapDialog
           admission={opened.stay}
-          babyName={asText(opened.stay.name)}
+          babyName={nameWithMark(patientName(babyOf(opened.stay)), babyOf(opened.stay))}
           canEditTeam={mayEdit(opened.stay)}
           onChanged={refresh}
           onOpenInBedsAndWards={() => onNavigate('beds', { wardId: asText(opened.stay.wardId) })}

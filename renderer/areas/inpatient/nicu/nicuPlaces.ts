@@ -1,5 +1,6 @@
 import type { NicuCapacity } from '#areas/registries/services/nicuCalls';
-import { asText, idOf, isRecord } from '#core/kit/answers';
+import { waitingWrites } from '#core/http/waitingWrites';
+import { asText, idOf, inside, isRecord } from '#core/kit/answers';
 import type { Bed, Ward } from '../services/bedManagementService';
 import type { NicuAdmission } from '../services/nicuRules';
 
@@ -17,6 +18,32 @@ export function isCotOf(cot: Bed, admission: NicuAdmission): boolean {
   const patientId =
     asText(admission.patientId) || (isRecord(admission.patient) ? idOf(admission.patient) : '');
   return (bedId !== '' && cot.id === bedId) || (patientId !== '' && asText(cot.patientId) === patientId);
+}
+
+/**
+ * Without the cots that babies entered on this computer get once they are sent: the second twin must not be offered the
+ * first one's, or its whole registration is refused.
+ */
+export async function withoutPromisedCots(capacity: NicuCapacity): Promise<NicuCapacity> {
+  const { changes } = await waitingWrites();
+  const promised = new Set(
+    changes
+      .filter(({ kind, refused }) => kind === 'new' && !refused)
+      .map(({ collection, fields }) =>
+        collection === 'births'
+          ? inside(fields.nicuAdmission).bedId
+          : collection === 'nicu-admissions' && fields.bedId,
+      ),
+  );
+  const { wards, availableBeds } = capacity;
+  if (!Array.isArray(wards)) return capacity;
+  const left = wards.map(ward => ({
+    ...ward,
+    freeBeds: ward.freeBeds?.filter(({ id }) => !promised.has(id)),
+  }));
+  const count = (some: typeof wards) => some.reduce((sum, { freeBeds = [] }) => sum + freeBeds.length, 0);
+  const gone = count(wards) - count(left);
+  return { ...capacity, wards: left, availableBeds: availableBeds && Math.max(0, availableBeds - gone) };
 }
 
 export function cotText({ status, patientId, patientName }: Bed): string {

@@ -4,7 +4,7 @@ import { useMemo, useState } from 'react';
 import { findActiveNicuAdmissionForBirth } from '#areas/inpatient/services/nicuRules';
 import { NicuDischargeDialog } from '#areas/inpatient/shared/newborn';
 import { nameWithMark } from '#core/display/babies';
-import { asText, type Fields, idOf } from '#core/kit/answers';
+import { asText, type Fields, idOf, inside } from '#core/kit/answers';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -16,8 +16,9 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { patientName } from '#ui/people/patientFacts';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
-import type { Birth } from '../services/birth';
-import { discardBirth, sendBirthAgain } from '../services/refusedBirths';
+import { type Birth, birthOf } from '../services/birth';
+import { type BirthScope, useBirthRights } from '../services/birthRights';
+import { discardBirth, sendAsAnotherBaby, sendBirthAgain } from '../services/refusedBirths';
 import { BirthRegistrationDialog } from '../shared/BirthRegistrationDialog';
 import { setVaccinationsEntry, takeVaccinationsReturnTab } from '../vaccines/settings/settingsEntry';
 import { useDueList } from '../vaccines/useDueList';
@@ -25,7 +26,6 @@ import { VaccinationsWorklist } from '../vaccines/VaccinationsWorklist';
 import { AssignBirthStaffDialog } from './AssignBirthStaffDialog';
 import type { BirthDesk, BirthsOptions, BirthsView } from './birthDesks';
 import { useBirthFigures, useOwnBirths } from './birthFigures';
-import { type BirthScope, useBirthRights } from './birthRights';
 import { ChildrenView } from './children/ChildrenView';
 import { deleteRegistration, deletionText } from './deleteBirth';
 import { NewbornsView } from './newborns/NewbornsView';
@@ -101,6 +101,10 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
         ? 'The cot is taken: it is sent again without one. Choose another in the newborn unit.'
         : 'It is sent again. What the server says against it stands under "Not saved".',
   });
+  const joining = useAction(sendAsAnotherBaby, {
+    done: 'It is sent again as the next baby of this delivery.',
+    failed: 'The other babies of this delivery could not be looked up.',
+  });
   const discarding = useAction(discardBirth, { done: 'Registration discarded' });
   const remove = async (birth: Birth) => {
     const isMeant = await prompt.confirm({
@@ -110,6 +114,14 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
       danger: true,
     });
     if (isMeant) await deletion.run(birth);
+  };
+  const join = async (birth: Birth) => {
+    const isMeant = await prompt.confirm({
+      title: 'Is it another baby of this delivery?',
+      message: `The server says: “${asText(birth.raw._syncError)}” If that is a brother or sister, this baby is registered as the next one of the same delivery, and they are marked as born together.`,
+      confirmLabel: 'It is another baby',
+    });
+    if (isMeant) await joining.run(birth);
   };
   const discard = async (birth: Birth) => {
     const isMeant = await prompt.confirm({
@@ -172,7 +184,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
               ]}
             />
           </div>
-          <ActionErrors of={[deletion, resending, discarding]} />
+          <ActionErrors of={[deletion, resending, joining, discarding]} />
           {figures.length > 0 && <StatTiles flat tiles={figures} />}
           {view === 'births' && (
             <BirthRegister
@@ -192,6 +204,10 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                     label: 'Send again',
                     onClick: () => resending.run(birth),
                   },
+                  Boolean(birth.raw._isDouble) && {
+                    label: 'It is another baby of this delivery',
+                    onClick: () => join(birth),
+                  },
                   Boolean(birth.raw._syncFailed) && {
                     ...{ label: 'Discard', danger: true },
                     onClick: () => discard(birth),
@@ -203,7 +219,8 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                     },
                   isKnown &&
                     rights.mayAssign &&
-                    !birth.isStillbirth && {
+                    !birth.isStillbirth &&
+                    !birth.childHasDied && {
                       label: 'Assign staff',
                       onClick: () => ask({ what: 'assign', birth }),
                     },
@@ -233,6 +250,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                   patientId: asText(each.patientId) || idOf(each.patient),
                   name: asText(each.name),
                   birthId: asText(each.birthRegistryId),
+                  birth: isUnsentStay(each) ? birthOf(inside(each._birth)) : undefined,
                 })
               }
             />
@@ -270,7 +288,19 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
           )}
         </>
       )}
-      {isRegistering && <BirthRegistrationDialog desk={desk} onClose={() => setRegistering(false)} />}
+      {isRegistering && (
+        <BirthRegistrationDialog
+          desk={desk}
+          // Where the new row stands.
+          onSaved={() => show('births')}
+          onSetupWard={
+            desk === 'frontdesk' && rights.isFacilityAdmin
+              ? () => onNavigate('bedsManagement', { newWardType: 'nicu' })
+              : undefined
+          }
+          onClose={() => setRegistering(false)}
+        />
+      )}
       {asked?.what === 'edit' && <BirthRegistrationDialog desk={desk} birth={asked.birth} onClose={close} />}
       {asked?.what === 'assign' && <AssignBirthStaffDialog birth={asked.birth} onClose={close} />}
       {asked?.what === 'discharge' && stay && (

@@ -1,8 +1,8 @@
 import type { Fields } from '#core/kit/answers';
 import type { Birth } from '../services/birth';
+import type { BirthDesk } from '../services/birthRights';
 
-/** Whose work the page of births serves: what each may do there, and what is asked for, differs. */
-export type BirthDesk = 'doctor' | 'nurse' | 'frontdesk';
+export type { BirthDesk };
 
 export type BirthsView = 'births' | 'newborns' | 'children' | 'vaccinations';
 
@@ -29,5 +29,7 @@ export interface BirthRegistrationDialogProps {
   operation?: BirthByOperation;
   /** After each baby, and after a change; with the blood group that was saved for the child. */
   onSaved?: (bloodGroup?: string) => void;
+  /** Leads to making a newborn ward; left out for whoever may not. */
+  onSetupWard?: () => void;
   onClose: () => void;
 }

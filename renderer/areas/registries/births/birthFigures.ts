@@ -104,7 +104,8 @@ export function useBirthFigures({ desk, view, newborns, due, own, onView }: Figu
       { label: 'Warning', ...raised(ofLevel('warning'), 'warning') },
       { label: 'Critical', ...raised(ofLevel('critical'), 'critical') },
       ...(desk === 'nurse' ? [needing] : []),
-      { label: 'Discharged', value: discharged },
+      // Known for the whole hospital alone.
+      ...(own ? [] : [{ label: 'Discharged', value: discharged }]),
     ];
   }
   if (own) {

@@ -4,7 +4,7 @@ import { toIsoDay } from '#core/kit/dates';
 import { device, openPage } from '#core/offline/testing/device';
 import { openWorld } from '#servers/kit/testWorld';
 import { birthOf } from '../services/birth';
-import { canActOnBirthRecord } from './birthRights';
+import { canActOnBirthRecord } from '../services/birthRights';
 import { dayInUnit, fitsNicuFilter, newbornState } from './newborns/newbornRules';
 import { conditionOf, fitsFilters, needsReassessment } from './register/registerRules';
 

@@ -9,6 +9,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import type { Birth } from '../services/birth';
 import { registryService } from '../services/registryService';
 import type { BirthDesk } from './birthDesks';
+import { withDeniedRight } from './deniedRight';
 
 /** What goes along with a registration that the front desk deletes; at a doctor's desk only the entry goes. */
 const takesChildAlong = (desk: BirthDesk, birth: Birth) =>
@@ -36,7 +37,7 @@ export async function deleteRegistration(
   const remove = birth.isStillbirth ? registryService.deleteStillbirth : registryService.deleteBirth;
   await remove(birth._id).catch(error => {
     // Somebody was faster, or an earlier try was: the rest is still to be done.
-    if (statusOf(error) !== 404) throw error;
+    if (statusOf(error) !== 404) throw withDeniedRight(error, desk, 'delete');
     const register = birth.isStillbirth ? 'stillbirths' : 'births';
     localCache.deleteItem(register, birth._id);
     emitDataChanged(register);

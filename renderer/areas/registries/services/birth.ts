@@ -16,6 +16,13 @@ const childIn = (record: Fields): Fields =>
 
 /** A child is called as its own record calls it, also where somebody has named it there; a change that waits here goes first. */
 const presentName = (record: Fields): string => (record._isLocal ? '' : getUserDisplayName(childIn(record)));
+/** The same for a part of the name. */
+const presentPart =
+  (part: 'firstName' | 'lastName', stated: (record: Fields) => string) =>
+  (record: Fields): string => {
+    const names = [asText(childIn(record)[part]), stated(record)];
+    return (record._isLocal ? names.reverse() : names).find(Boolean) ?? '';
+  };
 const joined = (first: unknown, last: unknown) => `${asText(first)} ${asText(last)}`.trim();
 
 const statedMother = text('motherName', 'mother.name', 'motherPatient.name', 'motherFullName');
@@ -66,8 +73,8 @@ export const birthOf = recordReader(
     isStillbirth: (record): boolean =>
       isStillbirthRecord(record) || normalizeBirthOutcome(record.birthOutcome) === 'stillbirth',
     childName: childNameOf,
-    firstName: text('childFirstName', 'infantFirstName', 'firstName'),
-    lastName: text('childLastName', 'infantLastName', 'lastName'),
+    firstName: presentPart('firstName', text('childFirstName', 'infantFirstName', 'firstName')),
+    lastName: presentPart('lastName', text('childLastName', 'infantLastName', 'lastName')),
     name: (record): string => presentName(record) || childNameOf(record) || babyFallbackName(record),
     motherId: reference('motherId', 'mother', 'motherPatient'),
     motherName: motherNameOf,

@@ -113,6 +113,8 @@ async function waitingBirths(registers: readonly RegisterName[]) {
       ...inside(data),
       ...shown,
       ...{ _id: `local_${id}`, _isLocal: true, _syncFailed: true, _syncError: message, _write: id },
+      // A number that two desks were given at once says nothing of the baby.
+      _isDouble: !/registrationnumber/i.test(message),
       _createdAt: new Date(queuedAt).toISOString(),
       recordType: collection === 'stillbirths' ? 'stillbirth' : 'birth',
     }));
@@ -147,9 +149,12 @@ async function toPage(
   const isFirst = (asNumber(query.page) ?? 1) <= 1;
   const added = fresh.filter(record => fits(record, query));
   const rows = newestRegistered(distinctBirths(isFirst ? [...added, ...shown] : shown));
+  // What waits stands on the first page: it must not make the pager offer one that the server does not have.
+  const limit = asNumber(query.limit) || 10;
+  const places = (count: number) => Math.max(1, Math.ceil(count / limit)) * limit;
   return {
     rows: rows.map(birthOf),
-    total: total === undefined ? undefined : total + added.length,
+    total: total === undefined ? undefined : Math.min(total + added.length, places(total)),
     conditionCounts,
   };
 }

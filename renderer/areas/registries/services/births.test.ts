@@ -103,6 +103,58 @@ describe('births while the server is away', () => {
     expect(await world.records('ehr', 'nicu-admissions')).toMatchObject([{ admissionReason: 'jaundice' }]);
   });
 
+  test('a twin entered as the only one joins the one that a colleague has registered meanwhile', async () => {
+    const { registryService, facilityId } = await begin();
+    await world.fail({ mode: 'down' });
+    await registryService.createBirth({ ...baby, birthWeightGrams: 2310 }, shown);
+    await world.heal();
+    await world.put('ehr', 'births', [
+      {
+        ...{ ...baby, _id: id(2), registrationNumber: 'BR-2026-0001', recordType: 'birth' },
+        ...{ facilityId, createdAt: hoursAgo(2), isMultipleBirth: false, birthOrderInSet: 1 },
+      },
+    ]);
+    await page.processSyncQueue({ force: true });
+    const { rows } = await registryService.listAllBirths({ page: 1, limit: 20 });
+    const refused = rows.find(({ raw }) => raw._isDouble)!;
+    const { sendAsAnotherBaby } = await import('./refusedBirths');
+    await sendAsAnotherBaby(refused);
+    await page.processSyncQueue({ force: true });
+    const twins = await world.records('ehr', 'births');
+    expect(twins.map(each => [each.birthOrderInSet, each.isMultipleBirth, each.birthWeightGrams])).toEqual([
+      [1, true, undefined],
+      [2, true, 2310],
+    ]);
+    expect(new Set(twins.map(each => each.multipleDeliveryGroupId)).size).toBe(1);
+  });
+
+  test('the cot of a baby that waits here is offered to nobody else, and its readings are known', async () => {
+    const { registryService, facilityId } = await begin();
+    const cot = { wardId: 'w1', status: 'available', facilityId };
+    await world.put('ehr', 'wards', [{ _id: 'w1', type: 'nicu', name: 'Newborn unit', facilityId }]);
+    await world.put('ehr', 'beds', [
+      { _id: 'a', bedNumber: 'NU-01', ...cot },
+      { _id: 'b', bedNumber: 'NU-02', ...cot },
+    ]);
+    const { withoutPromisedCots } = await import('../../inpatient/nicu/nicuPlaces');
+    const { patientService } = await import('../../patients/services/patientService');
+    const before = await registryService.getNicuCapacity();
+    await world.fail({ mode: 'down' });
+    const nicuAdmission = { admissionReason: 'jaundice', bedId: 'a' };
+    await registryService.createBirth({ ...baby, nicuAdmission }, shown);
+    const left = await withoutPromisedCots(before);
+    expect(left).toMatchObject({ availableBeds: 1, wards: [{ freeBeds: [{ id: 'b' }] }] });
+
+    const reading = { heartRateBpm: 150, weightGrams: 2310, systolicBp: 62, recordedAt: hoursAgo(0) };
+    await registryService.addNicuVitals('n1', reading, id(4));
+    const lists = await patientService.getVitalsHistory(id(4));
+    expect(lists).toMatchObject({
+      heartRate: [{ value: 150 }],
+      weight: [{ value: 2.31, unit: 'kg' }],
+      bloodPressure: [{ systolic: 62 }],
+    });
+  });
+
   test('a register without conditions, and one without a common list, are read all the same', async () => {
     const { registryService, facilityId } = await begin();
     await world.put('ehr', 'births', [

@@ -34,8 +34,8 @@ import type { Navigate } from '#ui/shell/views';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import type { BirthRights } from '../../services/birthRights';
 import type { BirthDesk } from '../birthDesks';
-import type { BirthRights } from '../birthRights';
 import {
   dayInUnit,
   fitsNicuFilter,

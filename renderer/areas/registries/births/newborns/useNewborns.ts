@@ -6,8 +6,8 @@ import { readAllPages } from '#core/kit/allPages';
 import { asText, inside, isRecord } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { birthOf } from '../../services/birth';
+import type { BirthScope } from '../../services/birthRights';
 import { registryService } from '../../services/registryService';
-import type { BirthScope } from '../birthRights';
 import { presentStays } from './newbornRules';
 
 /** One that was made here with the registration of a birth: until that is sent nothing can be done with it. */
@@ -27,6 +27,7 @@ export async function waitingAdmissions(): Promise<NicuAdmission[]> {
       return {
         ...inside(fields.nicuAdmission),
         ...{ _id: `${id}_nicu`, _isLocal: true, _ofBirth: true, status: 'active', name },
+        _birth: fields,
         admissionDate: asText(fields._createdAt),
         patient: {
           ...{ name, gender, bornAt, dateOfBirth: bornAt },

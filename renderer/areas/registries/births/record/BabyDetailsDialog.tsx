@@ -36,9 +36,11 @@ export function BabyDetailsDialog({ birth, patientId, name, bloodGroup, onClose 
     save: async form => {
       if (form.bloodGroup !== first.bloodGroup)
         await patientService.update(patientId, { bloodGroup: form.bloodGroup || 'Unknown' });
-      const grams = gramsOrNull(form.birthWeightGrams);
-      if (birth && grams !== null && grams !== first.birthWeightGrams)
-        await registryService.updateBirth(birth._id, { birthWeightGrams: grams });
+      // Emptied, it is taken back: doses must not go by a weight that was wrong.
+      if (birth && form.birthWeightGrams !== first.birthWeightGrams)
+        await registryService.updateBirth(birth._id, {
+          birthWeightGrams: gramsOrNull(form.birthWeightGrams),
+        });
     },
     done: 'Baby details saved',
     failed: 'Failed to update baby details.',

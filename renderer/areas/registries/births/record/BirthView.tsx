@@ -14,10 +14,10 @@ import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { Timeline } from '#ui/page/Timeline';
 import type { Birth } from '../../services/birth';
+import type { BirthRights } from '../../services/birthRights';
 import { BirthRegistrationDialog } from '../../shared/BirthRegistrationDialog';
 import { DELIVERY_MODES, NEWBORN_COMPLICATIONS, SEXES, STILLBIRTH_TYPES } from '../../vocabulary';
 import type { BirthDesk } from '../birthDesks';
-import type { BirthRights } from '../birthRights';
 import { apgarText } from '../register/registerRules';
 import { BabyDetailsDialog } from './BabyDetailsDialog';
 import { loadClinicalSummary } from './clinicalSummary';
@@ -37,8 +37,10 @@ const grams = (value?: number) => value !== undefined && `${value.toLocaleString
 export function BirthView({ desk, birth, patientId, name, bloodGroup, rights }: BirthViewProps) {
   const [isEditing, setEditing] = useState(false);
   const close = () => setEditing(false);
-  const mayEdit = birth && rights.mayEdit(birth);
-  const mayCorrect = birth ? !birth.isStillbirth && rights.mayCorrect(birth) : false;
+  // One that waits here has no number yet under which it could be changed.
+  const isSent = birth !== undefined && !birth._id.startsWith('local_');
+  const mayEdit = isSent && rights.mayEdit(birth);
+  const mayCorrect = isSent && !birth.isStillbirth && rights.mayCorrect(birth);
   return (
     <div className="bn-stack">
       <PageCard
@@ -79,7 +81,7 @@ export function BirthView({ desk, birth, patientId, name, bloodGroup, rights }: 
         )}
       </PageCard>
       {patientId && desk === 'doctor' && <ClinicalSummary patientId={patientId} />}
-      {birth && !birth._id.startsWith('local_') && <ActivityHistory recordId={birth._id} />}
+      {isSent && <ActivityHistory recordId={birth._id} />}
       {isEditing && mayEdit && <BirthRegistrationDialog desk={desk} birth={birth} onClose={close} />}
       {isEditing && !mayEdit && (
         <BabyDetailsDialog {...{ birth, patientId, name, bloodGroup }} onClose={close} />

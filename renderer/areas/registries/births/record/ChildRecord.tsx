@@ -19,13 +19,13 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientBar } from '#ui/people/PatientBar';
 import { PrintableDocumentDialog } from '#ui/print/PrintableDocumentDialog';
 import type { Birth } from '../../services/birth';
+import { useBirthRights } from '../../services/birthRights';
 import { latestHeightWeight } from '../../services/childMeasurements';
 import { loadSevereReactions, type SevereReaction } from '../../services/immunizationReactions';
 import { registryService } from '../../services/registryService';
 import { useImmunizationVisible } from '../../services/vaccinationRights';
 import { VaccinePlanPanel } from '../../shared/VaccinePlanPanel';
 import type { BirthDesk } from '../birthDesks';
-import { useBirthRights } from '../birthRights';
 import { newbornState } from '../newborns/newbornRules';
 import { BirthView } from './BirthView';
 import { type BirthPaper, birthCertificate, vaccinationCard } from './birthPapers';
@@ -62,6 +62,8 @@ export async function findBirth(
   if (birth?.isStillbirth) return registryService.getStillbirth(birth._id, signal);
   const known = birth?._id || birthId;
   if (known) return registryService.getBirth(known, signal);
+  // Whoever has no record yet is nobody whom a search could find.
+  if (!patientId) return birth;
   const found = await registryService.searchChildren({ search: patientId, page: 1, limit: 5 }, signal);
   const own = found.find(each => idOf(each.patientId) === patientId);
   return own?.birthRegistryId ? registryService.getBirth(own.birthRegistryId, signal) : undefined;

@@ -13,11 +13,11 @@ import type { RowAction } from '#ui/table/RowMenu';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
 import type { Birth } from '../../services/birth';
+import type { BirthScope } from '../../services/birthRights';
 import { BIRTH_PAGE_SIZE } from '../../services/birthRules';
 import { BIRTH_LIST_PERIODS, DELIVERY_MODE_FILTER_OPTIONS, DELIVERY_MODES, SEXES } from '../../vocabulary';
 import { BabyCell } from '../BabyCell';
 import type { BirthDesk } from '../birthDesks';
-import type { BirthScope } from '../birthRights';
 import {
   ALL_BIRTHS,
   apgarText,

@@ -6,6 +6,7 @@ import { NicuBedField, useNicuCapacity } from '#areas/inpatient/shared/newborn';
 import { findClinicians } from '#areas/patients/shared/care-team/findClinicians';
 import { statusOf } from '#core/http/ApiError';
 import { formatDateTime } from '#core/kit/dates';
+import { apiErrorMessage } from '#core/kit/errors';
 import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { ActionError } from '#ui/data/ActionError';
@@ -13,6 +14,7 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
+import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { StaffSearch } from '#ui/inputs/StaffSearch';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import type { Birth } from '../../services/birth';
@@ -29,6 +31,8 @@ import type { BirthByOperation, BirthDesk } from '../birthDesks';
 import { BirthVaccinesPicker } from './BirthVaccinesPicker';
 import { BIRTH_FORM_RULES, type BirthForm, checkBirth, formOfBirth, isLate, momentOf } from './birthForm';
 import { BLOOD_GROUPS } from './bloodGroups';
+import { findApprovers } from './findApprovers';
+import { findMothers } from './findMothers';
 import { changeBirth, type RegisteredBaby, registerBaby } from './registerBirth';
 import './birth-form.css';
 
@@ -47,6 +51,8 @@ interface BabyFormProps {
   onOrder?: (order: number) => void;
   onRegistered: (baby: RegisteredBaby) => void;
   onChanged: (bloodGroup?: string) => void;
+  /** Leads to making a newborn ward; left out for whoever may not. */
+  onSetupWard?: () => void;
   onClose: () => void;
 }
 
@@ -76,7 +82,7 @@ export function BabyForm(props: BabyFormProps) {
   const draft = useDraft({
     first: begin,
     check: form => ({
-      ...checkBirth(form, desk, before),
+      ...checkBirth(form, desk, before, userId),
       ...(form.admitToNicu &&
         !before?.admitToNicu &&
         form.outcome === 'live_birth' && {
@@ -99,7 +105,10 @@ export function BabyForm(props: BabyFormProps) {
     failed: 'Failed to register birth.',
     // Somebody may have taken the cot.
     onFailed: error => {
-      if (statusOf(error) === 409) void reload();
+      if (statusOf(error) !== 409) return;
+      void reload();
+      // The form must not go on promising it.
+      if (/\bbed\b/i.test(apiErrorMessage(error))) draft.change({ nicuBedId: '' });
     },
     onDone: ({ baby, bloodGroup }) => (baby ? props.onRegistered(baby) : props.onChanged(bloodGroup)),
   });
@@ -251,6 +260,7 @@ export function BabyForm(props: BabyFormProps) {
                       dateOfBirth={momentOf(values)}
                       gestationalAgeWeeks={values.gestationalAgeWeeks}
                       onWardsChanged={reload}
+                      onSetupWard={props.onSetupWard}
                     />
                     {!capacity && !loading && (
                       <p className="bi-problem" role="alert">
@@ -279,6 +289,14 @@ export function BabyForm(props: BabyFormProps) {
         <aside>
           {mother.bloodGroup && mother.bloodGroup !== 'Unknown' && (
             <p className="bi-mother">Mother’s blood group {mother.bloodGroup}</p>
+          )}
+          {birth && (
+            <PatientSearch
+              label="Another mother"
+              description="Only where the baby was registered to the wrong one."
+              search={findMothers}
+              {...field('mother')}
+            />
           )}
           {!birth && babies.length === 0 && (
             <SegmentChoice
@@ -323,7 +341,9 @@ export function BabyForm(props: BabyFormProps) {
               {values.backDateReason === 'other' && (
                 <TextInput label="Reason" {...field('backDateReasonNote')} />
               )}
-              {rules.needsApprover && <StaffSearch label="Approved by" required {...field('approver')} />}
+              {rules.needsApprover && (
+                <StaffSearch label="Approved by" required search={findApprovers} {...field('approver')} />
+              )}
             </div>
           )}
         </aside>

@@ -5,14 +5,15 @@ import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { type Fields, idOf } from '#core/kit/answers';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { Toast } from '#ui/feedback/Toast';
-import { type FoundPatient, PatientSearch, searchPatients } from '#ui/inputs/PatientSearch';
+import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { newDeliveryGroup } from '../../services/birthRules';
 import { outcomeNeedsShowing } from '../../services/birthVaccinations';
 import type { BirthRegistrationDialogProps } from '../birthDesks';
 import { BabyForm } from './BabyForm';
 import { BirthDoseOutcomePanel } from './BirthDoseOutcomePanel';
-import { createBirthFormDefaults, formOfBirth, mayBeMother, nextBaby } from './birthForm';
+import { createBirthFormDefaults, formOfBirth, nextBaby, whyNoMother } from './birthForm';
+import { findMothers } from './findMothers';
 import type { RegisteredBaby } from './registerBirth';
 
 /** Registers the babies of a delivery one after the other, or changes a registration. */
@@ -25,11 +26,8 @@ export function BirthDialog(props: BirthRegistrationDialogProps) {
   return <Babies {...props} mother={mother} />;
 }
 
-/** Men and children are nobody's mother. Who has died may be: the baby lives. */
-const findMothers = async (text: string, signal?: AbortSignal): Promise<FoundPatient[]> =>
-  (await searchPatients(text, signal, 40)).filter(patient => mayBeMother(patient as Fields)).slice(0, 10);
-
 function WhoGaveBirth({ onFound, onClose }: { onFound: (mother: Fields) => void; onClose: () => void }) {
+  const [problem, setProblem] = useState<string>();
   return (
     <Dialog
       title="Register a birth"
@@ -45,7 +43,14 @@ function WhoGaveBirth({ onFound, onClose }: { onFound: (mother: Fields) => void;
         description="The baby is registered with the mother’s record. Look for her by name, number or phone."
         autoFocus
         value={null}
-        onChange={patient => patient && onFound(patient as Fields)}
+        error={problem}
+        onChange={patient => {
+          if (!patient) return;
+          // A scanned card may be anybody's.
+          const why = whyNoMother(patient);
+          setProblem(why);
+          if (!why) onFound(patient as Fields);
+        }}
         search={findMothers}
       />
     </Dialog>
@@ -53,7 +58,7 @@ function WhoGaveBirth({ onFound, onClose }: { onFound: (mother: Fields) => void;
 }
 
 function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
-  const { desk, birth, mother, operation, onSaved, onClose } = props;
+  const { desk, birth, mother, operation, onSaved, onSetupWard, onClose } = props;
   const whole = useWholePatient(mother);
   const { allergies } = usePatientAllergies(mother);
   const [groupId] = useState(newDeliveryGroup);
@@ -82,7 +87,7 @@ function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
   return (
     <BabyForm
       key={babies.length}
-      {...{ desk, birth, operation, begin, order, babies, onClose }}
+      {...{ desk, birth, operation, begin, order, babies, onSetupWard, onClose }}
       groupId={babies.at(-1)?.groupId ?? groupId}
       title={
         <PatientTitle

@@ -57,6 +57,13 @@ describe('what is wrong', () => {
     ['nowhere, at the desk', { placeOfBirth: ' ' }, 'frontdesk', ['placeOfBirth']],
     ['nobody attended, at the desk', { clinician: null }, 'frontdesk', []],
     ['two days late, a nurse', born(49), 'nurse', ['approver']],
+    [
+      'two days late, approved by herself',
+      { ...born(49), approver: { userId: DOCTOR } },
+      'nurse',
+      ['approver'],
+    ],
+    ['two days late, approved', { ...born(49), approver: { userId: SUPERVISOR } }, 'nurse', []],
     ['two days late, a doctor', born(49), 'doctor', []],
     [
       'late for another reason, a nurse',
@@ -72,7 +79,7 @@ describe('what is wrong', () => {
       ['birthVaccines'],
     ],
   ])('%s', (_, changes, desk, wrong) => {
-    expect(Object.keys(checkBirth(live(changes), desk))).toEqual(wrong);
+    expect(Object.keys(checkBirth(live(changes), desk, undefined, DOCTOR))).toEqual(wrong);
   });
 });
 
@@ -133,6 +140,13 @@ test('an edit sends what was changed, what was emptied as nothing, and keeps sec
   expect(changedFacts(birthFacts(before, 'nurse'), birthFacts(after, 'nurse'))).toEqual({
     childFirstName: 'Sione',
     fatherName: null,
+  });
+  // Named in its own record since, a child is not "Not named yet" here.
+  const named = formOfBirth(birthOf({ ...birth.raw, childPatient: { firstName: 'Ana', lastName: 'Vuli' } }));
+  expect(named).toMatchObject({ firstName: 'Ana', lastName: 'Vuli' });
+  const corrected = { ...before, mother: { _id: 'm2', gender: 'female' } };
+  expect(changedFacts(birthFacts(before, 'nurse'), birthFacts(corrected, 'nurse'))).toEqual({
+    motherId: 'm2',
   });
   // Neither what the registration never said is asked for now, nor why it was late.
   expect(checkBirth(before, 'nurse', before)).toEqual({});

@@ -3,7 +3,9 @@ import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { ageOf, type DateValue, formatTime, toIsoDay } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
+import type { FoundPatient } from '#ui/inputs/PatientSearch';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
+import { patientName } from '#ui/people/patientFacts';
 import type { Birth } from '../../services/birth';
 import {
   checkAttendingClinician,
@@ -54,7 +56,15 @@ const YOUNGEST = 10;
 export const mayBeMother = ({ gender, dateOfBirth }: Fields): boolean =>
   !/^m(ale)?$/i.test(asText(gender)) && (ageOf(dateOfBirth as DateValue) ?? YOUNGEST) >= YOUNGEST;
 
+/** Why a baby can't be registered to somebody whom a card or a search has named. */
+export const whyNoMother = (patient: FoundPatient): string | undefined =>
+  mayBeMother(patient as Fields)
+    ? undefined
+    : `${patientName(patient)} is a man or a child by their record: choose who gave birth.`;
+
 export interface BirthForm {
+  /** In a change: who bore the baby, where it was registered to somebody else. */
+  mother: FoundPatient | null;
   // What all babies of a delivery have in common.
   babies: number | null;
   placeOfBirth: string;
@@ -88,6 +98,7 @@ export interface BirthForm {
 
 /** An empty form: nothing that nobody has said is stored as a finding. */
 export const createBirthFormDefaults = (): BirthForm => ({
+  mother: null,
   ...{ babies: null, placeOfBirth: '', clinician: null, nurse: null, fatherName: '', birthDate: '' },
   ...{ backDateReason: 'documentation_delay', backDateReasonNote: '', approver: null },
   ...{ outcome: '', sex: '', birthTime: '', deliveryMode: '', gestationalAgeWeeks: '' as const },
@@ -159,12 +170,18 @@ const outside = (value: number | '', low: number, high: number) =>
 const MAY_STAY_OPEN = new Set(['sex', 'birthDate', 'birthTime', 'deliveryMode', 'placeOfBirth', 'clinician']);
 
 /** What is wrong with a form, by field. */
-export function checkBirth(form: BirthForm, desk: BirthDesk, before?: BirthForm): Problems<BirthForm> {
+export function checkBirth(
+  form: BirthForm,
+  desk: BirthDesk,
+  before?: BirthForm,
+  userId = '',
+): Problems<BirthForm> {
   const rules = BIRTH_FORM_RULES[desk];
   const isStill = form.outcome === 'stillbirth';
   const moment = momentOf(form);
   const problems: Problems<BirthForm> = {};
   if (!form.babies) problems.babies = 'How many babies were born?';
+  if (form.mother) problems.mother = whyNoMother(form.mother);
   if (!form.outcome) problems.outcome = 'Was the baby born alive?';
   if (!form.sex) problems.sex = 'Which sex?';
   if (!form.birthDate) problems.birthDate = 'Enter the date of birth.';
@@ -195,6 +212,8 @@ export function checkBirth(form: BirthForm, desk: BirthDesk, before?: BirthForm)
       if (rules.needsApprover && !accountOf(form.approver))
         problems.approver =
           'Birth is more than 24 hours ago — select the supervisor who approved the back-dated entry.';
+      else if (rules.needsApprover && accountOf(form.approver) === userId)
+        problems.approver = 'Nobody approves their own late entry: select another supervisor.';
     }
   }
   // What a registration never said need not be made up to correct the rest of it.
@@ -225,6 +244,7 @@ const ofSet = ({ babies }: BirthForm, { order, groupId }: Pick<Delivery, 'order'
 
 /** What the register keeps of a birth, without what belongs to the moment of registering. */
 export const birthFacts = (form: BirthForm, desk: BirthDesk): Fields => ({
+  ...(form.mother && { motherId: idOf(form.mother) }),
   childFirstName: given(form.firstName),
   childLastName: given(form.lastName),
   childGender: normalizeGender(form.sex),
@@ -242,6 +262,7 @@ export const birthFacts = (form: BirthForm, desk: BirthDesk): Fields => ({
 });
 
 export const stillbirthFacts = (form: BirthForm): Fields => ({
+  ...(form.mother && { motherId: idOf(form.mother) }),
   infantFirstName: given(form.firstName),
   infantLastName: given(form.lastName),
   infantGender: normalizeGender(form.sex),

@@ -5,10 +5,13 @@ import { type Fields, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { isServerAvailable } from '#core/offline/availability';
 import { askPerson } from '#ui/dialogs/usePrompt';
+import { patientName } from '#ui/people/patientFacts';
 import type { Birth } from '../../services/birth';
 import { createBirthWithRetry, writtenBirth } from '../../services/birthCalls';
 import { type BirthDoseOutcome, buildBirthDoseOutcome } from '../../services/birthVaccinations';
+import { joinDelivery, othersOfDelivery } from '../../services/deliveries';
 import { registryService } from '../../services/registryService';
+import { withDeniedRight } from '../deniedRight';
 import {
   accountOf,
   admissionBody,
@@ -38,7 +41,7 @@ export interface RegisteredBaby {
 const FAILED = 'Failed to register birth.';
 const textOf = (error: unknown) => apiErrorMessage(error, FAILED);
 
-/** In the words that help at this form; a refusal for rights names them. */
+/** In the words that help at this form. */
 function explained(error: unknown): unknown {
   const text = textOf(error);
   const status = statusOf(error);
@@ -93,26 +96,6 @@ const temporaryChild = () => {
 const isWaiting = (answer: unknown): boolean =>
   isRecord(answer) && Boolean(answer._offlineQueued || answer._isLocal);
 
-const DAY_MS = 86_400_000;
-
-/**
- * What a colleague has registered the first babies of a delivery under. One that was taken for the only one becomes one of
- * several, or nothing would tell the two apart.
- */
-async function groupOfDelivery(motherId: string, moment: string, own: string): Promise<string> {
-  const outcomes = await registryService.getMotherOutcomes(motherId).catch(() => []);
-  const others = outcomes.filter(
-    other => Math.abs(Date.parse(other.bornAt) - Date.parse(moment)) < DAY_MS && !other.raw._isLocal,
-  );
-  const known = others.find(({ groupId }) => groupId)?.groupId;
-  if (known) return known;
-  for (const { _id, isStillbirth } of others) {
-    const update = isStillbirth ? registryService.updateStillbirth : registryService.updateBirth;
-    await update(_id, { isMultipleBirth: true, multipleDeliveryGroupId: own }).catch(() => {});
-  }
-  return own;
-}
-
 interface Registering extends Delivery {
   /** The first ones were registered by somebody else. */
   joinsOthers?: boolean;
@@ -123,7 +106,10 @@ interface Registering extends Delivery {
 export async function registerBaby(form: BirthForm, registering: Registering): Promise<RegisteredBaby> {
   const { desk, motherName, userId, joinsOthers } = registering;
   const groupId = joinsOthers
-    ? await groupOfDelivery(registering.motherId, momentOf(form), registering.groupId)
+    ? await joinDelivery(
+        await othersOfDelivery(registering.motherId, momentOf(form)).catch(() => []),
+        registering.groupId,
+      )
     : registering.groupId;
   const delivery = { ...registering, groupId };
   const isStill = form.outcome === 'stillbirth';
@@ -168,7 +154,7 @@ export async function registerBaby(form: BirthForm, registering: Registering): P
     const doses = Array.isArray(body.birthVaccinations) ? body.birthVaccinations.length : 0;
     return { birth, form, groupId, waits, doses: buildBirthDoseOutcome(answer, doses) };
   } catch (error) {
-    throw explained(error);
+    throw withDeniedRight(explained(error), desk, 'create');
   }
 }
 
@@ -199,6 +185,7 @@ export async function changeBirth(
     ...(accountOf(before.clinician) !== accountOf(after.clinician) && {
       attendingClinicianName: after.clinician?.name,
     }),
+    ...(after.mother && { motherName: patientName(after.mother) }),
   };
   if (Object.keys(changes).length > 0) await update(birth._id, { ...changes, ...late }, shown);
 

@@ -3,9 +3,11 @@ import { asText, type Fields, idOf } from '#core/kit/answers';
 import { holdsRole } from '#core/kit/roles';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
-import type { Birth } from '../services/birth';
-import { registryService } from '../services/registryService';
-import type { BirthDesk } from './birthDesks';
+import type { Birth } from './birth';
+import { registryService } from './registryService';
+
+/** Whose work the page of births serves: what each may do there, and what is asked for, differs. */
+export type BirthDesk = 'doctor' | 'nurse' | 'frontdesk';
 
 /** Nurses work with their own patients first. */
 export type BirthScope = 'mine' | 'facility';
@@ -41,6 +43,12 @@ const concernedBy = (birth: Birth): Concerned => ({
   nurseId: birth.nurseId,
 });
 
+/** Who works at the cots. */
+const CARING = [
+  ...['doctor', 'nurse', 'registered nurse', 'head nurse'],
+  ...['admin', 'super admin', 'superadmin'],
+];
+
 /** What somebody may do at a desk; the server refuses by itself. */
 export function useBirthRights(desk: BirthDesk, scope: BirthScope = 'facility') {
   const { has } = usePermissions();
@@ -63,7 +71,7 @@ export function useBirthRights(desk: BirthDesk, scope: BirthScope = 'facility') 
     mayCorrect: (birth: Birth) => has('birth', 'update') && covers(concernedBy(birth)),
     /** Of a stay in the newborn unit. */
     mayDischarge: (stay: Fields) =>
-      holdsRole(user, ['doctor', 'nurse', 'head nurse', 'admin', 'super admin', 'superadmin']) &&
+      holdsRole(user, CARING) &&
       covers({
         birthId: asText(stay.birthRegistryId),
         childId: asText(stay.patientId),
@@ -73,10 +81,7 @@ export function useBirthRights(desk: BirthDesk, scope: BirthScope = 'facility') 
     mayAssignTeam: (stay: Fields) =>
       holdsRole(user, ['doctor', 'head nurse', 'admin', 'super admin', 'superadmin']) ||
       (userId !== '' && stay.primaryNurseId === userId),
-    mayMeasure: holdsRole(user, [
-      ...['doctor', 'nurse', 'registered nurse', 'head nurse'],
-      ...['admin', 'super admin', 'superadmin'],
-    ]),
+    mayMeasure: holdsRole(user, CARING),
     /** Who sets up the schedule. */
     isFacilityAdmin: holdsRole(user, ['admin', 'super admin', 'superadmin']),
   };
