@@ -138,6 +138,7 @@ export const sameSample = (
   labs.find(
     each =>
       !each.voided &&
+      !each.pending &&
       each.display !== '' &&
       each.test === test &&
       each.sampleDate.slice(0, 10) === sampleDate,
