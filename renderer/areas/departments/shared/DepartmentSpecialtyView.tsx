@@ -132,21 +132,23 @@ function Clinic({ departmentId, user, officerId, onOpenPatient, access }: Clinic
   return (
     <>
       {header}
-      <Suspense fallback={<SkeletonRows />}>
-        <Register
-          departmentId={departmentId}
-          onSelect={select}
-          canExport={access.export}
-          user={user}
-          officerId={officerId}
-          canRegister={
-            !isSwitchedOff(access.state) &&
-            (mayEnrol(access) || (access.canManageMembers && takesNewPatients(access.state)))
-          }
-          canEdit={canEdit}
-        />
-      </Suspense>
-      {hasList && <DepartmentPatientsTable of={list} onSelect={row => select({ id: row._id })} />}
+      <Stack gap="md" align="stretch">
+        <Suspense fallback={<SkeletonRows />}>
+          <Register
+            departmentId={departmentId}
+            onSelect={select}
+            canExport={access.export}
+            user={user}
+            officerId={officerId}
+            canRegister={
+              !isSwitchedOff(access.state) &&
+              (mayEnrol(access) || (access.canManageMembers && takesNewPatients(access.state)))
+            }
+            canEdit={canEdit}
+          />
+        </Suspense>
+        {hasList && <DepartmentPatientsTable of={list} onSelect={row => select({ id: row._id })} />}
+      </Stack>
     </>
   );
 }

@@ -1,4 +1,5 @@
 import { SimpleGrid, Stack } from '@mantine/core';
+import { getSupportFacility } from '#areas/departments/services/departmentCalls';
 import { patientService } from '#areas/patients/services/patientService';
 import { withWeighings } from '#areas/registries/services/childMeasurements';
 import { VaccinePlanPanel } from '#areas/registries/shared/VaccinePlanPanel';
@@ -60,7 +61,8 @@ export function ChildHealthPanel(props: SpecialtyPanelProps) {
         childMrn={mrn}
         onChanged={props.onChanged}
       />
-      <IntakeFormsPanel {...props} />
+      {/* Forms are those of one's own facility. */}
+      {!getSupportFacility() && <IntakeFormsPanel {...props} />}
     </Stack>
   );
 }

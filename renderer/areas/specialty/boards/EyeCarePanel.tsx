@@ -1,5 +1,6 @@
 import { Button, Stack, Text } from '@mantine/core';
 import { useState } from 'react';
+import { getSupportFacility } from '#areas/departments/services/departmentCalls';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { AssessmentDialog } from '#areas/forms/shared/AssessmentDialog';
 import { listOf } from '#core/kit/answers';
@@ -149,7 +150,8 @@ export function EyeCarePanel(props: SpecialtyPanelProps) {
           </>
         )}
       </Loaded>
-      <IntakeFormsPanel {...props} />
+      {/* Forms are those of one's own facility. */}
+      {!getSupportFacility() && <IntakeFormsPanel {...props} />}
     </Stack>
   );
 }

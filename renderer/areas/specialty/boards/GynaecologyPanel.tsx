@@ -1,5 +1,6 @@
 import { Button, Stack, Text } from '@mantine/core';
 import { useState } from 'react';
+import { getSupportFacility } from '#areas/departments/services/departmentCalls';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { AssessmentDialog } from '#areas/forms/shared/AssessmentDialog';
 import { isRecord, listOf } from '#core/kit/answers';
@@ -137,7 +138,8 @@ export function GynaecologyPanel(props: SpecialtyPanelProps) {
           </>
         )}
       </Loaded>
-      <IntakeFormsPanel {...props} />
+      {/* Forms are those of one's own facility. */}
+      {!getSupportFacility() && <IntakeFormsPanel {...props} />}
     </Stack>
   );
 }

@@ -42,16 +42,17 @@ export function SubmitReturn(props: SubmitReturnProps) {
   const { submitted, changed, maySubmit, hasEnded } = state;
   const [sent, setSent] = useState({ times: 0, note: '' });
   /** What somebody has typed can be wrong although no record has changed. */
-  const [isCorrecting, setIsCorrecting] = useState(false);
+  const [correcting, setCorrecting] = useState('');
+  const version = `${monthText(props.month)} ${submitted?.version}`;
   if (!maySubmit)
     return hasEnded && !submitted ? (
       <Alert color="gray">The Department Admin (or a member with export access) submits the report.</Alert>
     ) : null;
-  const isOffered = anyTime || (hasEnded && (!submitted || changed.length > 0 || isCorrecting));
+  const isOffered = anyTime || (hasEnded && (!submitted || changed.length > 0 || correcting === version));
   const isTyped = Boolean(props.manual?.length) || props.narrative;
   if (!isOffered && hasEnded && isTyped && submitted && !submitted.approvedAt)
     return (
-      <Button variant="default" onClick={() => setIsCorrecting(true)}>
+      <Button variant="default" onClick={() => setCorrecting(version)}>
         Correct what was typed…
       </Button>
     );
@@ -61,10 +62,7 @@ export function SubmitReturn(props: SubmitReturnProps) {
       key={sent.times}
       {...props}
       lastNote={anyTime ? sent.note : ''}
-      onSent={note => {
-        setSent({ times: sent.times + 1, note });
-        setIsCorrecting(false);
-      }}
+      onSent={note => setSent({ times: sent.times + 1, note })}
     />
   ) : null;
 }
