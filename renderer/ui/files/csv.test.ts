@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseCsv, toCsv } from './csv';
+import { PLAIN_CSV, parseCsv, toCsv } from './csv';
 
 interface Row {
   name: string;
@@ -54,4 +54,9 @@ test('reads the files of other programs, and says which line is wrong', () => {
     { Name: 'Too', Dose: 'many' },
   ]);
   expect(problems).toEqual([expect.stringMatching(/^Line 3: /)]);
+});
+
+test('other programs get line feeds alone', () => {
+  expect(toCsv([{ name: 'Ada', stock: 2 }], columns, PLAIN_CSV)).toBe('Name,Stock\nAda,2');
+  expect(toCsv([], columns, PLAIN_CSV)).toBe('Name,Stock');
 });

@@ -19,18 +19,30 @@ const written = (value: CellValue): string | number => {
   return withoutFormula(String(value));
 };
 
+/** How a file is laid out, where another program expects it so; people's own spreadsheets read the usual way best. */
+export interface CsvLayout {
+  newline?: '\r\n' | '\n';
+  /** The mark at the start that tells spreadsheets that names are in UTF-8. */
+  mark?: boolean;
+  /** Ends the last line, too. */
+  ended?: boolean;
+}
+
+/** Line feeds, no mark, nothing after the last line. */
+export const PLAIN_CSV: CsvLayout = { newline: '\n', mark: false, ended: false };
+
 /** The text of a CSV file, for tables whose columns are those of `DataTable`. */
 export function toCsv<Row>(
   rows: readonly Row[],
   columns: readonly Pick<Column<Row>, 'title' | 'value'>[],
+  { newline = '\r\n', mark = true, ended = true }: CsvLayout = {},
 ): string {
   const shown = columns.filter(column => column.value);
   const lines = [
     shown.map(column => written(column.title)),
     ...rows.map(row => shown.map(({ value }) => written(value?.(row)))),
   ];
-  // The mark at the start tells spreadsheets that names are in UTF-8.
-  return `\ufeff${Papa.unparse(lines, { newline: '\r\n' })}\r\n`;
+  return `${mark ? '\ufeff' : ''}${Papa.unparse(lines, { newline })}${ended ? newline : ''}`;
 }
 
 export interface CsvTable {

@@ -1,6 +1,6 @@
 import { desktopBridge } from '#core/bridge/bridge';
 import type { Column } from '#ui/table/tableRules';
-import { toCsv } from './csv';
+import { type CsvLayout, toCsv } from './csv';
 
 export interface FileToSave {
   /** With its ending, which decides the kind: "patients.csv". */
@@ -31,14 +31,30 @@ export async function saveFile({ name, content, type }: FileToSave): Promise<boo
 }
 
 /** Saves what a table lists, in its order. */
-export const saveCsv = <Row>(name: string, rows: readonly Row[], columns: readonly Column<Row>[]) =>
-  saveFile({ name, content: toCsv(rows, columns) });
+export const saveCsv = <Row>(
+  name: string,
+  rows: readonly Row[],
+  columns: readonly Pick<Column<Row>, 'title' | 'value'>[],
+  layout?: CsvLayout,
+) => saveFile({ name, content: toCsv(rows, columns, layout) });
+
+/** The same table as a spreadsheet, in which numbers and days can be reckoned with. */
+export async function saveXlsx<Row>(
+  name: string,
+  rows: readonly Row[],
+  columns: readonly Pick<Column<Row>, 'title' | 'value'>[],
+  sheet?: string,
+): Promise<boolean> {
+  const { toXlsx } = await import('./xlsx');
+  return saveFile({ name, content: await toXlsx(rows, columns, sheet) });
+}
 
 const types: Record<string, string> = {
   csv: 'text/csv;charset=utf-8',
   json: 'application/json',
   pdf: 'application/pdf',
   txt: 'text/plain;charset=utf-8',
+  xlsx: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
 };
 
 const typeOf = (name: string) =>
