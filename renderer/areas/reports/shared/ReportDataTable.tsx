@@ -1,0 +1,59 @@
+import { Text } from '@mantine/core';
+import { type ReactNode, useMemo } from 'react';
+import { type Fields, isRecord } from '#core/kit/answers';
+import { PageCard } from '#ui/page/PageCard';
+import { StatTiles } from '#ui/page/StatTiles';
+import { DataTable } from '#ui/table/DataTable';
+import { humanizeFieldKey, reportColumns, summaryEntries } from './reportRows';
+import './reports.css';
+
+/** Any rows of a server as a table; records are read by nobody, so their identifiers stay away. */
+export function ReportDataTable({ rows, label = 'Records' }: { rows: readonly Fields[]; label?: string }) {
+  const columns = useMemo(() => reportColumns(rows), [rows]);
+  if (rows.length === 0)
+    return (
+      <Text size="sm" c="gray.7" p="md">
+        No data available.
+      </Text>
+    );
+  return <DataTable label={label} rows={rows} columns={columns} rowKey={row => String(rows.indexOf(row))} />;
+}
+
+/** The plain fields of one record, as tiles. */
+export function ReportSummaryGrid({ data }: { data: unknown }) {
+  if (!isRecord(data)) return null;
+  const entries = summaryEntries(data);
+  if (entries.length === 0)
+    return (
+      <Text size="sm" c="gray.7">
+        No summary data returned.
+      </Text>
+    );
+  return (
+    <StatTiles
+      most={5}
+      tiles={entries.map(([key, value]) => ({ label: humanizeFieldKey(key), value: String(value) }))}
+    />
+  );
+}
+
+interface ReportContentCardProps {
+  title?: string;
+  subtitle?: string;
+  flush?: boolean;
+  children?: ReactNode;
+}
+
+/** A titled part of a report. */
+export function ReportContentCard({ title, subtitle, flush, children }: ReportContentCardProps) {
+  return (
+    <PageCard title={title} flush={flush}>
+      {title && subtitle && (
+        <Text size="sm" c="gray.7" px={flush ? 'md' : 0} py={flush ? 'xs' : 0} mb={flush ? 0 : 'sm'}>
+          {subtitle}
+        </Text>
+      )}
+      {children}
+    </PageCard>
+  );
+}

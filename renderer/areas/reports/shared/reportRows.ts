@@ -1,0 +1,38 @@
+import { type Fields, isRecord } from '#core/kit/answers';
+import type { CellValue, Column } from '#ui/table/tableRules';
+
+/** "avgWaitMinutes" as "Avg Wait Minutes", "no_show" as "No show". */
+export function humanizeFieldKey(key: string): string {
+  const words = key.replace(/[A-Z]/g, letter => ` ${letter}`).replaceAll('_', ' ');
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}
+
+const isOwn = (key: string) => key.startsWith('_') || key === 'id';
+const IDENTIFIER = /^[0-9a-f]{8}-[0-9a-f]{4}-/;
+const isAbsent = (value: unknown) => value === undefined || value === null;
+
+/** What a cell of any record says. */
+export const reportCell = (value: unknown): CellValue => {
+  if (isAbsent(value)) return 'N/A';
+  if (typeof value === 'number') return value;
+  return typeof value === 'object' ? JSON.stringify(value) : String(value);
+};
+
+/** The columns of any rows: the fields of the first one, without those that only name records. */
+export function reportColumns(rows: readonly Fields[]): Column<Fields>[] {
+  return Object.keys(rows[0] ?? {})
+    .filter(key => {
+      if (isOwn(key)) return false;
+      if (!/id$/i.test(key)) return true;
+      return !rows.every(
+        row => isAbsent(row[key]) || (typeof row[key] === 'string' && IDENTIFIER.test(row[key])),
+      );
+    })
+    .map(key => ({ id: key, title: humanizeFieldKey(key), value: row => reportCell(row[key]) }));
+}
+
+/** The fields of a record that say something by themselves. */
+export const summaryEntries = (data: Fields): [string, unknown][] =>
+  Object.entries(data).filter(
+    ([key, value]) => !isOwn(key) && !isAbsent(value) && !isRecord(value) && !Array.isArray(value),
+  );
