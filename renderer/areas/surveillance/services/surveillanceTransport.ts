@@ -1,0 +1,212 @@
+import { localCache } from '#core/cache/localCache';
+import { settings } from '#core/config/settings';
+import { raise } from '#core/events/windowEvents';
+import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
+import { type Answer, exchange, isWrite, markOffline, refusalOf } from '#core/http/exchange';
+import { createRequest, type Request, type RequestOptions } from '#core/http/pipeline';
+import { createReader, type GetOptions } from '#core/http/reads';
+import { delivering } from '#core/http/savedWrites';
+import { createServerWrites } from '#core/http/serverWrites';
+import { asText, isRecord } from '#core/kit/answers';
+import { fillPath } from '#core/kit/paths';
+import { registerHeartbeatProbe } from '#core/offline/availability';
+import { segmentsOf } from '#core/offline/localIds';
+import { registerSyncClient } from '#core/offline/syncEngine';
+import { getSyncUser } from '#core/offline/syncUser';
+import { getFacilityId } from '#core/session/facilityContext';
+import { routeOf, type SurveillanceCall } from './surveillanceRoutes';
+import { readCountryCode, withScope } from './surveillanceScope';
+import { onSurveillanceRefusal, surveillanceToken } from './surveillanceSession';
+
+const NEEDS_CONNECTION =
+  'This action requires an internet connection. Please check your network and try again.';
+const NOT_KEPT = 'You are offline. Please check your network and try again.';
+const CALL_MS = 20_000;
+const COPIES = 'sv:';
+
+/** Cookies of a single sign-on go along, as the server's own pages send them. */
+const across = { mode: 'cors', credentials: 'include' } as const;
+
+/** Some refusals have their words in `error`. */
+function inItsWords(error: unknown): unknown {
+  const data = error instanceof ApiError ? error.data : undefined;
+  const words = data && !data.message ? asText(data.error) : '';
+  if (words) (error as ApiError).message = words;
+  return error;
+}
+
+function noteRotation({ headers }: Answer): void {
+  if (headers.get('x-password-rotation-required') !== 'true') return;
+  const dueAt = headers.get('x-password-rotation-due-at') ?? undefined;
+  raise('velto:password-rotation-required', { dueAt });
+}
+
+const send = createRequest({
+  source: 'surveillance',
+  baseUrl: () => settings.surveillanceApiBaseUrl,
+  token: surveillanceToken,
+  user: () => getSyncUser('surveillance'),
+  facilityId: () => null,
+  countryCode: () => null,
+  onAnswer: noteRotation,
+  onRefusal: async (error, { token, renewed }) => {
+    if (error.status !== 401) return undefined;
+    error.message = 'Session Expired';
+    return renewed ? undefined : onSurveillanceRefusal(token);
+  },
+});
+
+/** Repeats a read whose answer "has not changed" where this device no longer has that answer. */
+export const request: Request = async <T>(address: string, options: RequestOptions = {}) => {
+  const call = { timeoutMs: CALL_MS, ...across, ...options };
+  try {
+    return await send<T>(address, call);
+  } catch (error) {
+    if (statusOf(error) !== 304 || isWrite(options.method)) throw inItsWords(error);
+    const known = localCache.getCachedResponse(COPIES + address);
+    if (known !== undefined) return known as T;
+    const anew = `${address}${address.includes('?') ? '&' : '?'}_ts=${Date.now()}`;
+    return send<T>(anew, { ...call, cache: 'reload' });
+  }
+};
+
+/** Behind "/surveillance/" stands what the records are; their name here keeps them apart from the hospital's own. */
+export function collectionOf(path: string): string {
+  const [first = 'unknown', second] = segmentsOf(path);
+  return `surveillance-${second ?? first}`;
+}
+
+const read = createReader(request, {
+  source: 'surveillance',
+  collectionOf,
+  keyPrefix: COPIES,
+  countsLists: true,
+  forgetsMissing: false,
+});
+
+const writes = createServerWrites({
+  source: 'surveillance',
+  request,
+  isSignedIn: () => surveillanceToken() !== null,
+  collectionOf,
+  facilityId: () => getFacilityId() ?? null,
+});
+
+/** The country stands in the address from the start: a write that waits keeps the one for which it was made. */
+function withCountry(path: string): string {
+  const country = readCountryCode();
+  if (!country) return path;
+  return `${path}${path.includes('?') ? '&' : '?'}countryCode=${encodeURIComponent(country)}`;
+}
+
+/** One read, narrowed to where its reader works. */
+export function surveillanceGet<T = unknown>(
+  call: SurveillanceCall,
+  query: object = {},
+  options: GetOptions = {},
+  ...ids: string[]
+): Promise<T> {
+  return read<T>(fillPath(routeOf(call).path, ...ids), withScope(query), options);
+}
+
+interface WriteRules {
+  /** What the address names; the last one is the record that the write is about. */
+  ids?: string[];
+  /** The server's word is needed now, so it never waits here. */
+  online?: boolean;
+}
+
+/** One write. Without a connection it waits on this device, unless its author has to know at once. */
+export async function surveillanceWrite<T = unknown>(
+  call: SurveillanceCall,
+  body: unknown = {},
+  { ids = [], online }: WriteRules = {},
+): Promise<T> {
+  const route = routeOf(call);
+  const path = withCountry(fillPath(route.path, ...ids));
+  const itemId = ids.at(-1);
+  try {
+    if (route.method === 'DELETE')
+      return (await writes.delete<T>(path, undefined, { noOffline: online })) as T;
+    if (route.method === 'PATCH') return await writes.patch<T>(path, body, { itemId, noOffline: online });
+    const operation = itemId ? 'update' : 'create';
+    return await writes.post<T>(path, body, { itemId, operation, noOffline: online });
+  } catch (error) {
+    throw inItsWords(wordsWhenOffline(error, online));
+  }
+}
+
+/** Where a write could neither be sent nor kept; what may have arrived all the same says so in its own words. */
+function wordsWhenOffline(error: unknown, online = false): unknown {
+  if (!isOfflineError(error) || error.isTimeout || /may|room/.test(error.message)) return error;
+  return new ApiError(online ? NEEDS_CONNECTION : NOT_KEPT, { isOffline: true });
+}
+
+/** What concerns accounts may hold a secret: it goes at once or not at all, and leaves nothing on this device. */
+export async function accountCall<T = unknown>(
+  call: SurveillanceCall,
+  body: object = {},
+  ...ids: string[]
+): Promise<T> {
+  const { method, path } = routeOf(call);
+  const options = { method, ...(method !== 'DELETE' && { body: JSON.stringify(body) }) };
+  return request<T>(withCountry(fillPath(path, ...ids)), options).catch(error => {
+    if (!isOfflineError(error) || error.isTimeout) throw error;
+    throw new ApiError(NEEDS_CONNECTION, { isOffline: true });
+  });
+}
+
+/** Before somebody is signed in: no token, no country, and nothing that could wait, since it holds secrets. */
+export async function surveillanceAuthPost<T = unknown>(call: SurveillanceCall, body: object): Promise<T> {
+  const headers = { 'Content-Type': 'application/json', Accept: '*/*' };
+  const init = { method: 'POST', headers, body: JSON.stringify(body), ...across };
+  const address = settings.surveillanceApiBaseUrl + routeOf(call).path;
+  const answer = await exchange(address, init, { timeoutMs: CALL_MS }).catch(error => {
+    throw markOffline(error);
+  });
+  if (answer.ok) return answer.body as T;
+  throw inItsWords(refusalOf(answer));
+}
+
+export async function surveillanceUpload<T = unknown>(
+  call: SurveillanceCall,
+  file: File,
+  fields: Record<string, string | undefined> = {},
+  timeoutMs = 60_000,
+): Promise<T> {
+  const body = new FormData();
+  body.set('file', file);
+  for (const [name, value] of Object.entries(fields)) if (value) body.set(name, value);
+  return request<T>(routeOf(call).path, { method: 'POST', body, timeoutMs });
+}
+
+/** A call of one's own, for what has no method here. */
+export const anyCall = <T = unknown>(
+  path: string,
+  {
+    method = 'GET',
+    headers,
+    body,
+  }: { method?: string; headers?: Record<string, string>; body?: string } = {},
+): Promise<T> => request<T>(withCountry(path), { method, headers, body });
+
+const profile = routeOf('getProfile').path;
+// The queue asks every server alike whether it is there and still knows who sends.
+registerSyncClient('surveillance', {
+  request: (endpoint, options) => delivering(request)(endpoint === '/auth/me' ? profile : endpoint, options),
+});
+registerHeartbeatProbe('surveillance', async () => {
+  const token = surveillanceToken();
+  if (!token) return true;
+  const headers = { Authorization: `Bearer ${token}` };
+  return fetch(settings.surveillanceApiBaseUrl + profile, { headers }).then(
+    () => true,
+    () => false,
+  );
+});
+
+/** The record of an answer that servers put into `data` or into the answer itself. */
+export const unwrapped = (answer: unknown): Record<string, unknown> => {
+  const root = isRecord(answer) ? answer : {};
+  return isRecord(root.data) ? root.data : root;
+};
