@@ -1,0 +1,48 @@
+import { vocabulary } from '#ui/badges/vocabulary';
+
+/** Times of the workforce panel, with their days. */
+export const WORKFORCE_PERIODS = [
+  { value: '7', label: 'Last 7 days', days: 7 },
+  { value: '30', label: 'Last 30 days', days: 30 },
+  { value: '90', label: 'Last 90 days', days: 90 },
+] as const;
+
+/** Why nobody worked a shift. */
+export const UNCOVERED_SHIFT_REASONS = vocabulary({
+  AWAITING_ASSIGNMENT: ['Never filled'],
+  VACATED_BY_UNAVAILABILITY: ['Freed by an absence'],
+  NO_SHOW: ['Nobody turned up'],
+  POST_CALLOUT_REST: ['Freed after a callout'],
+  UNKNOWN: ['Reason not recorded'],
+});
+
+/** Whether a facility has a feature, and who decided it. */
+export const FEATURE_STATE_LABELS = vocabulary({
+  enabled: ['On', 'good'],
+  locked_on: ['On (locked)', 'good'],
+  read_only: ['Read-only', 'warning'],
+  disabled: ['Off', 'neutral'],
+  locked_off: ['Off (locked)', 'neutral'],
+});
+
+export const SEND_STATUS_LABELS = vocabulary({
+  sent: ['Sent', 'good'],
+  failed: ['Not sent yet', 'critical'],
+  pending: ['Sending', 'warning'],
+});
+
+export const WEEKDAY_KEYS = [
+  'monday',
+  'tuesday',
+  'wednesday',
+  'thursday',
+  'friday',
+  'saturday',
+  'sunday',
+] as const;
+export const WEEKDAY_SHORT_LABELS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'] as const;
+
+export const ENCOUNTER_TYPE_CODES = ['ipd', 'opd', 'ed', 'inpatient', 'outpatient', 'emergency_department'];
+
+/** The order in which groups of reports stand. */
+export const REPORT_CATEGORY_ORDER = ['core', 'finance', 'dept', 'compliance'] as const;
