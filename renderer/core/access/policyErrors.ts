@@ -27,5 +27,12 @@ export function describePolicyError(error: unknown): string {
 /** The moment at which a chosen day ("YYYY-MM-DD") begins here, as the servers take it. */
 export const toStartOfDayIso = (day: string): string | undefined => parseDay(day)?.toISOString();
 
+/** The last second of a chosen day here: until then an exception or an accreditation holds. */
+export function toEndOfDayIso(day: string): string | undefined {
+  const end = parseDay(day);
+  end?.setHours(23, 59, 59);
+  return end?.toISOString();
+}
+
 /** The local day 24 hours from now. */
 export const tomorrowDateString = (): string => toIsoDay(new Date(Date.now() + 86_400_000));

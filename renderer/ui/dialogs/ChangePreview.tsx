@@ -3,12 +3,11 @@ import { useDebouncedValue } from '@mantine/hooks';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { ActionError } from '../data/ActionError';
+import { type Banners, useBannerDraft, useBannerLoad } from '../data/banners';
 import { Loaded } from '../data/Loaded';
 import type { ActionOptions } from '../data/useAction';
-import { useLoaded } from '../data/useLoaded';
 import { QuestionFields } from './QuestionFields';
 import { type Answers, answersOf, checkAnswers, firstAnswers, type Questions } from './questions';
-import { useDraft } from './useDraft';
 
 interface ChangePreviewProps<Change, Preview, Ask extends Questions> extends ActionOptions<unknown> {
   /** What would be applied. As soon as it is another one, its preview is void. */
@@ -27,7 +26,11 @@ interface ChangePreviewProps<Change, Preview, Ask extends Questions> extends Act
   auto?: boolean;
   /** Enough is entered to look at. */
   ready?: boolean;
-  /** Says what would happen, with the names of those whom it touches. */
+  /** Where it tells what failed and what is done, instead of in its place. `apply` then answers the notice. */
+  banners?: Banners;
+  /** Beside the button that applies it. */
+  onCancel?: () => void;
+  /** Says what would happen, with the names of those whom it touches. What else is chosen with it stands there, too. */
   children: (preview: Preview) => ReactNode;
 }
 
@@ -45,6 +48,8 @@ export function ChangePreview<Change, Preview, const Ask extends Questions = typ
     blocked,
     auto = false,
     ready = true,
+    banners,
+    onCancel,
     children,
     ...options
   } = props;
@@ -52,13 +57,13 @@ export function ChangePreview<Change, Preview, const Ask extends Questions = typ
   const change = JSON.stringify(of);
   const [asked, setAsked] = useState<string>();
   const [settled] = useDebouncedValue(change, 400);
-  const preview = useLoaded({
+  const preview = useBannerLoad(banners?.setError, {
     choice: [change],
     when: ready && (auto ? settled : asked) === change,
     every: 0,
     load: signal => check(of, signal),
   });
-  const draft = useDraft<Record<string, unknown>, unknown>({
+  const draft = useBannerDraft<Record<string, unknown>>(banners, {
     ...options,
     first: firstAnswers(questions),
     check: entered => checkAnswers(questions, entered),
@@ -87,14 +92,24 @@ export function ChangePreview<Change, Preview, const Ask extends Questions = typ
             <ActionError of={draft} />
             {children(found)}
             {problem && (
-              <Alert color="red" icon={<IconAlertTriangle size={18} />} mt="md">
+              <Alert
+                color="red"
+                icon={<IconAlertTriangle size={18} />}
+                title="This can’t be saved yet"
+                mt="md"
+              >
                 {problem}
               </Alert>
             )}
             {!problem && apply && (
               <Box mt="md">
                 <QuestionFields questions={questions} draft={draft} />
-                <Group justify="flex-end">
+                <Group justify="flex-end" gap="xs">
+                  {onCancel && (
+                    <Button variant="default" disabled={draft.busy} onClick={() => draft.leave(onCancel)}>
+                      Cancel
+                    </Button>
+                  )}
                   <Button loading={draft.busy} onClick={() => draft.submit()}>
                     {typeof submit === 'function' ? submit(found) : submit}
                   </Button>

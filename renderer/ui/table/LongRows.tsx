@@ -39,8 +39,11 @@ export function useRowHeights(
   useLayoutEffect(() => {
     if (!long || !body.current) return;
     const heights = new Map<number, number>();
-    for (const row of body.current.querySelectorAll<HTMLElement>('tr[data-index]'))
-      heights.set(Number(row.dataset.index), row.offsetHeight);
+    for (const row of body.current.querySelectorAll<HTMLElement>('tr[data-index]')) {
+      const below = row.nextElementSibling;
+      const isOpen = below instanceof HTMLElement && below.className === 'ui-table-below';
+      heights.set(Number(row.dataset.index), row.offsetHeight + (isOpen ? below.offsetHeight : 0));
+    }
     for (const { index, size } of virtual.getVirtualItems()) {
       const height = heights.get(index);
       if (height && Math.abs(height - size) > 1) virtual.resizeItem(index, height);

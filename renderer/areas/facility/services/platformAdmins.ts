@@ -1,12 +1,51 @@
 import { apiClient } from '#core/http/apiClient';
-import { recordOf } from '#core/kit/answers';
+import { asText, expectRecord, type Fields, inside, listOf, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { flag, person, type RecordBy, recordReader, text } from '#core/kit/records';
 
 /** Which countries a platform administrator governs. */
 export interface AdminScope {
   global: boolean;
   countries: string[];
 }
+
+/** A scope as servers keep it (["PG"], ["*"] for all countries), or as they answer it. */
+export function adminScopeOf(value: unknown): AdminScope {
+  const { global, countries } = Array.isArray(value)
+    ? { global: false, countries: value }
+    : inside(recordOf(value));
+  const codes = (Array.isArray(countries) ? countries : []).map(asText).filter(Boolean);
+  const isGlobal = global === true || codes.includes('*');
+  return { global: isGlobal, countries: isGlobal ? [] : codes };
+}
+
+const scopeIn =
+  (...names: string[]) =>
+  (record: Fields) =>
+    adminScopeOf(names.map(name => record[name]).find(value => value !== undefined) ?? []);
+
+const platformAdmin = recordReader('admin', {
+  firstName: text('firstName'),
+  lastName: text('lastName'),
+  email: text('email'),
+  scope: scopeIn('scope', 'countries'),
+  isActive: flag('isActive'),
+  lastLoginAt: text('lastLoginAt'),
+});
+export type PlatformAdminRecord = RecordBy<typeof platformAdmin>;
+
+const invitation = recordReader('invitation', {
+  firstName: text('firstName'),
+  lastName: text('lastName'),
+  email: text('email'),
+  scope: scopeIn('countries', 'scope'),
+  createdAt: text('createdAt'),
+  /** Nobody where it was made by the operators' own tool. */
+  invitedBy: (record: Fields) => person('invitedBy')(record) || asText(record.invitedBy),
+  expired: flag('expired'),
+  expiresAt: text('expiresAt'),
+});
+export type PlatformAdminInvitation = RecordBy<typeof invitation>;
 
 /** What the server tells about an invitation once its code is known. */
 export interface InvitationDetails {
@@ -22,7 +61,13 @@ const online = { noOffline: true };
 const post = (address: string, body: object = {}) => apiClient.post(address, body, online);
 
 export const platformAdminsService = {
-  list: () => apiClient.get('/platform-admins', {}, online),
+  list: async () => {
+    const answer = expectRecord(await apiClient.get('/platform-admins', {}, online));
+    return {
+      admins: platformAdmin.list(answer.admins),
+      invitations: listOf<Fields>(answer.invitations).map(invitation),
+    };
+  },
   invite: (email: string, firstName: string, lastName: string, scope: AdminScope) =>
     post('/platform-admins/invitations', { email, firstName, lastName, ...scope }),
   setScope: (adminId: string, { global, countries }: AdminScope) =>
