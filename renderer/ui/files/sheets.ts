@@ -5,6 +5,8 @@ export interface SheetOptions extends PaperOptions {
   numbered?: boolean;
   /** Before the page number, on every sheet: whose paper it is. */
   foot?: string;
+  /** What is counted at the foot, where the paper numbers pages of its own; "Page" by default. */
+  sheetWord?: string;
 }
 
 /** How far from the foot of the paper its line stands, in millimetres; nothing where it has no place. */
@@ -16,7 +18,7 @@ function footAt({ margin = 12, numbered }: SheetOptions, pages: readonly PaperPa
 
 /** What an element shows as pictures of whole sheets, margins included, since printers are told to add none. */
 export async function drawSheets(element: HTMLElement, options: SheetOptions = {}): Promise<string[]> {
-  const { margin = 12 } = options;
+  const { margin = 12, sheetWord = 'Page' } = options;
   const paper = paperSize(options);
   const pages = await drawPages(element, options);
   const line = footAt(options, pages);
@@ -32,7 +34,7 @@ export async function drawSheets(element: HTMLElement, options: SheetOptions = {
     context.fillRect(0, 0, sheet.width, sheet.height);
     context.drawImage(page.canvas, margin * scale, margin * scale);
     if (line !== undefined) {
-      const number = `Page ${index + 1} of ${pages.length}`;
+      const number = `${sheetWord} ${index + 1} of ${pages.length}`;
       context.fillStyle = '#475569';
       context.font = `${Math.round(2.8 * scale)}px 'Inter Variable', sans-serif`;
       context.textAlign = 'center';

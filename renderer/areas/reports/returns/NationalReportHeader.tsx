@@ -1,5 +1,5 @@
 import { formatReportPeriod } from './reportDays';
-import './paper.css';
+import './returns.css';
 
 interface NationalReportHeaderProps {
   title: string;
@@ -14,7 +14,7 @@ interface NationalReportHeaderProps {
 export function NationalReportHeader(props: NationalReportHeaderProps) {
   const { title, subtitle, facilityName, startDate, endDate } = props;
   return (
-    <header className="reports-paper-head">
+    <header className="gr-paper-head">
       <span>National Department of Health</span>
       <h1>{title}</h1>
       {subtitle && <h2>{subtitle}</h2>}

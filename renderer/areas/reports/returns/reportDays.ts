@@ -1,4 +1,5 @@
 import { addDays, MONTHS, parseDay } from '#core/kit/dates';
+import { type DayRange, monthCode, monthOf, type PeriodPreset, quarterOf, yearOf } from '#core/kit/periods';
 
 export const MONTH_NAMES: readonly string[] = MONTHS;
 
@@ -34,3 +35,37 @@ export const formatReportPeriod = (startDate: string, endDate: string): string =
   startDate === endDate
     ? formatReportDate(startDate)
     : `${formatReportDate(startDate)} — ${formatReportDate(endDate)}`;
+
+/** "1 to 30 Nov 2026" for the screen, where it stands in a line with other words. */
+export function periodSpan({ start, end }: DayRange): string {
+  if (start === end) return formatReportDate(start);
+  if (start.slice(0, 7) === end.slice(0, 7)) return `${Number(start.slice(8))} to ${formatReportDate(end)}`;
+  if (start.slice(0, 4) !== end.slice(0, 4)) return `${formatReportDate(start)} to ${formatReportDate(end)}`;
+  return `${formatReportDate(start).slice(0, -5)} to ${formatReportDate(end)}`;
+}
+
+type Frequency = 'month' | 'quarter' | 'year';
+
+const quarterPreset = (today: string, by: number): PeriodPreset => {
+  const days = quarterOf(today, by);
+  const quarter = Math.ceil(Number(days.start.slice(5, 7)) / 3);
+  const year = days.start.slice(0, 4);
+  return { value: `quarter-${quarter}-${year}`, label: `Quarter ${quarter}, ${year}`, days: () => days };
+};
+
+const yearPreset = (today: string, by: number): PeriodPreset => {
+  const year = Number(today.slice(0, 4)) + by;
+  return { value: `year-${year}`, label: `${year}`, days: () => yearOf(`${year}-01-01`) };
+};
+
+/** The periods that a return can be for; the first is the last whole one, with which it opens. */
+export function returnPeriods(frequency: Frequency, today: string): PeriodPreset[] {
+  const back = [-1, -2, -3, -4, -5, 0];
+  if (frequency === 'quarter') return back.map(by => quarterPreset(today, by));
+  if (frequency === 'year') return back.map(by => yearPreset(today, by));
+  const lastMonth = addDays(monthOf(today).start, -1);
+  return [
+    { value: monthCode(lastMonth), label: 'Last month', days: () => monthOf(lastMonth) },
+    { value: monthCode(today), label: 'This month', days: () => monthOf(today) },
+  ];
+}

@@ -1,0 +1,104 @@
+import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
+import { reportColumns } from '../shared/reportRows';
+import type { FormColumn, FormFigure, FormTable, GovernmentFormDefinition } from './forms/formParts';
+
+/** The rows of a field. Some services send a single row by itself. */
+export function rowsOf(value: unknown): Fields[] {
+  const all = Array.isArray(value) ? value : [value];
+  return all.filter(isRecord);
+}
+
+/** What stands under "totals.male". */
+export const valueAt = (answer: Fields, place: string): unknown =>
+  place.split('.').reduce<unknown>((holder, name) => (isRecord(holder) ? holder[name] : undefined), answer);
+
+const isGiven = (value: unknown) => value !== undefined && value !== null && value !== '';
+const plain = (value: unknown): string =>
+  typeof value === 'number' && Number.isFinite(value)
+    ? value.toLocaleString('en', { maximumFractionDigits: 20 })
+    : asText(value);
+/** With one decimal, halves upward: 4.25 is 4.3. */
+const decimal = (number: number) => (Math.round(number * 10) / 10).toFixed(1);
+
+/** A figure as the return writes it. One that the service did not give counts 0, as the department wants it. */
+export function figureText(answer: Fields, { of, as }: FormFigure): string {
+  const value = valueAt(answer, of);
+  const number = asNumber(value);
+  const unit = { rate: '%', percent: '%', days: ' days' }[as as string] ?? '';
+  if (!isGiven(value)) return `0${unit}`;
+  if (number === undefined) return asText(value) || `0${unit}`;
+  if (as === 'whole' || as === 'percent') return `${plain(Math.round(number))}${unit}`;
+  return as ? `${decimal(number)}${unit}` : plain(number);
+}
+
+/** A rate that nobody worked out is written "0%" and looks like a finding. */
+export const isUnreportedRate = (answer: Fields, { of, as }: FormFigure): boolean =>
+  as === 'rate' && !isGiven(valueAt(answer, of));
+
+function cellText(row: Fields, column: FormColumn, index: number): string {
+  if (column.of.length === 0) return String(index + 1);
+  const value = column.of.map(name => row[name]).find(isGiven);
+  if (column.isDecimal) {
+    const number = asNumber(value);
+    return number === undefined ? asText(value) || '0' : decimal(number);
+  }
+  return (column.isCount ? plain(value) : asText(value)) || (column.missing ?? '');
+}
+
+export interface DrawnTable {
+  headings: { label: string; isCount: boolean }[];
+  rows: string[][];
+  total?: string[];
+  /** Said in place of rows. */
+  empty?: string;
+}
+
+/** Rows that bring their own columns. */
+function openTable(rows: readonly Fields[]): DrawnTable {
+  const columns = reportColumns(rows);
+  const isCount = ({ value }: (typeof columns)[number]) =>
+    rows.every(row => typeof value?.(row) === 'number' || value?.(row) === 'N/A');
+  return {
+    headings: columns.map(column => ({ label: String(column.title), isCount: isCount(column) })),
+    rows: rows.map(row => columns.map(({ value }) => String(value?.(row) ?? ''))),
+    empty: 'No data available.',
+  };
+}
+
+/** A table of a return as it is drawn, on the screen and on paper. */
+export function drawTable(answer: Fields, table: FormTable): DrawnTable {
+  const { list = '', columns, figures, empty, total } = table;
+  const rows: Fields[] = figures
+    ? figures.map(figure => ({ label: figure.label, value: figureText(answer, figure) }))
+    : rowsOf(valueAt(answer, list));
+  if (!columns) return openTable(rows);
+  return {
+    headings: columns.map(({ label, isCount = false }) => ({ label, isCount })),
+    rows: rows.map((row, index) => columns.map(column => cellText(row, column, index))),
+    total: total && ['Total', ...total.map(of => (of ? figureText(answer, { label: '', of }) : '—'))],
+    empty,
+  };
+}
+
+/** The figures and lists of a form that an answer leaves out: their zeros are nobody's count. */
+export function unreported(
+  form: GovernmentFormDefinition,
+  answer: Fields,
+): { missing: string[]; isAll: boolean } {
+  const tables = form.cards.flat();
+  const parts = [
+    ...form.tiles.map(({ label, of, as }) => ({ label, of, isOptional: as === 'rate' })),
+    ...tables.flatMap(({ title, list, figures }) => [
+      ...(list ? [{ label: title, of: list, isOptional: false }] : []),
+      ...(figures ?? []).map(({ label, of }) => ({ label, of, isOptional: false })),
+    ]),
+  ].filter(({ of }) => !of.startsWith('sums.'));
+  const absent = parts.filter(({ of }) => {
+    const value = valueAt(answer, of);
+    return value === undefined || value === null;
+  });
+  return {
+    missing: absent.filter(({ isOptional }) => !isOptional).map(({ label }) => label),
+    isAll: absent.length === parts.length,
+  };
+}
