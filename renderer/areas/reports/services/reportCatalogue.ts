@@ -1,0 +1,5 @@
+/** One report of the catalogue. */
+export interface ReportDefinition {
+  id: string;
+  title: string;
+}
