@@ -4,4 +4,8 @@ import { facilityScreens } from './screens';
 
 export const views: ViewTable = {
   'facility-requests': view(facilityScreens.requests, { offered: canSeeFacilityRequests }),
+  settings: view(facilityScreens.settings, {
+    props: ({ onUserUpdate }) => ({ onUserUpdate }),
+    toggle: true,
+  }),
 };

@@ -1,4 +1,3 @@
-import { settingsScreens } from '#areas/auth/screens';
 import { messagingScreens } from '#ui/messaging/screens';
 import { notBuilt } from '#ui/shell/notBuilt';
 import { type AreaViews, backPage, given, joinViews, type ViewTable, view } from '#ui/shell/viewTable';
@@ -18,10 +17,6 @@ const waiting: ViewTable = {
 const common: ViewTable = {
   messages: view(messagingScreens.messages, {
     props: context => ({ backPage: backPage(context), initialOptions: given(context, 'messages') }),
-    toggle: true,
-  }),
-  settings: view(settingsScreens.settings, {
-    props: ({ onUserUpdate }) => ({ onUserUpdate }),
     toggle: true,
   }),
   emailSettings: view(messagingScreens.emailSettings),
