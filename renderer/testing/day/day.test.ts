@@ -58,7 +58,9 @@ test('a day in the hospital keeps what it promises', { timeout: (seconds + 600) 
       deeds += written;
       if (only) console.info(story.join('\n'));
     } catch (error) {
-      if (!(error instanceof BrokenPromise) || chosen) throw error;
+      if (!(error instanceof BrokenPromise)) throw error;
+      if (chosen) console.error(error.story.join('\n'));
+      if (chosen) throw error;
       const steps = await shortest(seed, all, error.promise);
       const last = await problemOf(seed, steps);
       const { story, message } = last instanceof BrokenPromise ? last : error;

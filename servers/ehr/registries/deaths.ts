@@ -19,7 +19,7 @@ import {
   shownDeath,
 } from '#servers/shared/deaths';
 import { needRight } from '#servers/shared/rights';
-import { endStay, presentStay, recordDeath, takeBackDeath } from '#servers/shared/stays';
+import { closeStay, endStay, presentStay, recordDeath, takeBackDeath } from '#servers/shared/stays';
 
 const patientsOf = (call: Call) => call.table<Patient>('patients');
 const MINUTES = 60_000;
@@ -99,6 +99,10 @@ function register(call: Call) {
     });
   if (fields.morgueBayId) needFreeBay(call, fields.morgueBayId);
   const death = enter(call, patient._id, { placeOfDeath: lastPlace(call, patient._id), ...fields });
+  const stay = presentStay(call, patient._id);
+  if (stay && stay.startedAt > death.dateOfDeath)
+    // Admitted by colleagues while the registration waited on its device.
+    closeStay(call, stay, { dischargeOutcome: 'died', dischargeSummary: 'Patient deceased.' });
   return answer({ success: true, data: shownDeath(call, death) }, 201);
 }
 

@@ -11,6 +11,7 @@ import {
   consideredFor,
   isHere,
   isLive,
+  isOfKind,
   needPerson,
   needPlanner,
   periodsIn,
@@ -60,6 +61,11 @@ function assign(call: Call<'id'>) {
   const { nurseId, override, reason } = call.body;
   const person = needPerson(call, nurseId);
   refuseLeft(call, nurseId);
+  // Their role may have changed since the list of candidates was read.
+  if (!isOfKind(person, place))
+    refuse(422, `${person.name} does not work as a ${place.roleRequired.toLowerCase()}`, {
+      code: 'WRONG_ROLE',
+    });
   const violations = checkPerson(call, place, person).filter(isBroken);
   const blocking = violations.filter(({ severity }) => severity === 'blocking');
   if (blocking.length > 0)

@@ -219,6 +219,7 @@ export function candidateShown(call: Call, candidate: Candidate): Fields {
     openQuestions: trial
       ? questionsOf(call, candidate, trial).filter(({ answer }) => answer === null).length
       : 0,
+    consentedAt: consent?.consentedAt,
     needsNewVersion: Boolean(consent && consentShown(call, consent).needsNewVersion),
   };
 }

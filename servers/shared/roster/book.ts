@@ -198,6 +198,11 @@ export function poolOf(call: Call, unit: { unitId: string; unitType: UnitType })
     );
 }
 
+const CLINICAL = /nurse|doctor|physician/i;
+/** Nurses and doctors stand in for each other on a bad day, a receptionist for neither. */
+export const isOfKind = (person: Person, { roleRequired }: PlaceRow): boolean =>
+  fitsRole(person, roleRequired) || CLINICAL.test(person.role) === CLINICAL.test(roleRequired);
+
 /** Who is considered for a place: the whole facility in its role, and those of the unit in others. */
 export function consideredFor(call: Call, place: PlaceRow): (Person & Row)[] {
   const fitting = call
@@ -205,10 +210,8 @@ export function consideredFor(call: Call, place: PlaceRow): (Person & Row)[] {
     .all()
     .filter(each => each.isActive !== false && each.facilityIds.includes(call.facilityId))
     .filter(each => fitsRole(each, place.roleRequired));
-  const clinical = /nurse|doctor|physician/i;
   const others = poolOf(call, place).filter(
-    each =>
-      !fitsRole(each, place.roleRequired) && clinical.test(each.role) === clinical.test(place.roleRequired),
+    each => !fitsRole(each, place.roleRequired) && isOfKind(each, place),
   );
   return [...fitting, ...others];
 }

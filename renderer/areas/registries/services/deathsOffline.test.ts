@@ -86,6 +86,24 @@ test('whoever is registered without a line has their bay at once, and their bed 
   expect(await registryService.getDeath(waiting!._id)).toMatchObject({ morgueBay: 'Bay 01' });
 });
 
+test('a registration that waited ends what colleagues have begun with the patient since', async () => {
+  const { registryService } = await services();
+  await world.fail({ mode: 'down' });
+  await registryService.createDeath({ ...death, morgueBayId: undefined });
+  await world.heal();
+  const begun = { patientId: 'ada', status: 'active', startedAt: new Date().toISOString() };
+  const { facilityId } = person;
+  await world.put('ehr', 'encounters', [
+    { ...begun, _id: 'e1', type: 'ED', facilityId },
+    { ...begun, _id: 'e2', type: 'IPD', facilityId },
+  ]);
+  await page.processSyncQueue({ force: true });
+  expect(await world.records('ehr', 'encounters')).toMatchObject([
+    { status: 'completed', edStatus: 'deceased' },
+    { status: 'discharged', dischargeOutcome: 'died' },
+  ]);
+});
+
 test('a registration whose bay somebody has taken meanwhile goes without it', async () => {
   const { registryService } = await services();
   const { sendDeathAgain } = await import('./refusedDeaths');

@@ -273,6 +273,18 @@ test('who signed the former form has signed that one, and can sign the new one; 
   expect((await db.syncQueue.toArray())[0]).toMatchObject({ about: { person: candidate!.studyCode } });
 });
 
+test('a second consent never passes for the first, which led to the same stage', async () => {
+  await workAs('coordinator');
+  const trial = await trialNamed('PNG-HT-04');
+  const [candidate] = (await research.board(trial._id)).contacted;
+  const [form] = (await research.getStudy(trial._id)).consentForms;
+  const consentedAt = new Date(Date.now() - 60_000).toISOString();
+  await research.recordConsent(candidate!, { ...signed(form!._id), consentedAt });
+  await expect(research.recordConsent(candidate!, signed(form!._id))).rejects.toMatchObject({
+    code: 'CHANGED_MEANWHILE',
+  });
+});
+
 test('who says no while a screen still shows another answer is neither referred, nor signed, nor asked again', async () => {
   await workAs('coordinator');
   const trial = await trialNamed('PNG-HT-04');

@@ -2,6 +2,7 @@ import { emitDataChanged } from '#core/events/dataChanged';
 import { uploads } from '#core/files/uploads';
 import { apiClient, type PostOptions } from '#core/http/apiClient';
 import type { DecidedOn } from '#core/http/decisions';
+import { serverNow } from '#core/http/serverTime';
 import {
   asNumber,
   asText,
@@ -267,14 +268,23 @@ export const researchService = {
       contactAgreedPercent: figure('contactAgreedPercent'),
     };
   },
-  recordConsent: (candidate: Candidate, consent: ConsentDraft) =>
+  recordConsent: (
+    candidate: Candidate,
+    { consentedAt = serverNow().toISOString(), ...consent }: ConsentDraft,
+  ) =>
     apiClient.post(
       addressOf('recordConsent', []),
-      { candidateId: candidate._id, ...consent },
+      { candidateId: candidate._id, ...consent, consentedAt },
       ofCandidate(candidate, 'Research consent', {
         collection: 'research-consents',
         // A participant who signs a newer form stays where they are.
-        ...(candidate.stage === 'contacted' && { decidedOn: asShown(candidate, 'consented') }),
+        ...(candidate.stage === 'contacted' && {
+          decidedOn: {
+            ...asShown(candidate, 'consented'),
+            // Another consent leads to the same stage, and this one would be lost without a word.
+            done: { 'signed at': [consentedAt, 'consentedAt'] },
+          },
+        }),
       }),
     ),
   withdrawConsent: (consent: KnownCandidate, reason: string) =>
