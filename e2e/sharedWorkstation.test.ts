@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { sampleAccounts } from '#servers/sample/people';
+import { ministryAccounts, sampleAccounts } from '#servers/sample/people';
 import { begin, type Journey, registerPatient, signIn } from './kit';
 
 /** Where each sample account works; whoever isn't named here works with the administrators' views. */
@@ -33,7 +33,7 @@ const form = (page: Page) => page.getByLabel('Email or username').waitFor();
 
 async function isAtWork(page: Page, username: string, workplace = workplaces[username] ?? 'admin-auth') {
   await page.waitForURL(`**/${workplace}/**`);
-  const { name } = sampleAccounts.find(each => each.username === username)!;
+  const { name } = [...sampleAccounts, ...ministryAccounts].find(each => each.username === username)!;
   await page.getByText(name).first().waitFor();
   // The form names people too: those whose work waits on this computer.
   await expect.poll(async () => new Set(await sessionsOn(page))).toEqual(new Set([username]));

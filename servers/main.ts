@@ -6,13 +6,13 @@ import { type Size, sampleRows } from './kit/sample';
 import { Sockets } from './kit/sockets';
 import { SERVERS, World } from './kit/world';
 
-export { SAMPLE_INVITATION, SAMPLE_PIN, sampleAccounts } from './sample/people';
+export { ministryAccounts, SAMPLE_INVITATION, SAMPLE_PIN, sampleAccounts } from './sample/people';
 
 // Test worlds are small and short-lived; this many are never in use at once.
 const MOST_WORLDS = 400;
 
 const files = import.meta.glob<{ default: (server: ServerBuilder) => void }>([
-  './{ehr,lis,pacs,files}/**/*.ts',
+  './{ehr,lis,pacs,surveillance,files}/**/*.ts',
   '!./**/*.test.ts',
 ]);
 

@@ -75,7 +75,13 @@ export async function createHttp(worlds: Worlds, listed: readonly Route[]): Prom
   await app.register(cors, {
     origin: (origin, done) => done(null, isOwnOrigin(origin)),
     methods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE'],
-    exposedHeaders: ['x-features-version', 'content-disposition', 'date'],
+    exposedHeaders: [
+      'x-features-version',
+      'content-disposition',
+      'date',
+      'x-password-rotation-required',
+      'x-password-rotation-due-at',
+    ],
     credentials: true,
     maxAge: 600,
   });
@@ -194,7 +200,7 @@ async function serve(worlds: Worlds, route: Route, request: FastifyRequest, repl
   };
   const key = call.headers['idempotency-key'] ?? call.headers['x-idempotency-key'];
   // Answers about signing in hold tokens, which are never kept.
-  const once = key && route.method !== 'GET' && !route.path.startsWith('/auth/');
+  const once = key && route.method !== 'GET' && !/(^|-|\/)auth\//.test(route.path);
   const who = call.isSignedIn ? call.user._id : '';
   // As it was sent: to strict servers no body and an empty one are two requests.
   const text = request.isMultipart() ? call.body : (texts.get(request) ?? '');
@@ -240,8 +246,9 @@ const hospitalOf = (world: World, laboratoryId: string): string =>
 async function callOf(worlds: Worlds, world: World, route: Route, request: FastifyRequest): Promise<Call> {
   const headers = flat(request.headers);
   const found = findSession(world, bearer(headers));
-  // The laboratory takes the health-record server's token too, from panels that order tests.
-  const admitted = [route.server, 'ehr', ...(route.laboratory ? ['lis'] : [])];
+  // The laboratory takes the health-record server's token too, from panels that order tests; the health authorities don't.
+  const others = route.server === 'surveillance' ? [] : ['ehr', ...(route.laboratory ? ['lis'] : [])];
+  const admitted = [route.server, ...others];
   const session = found && admitted.includes(found.session.server) ? found : undefined;
   const { fields, files } = request.isMultipart()
     ? await readForm(request)

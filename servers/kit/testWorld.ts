@@ -37,7 +37,7 @@ export async function openWorld({ sample = false }: { sample?: boolean | 'large'
       apiBaseUrl: `${address}/${name}/ehr/api/v1`,
       lisApiBaseUrl: `${address}/${name}/lis/api/v1`,
       pacsApiBaseUrl: `${address}/${name}/pacs/api/v1`,
-      surveillanceApiBaseUrl: `${address}/${name}/ehr/api/v1`,
+      surveillanceApiBaseUrl: `${address}/${name}/surveillance/api/v1`,
       storageHosts: ['127.0.0.1'],
       supportChatUrl: `${address}/${name}/files/support-chat.js`,
     },

@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { Sample, type Size } from './sample';
 import { type Row, Table } from './table';
 
-export const SERVERS = ['ehr', 'lis', 'pacs', 'files'] as const;
+export const SERVERS = ['ehr', 'lis', 'pacs', 'surveillance', 'files'] as const;
 export type ServerName = (typeof SERVERS)[number];
 
 export interface Fault {

@@ -39,7 +39,6 @@ const PEOPLE: Person[] = [
   ['coordinator', 'Clare Boge', 'research coordinator', 'Coordinates clinical trials'],
   ['dataofficer', 'Elias Oala', 'data officer', 'Data of clinical trials'],
   ['billing', 'James Korua', 'billing officer', 'Cashier'],
-  ['surveillance', 'Esther Lavo', 'surveillance officer', 'Disease surveillance'],
   ['twostep', 'Michael Sere', 'doctor', 'Surgeon, signs in with a code', { twoStep: true }],
   ['admin2', 'Agnes Yama', 'admin', 'Administrator at Hilltop', at(hilltop)],
   ['doctor2', 'Paul Gande', 'doctor', 'Physician at Hilltop', at(hilltop)],
@@ -53,6 +52,49 @@ const LABORATORY_PEOPLE: Person[] = [
   ['laboratory', 'Steven Aopi', 'LAB_ADMIN', 'Laboratory manager'],
   ['scientist', 'Linda Vele', 'LAB_SCIENTIST', 'Laboratory scientist'],
   ['phlebotomist', 'Moses Hane', 'PHLEBOTOMIST', 'Takes the samples'],
+];
+
+/** Somebody of the health authorities, whose own server knows how much of a country they see. */
+const seeing = (geoLevel: string, geoCodes: string[] = [], more: Partial<Account> = {}) => ({
+  memberships: [],
+  countries: ['PG'],
+  geoLevel,
+  geoCodes,
+  ...more,
+});
+const MINISTRY = 'National Department of Health';
+
+const SURVEILLANCE_PEOPLE: Person[] = [
+  [
+    'surveillance',
+    'Esther Lavo',
+    'Super Admin',
+    'Disease surveillance, both countries',
+    seeing('country', [], { countries: ['PG', 'WS'], department: MINISTRY }),
+  ],
+  [
+    'epidemiologist',
+    'Paul Warom',
+    'Analyst',
+    'Epidemiologist, Papua New Guinea',
+    seeing('country', [], { department: MINISTRY }),
+  ],
+  ['momase', 'Ruth Gabi', 'Admin', 'Health authority of Momase', seeing('region', ['MOMASE'])],
+  ['morobe', 'Jacob Yalu', 'Analyst', 'Health office of Morobe', seeing('district', ['MPL'])],
+  [
+    'reporter',
+    'Nancy Bai',
+    'Viewer',
+    'Reports for one hospital',
+    seeing('facility', ['MPL', sampleId('surveillance facility', 'PG 0')]),
+  ],
+  [
+    'samoa',
+    'Sina Tuilagi',
+    'Admin',
+    'Ministry of Health of Samoa',
+    seeing('country', [], { countries: ['WS'] }),
+  ],
 ];
 
 let hash: string | undefined;
@@ -84,14 +126,19 @@ export function accountOf(
 }
 
 export const sampleStaffAccounts = () => PEOPLE.map(person => accountOf(person));
+export const surveillanceAccounts = () =>
+  SURVEILLANCE_PEOPLE.map(person => accountOf(person, 'surveillance'));
 export const laboratoryAccounts = () => LABORATORY_PEOPLE.map(person => accountOf(person, 'lis'));
 
-/** For whoever tells people how to sign in. */
-export const sampleAccounts = [...PEOPLE, ...LABORATORY_PEOPLE].map(([username, name, role, title]) => ({
+const presented = ([username, name, role, title]: Person) => ({
   username,
   email: `${username}@velto.example`,
   password: SAMPLE_PASSWORD,
   name,
   role: role.toLowerCase().replace('_', ' '),
   title,
-}));
+});
+/** For whoever tells people how to sign in. */
+export const sampleAccounts = [...PEOPLE, ...LABORATORY_PEOPLE].map(presented);
+/** Those of the health authorities, whom only the surveillance server knows. */
+export const ministryAccounts = SURVEILLANCE_PEOPLE.map(presented);

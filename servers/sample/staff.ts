@@ -1,7 +1,7 @@
 import { type Account, type AccountRow, roleName } from '../kit/accounts';
 import { type Sample, sampleId } from '../kit/sample';
 import { harbour, hilltop } from './facilities';
-import { accountOf, laboratoryAccounts, sampleStaffAccounts } from './people';
+import { accountOf, laboratoryAccounts, sampleStaffAccounts, surveillanceAccounts } from './people';
 import { departmentNamed } from './places';
 import { FAMILY, FEMALE, MALE } from './words';
 
@@ -41,7 +41,7 @@ const AT_BOTH = 12;
 
 /** Everybody with an account; worlds without a sample have only one person for each role. */
 export function accounts(sample: Sample): (Account & { _id: string })[] {
-  const named = [...sampleStaffAccounts(), ...laboratoryAccounts()];
+  const named = [...sampleStaffAccounts(), ...laboratoryAccounts(), ...surveillanceAccounts()];
   if (sample.size === 'none') return named;
   const dice = sample.dice('staff');
   const others = MORE.flatMap(([role, title, department, count]) =>

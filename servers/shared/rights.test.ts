@@ -24,11 +24,11 @@ test('who neither treats nor dispenses changes nobody’s treatment, whatever pa
   for (const [as, method, path, body, status] of [
     ['nurse', 'POST', '/doctors/prescribe-medication', prescription, 403],
     ['frontdesk', 'POST', '/medications/orders/o1/sign', { signature: 'x' }, 403],
-    ['surveillance', 'PATCH', '/medications/orders/o1/prn-interval', interval, 403],
+    ['maintenance', 'PATCH', '/medications/orders/o1/prn-interval', interval, 403],
     ['billing', 'PATCH', '/medications/orders/o1/prn-interval', interval, 403],
     ['admin', 'PATCH', '/medications/orders/o1/prn-interval', interval, 200],
     ['billing', 'PATCH', discharge, { dischargeOutcome: 'discharged' }, 403],
-    ['surveillance', 'PATCH', discharge, { dischargeOutcome: 'discharged' }, 403],
+    ['maintenance', 'PATCH', discharge, { dischargeOutcome: 'discharged' }, 403],
     ['doctor', 'PATCH', discharge, { dischargeOutcome: 'discharged' }, 200],
   ] as const)
     expect(await ask(as, method, path, body), `${as} ${path}`).toBe(status);

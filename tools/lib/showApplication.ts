@@ -5,7 +5,7 @@ import { ensureHost } from '#app/build';
 import { serveForBrowser } from '#app/runtime/browserServer';
 import { startHost } from '#app/runtime/start';
 import type { PageSettings } from '#pages/pageDocument';
-import { SAMPLE_INVITATION, SAMPLE_PIN, sampleAccounts, startServers } from '#servers/main';
+import { ministryAccounts, SAMPLE_INVITATION, SAMPLE_PIN, sampleAccounts, startServers } from '#servers/main';
 import { CommandFailure } from './CommandFailure.ts';
 import { ensureChromium } from './chromium.ts';
 import { usualPort } from './workFolder.ts';
@@ -42,9 +42,11 @@ const hasDisplay = () =>
 function printAccounts(): void {
   const passwords = new Set(sampleAccounts.map(account => account.password));
   console.log(`\nSign in as one of these; the password is ${[...passwords].join(' or ')}`);
-  for (const { username, role, title } of sampleAccounts) {
+  const print = ({ username, role, title }: (typeof sampleAccounts)[number]) =>
     console.log(`  ${username.padEnd(18)} ${role.padEnd(24)} ${title}`);
-  }
+  sampleAccounts.forEach(print);
+  console.log('\nDisease surveillance:');
+  ministryAccounts.forEach(print);
   const invitation = new URLSearchParams(SAMPLE_INVITATION);
   console.log(`
 Everybody signs in on the page "Welcome to Velto", disease surveillance behind its "Open Surveillance Login".
@@ -103,7 +105,7 @@ export async function showApplication(showing: Showing): Promise<void> {
     apiBaseUrl: at('ehr'),
     lisApiBaseUrl: at('lis'),
     pacsApiBaseUrl: at('pacs'),
-    surveillanceApiBaseUrl: at('ehr'),
+    surveillanceApiBaseUrl: at('surveillance'),
     storageHosts: ['127.0.0.1'],
     supportChatUrl: `${servers.address}/main/files/support-chat.js`,
     ...own,

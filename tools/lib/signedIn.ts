@@ -28,12 +28,27 @@ function hospitalKeys(page: PageName, { token, user, facilityId }: SignedIn): Re
   };
 }
 
+/** What the sign-in form of the health authorities stores, with where the person works. */
+function ministryKeys({ token, user }: SignedIn): Record<string, string> {
+  const { countries, geoLevel, geoCodes, ...known } = user as SignedIn['user'] & {
+    countries?: string[];
+    geoLevel?: string;
+    geoCodes?: string[];
+  };
+  const stored = { ...known, countryIso2: countries?.[0], geoLevel, geoCodes, role: known.roles[0] };
+  return {
+    velto_auth_token_surveillance: token,
+    velto_auth_user_surveillance: JSON.stringify(stored),
+  };
+}
+
 /** Signs a sample account in and gives the keys that this leaves on the device, for a page to start with. */
 export async function sessionKeys(
   page: PageName,
   as: string,
   world: TestWorld,
 ): Promise<Record<string, string>> {
+  if (page === 'surveillance') return ministryKeys(await world.signIn(as, 'surveillance'));
   if (page !== 'laboratory') return hospitalKeys(page, await world.signIn(as));
   const { token, refreshToken, user } = await world.signIn(as, 'lis');
   return {

@@ -38,7 +38,7 @@ const defaults: Settings = {
   lisApiBaseUrl: 'http://127.0.0.1:4100/main/lis/api/v1',
   pacsApiBaseUrl: 'http://127.0.0.1:4100/main/pacs/api/v1',
   pacsViewerUrls: [],
-  surveillanceApiBaseUrl: 'http://127.0.0.1:4100/main/ehr/api/v1',
+  surveillanceApiBaseUrl: 'http://127.0.0.1:4100/main/surveillance/api/v1',
   storageHosts: [],
   deliveryDomain: '',
   mapScriptUrl: '',

@@ -18,7 +18,8 @@ export interface SignOutOptions {
   discardOfflineData?: boolean;
 }
 
-function refusal(count: number): ApiError {
+/** Whoever signs out is asked about these first. */
+export function unsentRefusal(count: number): ApiError {
   const changes = `${count} unsaved offline change${count > 1 ? 's' : ''}`;
   return new ApiError(
     `You have ${changes} that haven't been synced to the server. Connect to the internet to save them first, or proceed to discard them.`,
@@ -33,7 +34,7 @@ export async function logoutSession({
 }: SignOutOptions = {}): Promise<void> {
   const token = getAuthToken();
   const pending = await countUnsentWrites();
-  if (!force && token && pending > 0) throw refusal(pending);
+  if (!force && token && pending > 0) throw unsentRefusal(pending);
   const failed = localCache.getFailedSyncCount();
 
   if (discardOfflineData) await discardUnsentWrites();

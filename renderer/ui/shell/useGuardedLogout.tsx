@@ -19,6 +19,8 @@ interface LogoutOptions {
   onLeft: () => void;
   /** Other refusals than unsent work: the administrators' page shows them, role dashboards leave all the same. */
   throwsOthers?: boolean;
+  /** Ends the session of another server than the health records'. */
+  endSession?: (options?: SignOutOptions) => Promise<void>;
 }
 
 const SYNC_FAILED = 'Sync failed. Check your connection and try again, or choose Discard & Logout.';
@@ -65,7 +67,11 @@ const SigningOut = () => (
 );
 
 /** Signing out as every page root does it: never past unsent work without asking its author. */
-export function useGuardedLogout({ onLeft, throwsOthers = false }: LogoutOptions): GuardedLogout {
+export function useGuardedLogout({
+  onLeft,
+  throwsOthers = false,
+  endSession = logoutSession,
+}: LogoutOptions): GuardedLogout {
   const [pending, setPending] = useState(0);
   const [syncing, setSyncing] = useState(false);
   const [error, setError] = useState('');
@@ -80,7 +86,7 @@ export function useGuardedLogout({ onLeft, throwsOthers = false }: LogoutOptions
   const end = async (options?: SignOutOptions) => {
     setEnding(true);
     try {
-      await logoutSession(options);
+      await endSession(options);
     } finally {
       setEnding(false);
     }

@@ -8,8 +8,10 @@ import {
   loginWithPassword,
   logoutSession,
   resendTwoFactorCode,
+  type SignedIn,
   type StoredSessionUser,
   type TwoStepChallenge,
+  type TwoStepCode,
   verifyTwoFactor,
 } from '#core/session/sessionStore';
 import { getSessionOwner, updateStoredUser } from '#core/session/sessionUser';
@@ -36,7 +38,33 @@ export interface Arrival {
 /** They stay here (perhaps with more known of them), go to another page, or may not use this one. */
 export type Admission = { stay: StoredSessionUser } | { leaving: true } | { refused: string };
 
+/** How people sign in where another server than the health records' keeps their accounts. */
+export interface SessionCalls {
+  restore: () => Promise<{ user: StoredSessionUser } | undefined>;
+  login: (credentials: Credentials) => Promise<TwoStepChallenge | Omit<SignedIn, 'token'>>;
+  verify: (code: TwoStepCode) => Promise<{ user: StoredSessionUser }>;
+  resend: (challenge: Pick<TwoStepChallenge, 'userId' | 'emailOrUsername'>) => Promise<unknown>;
+  /** Ends the session without asking about unsent work, which stays here for its author. */
+  end: () => Promise<unknown>;
+  /** A displayable address of the person's picture, if there is one. */
+  findPicture: (avatar: string | undefined) => Promise<string | null | undefined>;
+}
+
+const healthRecords: SessionCalls = {
+  restore: restoreOrExplain,
+  login: loginWithPassword,
+  verify: verifyTwoFactor,
+  resend: resendTwoFactorCode,
+  end: () => logoutSession({ force: true }),
+  findPicture: avatar =>
+    import('#areas/frontdesk/services/profilePicture').then(({ findProfilePicture }) =>
+      findProfilePicture(avatar),
+    ),
+};
+
 export interface PageSignInRules {
+  /** The same for as long as the page lives. */
+  session?: SessionCalls;
   /** Decides after every way in, so that nobody gets past it by a code or a restored session. */
   admit?: (arrival: Arrival) => Admission | Promise<Admission>;
   /** Tries another server first; true when another page is about to replace this one. */
@@ -50,7 +78,11 @@ const CODE_FAILED = 'Invalid verification code. Please try again.';
  * Signing in as every page root does it: a stored session first, else a password and perhaps a code, and back
  * to the start when the session ends.
  */
-export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }: PageSignInRules = {}) {
+export function usePageSignIn({
+  admit = ({ user }) => ({ stay: user }),
+  before,
+  session = healthRecords,
+}: PageSignInRules = {}) {
   const [restoring, setRestoring] = useState(true);
   const [leaving, setLeaving] = useState(false);
   const [user, setUser] = useState<StoredSessionUser>();
@@ -67,7 +99,7 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
     setUser(undefined);
     setChallenge(undefined);
     setError(message);
-    ending.current = logoutSession({ force: true }).catch(() => {});
+    ending.current = session.end().catch(() => {});
     return ending.current;
   };
 
@@ -98,7 +130,7 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
         setLeaving(true);
         return;
       }
-      const answer = await loginWithPassword(credentials);
+      const answer = await session.login(credentials);
       const { emailOrUsername } = credentials;
       if (answer.requires2FA) {
         setCodeError('');
@@ -120,7 +152,7 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
     setCodeError('');
     setCodeBusy(true);
     try {
-      const { user } = await verifyTwoFactor({ otpCode, userId, emailOrUsername });
+      const { user } = await session.verify({ otpCode, userId, emailOrUsername });
       await arrive({ user, how: 'code', emailOrUsername });
     } catch (caught) {
       setCodeError(signInErrorMessage(caught, CODE_FAILED));
@@ -132,7 +164,7 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
   const resend = async (): Promise<void> => {
     if (!challenge) return;
     const { userId, emailOrUsername } = challenge;
-    await resendTwoFactorCode({ userId, emailOrUsername });
+    await session.resend({ userId, emailOrUsername });
   };
 
   const latest = useRef({ arrive, end });
@@ -143,15 +175,16 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
   useEffect(() => {
     if (started.current) return;
     started.current = true;
-    restoreOrExplain()
-      .then(async session => {
-        const user = session?.user;
+    session
+      .restore()
+      .then(async stored => {
+        const user = stored?.user;
         if (user) await latest.current.arrive({ user, how: 'restored', emailOrUsername: user.email });
       })
       // A session that cannot be taken up is none.
       .catch(() => {})
       .finally(() => setRestoring(false));
-  }, []);
+  }, [session]);
 
   useEffect(
     () =>
@@ -196,8 +229,8 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
   useEffect(() => {
     if (!userId) return;
     let current = true;
-    import('#areas/frontdesk/services/profilePicture')
-      .then(({ findProfilePicture }) => findProfilePicture(avatar.current))
+    session
+      .findPicture(avatar.current)
       .then(found => {
         if (current && found) setUser(known => known && { ...known, avatar: found });
       })
@@ -206,7 +239,7 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
     return () => {
       current = false;
     };
-  }, [userId]);
+  }, [userId, session]);
 
   return {
     restoring,

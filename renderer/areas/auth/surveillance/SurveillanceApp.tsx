@@ -1,27 +1,30 @@
-import { Button } from '@mantine/core';
+import { Button, Modal, Stack, Text } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import type { DeepLinkSetupPayload } from '#app/src/shared/bridgeTypes';
 import { desktopBridge } from '#core/bridge/bridge';
 import { localCache } from '#core/cache/localCache';
+import { getSyncUser } from '#core/offline/syncUser';
 import { getFacilityId, setSessionScope } from '#core/session/sessionStore';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
+import { useAppEvent } from '#ui/shell/useAppEvent';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { AuthWaiting } from '../shared/AuthFrame';
 import type { DashboardSlot } from '../shared/dashboardSlot';
 import { CodeStep } from '../shared/PageSignInSteps';
-import { leaveForSignIn, orderedRolesOf } from '../shared/roleRouting';
+import { leaveForSignIn } from '../shared/roleRouting';
 import { StaffLoginScreen } from '../shared/StaffLoginScreen';
 import { useRequestedSetup } from '../shared/startFlag';
 import { usePageSignIn } from '../shared/usePageSignIn';
 import { SurveillanceAccountSetup } from './SurveillanceAccountSetup';
+import { endSurveillanceSession, surveillancePasswords, surveillanceSignIn } from './surveillanceSignIn';
 
 setSessionScope('surveillance');
-localCache.setFacilityIdGetter(getFacilityId);
+// Most people of a health authority work for no facility: their copies stand under their own name.
+localCache.setFacilityIdGetter(() => getFacilityId() ?? getSyncUser('surveillance'));
 
-const ROLES = new Set(['surveillance_officer', 'surveillance_admin', 'super_admin', 'platform_admin']);
-const REFUSAL =
-  'Your account does not have access to the Surveillance dashboard. Contact your administrator.';
+const ENDED = 'Your session was ended, possibly from another device.';
 const SET_UP = 'Surveillance setup complete! Sign in with your admin email and the password you created.';
 
 /** The page of the health authorities: invited people make their account here. */
@@ -32,11 +35,10 @@ export function SurveillanceApp({ Dashboard }: DashboardSlot) {
   /** The set-up stands over the work of somebody who goes on with it afterwards. */
   const [interrupts, setInterrupts] = useState(false);
   const prompt = usePrompt();
-  const signIn = usePageSignIn({
-    admit: ({ user }) =>
-      orderedRolesOf(user).some(role => ROLES.has(role)) ? { stay: user } : { refused: REFUSAL },
-  });
+  const signIn = usePageSignIn({ session: surveillanceSignIn });
+  const [ended, setEnded] = useState('');
   const { logout, dialog } = useGuardedLogout({
+    endSession: endSurveillanceSession,
     onLeft() {
       setIsNew(false);
       if (leaveForSignIn()) signIn.leave();
@@ -44,6 +46,7 @@ export function SurveillanceApp({ Dashboard }: DashboardSlot) {
     },
   });
 
+  useAppEvent('velto:session-expired', ({ message }) => setEnded(message || ENDED));
   useRequestedSetup('surveillance_start_setup', signIn, () => setSettingUp(true));
 
   const { user } = signIn;
@@ -101,17 +104,33 @@ export function SurveillanceApp({ Dashboard }: DashboardSlot) {
   if (setup) return setup;
   if (signIn.challenge) return <CodeStep signIn={signIn} />;
   return (
-    <StaffLoginScreen
-      title="Surveillance Dashboard"
-      onLogin={signIn.signIn}
-      error={signIn.error}
-      loading={signIn.busy}
-      successMessage={isNew ? SET_UP : ''}
-      onBack={desktopBridge()?.dashboard && leaveForSignIn}
-    >
-      <Button variant="default" size="md" fullWidth mt="md" onClick={() => setSettingUp(true)}>
-        Set up an invited account
-      </Button>
-    </StaffLoginScreen>
+    <>
+      {ended && <SessionEnded message={ended} onClose={() => setEnded('')} />}
+      <StaffLoginScreen
+        title="Surveillance Dashboard"
+        passwords={surveillancePasswords}
+        onLogin={signIn.signIn}
+        error={signIn.error}
+        loading={signIn.busy}
+        successMessage={isNew ? SET_UP : ''}
+        onBack={desktopBridge()?.dashboard && leaveForSignIn}
+      >
+        <Button variant="default" size="md" fullWidth mt="md" onClick={() => setSettingUp(true)}>
+          Set up an invited account
+        </Button>
+      </StaffLoginScreen>
+    </>
   );
 }
+
+const SessionEnded = ({ message, onClose }: { message: string; onClose: () => void }) => (
+  <Modal opened centered title="Session Ended" withCloseButton={false} onClose={onClose}>
+    <Stack align="center">
+      <IconAlertTriangle size={40} color="var(--mantine-color-orange-6)" aria-hidden />
+      <Text ta="center">{message}</Text>
+      <Button data-autofocus fullWidth onClick={onClose}>
+        Sign In Again
+      </Button>
+    </Stack>
+  </Modal>
+);

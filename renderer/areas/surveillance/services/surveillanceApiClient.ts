@@ -4,7 +4,7 @@ import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { getPendingCount } from '#core/offline/pendingCounts';
 import { processSyncQueue } from '#core/offline/syncEngine';
 import { routeOf, type SurveillanceCall } from './surveillanceRoutes';
-import { storeSurveillanceSession } from './surveillanceSession';
+import { storeSurveillanceSession, surveillanceToken } from './surveillanceSession';
 import {
   accountCall,
   anyCall,
@@ -115,7 +115,8 @@ export const surveillanceApiClient = {
   verify2FA: async (code: string, challengeToken = challenge?.challengeToken) =>
     arrived(await surveillanceAuthPost('verify2FA', { code, challengeToken }), challenge?.email ?? ''),
   resend2FA: () => surveillanceAuthPost('resend2FA', { challengeToken: challenge?.challengeToken }),
-  logout: ofAccount('logout'),
+  /** With the token of now: by the time it is sent, the page may have forgotten it. */
+  logout: () => surveillanceAuthPost('logout', {}, surveillanceToken()),
   requestPasswordReset: (email: string) => surveillanceAuthPost('requestPasswordReset', { email }),
   resetPassword: (reset: { email: string; code: string; newPassword: string }) =>
     surveillanceAuthPost('resetPassword', reset),

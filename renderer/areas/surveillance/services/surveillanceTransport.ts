@@ -157,8 +157,16 @@ export async function accountCall<T = unknown>(
 }
 
 /** Before somebody is signed in: no token, no country, and nothing that could wait, since it holds secrets. */
-export async function surveillanceAuthPost<T = unknown>(call: SurveillanceCall, body: object): Promise<T> {
-  const headers = { 'Content-Type': 'application/json', Accept: '*/*' };
+export async function surveillanceAuthPost<T = unknown>(
+  call: SurveillanceCall,
+  body: object,
+  token: string | null = null,
+): Promise<T> {
+  const headers = {
+    'Content-Type': 'application/json',
+    Accept: '*/*',
+    ...(token && { Authorization: `Bearer ${token}` }),
+  };
   const init = { method: 'POST', headers, body: JSON.stringify(body), ...across };
   const address = settings.surveillanceApiBaseUrl + routeOf(call).path;
   const answer = await exchange(address, init, { timeoutMs: CALL_MS }).catch(error => {

@@ -1,10 +1,11 @@
 import { randomBytes, randomInt } from 'node:crypto';
 import { findAccount, sendMessage } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
-import { type Call, routes } from '#servers/kit/routes';
+import type { Call } from '#servers/kit/routes';
 import { sampleId } from '#servers/kit/sample';
 import { createAccount } from '#servers/kit/signIn';
 import { SAMPLE_INVITATION } from '#servers/sample/people';
+import { surveillance } from '#servers/shared/surveillance/routes';
 
 interface Invitation {
   email: string;
@@ -26,29 +27,30 @@ const lower = (text: unknown) =>
 
 const invitationFor = ({ table, body }: Call) => table<Invitation>(TABLE).by('email', lower(body.email))[0];
 
-/** The surveillance server's side of an invited administrator's set-up; here both servers are one. */
-export default routes(server => {
+/** How an invited person comes to an account. */
+export default surveillance((serve, server) => {
   const open = { open: true };
   server.sample(TABLE, () => [{ _id: sampleId('invitation', 1), ...SAMPLE_INVITATION }]);
 
   const invited = (call: Call, token: unknown) => {
-    if (findAccount(call.world, 'ehr', call.body.email)) refuse(409, 'This email is already registered');
+    if (findAccount(call.world, 'surveillance', call.body.email))
+      refuse(409, 'This email is already registered');
     const found = invitationFor(call);
     if (!found || found.token !== String(token ?? '').trim())
       refuse(400, 'This invitation token is not valid for this email address');
     return found;
   };
 
-  server.post(
-    '/surveillance/setup/invitation',
+  serve(
+    'validateInvite',
     call => {
       invited(call, call.body.inviteToken);
       return answer({ success: true });
     },
     open,
   );
-  server.post(
-    '/surveillance/setup/code',
+  serve(
+    'requestOtp',
     call => {
       const found = invitationFor(call);
       if (found) {
@@ -64,8 +66,8 @@ export default routes(server => {
     },
     open,
   );
-  server.post(
-    '/surveillance/setup/code/verify',
+  serve(
+    'verifySetupOtp',
     call => {
       const found = invitationFor(call);
       const { code, codeEndsAt = 0, tries = 0 } = found ?? {};
@@ -79,8 +81,8 @@ export default routes(server => {
     },
     open,
   );
-  server.post(
-    '/surveillance/setup/complete',
+  serve(
+    'completeSetup',
     call => {
       const { inviteToken, setupToken, email, password, fullName, position } = call.body;
       const found = invited(call, inviteToken);
@@ -95,9 +97,12 @@ export default routes(server => {
         firstName,
         lastName: others.join(' ') || firstName,
         title: position,
-        role: 'surveillance officer',
-        server: 'ehr',
+        role: 'Admin',
+        server: 'surveillance',
         memberships: [],
+        countries: ['PG'],
+        geoLevel: 'country',
+        geoCodes: [],
       });
       call.table(TABLE).remove(found._id);
       return answer({ success: true }, 201);

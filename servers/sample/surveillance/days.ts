@@ -1,0 +1,47 @@
+import { Dice, type Sample } from '#servers/kit/sample';
+import type { ReportingFacility } from './facilities';
+
+/** Days from today on which the line of the whole country was down: nobody reported, which is not "no cases". */
+export const NO_REPORTS = [-9, -10];
+
+export interface DayFigures {
+  opd: number;
+  ipd: number;
+  ed: number;
+  births: number;
+  deaths: number;
+  discharged: number;
+  referrals: number;
+}
+
+/** Whether a facility has told of that day, as days from today. */
+export const hasReported = (facility: ReportingFacility, day: number): boolean =>
+  day <= facility.reportedUntil && !NO_REPORTS.includes(day);
+
+const seedOf = (text: string) => [...text].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) | 0, 7);
+
+/** What a facility has reported of one day; nothing where it has not. The same each time that it is asked. */
+export function figuresOf(sample: Sample, facility: ReportingFacility, day: number): DayFigures | undefined {
+  if (!hasReported(facility, day)) return undefined;
+  const date = sample.day(day);
+  const dice = new Dice(seedOf(facility._id + date));
+  const weekday = new Date(`${date}T00:00:00Z`).getUTCDay();
+  const isWeekend = weekday === 0 || weekday === 6;
+  const { facilityType } = facility;
+  const size = facilityType === 'hospital' ? 1 : facilityType === 'clinic' ? 0.28 : 0;
+  const many = (usual: number) => Math.round(usual * size * (0.7 + dice.next() * 0.6));
+  const few = (usual: number) => {
+    const expected = usual * size;
+    return Math.floor(expected) + (dice.chance(expected % 1) ? 1 : 0);
+  };
+  const isHospital = facilityType === 'hospital';
+  return {
+    opd: many(isWeekend ? 34 : 92),
+    ipd: isHospital ? many(17) : 0,
+    ed: isHospital ? many(28) : 0,
+    births: few(isHospital ? 3.4 : 0.6),
+    deaths: isHospital ? few(0.55) : 0,
+    discharged: isHospital ? many(16) : 0,
+    referrals: few(2.1),
+  };
+}

@@ -1,0 +1,53 @@
+import { refuse } from '#servers/kit/answers';
+import type { Call } from '#servers/kit/routes';
+
+const DAY_MS = 86_400_000;
+const isDay = (text: string | undefined) => /^\d{4}-\d\d-\d\d/.test(text ?? '');
+const isoDay = (time: number) => new Date(time).toISOString().slice(0, 10);
+
+/** The calendar day of the sample's today, by which all its days are counted. */
+const todayOf = ({ world }: Call) => world.sample.day(0);
+
+export const daysBetween = (from: string, to: string): number =>
+  Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / DAY_MS);
+
+export const addDays = (day: string, days: number): string =>
+  isoDay(Date.parse(day.slice(0, 10)) + days * DAY_MS);
+
+const backwards: Record<string, number> = {
+  today: 0,
+  last_7_days: 6,
+  last_30_days: 29,
+  last_90_days: 89,
+};
+
+/** The first and the last day that a request speaks of, in whichever of the usual ways it says so. */
+export function periodOf(call: Call, usual = 7): { from: string; to: string } {
+  const { query } = call;
+  const today = todayOf(call);
+  const asked = [query.from, query.fromDate, query.dateFrom, query.startDate].find(Boolean);
+  const until = [query.to, query.toDate, query.dateTo, query.endDate, query.date].find(Boolean);
+  if ((asked && !isDay(asked)) || (until && !isDay(until))) refuse(400, 'Dates are written like 2026-12-31');
+  const to = until?.slice(0, 10) ?? today;
+  if (asked) return { from: asked.slice(0, 10), to };
+  const { period = '' } = query;
+  const [year = '', month = ''] = to.split('-');
+  if (period === 'this_month') return { from: `${year}-${month}-01`, to };
+  if (period === 'this_quarter')
+    return { from: `${year}-${String(Math.floor((Number(month) - 1) / 3) * 3 + 1).padStart(2, '0')}-01`, to };
+  if (period === 'this_week') return { from: addDays(to, -((new Date(to).getUTCDay() + 6) % 7)), to };
+  return { from: addDays(to, -(backwards[period] ?? Number(query.days || usual) - 1)), to };
+}
+
+/** Each day of a period with its distance from today, as the figures of facilities are kept. */
+export function daysOf(
+  call: Call,
+  { from, to }: { from: string; to: string },
+): { date: string; day: number }[] {
+  const today = todayOf(call);
+  const count = Math.min(Math.max(daysBetween(from, to), 0), 400);
+  return Array.from({ length: count + 1 }, (_, at) => {
+    const date = addDays(from, at);
+    return { date, day: daysBetween(today, date) };
+  });
+}

@@ -1,0 +1,59 @@
+import { refuse } from '#servers/kit/answers';
+import type { Call } from '#servers/kit/routes';
+import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
+import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
+
+interface Seeing {
+  countries?: string[];
+  geoLevel?: string;
+  geoCodes?: string[];
+}
+
+/** The country that a request is about: the one that it names, if its author may see it, else their own. */
+export function countryOf(call: Call): string {
+  const { countries = ['PG'] } = call.user as Seeing;
+  const asked = call.query.countryCode?.toUpperCase();
+  if (!asked) return countries[0] ?? 'PG';
+  return countries.includes(asked) ? asked : refuse(403, 'Your account does not include this country');
+}
+
+const fields = { region: 'regionCode', district: 'districtCode', facility: '_id' } as const;
+
+/** Whether the session reaches a place. What a request asks for only narrows that, and never widens it. */
+export function maySee(
+  call: Call,
+  place: { regionCode: string; districtCode: string; _id: string },
+): boolean {
+  const { geoLevel = 'country', geoCodes = [] } = call.user as Seeing;
+  const field = fields[geoLevel as keyof typeof fields];
+  return !field || geoCodes.includes(place[field]);
+}
+
+/** The facilities that a request is about: what its author may see, and of that what the parameters ask for. */
+export function facilitiesOf(
+  call: Call,
+  asked = call.query,
+): (ReportingFacility & { readonly _id: string })[] {
+  const { regionCode, districtCode, facilityId, facilityType } = asked;
+  const country = countryOf(call);
+  const type = facilityType === 'laboratory' ? 'lab' : facilityType;
+  return call
+    .table<ReportingFacility>('facilities')
+    .all()
+    .filter(
+      each =>
+        each.countryCode === country &&
+        maySee(call, each) &&
+        (!regionCode || each.regionCode === regionCode) &&
+        (!districtCode || each.districtCode === districtCode) &&
+        (!facilityId || each._id === facilityId) &&
+        (!type || type === 'all' || each.facilityType === type),
+    );
+}
+
+/** The events of those facilities from one day to another, both included. */
+export function eventsOf(call: Call, from: string, to: string): SurveillanceEventRow[] {
+  const places = new Set(facilitiesOf(call).map(each => each._id));
+  const rows = call.table<SurveillanceEventRow>('events').between('eventDate', from, `${to}~`);
+  return [...rows].filter(row => places.has(String(row.facilityId))) as unknown as SurveillanceEventRow[];
+}

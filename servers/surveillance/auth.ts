@@ -1,0 +1,176 @@
+import { randomUUID } from 'node:crypto';
+import {
+  type AccountRow,
+  accountsOf,
+  endSignIn,
+  findAccount,
+  hashPassword,
+  isPassword,
+  openSession,
+  sendCode,
+  sessionsOf,
+  useCode,
+} from '#servers/kit/accounts';
+import { answer, refuse } from '#servers/kit/answers';
+import type { Call } from '#servers/kit/routes';
+import { checkPassword, endOwnSession, ownSessions } from '#servers/kit/signIn';
+import { SAMPLE_PIN } from '#servers/sample/people';
+import { ministryUserOf } from '#servers/shared/surveillance/person';
+import { logAct, surveillance } from '#servers/shared/surveillance/routes';
+
+interface Challenge {
+  accountId: string;
+}
+
+/** Opens the session, or asks for a code first. */
+function admit(call: Call, account: AccountRow, isConfirmed = false) {
+  const { world } = call;
+  if (account.twoStep && !isConfirmed) {
+    const challengeToken = randomUUID();
+    call.table<Challenge>('sign-in-challenges').add({ _id: challengeToken, accountId: account._id });
+    sendCode(world, 'surveillance sign-in', account, 'Your sign-in code');
+    return { twoFactorRequired: true, challengeToken, email: account.email };
+  }
+  accountsOf(world).update(account._id, { lastLoginAt: new Date().toISOString() });
+  const { token } = openSession(world, account, { device: call.headers['user-agent'] });
+  call.table('audit-logs').add({
+    action: 'LOGIN_SUCCESS',
+    actionStatus: 'Success',
+    performedBy: account._id,
+    performedByName: [account.firstName, account.lastName].join(' '),
+    ipAddress: '127.0.0.1',
+  });
+  return { accessToken: token, user: ministryUserOf(world, account) };
+}
+
+function known(call: Call, identifier: unknown, isRight: (account: AccountRow) => boolean): AccountRow {
+  const account = findAccount(call.world, 'surveillance', identifier);
+  if (account?.isActive && isRight(account)) return account;
+  return refuse(401, 'Invalid email, username or password');
+}
+
+const challenged = (call: Call) =>
+  call.table<Challenge>('sign-in-challenges').get(call.body.challengeToken) ??
+  refuse(400, 'Please sign in again: this code belongs to an earlier attempt');
+
+const lookOf = (user: AccountRow) => ({
+  notificationsEnabled: user.notificationsEnabled !== false,
+  loginAlertsEnabled: user.loginAlertsEnabled === true,
+});
+
+/** Signing in and the own account of those who work for a health authority. */
+export default surveillance((serve, server) => {
+  const open = { open: true };
+  server.sample('audit-logs', () => []);
+  const byPassword = (call: Call, identifier: unknown) =>
+    admit(
+      call,
+      known(call, identifier, account => isPassword(call.body.password, account.passwordHash)),
+    );
+  serve('login', call => byPassword(call, call.body.email), open);
+  serve('loginProxy', call => byPassword(call, call.body.identifier), open);
+  serve(
+    'loginPinProxy',
+    call =>
+      admit(
+        call,
+        known(call, call.body.identifier, () => call.body.pin === SAMPLE_PIN),
+      ),
+    open,
+  );
+  serve(
+    'verify2FA',
+    call => {
+      const { _id, accountId } = challenged(call);
+      const account = useCode(call.world, 'surveillance sign-in', call.body.code, accountId);
+      call.table('sign-in-challenges').remove(_id);
+      return admit(call, account, true);
+    },
+    open,
+  );
+  serve(
+    'resend2FA',
+    call => {
+      const account = accountsOf(call.world).need(challenged(call).accountId);
+      sendCode(call.world, 'surveillance sign-in', account, 'Your sign-in code');
+      return answer({ success: true });
+    },
+    open,
+  );
+  serve('logout', call => {
+    if (call.session) endSignIn(call.world, call.session.signIn);
+    logAct(call, 'LOGOUT');
+    return answer({ success: true });
+  });
+  serve(
+    'requestPasswordReset',
+    ({ world, body }) => {
+      const account = findAccount(world, 'surveillance', body.email);
+      if (account) sendCode(world, 'surveillance password', account, 'Your password reset code');
+      // The same words for everybody, or they would tell who has an account.
+      return answer({ success: true, message: 'If the account exists, a code is on its way.' });
+    },
+    open,
+  );
+  serve(
+    'resetPassword',
+    ({ world, body }) => {
+      const password = checkPassword(body.newPassword);
+      const account = findAccount(world, 'surveillance', body.email);
+      const { _id } = useCode(world, 'surveillance password', body.code, account?._id ?? 'nobody');
+      accountsOf(world).update(_id, { passwordHash: hashPassword(password) });
+      for (const each of sessionsOf(world).by('accountId', _id)) sessionsOf(world).remove(each._id);
+      return answer({ success: true });
+    },
+    open,
+  );
+
+  serve('getProfile', ({ world, user }) => ({ ...ministryUserOf(world, user), ...lookOf(user) }));
+  serve('updateMinistryProfile', call => {
+    const { body, user, world } = call;
+    const [firstName, ...others] = String(body.fullName ?? body.name ?? '')
+      .trim()
+      .split(/\s+/);
+    const email = String(body.email ?? user.email).trim();
+    const other = findAccount(world, 'surveillance', email);
+    if (other && other._id !== user._id) refuse(409, 'This email address is already in use');
+    const changes = {
+      email,
+      ...(firstName && { firstName, lastName: others.join(' ') }),
+      ...('avatar' in body && { avatar: body.avatar }),
+    };
+    logAct(call, 'USER_UPDATED');
+    return ministryUserOf(world, accountsOf(world).update(user._id, changes));
+  });
+  serve('uploadProfilePhoto', async ({ world, user, files }) => {
+    const [file] = files;
+    if (!file?.type.startsWith('image/')) refuse(400, 'Choose a picture');
+    const avatar = `data:${file.type};base64,${file.bytes.toString('base64')}`;
+    accountsOf(world).update(user._id, { avatar });
+    return answer({ success: true, photoUrl: avatar });
+  });
+  serve('changePassword', call => {
+    const { world, user, body } = call;
+    if (!isPassword(body.old_password, user.passwordHash)) refuse(400, 'The current password is not right');
+    if (body.confirm_password !== body.new_password) refuse(400, 'Passwords do not match');
+    accountsOf(world).update(user._id, {
+      passwordHash: hashPassword(checkPassword(body.new_password)),
+      passwordDueAt: undefined,
+    });
+    logAct(call, 'PASSWORD_CHANGED');
+    return answer({ success: true });
+  });
+  const toggles = {
+    toggle2FA: 'twoStep',
+    toggleLoginAlerts: 'loginAlertsEnabled',
+    toggleNotifications: 'notificationsEnabled',
+  } as const;
+  for (const [name, field] of Object.entries(toggles)) {
+    serve(name as keyof typeof toggles, ({ world, user, body }) => {
+      accountsOf(world).update(user._id, { [field]: body.enabled === true });
+      return answer({ success: true, enabled: body.enabled === true });
+    });
+  }
+  serve('listSecuritySessions', ownSessions);
+  serve('revokeSession', call => endOwnSession(call, String(call.body.sessionId ?? '')));
+});

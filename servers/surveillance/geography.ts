@@ -1,0 +1,117 @@
+import { answer, listed, refuse } from '#servers/kit/answers';
+import { sampleId } from '#servers/kit/sample';
+import { AREAS, COUNTRY_NAMES, REGIONS } from '#servers/sample/surveillance/areas';
+import { facilities, type ReportingFacility } from '#servers/sample/surveillance/facilities';
+import { surveillance } from '#servers/shared/surveillance/routes';
+import { countryOf, facilitiesOf, maySee } from '#servers/shared/surveillance/scope';
+
+const VILLAGES = ['Upper', 'Lower', 'New', 'Old', 'Station', 'Mission'];
+
+/** Where the facilities lie, and by which areas everything is counted. */
+export default surveillance((serve, server) => {
+  server.sample('facilities', facilities);
+
+  serve('getRegions', call => {
+    const country = countryOf(call);
+    const seen = new Set(facilitiesOf(call, {}).map(each => each.regionCode));
+    return REGIONS.filter(region => region.countryCode === country && seen.has(region.code));
+  });
+  serve('getDistricts', call => {
+    const country = countryOf(call);
+    const { regionCode } = call.query;
+    return AREAS.filter(
+      area =>
+        area.countryCode === country &&
+        (!regionCode || area.regionCode === regionCode) &&
+        facilitiesOf(call, {}).some(each => each.districtCode === area.code),
+    ).map(({ code, name, regionCode: region, countryCode }) => ({
+      code,
+      name,
+      regionCode: region,
+      countryCode,
+    }));
+  });
+  serve('getVillages', call => {
+    const area = AREAS.find(each => each.code === call.query.districtCode);
+    if (!area) return { villages: [] };
+    const villages = VILLAGES.map((word, at) => ({
+      pcode: `${area.code}-V${at + 1}`,
+      name: `${word} ${area.name}`,
+      districtCode: area.code,
+      lat: area.latitude + area.reach * 0.6 * Math.sin(at),
+      lng: area.longitude + area.reach * 0.6 * Math.cos(at),
+    }));
+    return { villages };
+  });
+  serve('getFacilityLookup', call => {
+    const { type = '', search = '', limit = '500' } = call.query;
+    const wanted = type === 'laboratory' ? 'lab' : type;
+    const rows = facilitiesOf(call).filter(
+      each =>
+        (!wanted || each.facilityType === wanted) && each.name.toLowerCase().includes(search.toLowerCase()),
+    );
+    return rows.slice(0, Number(limit)).map(({ _id, name, facilityType, regionCode, districtCode }) => ({
+      id: _id,
+      name,
+      facilityType,
+      regionCode,
+      districtCode,
+    }));
+  });
+  serve('setFacilityLocation', call => {
+    const table = call.table<ReportingFacility>('facilities');
+    const facility = table.need(call.params.id);
+    if (!maySee(call, facility)) refuse(403, 'This facility is outside your area');
+    const latitude = Number(call.body.latitude);
+    const longitude = Number(call.body.longitude);
+    if (!(Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180)) refuse(400, 'This is no position');
+    const area = AREAS.find(each => each.code === call.body.districtCode);
+    const moved = area && {
+      districtCode: area.code,
+      districtName: area.name,
+      regionCode: area.regionCode,
+    };
+    return table.update(facility._id, { latitude, longitude, ...moved });
+  });
+
+  // One of them is in use; the other could not be read when it was sent.
+  server.sample('shapefiles', sample => [
+    {
+      _id: sampleId('shapefile', 1),
+      countryCode: 'PG',
+      countryName: COUNTRY_NAMES.PG,
+      originalName: 'png-provinces-2025.zip',
+      isActive: true,
+      isCurrent: true,
+      parsedAt: sample.time(-140, 9, 12),
+      parsedFeaturesJson: {
+        districts: AREAS.filter(each => each.countryCode === 'PG').length,
+        featureCount: 22,
+      },
+    },
+    {
+      _id: sampleId('shapefile', 2),
+      countryCode: 'WS',
+      countryName: COUNTRY_NAMES.WS,
+      originalName: 'samoa-draft.zip',
+      isActive: false,
+      isCurrent: false,
+      parsedAt: sample.time(-20, 15, 40),
+      parsedFeaturesJson: { error: 'The archive holds no .shp file', districts: 0, featureCount: 0 },
+    },
+  ]);
+  serve('listShapefiles', call => {
+    const { countries = ['PG'] } = call.user as { countries?: string[] };
+    return listed(
+      call
+        .table<{ countryCode: string }>('shapefiles')
+        .all()
+        .filter(each => countries.includes(each.countryCode)),
+    );
+  });
+  serve('getShapefile', call => {
+    const { geoJson } = call.table<{ geoJson?: object }>('shapefiles').need(call.params.id);
+    // Without shapes of its own a country is drawn from those that the application brings along.
+    return answer({ success: true, data: geoJson ?? null });
+  });
+});
