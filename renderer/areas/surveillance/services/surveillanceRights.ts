@@ -1,15 +1,6 @@
 import { normalizeRoleName, normalizeUserRoles } from '#core/kit/roles';
+import { MINISTRY_USER_ROLES, SURVEILLANCE_RIGHTS, type SurveillanceRight } from './ministryRoles';
 import { storedSurveillanceUser } from './surveillanceSession';
-
-/** The roles of the people of a health authority, the one with the most rights first. */
-export const MINISTRY_USER_ROLES = ['Super Admin', 'Admin', 'Analyst', 'Viewer'] as const;
-
-/** What only some of them may do: `decide` about data (pairs, alerts, reports), `administer` people and the server. */
-export const SURVEILLANCE_RIGHTS = {
-  decide: ['Super Admin', 'Admin', 'Analyst'],
-  administer: ['Super Admin', 'Admin'],
-} as const;
-export type SurveillanceRight = keyof typeof SURVEILLANCE_RIGHTS;
 
 const isIn = (roles: readonly string[], role: string) => roles.some(each => normalizeRoleName(each) === role);
 
