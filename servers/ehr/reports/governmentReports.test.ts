@@ -1,0 +1,49 @@
+import 'fake-indexeddb/auto';
+import { beforeAll, expect, test, vi } from 'vitest';
+import {
+  GOVERNMENT_FORM_IDS,
+  governmentReportsService,
+  readGovernmentForm,
+} from '#areas/reports/services/governmentReportsService';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/apiClient';
+import type { Fields } from '#core/kit/answers';
+import { addDays, today } from '#core/kit/dates';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+const days = { start: addDays(today(), -40), end: today() };
+let world: TestWorld;
+
+beforeAll(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  setAuthToken((await world.signIn('admin')).token);
+});
+
+const totalOf = (rows: unknown, name: string) =>
+  (rows as Fields[]).reduce((sum, row) => sum + Number(row[name]), 0);
+
+test('every return is counted, and its parts add up to its total', async () => {
+  const answers = Object.fromEntries(
+    await Promise.all(GOVERNMENT_FORM_IDS.map(async id => [id, await readGovernmentForm(id, days)])),
+  ) as Record<string, Fields>;
+  const emergency = answers['ae-monthly']!;
+  expect(totalOf(emergency.dailyAttendance, 'total')).toBe(emergency.totalVisits);
+  expect(totalOf(emergency.ageGroupGender, 'total')).toBe(emergency.totalVisits);
+  expect(answers['hospital-wide-data']!.edTotal).toBe(emergency.totalVisits);
+  const deaths = answers['monthly-deaths']!;
+  expect(deaths.totalDeaths).toBeGreaterThan(0);
+  expect(totalOf(deaths.byWard, 'count')).toBe(deaths.totalDeaths);
+  expect(answers['inpatient-tally']!.totalDeaths).toBe(deaths.totalDeaths);
+  const malaria = answers['malaria-monthly']!;
+  expect(totalOf(malaria.bySpecies, 'diagnoses')).toBe((malaria.totals as Fields).totalCases);
+});
+
+test('returns on violence go to those alone who may have them', async () => {
+  const range = { startDate: days.start, endDate: days.end };
+  setAuthToken((await world.signIn('pharmacist')).token);
+  await expect(governmentReportsService.getGBVMonthly(range)).rejects.toThrow(/Family Support Centre/);
+  await expect(governmentReportsService.getMalariaMonthly(range)).resolves.toHaveProperty('totals');
+});

@@ -1,0 +1,182 @@
+import { primaryCauseOfDeath } from '#core/clinical/causeOfDeath';
+import { ageOf } from '#core/kit/dates';
+import type { Call } from '../../kit/routes';
+import type { Fields } from '../../kit/table';
+import type { Encounter } from '../../sample/encounters';
+import { dischargesIn } from '../census';
+import { type Death, deathsOf, deceasedOf } from '../deaths';
+import { occupancyOf, wardDays } from '../reports/beds';
+import { groupsOf, mean, type ReportDays } from '../reports/days';
+import { admissionsAndDischarges, type Visit, visitsIn } from '../reports/visits';
+import { byAge, type Counted, ranked, sexOf, topDiagnoses } from './people';
+import { peopleOf } from './visitReturns';
+
+const DAY = 86_400_000;
+const daysOf = ({ startedAt, endedAt = '' }: Visit) =>
+  Math.max(0, Date.parse(endedAt) - Date.parse(startedAt)) / DAY;
+
+const deathsIn = (call: Call, { isIn }: ReportDays): Death[] =>
+  deathsOf(call)
+    .by('facilityId', call.facilityId)
+    .filter(({ dateOfDeath }) => isIn(dateOfDeath));
+
+const leftIn = (call: Call, { isIn }: ReportDays): Visit[] =>
+  dischargesIn(call, '').filter(stay => stay.type === 'IPD' && isIn(stay.endedAt));
+
+/** Through which door somebody came into a ward. */
+function sourceOf(call: Call, stay: Visit): string {
+  const fromEmergency = call
+    .table<Encounter>('ehr:encounters')
+    .by('patientId', stay.patientId)
+    .some(
+      each =>
+        each.type === 'ED' &&
+        each.startedAt <= stay.startedAt &&
+        Date.parse(stay.startedAt) - Date.parse(each.startedAt) < 2 * DAY,
+    );
+  return fromEmergency ? 'Emergency department' : 'Clinic or home';
+}
+
+const kindOf = (call: Call, stay: Visit) =>
+  stay.admissionType === 'emergency' || sourceOf(call, stay).startsWith('Emergency')
+    ? 'Emergency'
+    : 'Planned';
+
+const wardOf = ({ ward }: Visit) => ward ?? '';
+
+function wardRows(call: Call, days: ReportDays) {
+  const came = groupsOf(visitsIn(call, days, 'IPD'), wardOf);
+  const left = groupsOf(leftIn(call, days), wardOf);
+  const died = groupsOf(deathsIn(call, days), ({ placeOfDeath }) => placeOfDeath);
+  const wards = [...new Set([...came.keys(), ...left.keys(), ...died.keys()])].sort();
+  return wards.map(ward => ({
+    ward,
+    admissions: came.get(ward)?.length ?? 0,
+    discharges: left.get(ward)?.length ?? 0,
+    deaths: died.get(ward)?.length ?? 0,
+    avgLos: mean((left.get(ward) ?? []).map(daysOf), 1),
+  }));
+}
+
+const totalsOf = (call: Call, days: ReportDays) => ({
+  totalAdmissions: visitsIn(call, days, 'IPD').length,
+  totalDischarges: leftIn(call, days).length,
+  totalDeaths: deathsIn(call, days).length,
+});
+
+export function admissionsMonth(call: Call, days: ReportDays): Fields {
+  const stays = visitsIn(call, days, 'IPD');
+  return {
+    ...totalsOf(call, days),
+    admissionsByWard: wardRows(call, days),
+    admissionsByType: ranked(stays, stay => kindOf(call, stay), 'type'),
+    admissionsBySource: ranked(stays, stay => sourceOf(call, stay), 'source'),
+  };
+}
+
+export function inpatientMonth(call: Call, days: ReportDays): Fields {
+  const stays = visitsIn(call, days, 'IPD');
+  return {
+    ...totalsOf(call, days),
+    avgLos: admissionsAndDischarges(call, days).avgLos,
+    byAgeGender: byAge(peopleOf(call, stays)),
+    topDiagnoses: topDiagnoses(stays),
+    byAdmissionType: ranked(stays, stay => kindOf(call, stay), 'type'),
+  };
+}
+
+interface Transfer {
+  facilityId: string;
+  fromWardId?: string;
+  toWardId?: string;
+  status: string;
+  requestedAt?: string;
+}
+
+/** How full the wards were when the time was over. */
+const wardsAtEnd = (call: Call, days: ReportDays) => wardDays(call, { ...days, from: days.to });
+
+export function wardTally(call: Call, days: ReportDays): Fields {
+  const moves = call
+    .table<Transfer>('ehr:transfers')
+    .by('facilityId', call.facilityId)
+    .filter(
+      ({ status, requestedAt }) => ['approved', 'completed'].includes(status) && days.isIn(requestedAt),
+    );
+  const census = new Map(wardsAtEnd(call, days).map(each => [each.ward, each]));
+  const known = new Map(wardRows(call, days).map(row => [row.ward, row]));
+  const wards = [...new Set([...known.keys(), ...census.keys()])].sort();
+  const stays = visitsIn(call, days, 'IPD');
+  return {
+    ...totalsOf(call, days),
+    totalTransfers: moves.length,
+    dailyTally: wards.map(ward => {
+      const { admissions = 0, discharges = 0, deaths = 0 } = known.get(ward) ?? {};
+      const id = census.get(ward)?.wardId;
+      return {
+        ...{ ward, admissions, discharges, deaths },
+        transfersIn: moves.filter(({ toWardId }) => id && toWardId === id).length,
+        transfersOut: moves.filter(({ fromWardId }) => id && fromWardId === id).length,
+        census: census.get(ward)?.occupied ?? 0,
+      };
+    }),
+    bySource: ranked(stays, stay => sourceOf(call, stay), 'source'),
+    byDisposition: [
+      { disposition: 'Went home or elsewhere', count: leftIn(call, days).length },
+      { disposition: 'Died', count: deathsIn(call, days).length },
+    ],
+  };
+}
+
+export function hospitalMonth(call: Call, days: ReportDays): Fields {
+  const wards = wardsAtEnd(call, days);
+  const sum = (name: 'occupied' | 'total') => wards.reduce((all, row) => all + row[name], 0);
+  const { admissions, discharges, avgLos } = admissionsAndDischarges(call, days);
+  const visits = visitsIn(call, days);
+  const treated = call
+    .table<Encounter>('ehr:encounters')
+    .by('facilityId', call.facilityId)
+    .filter(
+      each =>
+        each.type === 'IPD' &&
+        days.dayOf(each.startedAt) <= days.to &&
+        (!each.endedAt || days.dayOf(each.endedAt) >= days.from),
+    );
+  return {
+    ...{ totalBeds: sum('total'), occupiedBeds: sum('occupied'), occupancyPercent: occupancyOf(wards) },
+    ipdTotal: new Set(treated.map(({ patientId }) => patientId)).size,
+    opdTotal: visits.filter(({ type }) => type === 'OPD').length,
+    edTotal: visits.filter(({ type }) => type === 'ED').length,
+    ...{ admissions, discharges, avgLos, deaths: deathsIn(call, days).length },
+  };
+}
+
+export function deathsMonth(call: Call, days: ReportDays): Fields {
+  const deaths = deathsIn(call, days).map(death => {
+    const { gender, dateOfBirth } = deceasedOf(call, death);
+    const person: Counted = {
+      patientId: death._id,
+      sex: sexOf(gender),
+      years: ageOf(dateOfBirth as string, new Date(death.dateOfDeath)),
+    };
+    return { ...person, ward: death.placeOfDeath, death };
+  });
+  const sexes = (own: readonly Counted[]) => ({
+    male: own.filter(({ sex }) => sex === 'male').length,
+    female: own.filter(({ sex }) => sex === 'female').length,
+  });
+  const causes = groupsOf(deaths, ({ death }) => primaryCauseOfDeath(death.causeOfDeath));
+  return {
+    totalDeaths: deaths.length,
+    ...sexes(deaths),
+    byWard: [...groupsOf(deaths, ({ ward }) => ward)].map(([ward, own]) => ({
+      ward,
+      count: own.length,
+      ...sexes(own),
+    })),
+    byAgeGroup: byAge(deaths),
+    topCauses: [...causes]
+      .map(([cause, own]) => ({ cause, icdCode: own[0]!.death.causeOfDeathIcdCode, count: own.length }))
+      .sort((a, b) => b.count - a.count),
+  };
+}
