@@ -17,6 +17,8 @@ interface ChartFrameProps<Row> {
   height?: number;
   tools?: ReactNode;
   empty?: string;
+  /** Below the figures, also where there are none: what they come from, what follows from them. */
+  foot?: ReactNode;
   children: ReactNode;
 }
 
@@ -106,6 +108,7 @@ export function ChartFrame<Row>(props: ChartFrameProps<Row>) {
           {props.children}
         </div>
       )}
+      {props.foot}
     </PageCard>
   );
 }
