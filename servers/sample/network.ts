@@ -75,7 +75,8 @@ export function networkPlaces(sample: Sample): NetworkPlace[] {
 export interface OutsidePlace {
   _id: string;
   name: string;
-  kind: 'verified' | 'private';
+  /** Listed: the authority knows it, and has not looked at it yet. */
+  kind: 'verified' | 'private' | 'listed';
   isOverseas: boolean;
   countryCode: string;
   estimatedTier?: number;

@@ -24,6 +24,13 @@ const PEOPLE: Person[] = [
   ['admin', 'Grace Kila', 'admin', 'Facility administrator', at(harbour, hilltop)],
   ['superadmin', 'Peter Namaliu', 'super admin', 'System administrator', at(harbour, hilltop, pharmacy)],
   ['platform', 'Ruth Abel', 'platform admin', 'Platform administrator', { memberships: [] }],
+  [
+    'platform2',
+    'Lagi Tuilagi',
+    'platform admin',
+    'Platform administrator of two countries',
+    { memberships: [], governs: ['PG', 'WS'] },
+  ],
   ['frontdesk', 'Maria Toua', 'receptionist', 'Front desk'],
   ['doctor', 'Daniel Okuk', 'doctor', 'Physician, internal medicine', at(harbour, hilltop)],
   ['nurse', 'Anna Wari', 'nurse', 'Nurse, medical ward'],

@@ -2,6 +2,7 @@ import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
+import { notify, peopleWith } from './notifications';
 
 export type State = 'enabled' | 'read_only' | 'disabled';
 export type Availability = 'included' | 'optional' | 'unavailable';
@@ -51,6 +52,14 @@ export interface Scheme {
   levels: readonly SchemeLevel[];
 }
 
+const levelsOf = (letter: string, labels: readonly string[], tiers?: readonly number[]) =>
+  labels.map((label, index) => ({
+    levelValue: index + 1,
+    levelCode: `${letter}${index + 1}`,
+    label,
+    canonicalTier: tiers?.[index] ?? index + 1,
+  }));
+
 const PNG_LEVELS = [
   'Aid post',
   'Community health post',
@@ -68,12 +77,41 @@ export const sampleSchemes = (): (Scheme & { _id: string })[] => [
     name: 'Papua New Guinea service levels',
     countryCode: 'PG',
     isActive: true,
-    levels: PNG_LEVELS.map((label, index) => ({
-      levelValue: index + 1,
-      levelCode: `L${index + 1}`,
-      label,
-      canonicalTier: index + 1,
-    })),
+    levels: levelsOf('L', PNG_LEVELS),
+  },
+  {
+    _id: 'UNIVERSAL',
+    schemeCode: 'UNIVERSAL',
+    name: 'Universal levels',
+    isActive: true,
+    levels: levelsOf('U', [
+      'Aid post',
+      'Health post',
+      'Health centre',
+      'First-referral hospital',
+      'Regional hospital',
+      'Specialist hospital',
+      'National hospital',
+    ]),
+  },
+  {
+    // The highest comes first there.
+    _id: 'WS_MOH',
+    schemeCode: 'WS_MOH',
+    name: 'Samoa facility levels',
+    countryCode: 'WS',
+    isActive: true,
+    levels: levelsOf(
+      'N',
+      [
+        'National hospital',
+        'Regional hospital',
+        'District hospital',
+        'Health centre',
+        'Women’s committee post',
+      ],
+      [6, 5, 4, 3, 1],
+    ),
   },
 ];
 
@@ -109,6 +147,56 @@ export const findLevel = (call: Call, scheme: unknown, level: unknown): SchemeLe
     .get(scheme)
     ?.levels.find(each => each.levelValue === Number(level) || each.levelCode === level);
 
+/** Which countries a platform administrator governs; "*" stands for all. */
+export function scopeOf({ user }: Call): { global: boolean; countries: string[] } {
+  const governs = (user.governs as readonly string[] | undefined) ?? ['*'];
+  const global = governs.includes('*');
+  return { global, countries: global ? [] : [...governs] };
+}
+
+/** A facility without a country belongs to nobody but those who govern all. */
+export function governs(call: Call, countryCode: unknown): boolean {
+  const { global, countries } = scopeOf(call);
+  return global || countries.includes(String(countryCode));
+}
+
+export const needGlobal = (call: Call, what: string): void => {
+  if (!scopeOf(call).global)
+    refuse(403, `${what} applies to every country: only a global Platform Admin changes it.`);
+};
+
+/** The national authority is for its own people alone, and each for their own countries. */
+export function needAuthority(call: Call): void {
+  if (!call.user.roles.some(role => /platform[ _-]admin/i.test(role)))
+    refuse(403, 'Only the level authority may do this');
+}
+
+/** A route for the authority's people. */
+export const forAuthority =
+  <Params extends string>(handler: (call: Call<Params>) => unknown) =>
+  (call: Call<Params>) => {
+    needAuthority(call);
+    return handler(call);
+  };
+
+export const reasonOf = (call: Call): string => {
+  const reason = String(call.body.reason ?? '').trim();
+  return reason.length < 3 ? refuse(400, 'A reason is required.') : reason;
+};
+
+/** Those who run a facility hear what the authority has decided about it. */
+export function tellFacility(call: Call, facilityId: string, title: string, message: string): void {
+  for (const person of peopleWith(call, 'super admin', facilityId))
+    notify(call, person, { title, message, type: 'administrative', facilityId });
+}
+
+export function governedFacility(call: Call, id: unknown): Facility & { _id: string } {
+  const facility = call.table<Facility>('ehr:facilities').need(id);
+  if (!governs(call, facility.countryCode))
+    refuse(403, `${facility.name} is outside the countries you govern`);
+  return facility;
+}
+
 /** A level of a scheme, with the tier that it counts as everywhere. */
 export interface Rung {
   scheme: string;
@@ -131,6 +219,14 @@ export function liveRecords(
   facilityId: string,
   featureKey: string,
 ): { count: number; label: string } {
+  if (featureKey === 'operating_theatres') {
+    const booked = call
+      .table<{ facilityId: string; status: string; scheduledStart: string }>('ehr:theatre-bookings')
+      .by('facilityId', facilityId)
+      .filter(({ status }) => ['scheduled', 'confirmed', 'in_progress'].includes(status))
+      .filter(({ scheduledStart }) => Date.parse(scheduledStart) > Date.now() - 86_400_000);
+    return { count: booked.length, label: 'booked operations' };
+  }
   const isOfWards = ['ipd', 'beds', 'catering'].includes(featureKey);
   const stays = isOfWards ? call.table<Encounter>('ehr:encounters').by('facilityId', facilityId) : [];
   const count = stays.filter(each => each.type === 'IPD' && each.status === 'active').length;
@@ -201,6 +297,8 @@ export interface LevelChange {
   reason: string;
   source: 'direct' | 'level_request' | 'import';
   effectiveFrom?: string;
+  /** Whoever asks now, where it is left out. */
+  createdByEmail?: string;
 }
 
 /** Puts a facility on a level, now or on its day. */
@@ -210,15 +308,26 @@ export function changeLevel(call: Call, change: LevelChange): Fields {
   const level = toScheme
     ? (findLevel(call, toScheme, toLevel) ?? refuse(400, 'There is no such level'))
     : undefined;
+  const scheme = schemesOf(call).get(toScheme);
+  const { name: facilityName, countryCode } = call.table<Facility>('ehr:facilities').need(facilityId);
+  if (scheme && !scheme.isActive) refuse(422, `${scheme.name} is inactive and can’t be assigned`);
+  if (scheme?.countryCode && countryCode && scheme.countryCode !== countryCode)
+    refuse(422, `${scheme.name} is for ${scheme.countryCode}, and ${facilityName} is in ${countryCode}`);
   const from = featuresOf(call).get(facilityId);
-  const by = { createdByEmail: call.user.email, toLabel: level?.label, currentLabel: from?.levelLabel };
-  const { name: facilityName } = call.table<Facility>('ehr:facilities').need(facilityId);
+  const { createdByEmail = call.user.email } = change;
+  const by = { createdByEmail, toLabel: level?.label, currentLabel: from?.levelLabel };
   const to = { levelLabel: level?.label, levelScheme: toScheme, serviceLevel: toLevel };
   if (effectiveFrom && effectiveFrom > new Date().toISOString()) {
+    // The later decision counts: two changes of one facility would come one after the other.
+    const plans = call.table('ehr:level-changes');
+    for (const { _id, status } of plans.by('facilityId', facilityId))
+      if (status === 'scheduled') plans.update(_id, { status: 'cancelled', cancelReason: 'Decided anew' });
     const planned = { ...change, ...by, facilityName, status: 'scheduled' };
     return { to, scheduled: call.table('ehr:level-changes').add(planned) };
   }
   call.table('ehr:level-history').add({ ...change, ...by, facilityName, fromLabel: from?.levelLabel });
+  const title = level ? `Your level is now ${level.label}` : 'Your facility has no level any more';
+  tellFacility(call, facilityId, title, change.reason);
   refreshFeatures(call, facilityId, {
     levelScheme: toScheme ?? undefined,
     serviceLevel: level?.levelValue,
@@ -232,10 +341,28 @@ export function changeLevel(call: Call, change: LevelChange): Fields {
 
 /** Changes whose day has come take effect when somebody next looks. */
 export function applyDueChanges(call: Call): void {
+  const now = new Date().toISOString();
+  for (const { _id, exceptions = {} } of featuresOf(call).all()) {
+    const valid = Object.entries(exceptions).filter(([, end]) => !end || end > now);
+    if (valid.length < Object.keys(exceptions).length)
+      refreshFeatures(call, _id, { exceptions: Object.fromEntries(valid) });
+  }
   const changes = call.table<LevelChange & { status: string }>('ehr:level-changes');
   for (const change of changes.by('status', 'scheduled')) {
-    if (change.effectiveFrom! > new Date().toISOString()) continue;
-    changes.update(change._id, { status: 'applied' });
-    changeLevel(call, { ...change, effectiveFrom: undefined });
+    if (change.effectiveFrom! > now) continue;
+    try {
+      changeLevel(call, { ...change, effectiveFrom: undefined });
+      changes.update(change._id, { status: 'applied' });
+    } catch (error) {
+      const failureReason = error instanceof Error ? error.message : 'It could not be applied';
+      changes.update(change._id, { status: 'failed', failureReason });
+      const author = call.table<{ email: string }>('ehr:accounts').first('email', change.createdByEmail);
+      if (author)
+        notify(call, author._id, {
+          title: 'A level change has failed',
+          message: failureReason,
+          type: 'administrative',
+        });
+    }
   }
 }

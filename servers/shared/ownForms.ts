@@ -10,13 +10,17 @@ import { isAdmin, roleName } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row, Table } from '../kit/table';
-import { blockHints, formTemplates, standardBlocks, touchpoints } from '../sample/formsNational';
+import { standardBlocks, touchpoints } from '../sample/formsNational';
 import type { OwnForm } from '../sample/formsOwn';
 import type { Department } from '../sample/places';
+import { blockHintsOf, formLimitsOf, standardBlocksOf } from './formGovernance';
+import { LIBRARY, libraryTemplates } from './formLibrary';
 import { nameOf } from './forms';
 import { notify } from './notifications';
 
-export const formsTable = (call: Call): Table<OwnForm> => call.table<OwnForm>('ehr:custom-forms');
+/** The forms of the facility that asks, or the templates of the library. */
+export const formsTable = (call: Call): Table<OwnForm> =>
+  call.table<OwnForm>(call.facilityId === LIBRARY ? 'ehr:library-forms' : 'ehr:custom-forms');
 
 /** A request to publish a form, with the draft as it was sent. */
 export interface Approval extends Row {
@@ -56,7 +60,6 @@ export function withdrawPending(call: Call, formId: string): void {
   if (waiting) approvalsTable(call).update(waiting._id, { status: 'withdrawn' });
 }
 
-export const LIMITS = { maxActiveForms: 40, maxFieldsPerForm: 300 };
 export const MOST_OF_A_DEPARTMENT = 10;
 
 /** Refuses one more live form where there are as many as there may be. */
@@ -68,7 +71,7 @@ export function needRoom(call: Call, { status, departmentId }: OwnForm): void {
   const own = active.filter(form => departmentId && form.departmentId === departmentId);
   const [whose, count] =
     own.length >= MOST_OF_A_DEPARTMENT ? ['The department', own.length] : ['Your facility', active.length];
-  if (own.length >= MOST_OF_A_DEPARTMENT || active.length >= LIMITS.maxActiveForms)
+  if (own.length >= MOST_OF_A_DEPARTMENT || active.length >= formLimitsOf(call).applies.maxActiveForms)
     refuse(422, `${whose} has ${count} live forms, which is the most it may have. Retire one first.`);
 }
 
@@ -147,9 +150,9 @@ export const lintDraft = (call: Call, draft: FormDraft, form?: OwnForm): LintIss
     publishedFields: form ? publishedFieldsOf(form) : [],
     touchpoints,
     departmentIds: new Set(departmentsHere(call).flatMap(({ id, live }) => (live ? [id] : []))),
-    blocks: standardBlocks,
-    blockHints,
-    maxFields: LIMITS.maxFieldsPerForm,
+    blocks: standardBlocksOf(call),
+    blockHints: blockHintsOf(call),
+    maxFields: formLimitsOf(call).applies.maxFieldsPerForm,
   });
 
 export const definitionOf = (
@@ -194,6 +197,8 @@ export function publish(call: Call, form: OwnForm, draft: FormDraft, changeNote?
     }),
     draft,
     liveDraft: draft,
+    // Whoever has copied the version before sees what has changed.
+    ...(call.facilityId === LIBRARY && { formerLiveDraft: liveDraftOf(form) }),
     restrictedToDepartment: draft.restrictedToDepartment && draft.placements[0]?.departmentIds?.[0],
     requestTo: draft.requestTo,
     reviewDueAt: reviewDay(),
@@ -301,7 +306,7 @@ export function shownForm(call: Call, form: OwnForm): Fields {
 /** A form as its editor needs it. */
 export function openedForm(call: Call, form: OwnForm): Fields {
   const live = liveDraftOf(form);
-  const template = formTemplates.find(({ _id }) => _id === form.libraryTemplateId);
+  const template = libraryTemplates(call).find(({ _id }) => _id === form.libraryTemplateId);
   const isOlder = template && template.version > (form.libraryVersion ?? 1);
   return {
     ...shownForm(call, form),

@@ -1,7 +1,6 @@
-import { roleName } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
-import type { Fields, Row } from '#servers/kit/table';
+import type { Row } from '#servers/kit/table';
 import { harbour } from '#servers/sample/facilities';
 import type { Department } from '#servers/sample/places';
 import {
@@ -12,151 +11,21 @@ import {
   waitingWork,
   wardsOfDepartment,
 } from '#servers/shared/departmentFigures';
-import type { Facility } from '#servers/shared/levels';
-import { featuresOf, MODULES } from '#servers/shared/levels';
+import {
+  departmentCatalogue as catalogue,
+  enableDepartment,
+  isFacilitySuperAdmin,
+  isLocked,
+  templateNamed,
+} from '#servers/shared/departmentPolicy';
 
-interface Template {
-  code: string;
-  name: string;
-  category: string;
-  careSetting: string;
-  /** From which level of the facility it comes. */
-  level: number;
-  /** The facility's module without which it can't work. */
-  needs?: string;
-  inClinics?: boolean;
-  births?: boolean;
-}
-
-type Rest = Partial<Pick<Template, 'needs' | 'inClinics' | 'births'>>;
-const group = (category: string, careSetting: string, rows: [string, string, number, Rest?][]): Template[] =>
-  rows.map(([code, name, level, rest]) => ({ code, name, category, careSetting, level, ...rest }));
-
-const TEMPLATES: Template[] = [
-  ...group('Primary Care', 'Outpatient', [
-    ['OPD', 'Outpatients', 1, { inClinics: true }],
-    ['DENT', 'Dental', 2, { inClinics: true }],
-    ['PSY', 'Mental Health', 3, { inClinics: true }],
-  ]),
-  ...group('Medical', 'Inpatient', [
-    ['ED', 'Emergency', 3],
-    ['MED', 'Internal Medicine', 4],
-    ['ICU', 'Intensive Care', 5],
-    ['NEPH', 'Kidney Unit', 6],
-  ]),
-  ...group('Clinics', 'Outpatient', [
-    ['EYE', 'Eye Clinic', 4, { inClinics: true }],
-    ['ENT', 'Ear, Nose & Throat', 4],
-    ['ONC', 'Cancer Clinic', 5],
-    ['STI', 'Sexual Health Clinic', 2, { inClinics: true }],
-    ['ART', 'ART Clinic', 2, { inClinics: true }],
-    ['PHYS', 'Physiotherapy', 4],
-    ['TRIAL', 'Clinical Trials Unit', 6, { needs: 'research' }],
-  ]),
-  ...group('Surgical', 'Inpatient', [
-    ['SUR', 'Surgery', 4],
-    ['CTS', 'Heart Surgery', 7],
-    ['TRP', 'Transplant Unit', 7],
-  ]),
-  ...group('Maternal & Child', 'Inpatient', [
-    ['PAED', 'Paediatrics', 3, { inClinics: true }],
-    ['OBG', 'Obstetrics & Gynaecology', 3, { births: true }],
-    ['NEO', 'Newborn Unit', 5, { births: true }],
-    ['GYN', "Women's Clinic", 4],
-  ]),
-  ...group('Diagnostic & Support', 'Diagnostic & Support', [
-    ['RAD', 'Radiology', 4],
-    ['NUC', 'Nuclear Medicine', 7],
-  ]),
-];
-
-const RUNNING = ['enabled', 'read_only', 'locked_on'];
-const isRunning = (department: Department | undefined) => RUNNING.includes(String(department?.state));
-const isLocked = (department: Department | undefined) => String(department?.state).startsWith('locked');
-
-const isSuperAdmin = ({ user }: Call) => user.roles.some(role => roleName(role) === 'super admin');
 function needSuperAdmin(call: Call): void {
-  if (!isSuperAdmin(call)) refuse(403, 'Only the facility Super Admin can switch departments on or off');
+  if (!isFacilitySuperAdmin(call))
+    refuse(403, 'Only the facility Super Admin can switch departments on or off');
 }
 
 const requestsOf = (call: Call) => call.table('department-requests').by('facilityId', call.facilityId);
 const isPending = ({ status }: Row) => status === 'pending';
-
-function availabilityOf(call: Call, template: Template): { availability: string; reason?: string } {
-  const facility = call.table<Facility & Fields>('facilities').get(call.facilityId);
-  const { serviceLevel, features = {} } = featuresOf(call).get(call.facilityId) ?? {};
-  const allowed = requestsOf(call).some(
-    each => each.templateCode === template.code && each.status === 'approved',
-  );
-  if (allowed) return { availability: 'exception' };
-  if (facility?.organizationType === 'clinic' && !template.inClinics)
-    return { availability: 'unavailable', reason: 'organization_type' };
-  if (template.births && facility?.hasBirthManagement === false)
-    return { availability: 'unavailable', reason: 'birth_management' };
-  if (template.needs && features[template.needs] !== 'enabled') return { availability: 'blocked' };
-  if (serviceLevel === undefined || template.level === serviceLevel) return { availability: 'optional' };
-  return template.level < serviceLevel ? { availability: 'included' } : { availability: 'unavailable' };
-}
-
-/** The platform decides how many clinical departments a facility may run. */
-const limitOf = (call: Call) =>
-  call.table<{ maxDepartments?: number }>('department-limits').get(call.facilityId)?.maxDepartments;
-
-const isClinical = ({ careSetting }: Department) => careSetting !== 'Diagnostic & Support';
-
-function catalogue(call: Call) {
-  const own = departmentsHere(call);
-  const requests = requestsOf(call).filter(isPending);
-  const [maxDepartments, usedDepartments] = [
-    limitOf(call),
-    own.filter(each => isRunning(each) && isClinical(each)).length,
-  ];
-  const limitReached = maxDepartments !== undefined && usedDepartments >= maxDepartments;
-  const maySwitch = isSuperAdmin(call);
-  const entries = TEMPLATES.map(template => {
-    const { code, name, category, careSetting, needs } = template;
-    const department = own.find(({ templateCode }) => templateCode === code);
-    const offer = availabilityOf(call, template);
-    const pendingRequestId = requests.find(({ templateCode }) => templateCode === code)?._id;
-    const isOffered = ['included', 'optional', 'exception'].includes(offer.availability);
-    const runs = isRunning(department);
-    const lock = isLocked(department);
-    const live = department && openWork(call, department._id);
-    return {
-      ...{ code, name, category, careSetting, ...offer, lock, limitReached, pendingRequestId },
-      department: department && {
-        id: department._id,
-        name: department.name,
-        state: department.state,
-        stateReason: department.stateReason,
-      },
-      // One that takes nobody new counts as running, and is opened again all the same.
-      canEnable:
-        maySwitch && isOffered && !lock && (department?.state === 'read_only' || (!runs && !limitReached)),
-      canDisable: maySwitch && runs && !lock,
-      canRequest:
-        maySwitch && !runs && !offer.reason && offer.availability === 'unavailable' && !pendingRequestId,
-      ...(offer.availability === 'blocked' && {
-        blockedBy: [needs],
-        blockedByLabels: MODULES.filter(({ featureKey }) => featureKey === needs).map(({ label }) => label),
-      }),
-      liveData: live && {
-        futureAppointments: live.appointments.length,
-        openAdmissions: live.stays.length,
-      },
-    };
-  });
-  return {
-    entries,
-    maxDepartments,
-    usedDepartments,
-    legacy: featuresOf(call).get(call.facilityId)?.serviceLevel === undefined,
-    pendingLimitRequestId: requests.find(({ kind }) => kind === 'limit')?._id,
-    customDepartments: own
-      .filter(({ templateCode }) => !templateCode)
-      .map(({ _id, name, state }) => ({ id: _id, name, state, canSwitch: maySwitch })),
-  };
-}
 
 function enable(call: Call<'code'>) {
   needSuperAdmin(call);
@@ -167,16 +36,7 @@ function enable(call: Call<'code'>) {
       422,
       entry.limitReached ? 'The facility runs as many departments as it may' : 'Not available here',
     );
-  const reason = String(call.body.reason ?? '');
-  const before = departmentsHere(call).find(({ _id }) => _id === entry.department?.id);
-  const { code, name, careSetting } = entry;
-  const department =
-    before ??
-    call.table<Department>('departments').add({
-      ...{ name, careSetting, code, templateCode: code, status: 'active', state: '' },
-      ...{ facilityId: call.facilityId, acceptsConsultations: true },
-    });
-  switchDepartment(call, department, 'enabled', reason);
+  enableDepartment(call, templateNamed(call, entry.code), String(call.body.reason ?? ''));
   return catalogue(call);
 }
 

@@ -3,7 +3,10 @@ import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { ServerName } from '#servers/kit/world';
+import { governedFacilities } from '#servers/sample/authority';
 import { facilities } from '#servers/sample/facilities';
+import { noteActivity } from '#servers/shared/activity';
+import { waitingByPharmacy } from '#servers/shared/prescriptions';
 
 interface Facility {
   name: string;
@@ -52,12 +55,32 @@ function checkPartner({ world, body }: Call, server: ServerName, facilityId: str
     refuse(422, 'This email address and password do not belong there');
 }
 
+/** Orders follow their hospital's pharmacy as long as none is named in them. */
+function keepWaitingPrescriptions(call: Call): void {
+  for (const [pharmacyId, orders] of waitingByPharmacy(call))
+    for (const order of pharmacyId ? orders : [])
+      call.table('orders').update(order._id, { targetPharmacyId: pharmacyId });
+}
+
 export default routes(ehr => {
   const administrators = { roles: ['admin'] };
   const change = (call: Call<'id'>, changes: Partial<Facility>) =>
     facilitiesOf(call).update(own(call)._id, changes);
+  /** With what it was before, for whoever asks later who changed the hospital's money. */
+  const changeNoted = (call: Call<'id'>, changes: Partial<Facility>) => {
+    const before = own(call);
+    const noted = Object.keys(changes).filter(name => typeof changes[name] !== 'object' || !changes[name]);
+    noteActivity(call, {
+      action: 'update',
+      module: 'facility',
+      resource: 'Facility settings',
+      resourceId: before._id,
+      changes: noted.map(field => ({ field, oldValue: before[field], newValue: changes[field] })),
+    });
+    return change(call, changes);
+  };
 
-  ehr.sample('facilities', () => facilities, true);
+  ehr.sample('facilities', () => [...facilities, ...governedFacilities], true);
   ehr.get('/facilities/external-pharmacy-list', call =>
     facilitiesOf(call).by('organizationType', 'pharmacy'),
   );
@@ -80,7 +103,11 @@ export default routes(ehr => {
     },
   };
   for (const [name, read] of Object.entries(settings)) {
-    ehr.patch(`/facilities/:id/${name}`, call => change(call, read(call.body, own(call))), administrators);
+    ehr.patch(
+      `/facilities/:id/${name}`,
+      call => changeNoted(call, read(call.body, own(call))),
+      administrators,
+    );
   }
   ehr.get('/facilities/:id/contact-details', call => {
     const { contactDetails, phone, email } = own(call);
@@ -126,7 +153,7 @@ export default routes(ehr => {
       const { laboratoryId } = call.params;
       // Named at registration, it is only confirmed here.
       if (own(call).defaultLaboratoryId !== laboratoryId) checkPartner(call, 'lis', laboratoryId);
-      return change(call, { defaultLaboratoryId: laboratoryId });
+      return changeNoted(call, { defaultLaboratoryId: laboratoryId });
     },
     administrators,
   );
@@ -138,13 +165,18 @@ export default routes(ehr => {
     '/facilities/:id/linked-pharmacy/:pharmacyId',
     call => {
       checkPartner(call, 'ehr', call.params.pharmacyId);
-      return change(call, { linkedPharmacyId: call.params.pharmacyId });
+      // What waits stays where it is: nobody has sent it to the new one.
+      keepWaitingPrescriptions(call);
+      return changeNoted(call, { linkedPharmacyId: call.params.pharmacyId });
     },
     administrators,
   );
   ehr.delete(
     '/facilities/:id/linked-pharmacy',
-    call => void change(call, { linkedPharmacyId: undefined }),
+    call => {
+      keepWaitingPrescriptions(call);
+      changeNoted(call, { linkedPharmacyId: undefined });
+    },
     administrators,
   );
 });

@@ -1,6 +1,7 @@
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
+import { governedLevels } from '#servers/sample/authority';
 import { clinic, harbour, hilltop } from '#servers/sample/facilities';
 import {
   applyDueChanges,
@@ -89,6 +90,7 @@ export default routes(ehr => {
     sampleLevel(harbour._id, 6),
     sampleLevel(hilltop._id, 4, { research: 'disabled', catering: 'read_only' }),
     sampleLevel(clinic._id, 2, { ipd: 'disabled', beds: 'disabled', operating_theatres: 'disabled' }),
+    ...governedLevels(),
   ]);
   ehr.get('/facility-features/me', call => {
     const { version, settings, exceptions, designations, ...features } = own(call);

@@ -29,6 +29,7 @@ test('a facility uses what its level gives, and every answer tells when that cha
   expect(data.keptReadOnly).toMatchObject([
     { featureKey: 'ipd' },
     { featureKey: 'beds' },
+    { featureKey: 'operating_theatres' },
     { featureKey: 'catering' },
   ]);
   await authority.ask('PATCH', level, lower);
@@ -42,6 +43,6 @@ test('a facility uses what its level gives, and every answer tells when that cha
     code: 'FEATURE_READ_ONLY',
     featureKey: 'beds',
   });
-  const report = await authority.ask('GET', '/level-authority/gate-report');
+  const report = await authority.ask('GET', `/level-authority/gate-report?facilityId=${admin.facilityId}`);
   expect(report.data.rows).toMatchObject([{ featureKey: 'beds', route: 'POST /beds', count: 1 }]);
 });

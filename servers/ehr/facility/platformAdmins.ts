@@ -5,11 +5,13 @@ import {
   findAccount,
   isPassword,
   isPlatformAdmin,
+  roleName,
   sendMessage,
 } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { createAccount } from '#servers/kit/signIn';
+import { scopeOf } from '#servers/shared/levels';
 
 interface Invitation {
   code: string;
@@ -26,8 +28,41 @@ const TABLE = 'platform-admin-invitations';
 const ROLE = 'platform admin';
 const LIFETIME_MS = 72 * 3_600_000;
 
-const scopeOf = ({ body }: Call): string[] =>
+const wantedScope = ({ body }: Call): string[] =>
   body.global === true ? ['*'] : Array.isArray(body.countries) ? body.countries.map(String) : [];
+
+const governedBy = (account: AccountRow): readonly string[] =>
+  (account.governs as string[] | undefined) ?? ['*'];
+
+/** Nobody gives, changes or takes away what they don't govern themselves. */
+function needWithin(call: Call, scope: readonly string[]): void {
+  const { global, countries } = scopeOf(call);
+  if (!global && (scope.includes('*') || scope.some(code => !countries.includes(code))))
+    refuse(403, 'This goes beyond the countries you govern');
+}
+
+function givenScope(call: Call): string[] {
+  const scope = wantedScope(call);
+  if (scope.length === 0) refuse(400, 'Choose at least one country, or all countries.');
+  needWithin(call, scope);
+  return scope;
+}
+
+const adminNamed = (call: Call<'id'>): AccountRow => {
+  const account = accountsOf(call.world).need(call.params.id);
+  if (!isPlatformAdmin(account)) refuse(404, 'There is no such Platform Admin');
+  needWithin(call, governedBy(account));
+  return account;
+};
+
+/** Without anybody who governs all, nobody could name another one. */
+function needAnotherGlobal(call: Call, account: AccountRow): void {
+  const others = accountsOf(call.world)
+    .all()
+    .filter(each => isPlatformAdmin(each) && each.isActive && each._id !== account._id);
+  if (governedBy(account).includes('*') && !others.some(each => governedBy(each).includes('*')))
+    refuse(422, 'This is the last global admin — make another admin global first.');
+}
 
 /** A fresh code and its letter; the former code no longer works. */
 function send({ world, table }: Call, _id: string): void {
@@ -67,7 +102,7 @@ export default routes(ehr => {
           email: each.email,
           scope: each.governs ?? ['*'],
           isActive: each.isActive,
-          lastLoginAt: null,
+          lastLoginAt: each.lastLoginAt ?? null,
         })),
       invitations: table<Invitation>(TABLE)
         .all()
@@ -85,11 +120,14 @@ export default routes(ehr => {
       const { body, user, table } = call;
       const { email, firstName, lastName } = body;
       if (!email || !firstName || !lastName) refuse(400, 'Email, first name and last name are required.');
+      const countries = givenScope(call);
+      const known = findAccount(call.world, 'ehr', email);
+      if (known && isPlatformAdmin(known)) refuse(409, `${String(email)} is a Platform Admin already`);
       const { _id } = table<Invitation>(TABLE).add({
         email: String(email),
         firstName: String(firstName),
         lastName: String(lastName),
-        countries: scopeOf(call),
+        countries,
         invitedBy: user._id,
         code: '',
         expiresAt: '',
@@ -102,15 +140,41 @@ export default routes(ehr => {
   ehr.post(
     '/platform-admins/invitations/:id/resend',
     call => {
-      send(call, call.table<Invitation>(TABLE).need(call.params.id)._id);
+      const { _id, countries } = call.table<Invitation>(TABLE).need(call.params.id);
+      needWithin(call, countries);
+      send(call, _id);
       return answer({ success: true });
     },
     platform,
   );
   ehr.delete(
     '/platform-admins/invitations/:id',
-    ({ table, params }) => {
-      table(TABLE).remove(table(TABLE).need(params.id)._id);
+    call => {
+      const { _id, countries } = call.table<Invitation>(TABLE).need(call.params.id);
+      needWithin(call, countries);
+      call.table(TABLE).remove(_id);
+      return answer({ success: true });
+    },
+    platform,
+  );
+  ehr.put(
+    '/platform-admins/:id/scope',
+    call => {
+      const account = adminNamed(call);
+      const governs = givenScope(call);
+      if (!governs.includes('*')) needAnotherGlobal(call, account);
+      accountsOf(call.world).update(account._id, { governs });
+      return answer({ success: true });
+    },
+    platform,
+  );
+  ehr.post(
+    '/platform-admins/:id/remove',
+    call => {
+      const account = adminNamed(call);
+      needAnotherGlobal(call, account);
+      const roles = account.roles.filter(role => roleName(role) !== ROLE);
+      accountsOf(call.world).update(account._id, { roles, governs: [] });
       return answer({ success: true });
     },
     platform,

@@ -8,6 +8,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import { type OwnForm, ownFormEntries, ownForms } from '#servers/sample/formsOwn';
 import { departments } from '#servers/sample/places';
 import { addFollowUps } from '#servers/shared/formFollowUps';
+import { formLimitsOf } from '#servers/shared/formGovernance';
 import {
   checkAnswers,
   formFacts,
@@ -17,7 +18,7 @@ import {
   signatureOf,
   timeThere,
 } from '#servers/shared/forms';
-import { isSuperAdmin, LIMITS } from '#servers/shared/ownForms';
+import { isSuperAdmin } from '#servers/shared/ownForms';
 import { askDepartment } from '#servers/shared/referrals/askDepartment';
 import {
   countedEntries,
@@ -451,8 +452,8 @@ export default routes(ehr => {
     enforceRequiredForms: false,
     ...call.table('custom-form-settings').get(call.facilityId),
     canEdit: isSuperAdmin(call),
-    ...LIMITS,
-    limitsOverridden: false,
+    ...formLimitsOf(call).applies,
+    limitsOverridden: Object.values(formLimitsOf(call).set).some(limit => limit !== null),
   });
   ehr.get(at.settings, settings, feature);
   ehr.put(

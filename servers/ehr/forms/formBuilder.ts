@@ -12,20 +12,24 @@ import { isAdmin, roleName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes, type ServerBuilder } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
-import {
-  blockHints,
-  formTemplates,
-  previewSamples,
-  standardBlocks,
-  touchpoints,
-} from '#servers/sample/formsNational';
+import { formTemplates, previewSamples, standardBlocks, touchpoints } from '#servers/sample/formsNational';
 import type { OwnForm } from '#servers/sample/formsOwn';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
 import { accessIn } from '#servers/shared/departmentAccess';
+import { atFacility } from '#servers/shared/departmentPolicy';
 import { whyNotFor } from '#servers/shared/formAudience';
+import { blockHintsOf, formLimitsOf, standardBlocksOf } from '#servers/shared/formGovernance';
+import {
+  asLibraryForm,
+  LIBRARY,
+  type LibraryForm,
+  libraryForms,
+  libraryTemplates,
+  tiersLabelOf,
+} from '#servers/shared/formLibrary';
 import { formFacts, nameOf, prefillOf, printedForm } from '#servers/shared/forms';
-import { featuresOf } from '#servers/shared/levels';
+import { featuresOf, needAuthority, scopeOf } from '#servers/shared/levels';
 import {
   type Approval,
   approvalsTable,
@@ -35,7 +39,6 @@ import {
   draftOf,
   formsTable,
   isSuperAdmin,
-  LIMITS,
   lintDraft,
   liveDraftOf,
   MOST_OF_A_DEPARTMENT,
@@ -54,6 +57,12 @@ interface Scope {
   base: string;
   /** The department that builds for itself, if it is one; refuses whoever may not build there. */
   department: (call: Call) => Department | undefined;
+  /** The library is built by people who work in no facility. */
+  at?: (call: Call) => Call;
+  /** What its lists tell besides. */
+  more?: (call: Call, form: OwnForm) => Fields;
+  /** What a new form has from the start. */
+  first?: (call: Call) => Fields;
 }
 
 const facilityScope: Scope = {
@@ -73,6 +82,35 @@ const departmentScope: Scope = {
     if (!isAdmin(call.user) && !accessIn(call, department).canManageMembers)
       refuse(403, `Only those who run ${department.name} build its forms`);
     return department;
+  },
+};
+
+/** Shared templates are everybody's: whoever governs some countries changes only what is offered there alone. */
+function whyNotEdited(call: Call, { countries = [] }: LibraryForm): string | undefined {
+  const { global, countries: own } = scopeOf(call);
+  if (global || (countries.length > 0 && countries.every(code => own.includes(code)))) return undefined;
+  return 'This template is offered beyond your countries: only a global Platform Admin can change it.';
+}
+
+const libraryScope: Scope = {
+  base: at.libraryBuilder,
+  department: call => {
+    needAuthority(call);
+    const form = libraryForms(call).get((call.params as { formId?: string }).formId);
+    const refusal = form && whyNotEdited(call, form);
+    if (refusal) refuse(403, refusal);
+    return undefined;
+  },
+  at: call => atFacility(call, LIBRARY),
+  first: call => ({ countries: scopeOf(call).countries, tiers: 'IIIIIII', departmentCodes: [] }),
+  more: (call, form) => {
+    const { tiers, departmentCodes = [], countries = [] } = form as LibraryForm;
+    const editRefusal = whyNotEdited(call, form);
+    const copies = call.table<OwnForm>('ehr:custom-forms').by('libraryTemplateId', form._id).length;
+    const labels = { tiersLabel: tiersLabelOf(tiers), countriesLabel: countries.join(', ') };
+    return {
+      library: { canEdit: !editRefusal, editRefusal, tiers, departmentCodes, countries, copies, ...labels },
+    };
   },
 };
 
@@ -111,8 +149,8 @@ function meta(call: Call, department: Department | undefined) {
     fieldTypes: Object.keys(FORM_FIELD_TYPES).map(type => ({ type, allowed: true })),
     capabilities: { conditions: true, advancedConditions: true, prefill: true },
     prefillSources: Object.keys(PREFILL_SOURCES),
-    standardBlocks,
-    blockTemplates: blockHints,
+    standardBlocks: standardBlocksOf(call),
+    blockTemplates: blockHintsOf(call),
     samples: previewSamples.map(({ key, label }) => ({ key, label })),
     you: {
       publishNeedsApproval: needsApproval(call, department),
@@ -121,7 +159,7 @@ function meta(call: Call, department: Department | undefined) {
     },
     facility: level ? { levelLabel: level.levelLabel, canonicalTier: level.serviceLevel } : { legacy: true },
     activeForms: active.length,
-    maxFieldsPerForm: LIMITS.maxFieldsPerForm,
+    maxFieldsPerForm: formLimitsOf(call).applies.maxFieldsPerForm,
   };
 }
 
@@ -140,14 +178,14 @@ function firstDraft(call: Call): Partial<OwnForm> & { draft?: FormDraft } {
     return { draft: draftOf(source), description: source.description };
   }
   if (fromLibraryId) {
-    const template = formTemplates.find(({ _id }) => _id === fromLibraryId);
+    const template = libraryTemplates(call).find(({ _id }) => _id === fromLibraryId);
     if (!template) return refuse(404, 'There is no such template');
     const { _id: libraryTemplateId, version: libraryVersion, description } = template;
     return { draft: template.draft, libraryTemplateId, libraryVersion, description };
   }
   if (!templateTouchpoint) return {};
   const touchpoint = String(templateTouchpoint);
-  const { required = [], suggested = [] } = blockHints[touchpoint] ?? {};
+  const { required = [], suggested = [] } = blockHintsOf(call)[touchpoint] ?? {};
   const placed: FormDraft = {
     sections: [{ key: 'section_1', title: 'Section 1' }],
     fields: [],
@@ -157,7 +195,7 @@ function firstDraft(call: Call): Partial<OwnForm> & { draft?: FormDraft } {
   return { draft: blocks.reduce((draft, block) => addStandardBlock(draft, block), placed) };
 }
 
-function create(call: Call, department: Department | undefined) {
+function create(call: Call, department: Department | undefined, first?: Fields) {
   checkRequired(call.body, ['name']);
   const name = String(call.body.name).trim();
   if (name.length < 2) refuse(400, 'Give the form a name of at least 2 characters');
@@ -170,6 +208,7 @@ function create(call: Call, department: Department | undefined) {
     draft: draft && withinDepartment(draft, department),
     departmentId: department?._id,
   });
+  if (first) formsTable(call).update(form._id, first);
   return answer({ success: true, data: openedForm(call, form) }, 201);
 }
 
@@ -332,7 +371,7 @@ function readPaper(call: Call) {
     name,
     draft: {
       sections: [{ key: 'section_1', title: 'Section 1' }],
-      fields: questions.slice(0, LIMITS.maxFieldsPerForm).map((label, place) => ({
+      fields: questions.slice(0, formLimitsOf(call).applies.maxFieldsPerForm).map((label, place) => ({
         code: `${codeFrom(label).slice(0, 36)}${questions.indexOf(label) < place ? `_${place}` : ''}`,
         label: label.slice(0, 200),
         type: /\bdate\b/i.test(label) ? 'date' : 'text',
@@ -344,18 +383,27 @@ function readPaper(call: Call) {
   };
 }
 
-function builderRoutes(ehr: ServerBuilder, { base, department }: Scope): void {
+function builderRoutes(ehr: ServerBuilder, { base, department, at: placed, more, first }: Scope): void {
   const one = `${base}/:formId`;
   type Act = (call: Call<'formId'>, department: Department | undefined) => unknown;
-  const within = (act: Act) => (call: Call) => act(call as Call<'formId'>, department(call));
+  const within = (act: Act) => (call: Call) => {
+    const owner = department(call);
+    return act((placed?.(call) ?? call) as Call<'formId'>, owner);
+  };
 
   ehr.get(`${base}/meta`, within(meta), feature);
   ehr.get(
     base,
-    within((call, owner) => ownedBy(call, owner).map(form => shownForm(call, form))),
+    within((call, owner) =>
+      ownedBy(call, owner).map(form => ({ ...shownForm(call, form), ...more?.(call, form) })),
+    ),
     feature,
   );
-  ehr.post(base, within(create), feature);
+  ehr.post(
+    base,
+    within((call, owner) => create(call, owner, first?.(call))),
+    feature,
+  );
   ehr.post(`${base}/import`, within(readPaper), feature);
   ehr.post(
     `${base}/import/lint`,
@@ -470,6 +518,8 @@ function builderRoutes(ehr: ServerBuilder, { base, department }: Scope): void {
 export default routes(ehr => {
   builderRoutes(ehr, facilityScope);
   builderRoutes(ehr, departmentScope);
+  builderRoutes(ehr, libraryScope);
+  ehr.sample('library-forms', () => formTemplates.map(asLibraryForm), true);
 
   ehr.get(
     at.previewPatients,

@@ -5,9 +5,10 @@ import type { FormPlacement } from '#areas/forms/services/formPlaces';
 import { isDisplayField } from '#areas/forms/services/formRules';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
-import { type FormTemplate, formTemplates, standardBlocks, touchpoints } from '#servers/sample/formsNational';
+import { type FormTemplate, standardBlocks, touchpoints } from '#servers/sample/formsNational';
 import type { OwnForm } from '#servers/sample/formsOwn';
 import type { Department } from '#servers/sample/places';
+import { libraryTemplates } from '#servers/shared/formLibrary';
 import { featuresOf } from '#servers/shared/levels';
 import { createForm, definitionOf, draftOf, formsTable, openedForm, savedBy } from '#servers/shared/ownForms';
 
@@ -30,8 +31,8 @@ const copiesOf = (call: Call, { _id }: FormTemplate): OwnForm[] =>
     .by('facilityId', call.facilityId)
     .filter(({ libraryTemplateId }) => libraryTemplateId === _id);
 
-const needTemplate = (id: string): FormTemplate =>
-  formTemplates.find(({ _id }) => _id === id) ?? refuse(404, 'There is no such template');
+const needTemplate = (call: Call, id: string): FormTemplate =>
+  libraryTemplates(call).find(({ _id }) => _id === id) ?? refuse(404, 'There is no such template');
 
 const isNamed = ({ _id: id, name, status }: OwnForm) => ({ id, name, status });
 
@@ -60,7 +61,7 @@ const forDepartment = (call: Call, template: FormTemplate, { _id }: Department) 
 
 const packs = (call: Call) =>
   departments(call).flatMap(department => {
-    const templates = formTemplates
+    const templates = libraryTemplates(call)
       .filter(({ departmentCodes }) => departmentCodes.includes(department.code))
       .map(template => ({
         id: template._id,
@@ -76,7 +77,7 @@ function needCopy(call: Call<'formId'>) {
   const form = formsTable(call).need(call.params.formId);
   if (form.facilityId !== call.facilityId || !form.libraryTemplateId)
     refuse(404, 'It was not copied from the library');
-  return { form, template: needTemplate(form.libraryTemplateId!) };
+  return { form, template: needTemplate(call, form.libraryTemplateId!) };
 }
 
 export default routes(ehr => {
@@ -88,7 +89,7 @@ export default routes(ehr => {
       const isHere = ({ departmentCodes }: FormTemplate) => departmentCodes.some(code => codes.has(code));
       return {
         level: level ? { label: level.levelLabel.toLowerCase(), tier: level.serviceLevel } : { legacy: true },
-        templates: formTemplates
+        templates: libraryTemplates(call)
           .filter(template => call.query.all === 'true' || isHere(template))
           .map(template => ({
             id: template._id,
@@ -111,7 +112,7 @@ export default routes(ehr => {
   ehr.get(
     at.libraryTemplate,
     call => {
-      const { name, version, description, draft, formCode } = needTemplate(call.params.id);
+      const { name, version, description, draft, formCode } = needTemplate(call, call.params.id);
       return { name, version, description, definition: definitionOf({ formCode, name }, draft, version) };
     },
     rules,
@@ -123,7 +124,7 @@ export default routes(ehr => {
       const department = departmentId
         ? (departments(call).find(({ _id }) => _id === departmentId) ?? refuse(404, 'Department not found'))
         : undefined;
-      return adopt(call, needTemplate(call.params.id), department);
+      return adopt(call, needTemplate(call, call.params.id), department);
     },
     rules,
   );
@@ -133,7 +134,7 @@ export default routes(ehr => {
     call => {
       const department = departments(call).find(({ _id }) => _id === call.params.departmentId);
       if (!department) return refuse(404, 'Department not found');
-      const missing = formTemplates.filter(
+      const missing = libraryTemplates(call).filter(
         template =>
           template.departmentCodes.includes(department.code) &&
           forDepartment(call, template, department).length === 0,

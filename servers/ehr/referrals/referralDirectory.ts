@@ -114,7 +114,7 @@ export default routes(ehr => {
     call
       .table<OutsidePlace>('external-facilities')
       .all()
-      .filter(each => each.kind !== 'private' || each.facilityId === call.facilityId);
+      .filter(each => each.kind === 'verified' || each.facilityId === call.facilityId);
   ehr.get('/referrals/directory/external-facilities', call => {
     const q = (call.query.q ?? '').trim().toLowerCase();
     return outside(call).filter(each =>
