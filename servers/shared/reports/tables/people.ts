@@ -1,0 +1,83 @@
+import { normalizeReportDepartment } from '#areas/reports/services/catalogue/reportDepartments';
+import { ageOf } from '#core/kit/dates';
+import { inWords } from '#core/kit/words';
+import type { Call } from '../../../kit/routes';
+import type { Fields, Row } from '../../../kit/table';
+import type { Patient } from '../../../sample/patients';
+import type { Department } from '../../../sample/places';
+import { type Enrolment, enrolmentsOf, statusNow } from '../../enrolments';
+import type { ReportDays } from '../days';
+
+/** The rows of one report; columns are those of the reports' catalogue. */
+export type ReportTable = (call: Call, days: ReportDays) => Fields[];
+
+export const person = (call: Call, patientId: unknown): Fields => {
+  const patient = call.table<Patient>('ehr:patients').get(patientId);
+  return { patient: patient?.fullName, mrn: patient?.mrn };
+};
+
+export const rowsIn = <T extends object = Fields>(
+  call: Call,
+  table: string,
+  facilityId = call.facilityId,
+): (T & Row)[] =>
+  call.table<T & { facilityId: string }>(`ehr:${table}`).by('facilityId', facilityId) as never;
+
+export const newest = <Item extends Fields>(rows: Item[], field = 'date'): Item[] =>
+  rows.sort((a, b) => String(b[field] ?? '').localeCompare(String(a[field] ?? '')));
+
+const DAY = 86_400_000;
+export const daysBetween = (from: unknown, to: unknown): number =>
+  Math.max(0, Math.round((Date.parse(String(to)) - Date.parse(String(from))) / DAY));
+
+export const kindOfDepartment = ({ templateCode, code, name }: Fields): string[] =>
+  [templateCode, code, name].map(normalizeReportDepartment);
+
+/** The department that asks, else those of a kind: what a report is about. */
+export function departmentsOfKind(call: Call, kind: string | undefined): (Department & Row)[] {
+  const { departmentId } = call.query;
+  const here = call.table<Department>('ehr:departments').by('facilityId', call.facilityId);
+  return here.filter(each =>
+    departmentId ? each._id === departmentId : kindOfDepartment(each).includes(kind ?? ''),
+  );
+}
+
+/** Whom a clinic keeps, with what its own records are found by. */
+export function clinicPatientsOf(call: Call, kind: string): Enrolment[] {
+  const ids = departmentsOfKind(call, kind).map(({ _id }) => _id);
+  return ids.flatMap(id => enrolmentsOf(call).by('departmentId', id));
+}
+
+/** Everybody who was in a clinic's care at some time of these days. */
+export const clinicRegister =
+  (kind: string): ReportTable =>
+  (call, { from, dayOf, to }) =>
+    newest(
+      clinicPatientsOf(call, kind)
+        .filter(
+          ({ enrolledAt, closedAt }) => dayOf(enrolledAt) <= to && (!closedAt || dayOf(closedAt) >= from),
+        )
+        .map(row => {
+          const patient = call.table<Patient>('ehr:patients').get(row.patientId);
+          return {
+            ...person(call, row.patientId),
+            number: row.deptRegNo,
+            sex: inWords(patient?.gender ?? ''),
+            age: ageOf(patient?.dateOfBirth),
+            enrolled: row.enrolledAt,
+            lastSeen: row.lastSeenAt,
+            status: inWords(statusNow(row, patient)),
+          };
+        }),
+      'enrolled',
+    );
+
+/** The records that a clinic keeps of its patients, each with whose it is. */
+export function clinicRecords(call: Call, kind: string, table: string): Fields[] {
+  const own = new Map(clinicPatientsOf(call, kind).map(row => [row._id, row.patientId]));
+  return call
+    .table<{ enrolmentId: string }>(`ehr:${table}`)
+    .all()
+    .filter(({ enrolmentId }) => own.has(enrolmentId))
+    .map(row => ({ ...row, ...person(call, own.get(row.enrolmentId)) }));
+}
