@@ -1,0 +1,46 @@
+import { useState } from 'react';
+import { type Fields, listOf } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { useGeoScope } from './useGeoScope';
+
+const NONE: readonly Fields[] = [];
+
+/** A region and a district of it, as filters of a screen. Whoever sees one of them alone finds it chosen, and stays there. */
+export function useAreaChoice() {
+  const { countryCode, geoCodes, isDistrictScoped, ownRegion } = useGeoScope();
+  const ownDistrict = isDistrictScoped ? (geoCodes.find(code => code.length > 2) ?? geoCodes[0] ?? '') : '';
+  const [region, setRegion] = useState(ownRegion ?? '');
+  const [district, setDistrict] = useState(ownDistrict);
+  const regions = useLoaded({
+    choice: [countryCode],
+    load: async signal =>
+      listOf(await surveillanceApiClient.getRegions({}, { signal }), 'regions', 'districts'),
+  });
+  const districts = useLoaded({
+    choice: [countryCode, region],
+    when: region !== '' || ownDistrict !== '',
+    load: async signal => listOf(await surveillanceApiClient.getDistricts(region, { signal }), 'districts'),
+  });
+  return {
+    region,
+    district,
+    regions: regions.data ?? NONE,
+    districts: districts.data ?? NONE,
+    /** A district of another region would answer nothing. */
+    setRegion: (code: string) => {
+      setRegion(code);
+      setDistrict(ownDistrict);
+    },
+    setDistrict,
+    isRegionLocked: isDistrictScoped || ownRegion !== null,
+    isDistrictLocked: isDistrictScoped,
+    isChosen: region !== (ownRegion ?? '') || district !== ownDistrict,
+    clear: () => {
+      setRegion(ownRegion ?? '');
+      setDistrict(ownDistrict);
+    },
+    /** For requests; what is not chosen is left out. */
+    scope: { ...(region && { regionCode: region }), ...(district && { districtCode: district }) },
+  };
+}
