@@ -73,8 +73,20 @@ export function births(sample: Sample): BirthEntry[] {
       ...{ _id, id: _id, recordType: 'birth', registrationNumber: number, facilityId: harbour._id },
       ...(isStill ? { dateOfDelivery: bornAt } : { dateOfBirth: bornAt, birthOutcome: 'live_birth' }),
       createdAt: new Date(Math.min(Date.now(), Date.parse(bornAt) + 2 * 3_600_000)).toISOString(),
+      ...labour(),
       ...fields,
     });
+  };
+
+  /** The record of labour; that of some deliveries lacks a part. */
+  const labour = () => {
+    const at = rows.length;
+    return {
+      bloodLossMl: at % 13 === 0 ? 550 + ((at * 31) % 600) : 150 + ((at * 37) % 320),
+      ...(at % 9 !== 4 && { thirdStage: at % 10 === 7 ? 'expectant' : 'active' }),
+      perinealTear: at % 61 === 5 ? 'third' : at % 4 === 1 ? 'second' : 'none',
+      labourRecordSigned: at % 29 !== 3,
+    };
   };
 
   for (const [index, child] of everybody

@@ -60,6 +60,23 @@ const EMERGENCIES = [
   'Hit by a car',
 ];
 
+/** Minutes until a doctor sees somebody: longest in the late morning and the early evening, when most people come. */
+const waitAt = (hour: number, index: number): number =>
+  14 +
+  ((index * 13) % 17) +
+  (hour >= 8 && hour < 21 ? 22 : 0) +
+  ([9, 10, 11, 17, 18].includes(hour) ? 21 : 0);
+
+/** A visit to the emergency department that is over, at any hour of a day. */
+function emergencyVisit(sample: Sample, day: number, index: number) {
+  const hour = (index * 7 + 8) % 24;
+  return {
+    startedAt: sample.time(day, hour, (index * 11) % 60),
+    treatmentStartedAt: sample.time(day, hour, ((index * 11) % 60) + waitAt(hour, index)),
+    endedAt: sample.time(day, hour, 180 + ((index * 29) % 120)),
+  };
+}
+
 export function encounters(sample: Sample): Encounter[] {
   const known = sample.rows<Patient>('ehr/patients');
   // Babies who went home with their mothers have seen nobody since.
@@ -146,14 +163,18 @@ export function encounters(sample: Sample): Encounter[] {
       const type = dice.pick(['OPD', 'OPD', 'OPD', 'ED', 'IPD'] as const);
       const endedAt = sample.time(type === 'IPD' ? day + dice.int(1, 7) : day, 16);
       const status = type === 'IPD' ? 'discharged' : 'completed';
-      add(patient, type, sample.time(day, dice.int(8, 15)), { status, endedAt });
+      const startedAt = sample.time(day, dice.int(8, 15));
+      const times = type === 'ED' ? emergencyVisit(sample, day, rows.length) : { startedAt, endedAt };
+      add(patient, type, times.startedAt, { status, ...times });
     }
   }
   // Yesterday's visits, which today's figures are compared with.
   for (const [index, patient] of others.slice(38, 68).entries()) {
     const type = index % 4 === 0 ? 'ED' : 'OPD';
-    const ended = { status: 'completed', endedAt: sample.time(-1, 16, index) };
-    add(patient, type, sample.time(-1, 8 + (index % 7), index), ended);
+    const hour = 8 + (index % 7);
+    const treatmentStartedAt = type === 'ED' ? sample.time(-1, hour, index + waitAt(hour, index)) : undefined;
+    const ended = { status: 'completed', endedAt: sample.time(-1, 16, index), treatmentStartedAt };
+    add(patient, type, sample.time(-1, hour, index), ended);
   }
   // A busy day in the emergency department: every level of urgency, some not seen yet.
   for (const [index, patient] of others.slice(68, 89).entries()) {
@@ -183,6 +204,21 @@ export function encounters(sample: Sample): Encounter[] {
     const edStatus = index % 3 === 0 ? 'admitted' : 'triaged';
     const reasonForVisit = EMERGENCIES[(index + 3) % EMERGENCIES.length];
     add(patient, 'ED', came, { edStatus, reasonForVisit, priority: `level_${2 + (index % 4)}` });
+  }
+  // The days before: visits that are over, and people who went home.
+  for (let day = -11; day <= -2 && others.length > 0; day++) {
+    for (let index = 0; index < 14; index++) {
+      const patient = others[(index * 9 - day * 5) % others.length]!;
+      const [leaves, stayed] = [sample.time(day, 11, index * 3), 2 + ((index - day) % 6)];
+      const times = emergencyVisit(sample, day, index * 3 - day);
+      if (index < 6) add(patient, 'ED', times.startedAt, { status: 'completed', ...times });
+      else if (index < 12)
+        add(patient, 'OPD', sample.time(day, 8 + (index % 6)), {
+          status: 'completed',
+          endedAt: sample.time(day, 16, index),
+        });
+      else add(patient, 'IPD', sample.time(day - stayed, 15), { status: 'discharged', endedAt: leaves });
+    }
   }
   return rows;
 }

@@ -167,6 +167,35 @@ export const BUILT_IN_FORMS: readonly BuiltInForm[] = [
             'examination',
           ),
           inColumn(choice('membranes', 'Membranes', 'Intact, Ruptured'), 'membranes', 'examination'),
+          inColumn(
+            question('ve_contraindications', 'Against a vaginal examination', 'multiselect', {
+              options: choices('SRM, Preterm PROM, APH'),
+            }),
+            'veContraindications',
+            'examination',
+          ),
+          inColumn(question('ve_at', 'Examined all the same at', 'datetime'), 'veAt', 'examination'),
+          inColumn(question('ve_reason', 'Why', 'text'), 'veOverrideReason', 'examination'),
+        ],
+      ],
+      [
+        { key: 'antenatal', title: 'Antenatal care' },
+        [
+          inColumn(question('booked', 'Booked', 'boolean'), 'booked', 'antenatal'),
+          inColumn(
+            question('anc_visits', 'Antenatal visits', 'number', between(0, 30)),
+            'ancVisits',
+            'antenatal',
+          ),
+          inColumn(question('hiv_tested', 'Tested for HIV', 'boolean'), 'hivTested', 'antenatal'),
+          inColumn(question('vdrl_tested', 'Tested for syphilis', 'boolean'), 'vdrlTested', 'antenatal'),
+          inColumn(question('tetanus', 'Protected from tetanus', 'boolean'), 'tetanusProtected', 'antenatal'),
+          inColumn(
+            question('haemoglobin', 'Haemoglobin', 'number', { unit: 'g/dL', ...between(2, 22) }),
+            'haemoglobin',
+            'antenatal',
+          ),
+          inColumn(question('referred_in', 'Referred from elsewhere', 'boolean'), 'referredIn', 'antenatal'),
         ],
       ],
     ]),
@@ -212,6 +241,10 @@ export const BUILT_IN_FORMS: readonly BuiltInForm[] = [
           inColumn(
             question('blood_loss', 'Blood loss', 'number', { unit: 'mL', ...between(0, 5000) }),
             'bloodLoss',
+          ),
+          inColumn(
+            question('vaginal_pack', 'Vaginal pack', 'select', { options: choices('In situ, Removed') }),
+            'vaginalPack',
           ),
           remarks,
         ],

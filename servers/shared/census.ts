@@ -19,18 +19,21 @@ export function presentStays(call: Call): Stay[] {
   return [...present.values()];
 }
 
-/** The stays that ended with somebody going home, or elsewhere, from a moment on; the dead have not. */
-export function discharged(call: Call, from: string, before = '~'): Stay[] {
+/** Every stay that ended with somebody going home, or elsewhere, from a moment on; the dead have not. */
+export function dischargesIn(call: Call, from: string, before = '~'): Stay[] {
   const patients = call.table<Patient>('ehr:patients');
-  const left = new Map<string, Stay>();
-  for (const stay of staysOf(call).by('status', 'discharged')) {
-    const at = stay.endedAt ?? '';
-    if (stay.facilityId !== call.facilityId || at < from || at >= before) continue;
-    if (stay.dischargeOutcome !== 'died' && !patients.get(stay.patientId)?.isDeceased)
-      left.set(stay.patientId, stay);
-  }
-  return [...left.values()];
+  return staysOf(call)
+    .by('status', 'discharged')
+    .filter(({ facilityId, endedAt = '', dischargeOutcome, patientId }) => {
+      const isThen = facilityId === call.facilityId && endedAt >= from && endedAt < before;
+      return isThen && dischargeOutcome !== 'died' && !patients.get(patientId)?.isDeceased;
+    });
 }
+
+/** Who has gone home since, each once. */
+export const discharged = (call: Call, from: string, before?: string): Stay[] => [
+  ...new Map(dischargesIn(call, from, before).map(stay => [stay.patientId, stay])).values(),
+];
 
 export const died = (call: Call, from: string): (Patient & Row)[] =>
   call

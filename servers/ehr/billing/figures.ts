@@ -1,7 +1,7 @@
 import { BILLING_ROUTES as at } from '#areas/billing/services/billingRoutes';
 import { startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
-import { invoicesOf, isLate, paymentsOf, todayOf } from '#servers/shared/billing/invoices';
+import { invoicesOf, isLate, revenueOf, todayOf } from '#servers/shared/billing/invoices';
 import { cents, money } from '#servers/shared/billing/money';
 
 const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
@@ -21,12 +21,6 @@ const ofHere = (call: Call) =>
   invoicesOf(call)
     .by('facilityId', call.facilityId)
     .filter(invoice => !invoice.deletedAt && !['cancelled', 'superseded'].includes(invoice.status));
-
-/** Money that came in; a deposit counts when it is used. */
-const revenueOf = (call: Call) =>
-  paymentsOf(call)
-    .by('facilityId', call.facilityId)
-    .filter(payment => payment.kind !== 'collected');
 
 function stats(call: Call) {
   const today = todayOf(call);

@@ -1,4 +1,3 @@
-import { isAwaited } from '#core/clinical/orderStates';
 import { listed } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -10,6 +9,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { countBeds } from '#servers/shared/beds';
 import { died, discharged, presentStays } from '#servers/shared/census';
+import { flagsOf } from '#servers/shared/dischargeReady';
 import { allergiesOf, latestOf, readingsOf } from '#servers/shared/patientNow';
 
 type Stay = Encounter & Row;
@@ -90,8 +90,6 @@ function summary(call: Call): Fields {
   };
 }
 
-const LONG_STAY = 6 * DAY;
-
 /** The patients of now by the way they came, and who has gone home today. */
 function census(call: Call): Fields {
   const { ipdPatients, opdPatients, edPatients } = summary(call);
@@ -106,15 +104,6 @@ function census(call: Call): Fields {
     edPatients,
     dischargedPatients: { count, trend: Math.abs(change), trendDirection },
   };
-}
-
-/** What the desk and the wards have to do for a patient before they can go. */
-export function flagsOf(call: Call, stay: Stay, patient: Patient) {
-  const orders = call.table('orders').by('encounterId', stay._id);
-  const pendingLabs = orders.some(order => order.kind === 'laboratory' && isAwaited(order as Fields));
-  const isWell = patient.condition === 'stable' && Date.now() - Date.parse(stay.startedAt) > LONG_STAY;
-  const dischargeReady = isActive(stay) && stay.type === 'IPD' && isWell && !pendingLabs;
-  return { pendingLabs, dischargeReady, needsAction: pendingLabs || dischargeReady };
 }
 
 export function worklistRow(call: Call, stay: Stay, patient: Patient): Fields {

@@ -6,7 +6,8 @@ import type { Appointment } from '#servers/sample/appointments';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { criticalVitalsOf } from '#servers/shared/criticalVitals';
-import { flagsOf, NEXT, todayOf, worklistRow } from './dashboard';
+import { flagsOf } from '#servers/shared/dischargeReady';
+import { NEXT, todayOf, worklistRow } from './dashboard';
 
 const DAY = 86_400_000;
 const CLOSED = ['completed', 'cancelled', 'no_show', 'rescheduled'];

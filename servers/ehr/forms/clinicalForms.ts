@@ -5,7 +5,9 @@ import type { Fields } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
 import { BUILT_IN_FORMS, type BuiltInForm } from '#servers/sample/formsBuiltIn';
+import { labourRecords } from '#servers/sample/labour';
 import { formFacts, nameOf, printedForm, signatureOf, timeThere } from '#servers/shared/forms';
+import { retainedPacks } from '#servers/shared/reports/maternity';
 
 interface FormRecord extends Fields {
   _id: string;
@@ -28,6 +30,7 @@ interface Setting extends Fields {
 
 const CONTINUATION = 'CONTINUATION_SHEET';
 const RESULTS = 'INVESTIGATION_RESULT_SHEET';
+const AFTER_DELIVERY = 'POST_DELIVERY_OBSERVATION';
 
 const records = (call: Call) => call.table<FormRecord>('clinical-form-entries');
 const settings = (call: Call) => call.table<Setting>('clinical-form-settings');
@@ -124,7 +127,7 @@ const sampleNotes = (sample: Sample) =>
     );
 
 export default routes(ehr => {
-  ehr.sample('clinical-form-entries', sampleNotes);
+  ehr.sample('clinical-form-entries', sample => [...sampleNotes(sample), ...labourRecords(sample)]);
 
   ehr.get('/clinical-forms', call =>
     BUILT_IN_FORMS.filter(form => call.query.includeDisabled === 'true' || isOn(call, form)),
@@ -173,7 +176,10 @@ export default routes(ehr => {
     const rows = entriesOf(call, formCode, patientId);
     const limit = Number(call.query.limit ?? 200);
     const latest = isSheet(formCode) ? rows.slice(-limit) : rows.slice(0, limit);
-    return listed(latest, undefined, { meta: { truncated: rows.length > limit } });
+    const packInSitu =
+      formCode === AFTER_DELIVERY &&
+      retainedPacks(call).some(({ motherPatientId }) => motherPatientId === patientId);
+    return listed(latest, undefined, { meta: { truncated: rows.length > limit, packInSitu } });
   });
   ehr.post('/clinical-forms/:code/instances', call => {
     const { formCode } = formOf(call);

@@ -1,109 +1,120 @@
-import { dateTest } from '#servers/kit/query';
+import { addDays } from '#core/kit/dates';
+import { dateTest, wallTime } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
-import { casesOf, deadlinesOf, eventsOf, type StoredReferral } from '#servers/shared/referrals/cases';
+import { casesOf, type StoredReferral } from '#servers/shared/referrals/cases';
 import { placesOf } from '#servers/shared/referrals/directory';
-import { repliesOf } from '#servers/shared/referrals/reply';
+import { overseasFigures, referralKpis } from '#servers/shared/referrals/kpis';
+import { percentile, share } from '#servers/shared/reports/days';
 
-const share = (part: number, whole: number) => (whole > 0 ? Math.round((1000 * part) / whole) / 10 : null);
-
-const DECIDING = ['accept', 'decline', 'give_advice', 'redirect', 'request_info'];
-
-/** How long the receiving side usually takes to decide; nothing where it has decided none yet. */
-function hoursToTriage(call: Call, rows: readonly StoredReferral[], priority: string) {
-  const hours = rows
-    .filter(row => row.priority === priority && row.sentAt)
-    .flatMap(({ _id, sentAt = '' }) => {
-      const decided = eventsOf(call)
-        .by('referralId', _id)
-        .filter(each => DECIDING.includes(each.action))
-        .map(each => Date.parse(each.createdAt));
-      return decided.length > 0 ? [(Math.min(...decided) - Date.parse(sentAt)) / 3_600_000] : [];
-    })
-    .sort((a, b) => a - b);
-  const middle = hours[Math.floor(hours.length / 2)];
-  return { median: middle === undefined ? null : Math.round(10 * middle) / 10 };
-}
-
-/** Each referral counts once, at the facility that sent it. */
-function figures(call: Call, rows: readonly StoredReferral[]): Fields {
-  const count = (...states: string[]) => rows.filter(row => states.includes(row.status)).length;
-  const outside = rows.filter(row => row.channel === 'external');
-  const done = count('completed', 'closed', 'discharged');
-  return {
-    volume: { sent: rows.length },
-    closedLoop: { rate: share(done, rows.length) },
-    acceptance: { rate: share(rows.length - count('declined', 'rejected'), rows.length) },
-    counterReferral: {
-      receivedBackRate: share(rows.filter(row => repliesOf(call).get(row._id)).length, done),
-    },
-    bypass: { rate: share(rows.filter(row => row.bypassReasonCode).length, rows.length) },
-    triage: {
-      hoursToTriage: {
-        emergency: hoursToTriage(call, rows, 'emergency'),
-        urgent: hoursToTriage(call, rows, 'urgent'),
-        routine: hoursToTriage(call, rows, 'routine'),
-      },
-    },
-    external: { issued: outside.length, overdue: outside.filter(row => deadlinesOf(row).overdue).length },
-  };
-}
-
-const sentIn = (call: Call): StoredReferral[] => {
-  const inTime = dateTest(call.query) ?? (() => true);
+const sentIn = (call: Call, query = call.query): StoredReferral[] => {
+  const inTime = dateTest(query) ?? (() => true);
   return casesOf(call)
     .all()
     .filter(row => row.sentAt && inTime(row.sentAt));
 };
 
-function trendOf(rows: readonly StoredReferral[]): Fields[] {
-  const days = new Map<string, number>();
-  for (const { sentAt = '' } of rows) days.set(sentAt.slice(0, 10), (days.get(sentAt.slice(0, 10)) ?? 0) + 1);
-  return [...days].sort().map(([date, sent]) => ({ date, sent }));
+const isInside = ({ referredFromFacility, referredToFacility }: StoredReferral) =>
+  referredFromFacility === referredToFacility;
+
+/** The referrals of one facility by the side on which it stands. */
+function sidesAt(rows: readonly StoredReferral[], facilityId: string) {
+  const between = rows.filter(row => !isInside(row));
+  return {
+    sent: between.filter(row => row.referredFromFacility === facilityId),
+    received: between.filter(row => row.referredToFacility === facilityId && row.channel !== 'external'),
+    internal: rows.filter(row => isInside(row) && row.referredFromFacility === facilityId),
+  };
+}
+
+/** Each referral counts once: whoever governs many facilities sees both of its sides. */
+const everySide = (rows: readonly StoredReferral[]) => ({
+  sent: rows,
+  received: rows.filter(row => row.channel !== 'external'),
+  internal: rows.filter(isInside),
+});
+
+const TREND_DAYS = 30;
+
+/** The rates of the last 30 days, each over the month before that day; a day without referrals has none. */
+function trendOf(call: Call): Fields {
+  const { tz = 'UTC' } = call.query;
+  const today = wallTime(new Date(), tz).slice(0, 10);
+  const days = Array.from({ length: TREND_DAYS }, (_, index) => addDays(today, index + 1 - TREND_DAYS));
+  const kpis = days.map(day => {
+    const query = { tz, from: addDays(day, 1 - TREND_DAYS), to: day } as typeof call.query;
+    return { day, ...referralKpis(call, sidesAt(sentIn(call, query), call.facilityId)) };
+  });
+  const series = (rateOf: (each: (typeof kpis)[number]) => number | null) =>
+    kpis.flatMap(each => {
+      const value = rateOf(each);
+      return value === null ? [] : [{ day: each.day, value }];
+    });
+  return {
+    closed_loop_rate: series(({ closedLoop }) => closedLoop.rate),
+    acceptance_rate: series(({ triage }) => triage.acceptanceRate),
+    counter_referral_written_rate: series(({ counterReferral }) => counterReferral.writtenRate),
+  };
+}
+
+/** Requests for somebody's records, in both directions. */
+function recordsRequests(call: Call): Fields {
+  const inTime = dateTest(call.query) ?? (() => true);
+  const requests = call
+    .table<{ requestedAt?: string; decidedAt?: string; status?: string; route?: string }>('data-sharing')
+    .all()
+    .filter(({ requestedAt }) => inTime(requestedAt));
+  const incoming = requests.filter(each => each.sourceFacilityId === call.facilityId);
+  const decided = incoming.filter(({ status }) =>
+    ['approved', 'rejected', 'declined'].includes(String(status)),
+  );
+  const hours = decided.flatMap(({ requestedAt, decidedAt }) =>
+    decidedAt ? [(Date.parse(decidedAt) - Date.parse(String(requestedAt))) / 3_600_000] : [],
+  );
+  return {
+    incoming: incoming.length,
+    outgoing: requests.filter(each => each.requestingFacilityId === call.facilityId).length,
+    approvalRate: share(decided.filter(({ status }) => status === 'approved').length, decided.length),
+    hoursToDecision: { median: percentile(hours, 50) },
+    breakGlass: incoming.filter(({ route }) => route === 'break_glass').length,
+  };
 }
 
 function byFacility(call: Call, rows: readonly StoredReferral[]): Fields[] {
   return placesOf(call)
     .all()
-    .map(place => ({ place, own: rows.filter(row => row.referredFromFacility === place._id) }))
-    .filter(({ own }) => own.length > 0)
-    .map(({ place, own }) => {
-      const { closedLoop, acceptance, counterReferral, bypass, external } = figures(call, own) as Record<
-        string,
-        Fields
-      >;
+    .map(place => ({ place, sides: sidesAt(rows, place._id) }))
+    .filter(({ sides }) => sides.sent.length > 0)
+    .map(({ place, sides }) => {
+      const { closedLoop, triage, counterReferral, bypass, external } = referralKpis(call, sides);
       return {
         facilityId: place._id,
         facilityName: place.name,
         countryCode: place.countryCode,
-        sent: own.length,
-        closedLoopRate: closedLoop?.rate,
-        acceptanceRate: acceptance?.rate,
-        counterReferralRate: counterReferral?.receivedBackRate,
-        bypassRate: bypass?.rate,
-        emergencyTriageMedianHours: hoursToTriage(call, own, 'emergency').median,
-        externalOverdue: external?.overdue,
+        sent: sides.sent.length,
+        closedLoopRate: closedLoop.rate,
+        acceptanceRate: triage.acceptanceRate,
+        counterReferralRate: counterReferral.receivedBackRate,
+        bypassRate: bypass.rate,
+        emergencyTriageMedianHours: triage.hoursToTriage.emergency?.median,
+        externalOverdue: external.overdue,
       };
     });
 }
 
 export default routes(ehr => {
   ehr.get('/referral-reports', call => {
-    const rows = sentIn(call).filter(row => row.referredFromFacility === call.facilityId);
-    const requests = call.table('data-sharing').by('sourceFacilityId', call.facilityId);
+    const rows = sentIn(call);
+    const sides = sidesAt(rows, call.facilityId);
     const { from, to } = call.query;
     return {
       from,
       to,
       truncated: false,
-      kpis: figures(call, rows),
-      recordsRequests: {
-        received: requests.length,
-        approved: requests.filter(each => each.status === 'approved').length,
-        emergency: requests.filter(each => each.route === 'break_glass').length,
-      },
-      overseas: { cases: rows.filter(row => row.pathway === 'overseas').length },
-      trend: trendOf(rows),
+      kpis: referralKpis(call, sides),
+      recordsRequests: recordsRequests(call),
+      overseas: overseasFigures(call, sides.sent),
+      trend: trendOf(call),
     };
   });
   ehr.get(
@@ -116,7 +127,7 @@ export default routes(ehr => {
       );
       const countries = [...new Set(facilities.map(each => each.countryCode))];
       return {
-        kpis: figures(call, rows),
+        kpis: referralKpis(call, everySide(rows)),
         truncated: false,
         byCountry: countries.map(code => {
           const own = facilities.filter(each => each.countryCode === code);

@@ -5,7 +5,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Bed } from '#servers/sample/beds';
 import { competencies, heldCompetencies } from '#servers/sample/roster';
 import { attendanceRows } from '#servers/shared/roster/attendance';
-import { isLive, needPerson, needPlanner, personNamed, placesIn } from '#servers/shared/roster/book';
+import { livePlaces, needPerson, needPlanner, personNamed } from '#servers/shared/roster/book';
 import type { PlaceRow } from '#servers/shared/roster/records';
 import { HOUR, isWeekend, localDay } from '#servers/shared/roster/times';
 
@@ -18,12 +18,7 @@ const hoursOf = ({ shiftStart, shiftEnd }: PlaceRow) =>
 /** The places of the days that are asked for. */
 function placesAsked(call: Call): PlaceRow[] {
   needPlanner(call, 'read', 'Only whoever plans rosters sees these figures');
-  const isWithin = dateTest(call.query) ?? (() => true);
-  return placesIn(call)
-    .by('facilityId', call.facilityId)
-    .filter(
-      each => each.status !== 'cancelled' && isWithin(each.shiftDate) && isLive(call, each),
-    ) as PlaceRow[];
+  return livePlaces(call, dateTest(call.query) ?? (() => true));
 }
 
 const groupsOf = (places: readonly PlaceRow[]) => {

@@ -71,6 +71,12 @@ export const BILLING_OFFICE = { roles: ['billing officer'] };
 export const invoicesOf = (call: Call) => call.table<Invoice>('invoices');
 export const paymentsOf = (call: Call) => call.table<Payment>('payments');
 
+/** Money that came in; a deposit counts when it is used. */
+export const revenueOf = (call: Call) =>
+  paymentsOf(call)
+    .by('facilityId', call.facilityId)
+    .filter(payment => payment.kind !== 'collected');
+
 export const todayOf = (call: Call, moment = new Date()): string =>
   moment.toLocaleDateString('sv-SE', { timeZone: call.headers['x-timezone'] || 'UTC' });
 

@@ -46,6 +46,14 @@ export function isLive(call: Call, { rosterPeriodId, shiftStart }: Place): boole
   return typeof liveUntil === 'string' ? shiftStart <= liveUntil : status === 'closed';
 }
 
+/** The places of some days that people see and work. */
+export const livePlaces = (call: Call, isWithin: (day: string) => boolean): PlaceRow[] =>
+  placesIn(call)
+    .by('facilityId', call.facilityId)
+    .filter(
+      each => each.status !== 'cancelled' && isWithin(each.shiftDate) && isLive(call, each),
+    ) as PlaceRow[];
+
 const UNIT_TABLES: Record<UnitType, string> = {
   ward: 'wards',
   department: 'departments',

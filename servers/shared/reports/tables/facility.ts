@@ -157,7 +157,12 @@ const discharges: ReportTable = (call, days) =>
   newest(
     wentHome(call, days).map(stay => ({
       ...person(call, stay.patientId),
-      ...{ date: stay.endedAt, admitted: stay.startedAt, ward: stay.ward, diagnosis: stay.diagnosis },
+      ...{
+        date: stay.endedAt,
+        admitted: stay.startedAt,
+        ward: stay.ward ?? stay.department,
+        diagnosis: stay.diagnosis,
+      },
       days: daysBetween(stay.startedAt, stay.endedAt),
       outcome: inWords(String(stay.dischargeOutcome ?? 'discharged')),
     })),

@@ -1,0 +1,81 @@
+import { beforeAll, expect, test } from 'vitest';
+import type { Fields } from '#core/kit/answers';
+import { openWorld } from '#servers/kit/testWorld';
+
+let world: Awaited<ReturnType<typeof openWorld>>;
+const tokens = new Map<string, { token: string; facilityId: string }>();
+
+beforeAll(async () => {
+  world = await openWorld({ sample: true });
+});
+
+async function ask<T = Fields>(address: string, { as = 'admin', body }: { as?: string; body?: object } = {}) {
+  if (!tokens.has(as)) tokens.set(as, await world.signIn(as));
+  const { token, facilityId } = tokens.get(as)!;
+  const answer = await fetch(`${world.settings.apiBaseUrl}${address}`, {
+    method: body ? 'POST' : 'GET',
+    headers: {
+      ...{ authorization: `Bearer ${token}`, 'x-facility-id': facilityId, 'x-timezone': 'UTC' },
+      ...(body && { 'content-type': 'application/json', 'idempotency-key': crypto.randomUUID() }),
+    },
+    body: body && JSON.stringify(body),
+  });
+  const { data } = (await answer.json()) as { data: T };
+  return { status: answer.status, data };
+}
+const dataOf = async <T = Fields>(address: string) => (await ask<T>(address)).data;
+
+const today = new Date().toISOString().slice(0, 10);
+const month = `from=${today.slice(0, 8)}01&to=${today}`;
+
+test('a report names the numbers that the boards show', async () => {
+  const [beds, board, summary, hospital] = await Promise.all([
+    dataOf('/reports/bed-occupancy/trend'),
+    dataOf('/bed-management/overview'),
+    dataOf(`/reports/summary?from=${today}&to=${today}`),
+    dataOf('/dashboard/hospital-summary'),
+  ]);
+  expect([beds.totalBeds, beds.occupiedBeds]).toEqual([board.totalBeds, board.occupiedBeds]);
+  // The last day of the course is the present.
+  expect((beds.trend as Fields[]).at(-1)).toMatchObject({ date: today, occupied: board.occupiedBeds });
+  expect(summary).toMatchObject({
+    ipdCount: (hospital.ipdPatients as Fields).count,
+    edCount: (hospital.edPatients as Fields).count,
+  });
+  expect(Math.round(Number(summary.bedOccupancyPercent))).toBe((hospital.bedOccupancy as Fields).percentage);
+});
+
+test('what was paid this month is the same by service, by month and on the billing page', async () => {
+  const [mix, trend, stats] = await Promise.all([
+    dataOf(`/reports/revenue-mix?${month}`),
+    dataOf<Fields[]>('/invoicing/revenue-trend?months=1'),
+    dataOf('/invoicing/dashboard-stats'),
+  ]);
+  const sum = (mix.buckets as { amount: number }[]).reduce((all, { amount }) => all + amount, 0);
+  expect(sum).toBeCloseTo(Number(mix.total), 2);
+  expect([trend[0]?.revenue, (stats.revenue as Fields).monthly]).toEqual([mix.total, mix.total]);
+});
+
+test('a mother with a pack needs attention until somebody writes that it is out', async () => {
+  type Audit = { retainedVaginalPacks: { motherPatientId: string; ward: string }[] };
+  const { retainedVaginalPacks: packs } = await dataOf<Audit>('/clinical-forms/reporting/safety-audit');
+  expect(packs).toMatchObject([{ ward: 'Maternity Ward' }]);
+  const isListed = async () =>
+    (await dataOf<{ items: Fields[] }>('/reports/needs-attention')).items.some(
+      ({ id }) => id === 'retained packs',
+    );
+  expect(await isListed()).toBe(true);
+  const taken = await ask('/clinical-forms/POST_DELIVERY_OBSERVATION/instances', {
+    as: 'nurse',
+    body: { patientId: packs[0]!.motherPatientId, vaginalPack: 'removed' },
+  });
+  expect(taken.status).toBe(201);
+  expect(await isListed()).toBe(false);
+});
+
+test('reports and the entries of forms are for those who have the right to them', async () => {
+  expect((await ask('/reports/summary', { as: 'nurse' })).status).toBe(403);
+  expect((await ask('/department-reports', { as: 'nurse' })).status).toBe(403);
+  const [{ formId }] = (await dataOf<{ byForm: [Fields] }>('/custom-forms/reports/summary')).byForm;
+  expect((await ask(`/custom-forms/builder/${formId}/entries.csv`, { as: 'nurse' })).status).toBe(403);
+});

@@ -1,0 +1,165 @@
+import type { Call } from '../../kit/routes';
+import type { Patient } from '../../sample/patients';
+import { invoicesOf, isLate, todayOf } from '../billing/invoices';
+import { deathsOf } from '../deaths';
+import { statusOf } from '../emergencyVisits';
+import { openCriticals } from '../laboratoryCriticals';
+import { casesOf, deadlinesOf } from '../referrals/cases';
+import { livePlaces, unitName } from '../roster/book';
+import { groupsOf } from './days';
+import { retainedPacks } from './maternity';
+import { dischargeQueue } from './people';
+import { visitsIn } from './visits';
+
+interface AttentionItem {
+  id: string;
+  title: string;
+  severity: 'critical' | 'high' | 'normal';
+  /** The page on which something can be done about it. */
+  sourceModule?: string;
+  category: string;
+  /** The part of the reports that names who it is, where no other page does. */
+  reportTab?: string;
+  since?: string;
+}
+
+const HOUR = 3_600_000;
+const RANK = { critical: 0, high: 1, normal: 2 };
+const LONG_WAIT = 60;
+
+const oldest = (moments: readonly unknown[]): string | undefined =>
+  moments.filter(Boolean).map(String).sort()[0];
+const some = (count: number, one: string, many: string) => (count === 1 ? `1 ${one}` : `${count} ${many}`);
+
+/** The shifts of the next day that have too few people. */
+function emptyShifts(call: Call): AttentionItem[] {
+  const now = new Date().toISOString();
+  const tomorrow = new Date(Date.now() + 24 * HOUR).toISOString();
+  const open = livePlaces(call, () => true).filter(
+    each => !each.assignedNurseId && each.shiftStart > now && each.shiftStart <= tomorrow,
+  );
+  return [...groupsOf(open, each => `${each.unitId} ${each.shiftDate} ${each.shiftDefinitionId}`)].map(
+    ([id, places]) => {
+      const [place] = places as [(typeof places)[0]];
+      const people = some(
+        places.length,
+        place.roleRequired.toLowerCase(),
+        `${place.roleRequired.toLowerCase()}s`,
+      );
+      return {
+        id: `shift ${id}`,
+        title: `${place.shiftDefinition.label} shift in ${unitName(call, place)} short of ${people}`,
+        severity: 'high',
+        ...{ sourceModule: 'staff', category: 'Staff' },
+        since: place.updatedAt,
+      };
+    },
+  );
+}
+
+/** What somebody has to do something about now, the gravest and then the oldest first. */
+export function needsAttention(call: Call): AttentionItem[] {
+  const found: (AttentionItem | false)[] = [];
+  const packs = retainedPacks(call);
+  found.push(
+    packs.length > 0 && {
+      id: 'retained packs',
+      title:
+        packs.length === 1
+          ? 'Retained vaginal pack not recorded as removed'
+          : `${packs.length} retained vaginal packs not recorded as removed`,
+      ...{ severity: 'critical', category: 'Maternity', reportTab: 'maternity' },
+      since: oldest(packs.map(({ firstObservedAt }) => firstObservedAt)),
+    },
+  );
+  const criticals = openCriticals(call);
+  found.push(
+    criticals.length > 0 && {
+      id: 'critical results',
+      title: some(
+        criticals.length,
+        'critical result that nobody has answered',
+        'critical results that nobody has answered',
+      ),
+      ...{ severity: 'critical', sourceModule: 'beds', category: 'Laboratory' },
+      since: oldest(criticals.map(({ resultedAt }) => resultedAt)),
+    },
+  );
+  const waiting = visitsIn(call, { isIn: () => true } as never, 'ED').filter(
+    visit =>
+      visit.status === 'active' &&
+      ['arrived', 'triaged'].includes(statusOf(visit)) &&
+      Date.now() - Date.parse(visit.startedAt) > LONG_WAIT * 60_000,
+  );
+  found.push(
+    waiting.length > 0 && {
+      id: 'emergency waits',
+      title: `${some(waiting.length, 'person waits', 'people wait')} over an hour in emergency`,
+      ...{ severity: 'high', sourceModule: 'emergency', category: 'Emergency' },
+      since: oldest(waiting.map(({ startedAt }) => startedAt)),
+    },
+  );
+  found.push(...emptyShifts(call));
+  const registered = new Set(
+    deathsOf(call)
+      .all()
+      .map(({ deceasedId }) => deceasedId),
+  );
+  const unregistered = call
+    .table<Patient>('patients')
+    .by('isDeceased', true)
+    .filter(each => each.facilityId === call.facilityId && each.diedHere && !registered.has(each._id));
+  found.push(
+    unregistered.length > 0 && {
+      id: 'unregistered deaths',
+      title: some(unregistered.length, 'death is not registered', 'deaths are not registered'),
+      ...{ severity: 'high', sourceModule: 'deceased', category: 'Registry' },
+      since: oldest(unregistered.map(({ deceasedDate }) => deceasedDate)),
+    },
+  );
+  const referrals = casesOf(call)
+    .by('referredToFacility', call.facilityId)
+    .filter(row => row.channel !== 'external' && deadlinesOf(row).overdue);
+  found.push(
+    referrals.length > 0 && {
+      id: 'referrals',
+      title: some(
+        referrals.length,
+        'referral is past its time to answer',
+        'referrals are past their time to answer',
+      ),
+      ...{ severity: 'high', sourceModule: 'referrals', category: 'Referrals' },
+      since: oldest(referrals.map(row => deadlinesOf(row).slaDueAt)),
+    },
+  );
+  const leaving = dischargeQueue(call);
+  found.push(
+    leaving.length > 0 && {
+      id: 'discharges',
+      title: some(
+        leaving.length,
+        'patient waits for discharge papers',
+        'patients wait for their discharge papers',
+      ),
+      ...{ severity: 'normal', sourceModule: 'beds', category: 'Beds & Wards' },
+    },
+  );
+  const today = todayOf(call);
+  const late = invoicesOf(call)
+    .by('facilityId', call.facilityId)
+    .filter(invoice => !invoice.deletedAt && isLate(invoice, today));
+  found.push(
+    late.length > 0 && {
+      id: 'late invoices',
+      title: some(late.length, 'invoice is past its day', 'invoices are past their day'),
+      ...{ severity: 'normal', sourceModule: 'billing', category: 'Billing' },
+      since: oldest(late.map(({ dueDate }) => dueDate)),
+    },
+  );
+  return found
+    .filter(item => item !== false)
+    .sort(
+      (a, b) =>
+        RANK[a.severity] - RANK[b.severity] || String(a.since ?? '~').localeCompare(String(b.since ?? '~')),
+    );
+}
