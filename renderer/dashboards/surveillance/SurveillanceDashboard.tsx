@@ -1,15 +1,10 @@
-import { notBuiltPage } from '#ui/shell/notBuilt';
-import { RoleViews, type SignedInPerson } from '#ui/shell/RoleViews';
-import { type AreaViews, joinAround, joinViews, view } from '#ui/shell/viewTable';
-import { commonViews } from '../commonViews';
-import { homeEntry } from '../homeEntry';
+import { GeoScopeProvider } from '#areas/surveillance/shared/useGeoScope';
+import type { SignedInPerson } from '#ui/shell/RoleViews';
+import { SurveillanceShell } from './SurveillanceShell';
 
-const added = import.meta.glob<AreaViews>('../../areas/*/surveillanceViews.tsx', { eager: true });
-const views = joinViews({ dashboard: view(notBuiltPage('Surveillance dashboard')), ...commonViews }, added);
-const Around = joinAround(added);
-const navItems = [homeEntry];
-
-/** What the page of this role shows once somebody is signed in. */
+/** What the page of the health authorities shows once somebody is signed in. */
 export const SurveillanceDashboard = (signedIn: SignedInPerson) => (
-  <RoleViews {...signedIn} roleLabel="Surveillance" navItems={navItems} table={views} around={Around} />
+  <GeoScopeProvider user={signedIn.user}>
+    <SurveillanceShell {...signedIn} />
+  </GeoScopeProvider>
 );

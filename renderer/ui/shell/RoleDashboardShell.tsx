@@ -27,6 +27,8 @@ export interface RoleDashboardShellProps {
   offlineBanner?: ReactNode;
   containerClassName?: string;
   isLab?: boolean;
+  /** The server that keeps these people's accounts, where it is neither the health records' nor the laboratory's. */
+  server?: 'surveillance';
   showNotifications?: boolean;
   notificationFetchFn?: () => Promise<unknown>;
   notificationMarkReadFn?: (ids: string[]) => Promise<unknown>;
@@ -54,14 +56,15 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
   const { user, navItems, selectedNav, onNavClick, roleLabel, collapsible = false } = props;
   const active = props.activeNavId ?? selectedNav;
   const lab = props.isLab || roleLabel === 'Laboratory' || roleLabel === 'Lab';
+  const source = props.server ?? (lab ? 'lis' : 'ehr');
+  const asksRecords = source === 'ehr';
   const memory = useMemo<SidebarMemory | null>(() => {
     const key = `velto:sidebar-collapsed:${roleLabel.toLowerCase() || 'default'}`;
     return collapsible ? { key, folded: 'true', open: 'false' } : null;
   }, [collapsible, roleLabel]);
   const sidebar = useSidebarState(memory);
-  const { canAccessScreen } = usePermissions({ enabled: !lab });
-  const tasks = useBadgeCount('tasks', !lab);
-  const source = lab ? 'lis' : 'ehr';
+  const { canAccessScreen } = usePermissions({ enabled: asksRecords });
+  const tasks = useBadgeCount('tasks', asksRecords);
   const chat = WITH_CHAT.has(roleLabel);
   const unread = useChatUnreadCount(chat, selectedNav);
 
@@ -93,8 +96,8 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
       className={props.containerClassName}
       source={source}
       above={props.offlineBanner}
-      breadcrumb={[capitalised(getFacilityName() || name), title]}
-      banner={<ReadOnlyModuleBanner feature={getPageFeature(active)} />}
+      breadcrumb={[capitalised(props.server ? roleLabel : getFacilityName() || name), title]}
+      banner={asksRecords && <ReadOnlyModuleBanner feature={getPageFeature(active)} />}
       actions={
         <>
           <SyncStatusIndicator source={source} />

@@ -1,0 +1,78 @@
+import { Loader, Popover, ScrollArea, Text, TextInput, UnstyledButton } from '@mantine/core';
+import { useDebouncedValue } from '@mantine/hooks';
+import { IconSearch } from '@tabler/icons-react';
+import { useState } from 'react';
+import { surveillanceApiClient } from '#areas/surveillance/services/surveillanceApiClient';
+import type { SectionId } from '#areas/surveillance/shared/sections';
+import type { Fields } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { entryDetail, entryTitle, placeOfEntry, searchGroups } from './searchRules';
+import './surveillance-shell.css';
+
+/** Finds patients, facilities, reports, alerts and programmes from everywhere. */
+export function GlobalSearch({ onOpen }: { onOpen: (section: SectionId, options?: Fields) => void }) {
+  const [typed, setTyped] = useState('');
+  const [isOpen, setIsOpen] = useState(false);
+  const [settled] = useDebouncedValue(typed.trim(), 350);
+  const isLongEnough = typed.trim().length >= 2;
+  const search = useLoaded({
+    choice: [settled],
+    when: settled.length >= 2,
+    load: async signal =>
+      searchGroups(await surveillanceApiClient.globalSearch(settled, 'all', 5, { signal })),
+  });
+  const groups = isLongEnough && settled === typed.trim() ? search.data : undefined;
+  const choose = (key: string, entry: Fields) => {
+    setTyped('');
+    setIsOpen(false);
+    const place = placeOfEntry(key, entry);
+    if (place) onOpen(...place);
+  };
+  return (
+    <Popover
+      opened={isOpen && groups !== undefined}
+      onChange={setIsOpen}
+      position="bottom-end"
+      width={340}
+      trapFocus={false}
+    >
+      <Popover.Target>
+        <TextInput
+          type="search"
+          aria-label="Search anything"
+          placeholder="Search anything…"
+          w={180}
+          leftSection={<IconSearch size={16} />}
+          rightSection={isLongEnough && search.loading ? <Loader size={14} /> : undefined}
+          value={typed}
+          onFocus={() => setIsOpen(true)}
+          onChange={event => {
+            setTyped(event.currentTarget.value);
+            setIsOpen(true);
+          }}
+        />
+      </Popover.Target>
+      <Popover.Dropdown p={0} aria-label="Search results">
+        <ScrollArea.Autosize mah={420}>
+          {groups?.map(({ key, title, entries }) => (
+            <section key={key} className="svs-group">
+              <h3>{title}</h3>
+              {entries.map((entry, at) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: some groups have no identifiers
+                <UnstyledButton key={at} className="svs-found" onClick={() => choose(key, entry)}>
+                  <b>{entryTitle(entry)}</b>
+                  {entryDetail(entry) && <small>{entryDetail(entry)}</small>}
+                </UnstyledButton>
+              ))}
+            </section>
+          ))}
+          {groups?.length === 0 && (
+            <Text size="sm" c="dimmed" p="md" role="status">
+              No results found
+            </Text>
+          )}
+        </ScrollArea.Autosize>
+      </Popover.Dropdown>
+    </Popover>
+  );
+}

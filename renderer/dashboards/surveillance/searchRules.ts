@@ -1,0 +1,52 @@
+import type { SectionId } from '#areas/surveillance/shared/sections';
+import { asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+
+export interface SearchGroup {
+  key: string;
+  title: string;
+  entries: readonly Fields[];
+}
+
+const TITLES: Readonly<Record<string, string>> = {
+  patients: 'Patients',
+  facilities: 'Facilities',
+  reports: 'Reports',
+  alerts: 'Alerts',
+  programmes: 'Programmes',
+};
+
+/** The groups of an answer that have entries, in the server's order. */
+export function searchGroups(answer: unknown): SearchGroup[] {
+  const root = inside(answer);
+  const groups = isRecord(root.data) ? root.data : root;
+  return Object.entries(groups).flatMap(([key, value]) => {
+    const entries = Array.isArray(value) ? value.filter(isRecord) : [];
+    return entries.length > 0 ? [{ key, title: TITLES[key] ?? key, entries }] : [];
+  });
+}
+
+export const entryTitle = (entry: Fields): string =>
+  asText(
+    firstOf(
+      entry.name,
+      entry.fullName,
+      entry.title,
+      entry.facilityName,
+      entry.patientName,
+      entry.reportName,
+      entry.programName,
+    ),
+  ) || asText(entry.id).slice(0, 8);
+
+export const entryDetail = (entry: Fields): string =>
+  asText(firstOf(entry.type, entry.status, entry.facilityType, entry.location));
+
+/** Where a found entry is shown; nowhere for groups that have no page. */
+export function placeOfEntry(key: string, entry: Fields): [SectionId, Fields] | undefined {
+  if (key === 'patients') return ['patient-details', { patient: entry }];
+  if (key === 'facilities') return ['facilities', {}];
+  if (key === 'reports') return ['report-center', {}];
+  if (key === 'alerts') return ['alerts', {}];
+  if (key === 'programmes') return ['programmes', entry.code ? { selected: asText(entry.code) } : {}];
+  return undefined;
+}

@@ -1,0 +1,46 @@
+import type { SectionId } from '#areas/surveillance/shared/sections';
+import type { ShellNavItem } from '#ui/shell/navItems';
+
+type SurveillanceEntry = ShellNavItem & { id: SectionId };
+
+const entry = (id: SectionId, label: string, icon: string, hidden?: true): SurveillanceEntry => ({
+  id,
+  label,
+  icon,
+  ungated: true,
+  ...(hidden && { hidden }),
+});
+
+/** The sidebar of the health authorities. */
+export const SURVEILLANCE_SECTIONS: readonly SurveillanceEntry[] = [
+  entry('overview', 'Overview', 'dashboard-square-01-dark.svg'),
+  entry('patients', 'Patients', 'patient.svg'),
+  entry('facilities', 'Facilities & Analytics', 'Hospital.svg'),
+  entry('predictive-details', 'Predictive Analytics', 'analytics-02.svg', true),
+  entry('report-center', 'Report Center', 'invoice-02.svg'),
+  entry('pharmacy', 'Pharmacy', 'streamline-plump_pharmacy.svg'),
+  entry('lab', 'Laboratory', 'Flask.svg'),
+  entry('audit-logging', 'Audit Logging', 'detective.svg'),
+  entry('syndromic-classification', 'Syndromic Classification', 'Microscope.svg'),
+  entry('event-log', 'Event Log', 'Notepad.svg'),
+  entry('alerts', 'Alerts', 'mt-requests.svg'),
+  entry('aggregates', 'Aggregate Data', 'clinical-library-dark.svg'),
+  entry('coverage', 'Coverage Status', 'mt-approvals.svg'),
+  entry('referrals', 'Referrals & Movement', 'referral.svg'),
+  entry('performance', 'Performance', 'analytics-02.svg'),
+  entry('event-mapping', 'Event Mapping', 'departement.svg'),
+  entry('fhir-export', 'FHIR Export', 'frame.svg'),
+  entry('mpi-dedup', 'MPI Deduplication', 'Staff-Management.svg'),
+];
+
+/** Whoever works for one facility has nothing to compare or to join there. */
+export const FACILITY_SCOPE_HIDDEN_SECTIONS: readonly SectionId[] = [
+  'coverage',
+  'fhir-export',
+  'mpi-dedup',
+  'event-mapping',
+  'referrals',
+];
+
+export const entriesFor = (isFacilityScope: boolean): SurveillanceEntry[] =>
+  SURVEILLANCE_SECTIONS.filter(({ id }) => !isFacilityScope || !FACILITY_SCOPE_HIDDEN_SECTIONS.includes(id));
