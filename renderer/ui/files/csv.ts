@@ -26,6 +26,8 @@ export interface CsvLayout {
   mark?: boolean;
   /** Ends the last line, too. */
   ended?: boolean;
+  /** Every cell stands in quotes, not only those that need them. */
+  quoted?: boolean;
 }
 
 /** Line feeds, no mark, nothing after the last line. */
@@ -35,14 +37,14 @@ export const PLAIN_CSV: CsvLayout = { newline: '\n', mark: false, ended: false }
 export function toCsv<Row>(
   rows: readonly Row[],
   columns: readonly Pick<Column<Row>, 'title' | 'value'>[],
-  { newline = '\r\n', mark = true, ended = true }: CsvLayout = {},
+  { newline = '\r\n', mark = true, ended = true, quoted = false }: CsvLayout = {},
 ): string {
   const shown = columns.filter(column => column.value);
   const lines = [
     shown.map(column => written(column.title)),
     ...rows.map(row => shown.map(({ value }) => written(value?.(row)))),
   ];
-  return `${mark ? '\ufeff' : ''}${Papa.unparse(lines, { newline })}${ended ? newline : ''}`;
+  return `${mark ? '\ufeff' : ''}${Papa.unparse(lines, { newline, quotes: quoted })}${ended ? newline : ''}`;
 }
 
 export interface CsvTable {
