@@ -127,6 +127,7 @@ it('tells once that a session has ended, and the words of every other refusal', 
 
 it('asks for the address of a picture once, and again after it could not be had', async () => {
   await signIn('morobe');
+  await world.put('files', 'objects', [{ _id: 'photos/1.jpg', name: '1.jpg', type: 'image/jpeg' }]);
   await world.fail({ server: 'surveillance', mode: 'status', status: 500, path: 'signed-url', times: 1 });
   expect(await resolveSurveillanceImageUrl('photos/1.jpg')).toBeNull();
   const address = await resolveSurveillanceImageUrl('photos/1.jpg');

@@ -1,0 +1,85 @@
+import { type Sample, sampleId } from '#servers/kit/sample';
+import { AREAS } from './areas';
+import type { SurveillanceEventRow } from './events';
+import { PROGRAMMES } from './programmes';
+
+export interface AlertRow {
+  _id: string;
+  title: string;
+  description: string;
+  programCode: string;
+  indicatorCode: string;
+  countryCode: string;
+  regionCode: string;
+  geographyCode: string;
+  geographyLevel: string;
+  severity: string;
+  status: string;
+  observedDate: string;
+  observedValue: number;
+  baselineValue: number;
+  createdAt: string;
+}
+
+type Raised = [district: string, indicator: string, severity: string, status: string, daysAgo: number];
+
+const RAISED: Raised[] = [
+  ['MPL', 'DENGUE', 'critical', 'new', 1],
+  ['WPD', 'MEASLES', 'critical', 'new', 0],
+  ['GPK', 'DIARRHOEA', 'warning', 'new', 1],
+  ['NCD', 'FLU', 'watch', 'new', 1],
+  ['NCD', 'DENGUE', 'warning', 'acknowledged', 3],
+  ['MPM', 'DENGUE', 'warning', 'acknowledged', 4],
+  ['MPL', 'DENGUE', 'critical', 'investigating', 5],
+  ['EHG', 'DIARRHOEA', 'warning', 'investigating', 6],
+  ['CPM', 'FLU', 'watch', 'investigating', 7],
+  ['MPL', 'DENGUE', 'warning', 'resolved', 14],
+  ['ESW', 'FEBRILE', 'watch', 'resolved', 18],
+  ['MBA', 'DIARRHOEA', 'warning', 'resolved', 23],
+  ['TUA', 'FLU', 'watch', 'new', 1],
+  ['FAA', 'DIARRHOEA', 'warning', 'resolved', 12],
+];
+
+/** What the rules have found, with the cases of that day and the usual number. */
+export function alerts(sample: Sample): AlertRow[] {
+  const events = sample.rows<SurveillanceEventRow>('surveillance/events');
+  return RAISED.map(([district, indicatorCode, severity, status, daysAgo], at) => {
+    const area = AREAS.find(each => each.code === district)!;
+    const programme = PROGRAMMES.find(each => each.indicators.some(one => one.code === indicatorCode))!;
+    const indicator = programme.indicators.find(each => each.code === indicatorCode)!;
+    const day = sample.day(-daysAgo - 1);
+    const since = sample.day(-daysAgo - 57);
+    const own = events.filter(
+      event =>
+        event.districtCode === district &&
+        event.indicatorCode === indicatorCode &&
+        event.eventDate >= since &&
+        event.eventDate <= day,
+    );
+    const count = (rows: typeof own) => rows.reduce((sum, event) => sum + event.countValue, 0);
+    const observedValue = Math.max(3, count(own.filter(event => event.eventDate === day)));
+    const baselineValue = Math.round((count(own.filter(event => event.eventDate < day)) / 56) * 10) / 10;
+    const isSingle = indicatorCode === 'MEASLES';
+    return {
+      _id: sampleId('surveillance alert', at),
+      title: isSingle
+        ? `${indicator.name}, ${observedValue} cases`
+        : `${indicator.name} above ${severity === 'critical' ? 'threshold' : 'baseline'}`,
+      description: isSingle
+        ? `${area.name} · one case is enough`
+        : `${area.name} · ${observedValue} cases on ${day}, usual ${baselineValue}`,
+      programCode: programme.code,
+      indicatorCode,
+      countryCode: area.countryCode,
+      regionCode: area.regionCode,
+      geographyCode: district,
+      geographyLevel: 'district',
+      severity,
+      status,
+      observedDate: day,
+      observedValue,
+      baselineValue,
+      createdAt: sample.time(-daysAgo, 5, 3 * at),
+    };
+  });
+}

@@ -1,0 +1,106 @@
+import type { Call } from '#servers/kit/routes';
+import { type DayFigures, figuresOf } from '#servers/sample/surveillance/days';
+import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
+import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
+import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
+import { addDays, daysOf } from './period';
+import { eventsOf, facilitiesOf } from './scope';
+
+export interface Period {
+  from: string;
+  to: string;
+}
+
+export type DaySums = DayFigures & { date: string };
+
+const NOTHING: DayFigures = { opd: 0, ipd: 0, ed: 0, births: 0, deaths: 0, discharged: 0, referrals: 0 };
+const NAMES = Object.keys(NOTHING) as (keyof DayFigures)[];
+
+/** What all facilities of a request have told of each day; `null` where not one of them has reported. */
+export function dailySums(call: Call, period: Period): { date: string; sums: DayFigures | null }[] {
+  const facilities = facilitiesOf(call).filter(each => ['hospital', 'clinic'].includes(each.facilityType));
+  return daysOf(call, period).map(({ date, day }) => {
+    const told = facilities.flatMap(each => figuresOf(call.world.sample, each, day) ?? []);
+    const sums = { ...NOTHING };
+    for (const figures of told) for (const name of NAMES) sums[name] += figures[name];
+    return { date, sums: told.length > 0 ? sums : null };
+  });
+}
+
+export function totalsOf(call: Call, period: Period): DayFigures {
+  const total = { ...NOTHING };
+  for (const { sums } of dailySums(call, period)) for (const name of NAMES) total[name] += sums?.[name] ?? 0;
+  return total;
+}
+
+export const sum = <T>(rows: readonly T[], of: (row: T) => number): number =>
+  rows.reduce((total, row) => total + of(row), 0);
+
+export const cases = (rows: readonly SurveillanceEventRow[]): number => sum(rows, row => row.countValue);
+
+export function groupBy<T>(rows: readonly T[], keyOf: (row: T) => string): Map<string, T[]> {
+  const groups = new Map<string, T[]>();
+  for (const row of rows) {
+    const key = keyOf(row);
+    const group = groups.get(key);
+    if (group) group.push(row);
+    else groups.set(key, [row]);
+  }
+  return groups;
+}
+
+export const INDICATORS = new Map(
+  PROGRAMMES.flatMap(programme => programme.indicators.map(each => [each.code, { ...each, programme }])),
+);
+export const diseaseOf = (event: SurveillanceEventRow) => INDICATORS.get(event.indicatorCode)?.disease;
+
+/** How fresh the reports of a facility are: within a day, within three, or older. */
+export function freshnessOf({ lastSubmittedAt }: Pick<ReportingFacility, 'lastSubmittedAt'>) {
+  const hours = (Date.now() - Date.parse(lastSubmittedAt)) / 3_600_000;
+  return hours <= 24 ? 'fresh' : hours <= 72 ? 'stale' : 'offline';
+}
+
+const USUAL_DAYS = 56;
+
+export interface Risk {
+  districtCode: string;
+  indicatorCode: string;
+  total: number;
+  /** Cases a day before this period. */
+  baselineMean: number;
+  zScore: number;
+  riskScorePercent: number;
+}
+
+/** Where more people fell ill than usual, the greatest surprise first. One disease speaks for each district. */
+export function outbreakRisks(call: Call, period: Period): Risk[] {
+  const days = Math.max(1, daysOf(call, period).length);
+  const before = { from: addDays(period.from, -USUAL_DAYS), to: addDays(period.from, -1) };
+  const keyOf = (event: SurveillanceEventRow) => `${event.districtCode} ${event.indicatorCode}`;
+  const isDisease = (event: SurveillanceEventRow) => diseaseOf(event) !== undefined;
+  const now = groupBy(eventsOf(call, period.from, period.to).filter(isDisease), keyOf);
+  const usual = groupBy(eventsOf(call, before.from, before.to).filter(isDisease), keyOf);
+  const risks = [...now].map(([key, events]) => {
+    const [districtCode = '', indicatorCode = ''] = key.split(' ');
+    const total = cases(events);
+    const baselineMean = cases(usual.get(key) ?? []) / USUAL_DAYS;
+    const expected = baselineMean * days;
+    const zScore = (total - expected) / Math.sqrt(expected + 1);
+    const riskScorePercent = Math.round(96 * (1 - Math.exp(-Math.max(0, zScore) / 9)));
+    const round = (value: number) => Math.round(value * 10) / 10;
+    return {
+      districtCode,
+      indicatorCode,
+      total,
+      baselineMean: round(baselineMean),
+      zScore: round(zScore),
+      riskScorePercent,
+    };
+  });
+  const highest = new Map<string, Risk>();
+  for (const risk of risks) {
+    const known = highest.get(risk.districtCode);
+    if (!known || known.zScore < risk.zScore) highest.set(risk.districtCode, risk);
+  }
+  return [...highest.values()].sort((a, b) => b.zScore - a.zScore);
+}

@@ -1,0 +1,353 @@
+import { answer } from '#servers/kit/answers';
+import type { Call } from '#servers/kit/routes';
+import { Dice } from '#servers/kit/sample';
+import { AREAS, REGIONS } from '#servers/sample/surveillance/areas';
+import { figuresOf } from '#servers/sample/surveillance/days';
+import { events, type SurveillanceEventRow } from '#servers/sample/surveillance/events';
+import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
+import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
+import {
+  cases,
+  dailySums,
+  diseaseOf,
+  freshnessOf,
+  groupBy,
+  INDICATORS,
+  outbreakRisks,
+  sum,
+  totalsOf,
+} from '#servers/shared/surveillance/figures';
+import { addDays, daysBetween, daysOf, periodOf } from '#servers/shared/surveillance/period';
+import { surveillance } from '#servers/shared/surveillance/routes';
+import { eventsOf, facilitiesOf } from '#servers/shared/surveillance/scope';
+
+const TYPES = [
+  { code: 'hospital', label: 'Hospitals' },
+  { code: 'clinic', label: 'Clinics' },
+  { code: 'lab', label: 'Labs' },
+  { code: 'pharmacy', label: 'Pharmacies' },
+];
+
+const CAUSES: [cause: string, share: number][] = [
+  ['Cardiovascular disease', 0.24],
+  ['Pneumonia', 0.18],
+  ['Diabetes complications', 0.14],
+  ['Tuberculosis', 0.1],
+  ['Malaria', 0.08],
+  ['Dengue', 0.06],
+  ['Injuries', 0.05],
+];
+
+/** Beds that people lie in, of all beds. */
+function bedsOf(call: Call) {
+  const beds = sum(facilitiesOf(call), each => each.beds);
+  const { ipd } = totalsOf(call, { from: periodOf(call).to, to: periodOf(call).to });
+  const utilizationPercent = beds === 0 ? 0 : Math.min(98, Math.round((ipd * 4.2 * 100) / beds) || 71);
+  return { total: beds, utilizationPercent };
+}
+
+/** People at work there, the same each day. */
+function staffOf(facility: ReportingFacility) {
+  const dice = new Dice([...facility._id].reduce((seed, letter) => seed * 7 + letter.charCodeAt(0), 3) | 0);
+  const size = { hospital: 8, clinic: 1.4, lab: 1, pharmacy: 1 }[facility.facilityType];
+  const many = (usual: number) => Math.max(1, Math.round(usual * size * (0.7 + dice.next() * 0.6)));
+  return {
+    doctors: many(3),
+    nurses: many(9),
+    supportStaff: many(5),
+    adminStaff: many(2),
+    departments: facility.facilityType === 'hospital' ? dice.int(7, 16) : dice.int(1, 4),
+    pharmacists: many(2),
+    pathologists: many(1),
+    labTechs: many(4),
+  };
+}
+
+function activityRow(call: Call, facility: ReportingFacility, date: string) {
+  const day = daysBetween(call.world.sample.day(0), date);
+  const figures = figuresOf(call.world.sample, facility, day);
+  const visits = figures && figures.opd + figures.ed + figures.ipd;
+  const newPatients = visits && Math.round(visits * 0.31);
+  const appointments = visits && Math.round(visits * 0.44);
+  const isPlain = ['lab', 'pharmacy'].includes(facility.facilityType) && day <= facility.reportedUntil;
+  return {
+    facilityId: facility._id,
+    facilityName: facility.name,
+    facilityType: facility.facilityType,
+    date,
+    ...staffOf(facility),
+    ...(figures && { visits, referrals: figures.referrals, newPatients, appointments }),
+    ...(isPlain && {
+      dispensings: 40 + (facility.name.length % 60),
+      testsDone: 20 + (facility.name.length % 90),
+    }),
+    status: { fresh: 'normal', stale: 'warning', offline: 'critical' }[freshnessOf(facility)],
+  };
+}
+
+const statusOf = (now: number, before: number) => {
+  const ratio = now / Math.max(before, 1);
+  return ratio > 1.6 ? 'critical' : ratio > 1.15 ? 'watch' : 'normal';
+};
+
+/** One row of a comparison: how the programmes of an area stand on a day. */
+function comparisonRow(
+  call: Call,
+  facilities: ReportingFacility[],
+  rows: SurveillanceEventRow[],
+  day: number,
+) {
+  const reporting = facilities.filter(each => each.reportedUntil >= day).length;
+  const of = (code: string) => cases(rows.filter(row => row.programCode === code));
+  const communicable = of('COMMUNICABLE') + of('DENGUE') + of('TB');
+  const dengue = of('DENGUE');
+  const labs = facilities.filter(each => each.facilityType === 'lab').length;
+  const alertCount = call
+    .table<{ geographyCode: string; status: string }>('alerts')
+    .all()
+    .filter(
+      alert =>
+        alert.status !== 'resolved' && facilities.some(each => each.districtCode === alert.geographyCode),
+    ).length;
+  const coverage = facilities.length === 0 ? 0 : Math.round((reporting * 100) / facilities.length);
+  return {
+    facilities: { reporting, total: facilities.length },
+    coverage,
+    ncd: { consults: of('NCD'), status: 'normal' },
+    communicable: {
+      activeCases: communicable,
+      status: dengue > 12 ? 'critical' : dengue > 4 ? 'watch' : 'normal',
+      ...(dengue > 4 && { note: `${dengue} dengue` }),
+    },
+    immunization: {
+      coverage: Math.min(97, 70 + (coverage % 27)),
+      status: coverage < 80 ? 'watch' : 'normal',
+    },
+    mch: { ancVisits: of('MCH'), status: 'normal' },
+    lab: { pending: labs * 7, status: 'normal' },
+    alertCount,
+    status: dengue > 12 ? 'critical' : alertCount > 0 ? 'alert' : coverage < 80 ? 'watch' : 'normal',
+  };
+}
+
+/** The country, or a part of it, at a glance. */
+export default surveillance((serve, server) => {
+  server.sample('events', events);
+
+  serve('getOverview', call => {
+    const period = periodOf(call);
+    const rows = eventsOf(call, period.from, period.to);
+    const diseases = rows.filter(row => diseaseOf(row));
+    return { ...period, ...totalsOf(call, period), activeCases: cases(diseases), coverage: coverageOf(call) };
+  });
+  serve('getPatientActivityChart', call => {
+    const period = periodOf(call, 30);
+    const ncd = groupBy(
+      eventsOf(call, period.from, period.to).filter(row => row.programCode === 'NCD'),
+      row => row.eventDate,
+    );
+    return dailySums(call, period).map(({ date, sums }) => {
+      const { opd = null, ipd = null, ed = null, births = null, deaths = null } = sums ?? {};
+      return { date, opd, ipd, ed, births, deaths, ncd: sums && cases(ncd.get(date) ?? []) };
+    });
+  });
+  serve('getBirthsDeathsTrend', call => ({
+    series: dailySums(call, periodOf(call)).map(({ date, sums }) => ({
+      date,
+      births: sums?.births ?? null,
+      deaths: sums?.deaths ?? null,
+    })),
+  }));
+  serve('getDailyCensus', call => {
+    const { ipd, discharged, opd, ed } = totalsOf(call, periodOf(call, 1));
+    return {
+      ipd: { admitted: ipd, discharged },
+      opd: { total: opd },
+      ed: { total: ed },
+      beds: bedsOf(call),
+    };
+  });
+
+  const coverageOf = (call: Call) => {
+    const states = groupBy(facilitiesOf(call), freshnessOf);
+    const count = (state: string) => states.get(state)?.length ?? 0;
+    return {
+      totalFacilities: facilitiesOf(call).length,
+      syncedFacilities: count('fresh'),
+      staleFacilities: count('stale'),
+      offlineFacilities: count('offline'),
+    };
+  };
+  serve('getFacilityCoverage', call => ({ summary: coverageOf(call) }));
+  const tabsOf = (call: Call) => {
+    const types = groupBy(facilitiesOf(call), each => each.facilityType);
+    return TYPES.map(({ code, label }) => ({ code, label, type: code, count: types.get(code)?.length ?? 0 }));
+  };
+  serve('getFacilityTabs', call => ({ tabs: tabsOf(call) }));
+  serve('getFacilityTypeCounts', call => ({ tabs: tabsOf(call) }));
+
+  serve('getFacilityActivity', call => {
+    const { from, to } = periodOf(call, 1);
+    const { search = '', page = '1', limit = '10' } = call.query;
+    const facilities = facilitiesOf(call).filter(each =>
+      each.name.toLowerCase().includes(search.trim().toLowerCase()),
+    );
+    // The newest day first, every facility of it.
+    const days = daysOf(call, { from, to }).reverse();
+    const total = days.length * facilities.length;
+    const first = (Number(page) - 1) * Number(limit);
+    const rows = Array.from({ length: Math.max(0, Math.min(Number(limit), total - first)) }, (_, at) => {
+      const place = first + at;
+      const facility = facilities[place % facilities.length]!;
+      return activityRow(call, facility, days[Math.floor(place / facilities.length)]!.date);
+    });
+    const sums = totalsOf(call, { from, to });
+    const earlier = totalsOf(call, { from: addDays(from, -days.length), to: addDays(from, -1) });
+    const visits = (figures: typeof sums) => figures.opd + figures.ipd + figures.ed;
+    const change = visits(earlier) && ((visits(sums) - visits(earlier)) * 100) / visits(earlier);
+    const staff = facilities.map(staffOf);
+    const average = (value: number) => Math.round(value / days.length);
+    return answer({
+      success: true,
+      data: {
+        tiles: {
+          totalVisits: { current: visits(sums), deltaPercent: Math.round(change * 10) / 10 },
+          doctors: { current: sum(staff, each => each.doctors) },
+          nurses: { current: sum(staff, each => each.nurses) },
+          supportStaff: { current: sum(staff, each => each.supportStaff) },
+          hospitals: { current: facilitiesOf(call, { ...call.query, facilityType: 'hospital' }).length },
+          labs: { current: facilitiesOf(call, { ...call.query, facilityType: 'lab' }).length },
+        },
+        facilities: rows,
+        dailyAverages: {
+          referrals: average(sums.referrals),
+          approved: average(sums.referrals * 0.72),
+          declined: average(sums.referrals * 0.08),
+          diagnosed: average(sums.opd * 0.61),
+          pending: average(sums.referrals * 0.2),
+          admitted: average(sums.ipd),
+          discharged: average(sums.discharged),
+        },
+        pagination: {
+          total,
+          page: Number(page),
+          limit: Number(limit),
+          totalPages: Math.ceil(total / Number(limit)),
+        },
+      },
+    });
+  });
+
+  serve('getRegionalComparison', call => {
+    const date = periodOf(call, 1).to;
+    const day = daysBetween(call.world.sample.day(0), date);
+    const { groupBy: by = 'region', programCode } = call.query;
+    const field = by === 'facility' ? '_id' : by === 'district' ? 'districtCode' : 'regionCode';
+    const rows = groupBy(
+      eventsOf(call, date, date).filter(row => !programCode || row.programCode === programCode),
+      row => (field === '_id' ? row.facilityId : row[field]),
+    );
+    return [...groupBy(facilitiesOf(call), each => each[field])].map(([code, facilities]) => {
+      const [first] = facilities;
+      const area = AREAS.find(each => each.code === first!.districtCode);
+      const region = REGIONS.find(each => each.code === first!.regionCode)?.name;
+      const place = {
+        region: { regionCode: code, regionName: region },
+        district: {
+          districtCode: code,
+          regionCode: first!.regionCode,
+          districtName: area?.name,
+          subRegion: region,
+        },
+        facility: {
+          facilityId: code,
+          districtCode: first!.districtCode,
+          facilityName: first!.name,
+          subDistrict: area?.name,
+        },
+      }[by as 'region'];
+      return { ...place, ...comparisonRow(call, facilities, rows.get(code) ?? [], day) };
+    });
+  });
+
+  serve('getProgrammePerformance', call => {
+    const period = periodOf(call);
+    const days = daysOf(call, period).length;
+    const before = { from: addDays(period.from, -days), to: addDays(period.from, -1) };
+    const now = groupBy(eventsOf(call, period.from, period.to), row => row.programCode);
+    const earlier = groupBy(eventsOf(call, before.from, before.to), row => row.programCode);
+    const coverage = coverageOf(call);
+    const programmes = PROGRAMMES.map(({ code, name, description, metricLabel, category }, at) => {
+      const value = cases(now.get(code) ?? []);
+      const was = cases(earlier.get(code) ?? []);
+      const change = was === 0 ? 0 : ((value - was) * 100) / was;
+      const isGood = ['MCH', 'IMMUNIZATION', 'NCD'].includes(code);
+      return {
+        id: code,
+        code,
+        name,
+        description,
+        category,
+        metricLabel,
+        performanceStatus: isGood ? (change < -15 ? 'watch' : 'normal') : statusOf(value, was),
+        primaryMetric: {
+          value,
+          momChangePct: Math.round(change * 10) / 10,
+          momDirection: change < 0 ? 'down' : 'up',
+        },
+        coverage: {
+          percent: Math.min(
+            100,
+            Math.round((coverage.syncedFacilities * 100) / Math.max(1, coverage.totalFacilities)) +
+              (at % 4) * 3,
+          ),
+        },
+      };
+    });
+    return { programmes };
+  });
+
+  serve('getDiseaseMix', call => {
+    const { from, to } = periodOf(call);
+    const rows = eventsOf(call, from, to).filter(row => diseaseOf(row));
+    const all = cases(rows);
+    const categories = [...groupBy(rows, row => diseaseOf(row)!)]
+      .map(([category, group]) => ({
+        category,
+        total: cases(group),
+        percent: Math.round((cases(group) * 1000) / Math.max(all, 1)) / 10,
+      }))
+      .sort((a, b) => b.total - a.total);
+    return { from, to, categories };
+  });
+
+  serve('getOutbreakRisk', call => {
+    const period = periodOf(call);
+    const districts = outbreakRisks(call, period).map(risk => {
+      const { riskScorePercent: score, total, baselineMean } = risk;
+      const indicator = INDICATORS.get(risk.indicatorCode);
+      const perDay = total / daysOf(call, period).length;
+      return {
+        ...risk,
+        region: AREAS.find(each => each.code === risk.districtCode)?.name,
+        leadingProgramme: risk.indicatorCode,
+        disease: indicator?.name,
+        riskLevel: score >= 70 ? 'very_high' : score >= 40 ? 'high' : score >= 15 ? 'moderate' : 'low',
+        trend: perDay > baselineMean * 1.2 ? 'rising' : perDay < baselineMean * 0.8 ? 'declining' : 'stable',
+        alertMethod: 'moving_average',
+      };
+    });
+    return { ...period, districts };
+  });
+
+  serve('getCauseOfDeath', call => {
+    const period = periodOf(call);
+    const { deaths } = totalsOf(call, period);
+    const known = CAUSES.map(([cause, share]) => ({ cause, total: Math.round(deaths * share) }));
+    const breakdown = [
+      ...known,
+      { cause: 'Other', total: Math.max(0, deaths - sum(known, each => each.total)) },
+    ];
+    return { ...period, breakdown };
+  });
+});
