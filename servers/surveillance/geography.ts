@@ -2,10 +2,9 @@ import { answer, listed, refuse } from '#servers/kit/answers';
 import { sampleId } from '#servers/kit/sample';
 import { AREAS, COUNTRY_NAMES, REGIONS } from '#servers/sample/surveillance/areas';
 import { facilities, type ReportingFacility } from '#servers/sample/surveillance/facilities';
+import { villagesOf } from '#servers/sample/surveillance/villages';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, facilitiesOf, maySee } from '#servers/shared/surveillance/scope';
-
-const VILLAGES = ['Upper', 'Lower', 'New', 'Old', 'Station', 'Mission'];
 
 /** Where the facilities lie, and by which areas everything is counted. */
 export default surveillance((serve, server) => {
@@ -34,14 +33,7 @@ export default surveillance((serve, server) => {
   serve('getVillages', call => {
     const area = AREAS.find(each => each.code === call.query.districtCode);
     if (!area) return { villages: [] };
-    const villages = VILLAGES.map((word, at) => ({
-      pcode: `${area.code}-V${at + 1}`,
-      name: `${word} ${area.name}`,
-      districtCode: area.code,
-      lat: area.latitude + area.reach * 0.6 * Math.sin(at),
-      lng: area.longitude + area.reach * 0.6 * Math.cos(at),
-    }));
-    return { villages };
+    return { villages: villagesOf(area) };
   });
   serve('getFacilityLookup', call => {
     const { type = '', search = '', limit = '500' } = call.query;

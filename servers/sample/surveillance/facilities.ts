@@ -44,8 +44,17 @@ const PLACES: Record<string, string[]> = {
   FAA: ['Tuasivi', 'Salelologa'],
 };
 
-/** Days since the last report of those that are silent. */
-const SILENT = [3, 4, 5, 7, 11, 16, 24, 38];
+/** Days since the last report of those that are silent. All of Manus is: nobody knows how many are ill there. */
+const SILENT: Readonly<Record<number, number>> = {
+  12: 4,
+  21: 11,
+  43: 16,
+  57: 5,
+  65: 24,
+  87: 38,
+  102: 7,
+  109: 12,
+};
 
 const round = (value: number) => Math.round(value * 10_000) / 10_000;
 
@@ -61,8 +70,8 @@ function facility(
   const angle = dice.next() * 2 * Math.PI;
   const distance = Math.sqrt(dice.next()) * area.reach * 0.95;
   const isPlaced = number % 17 !== 9;
-  const isLate = country === 'PG' && (number % 8 === 5 || number === 1);
-  const silent = country === 'PG' && number % 15 === 12 ? SILENT[Math.floor(number / 15)] : undefined;
+  const isLate = country === 'PG' && (number % 8 === 5 || number === 1 || number === 2);
+  const silent = country === 'PG' ? SILENT[number] : undefined;
   const reportedUntil = silent ? -silent : isLate ? -1 : 0;
   return {
     _id: sampleId('surveillance facility', `${country} ${number}`),

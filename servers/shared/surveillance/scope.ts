@@ -2,6 +2,7 @@ import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
+import { villageOf } from '#servers/sample/surveillance/villages';
 
 interface Seeing {
   countries?: string[];
@@ -34,7 +35,7 @@ export function facilitiesOf(
   call: Call,
   asked = call.query,
 ): (ReportingFacility & { readonly _id: string })[] {
-  const { regionCode, districtCode, facilityId, facilityType } = asked;
+  const { regionCode, districtCode, villageCode, facilityId, facilityType } = asked;
   const country = countryOf(call);
   const type = facilityType === 'laboratory' ? 'lab' : facilityType;
   return call
@@ -46,6 +47,7 @@ export function facilitiesOf(
         maySee(call, each) &&
         (!regionCode || each.regionCode === regionCode) &&
         (!districtCode || each.districtCode === districtCode) &&
+        (!villageCode || villageOf(each) === villageCode) &&
         (!facilityId || each._id === facilityId) &&
         (!type || type === 'all' || each.facilityType === type),
     );

@@ -1,0 +1,125 @@
+import { Group, Text } from '@mantine/core';
+import { IconBuildingHospital, IconCalendar } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+import { Tag } from '#ui/badges/Tag';
+import { DateInput } from '#ui/inputs/DateInput';
+import { PageCard } from '#ui/page/PageCard';
+import { SearchBox } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { FACILITY_CATEGORIES, type FreshnessRow } from './activityRules';
+
+const BANDS = [
+  {
+    band: 'Fresh',
+    status: 'fresh',
+    range: '0 – 24 h',
+    description: 'Facility reported within expected window',
+    color: 'good',
+  },
+  {
+    band: 'Stale',
+    status: 'stale',
+    range: '24 – 72 h',
+    description: 'Overdue. May have connectivity or compliance issue.',
+    color: 'warning',
+  },
+  {
+    band: 'Offline',
+    status: 'offline',
+    range: '> 72 h',
+    description: 'Not reporting. Escalate to district coordinator.',
+    color: 'critical',
+  },
+] as const;
+
+interface DateRange {
+  from: string;
+  to: string;
+}
+
+interface FacilityFreshnessPanelProps {
+  data: readonly FreshnessRow[];
+  summary?: { fresh: number; stale: number; offline: number };
+  search: string;
+  onSearch: (text: string) => void;
+  activeCategory: string;
+  onCategoryChange: (category: string) => void;
+  selectedDate: DateRange;
+  onDateChange: (range: DateRange) => void;
+  /** Stands in place of the facilities while there are none to show. */
+  instead?: ReactNode;
+}
+
+/** Who has reported, and who is silent. */
+export function FacilityFreshnessPanel(props: FacilityFreshnessPanelProps) {
+  const { data, summary, search, onSearch, activeCategory, onCategoryChange, selectedDate, onDateChange } =
+    props;
+  const today = new Date().toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' });
+  const countOf = (status: 'fresh' | 'stale' | 'offline') =>
+    summary?.[status] ?? data.filter(row => row.status.toLowerCase() === status).length;
+  return (
+    <PageCard
+      title={
+        <>
+          Facility freshness{' '}
+          <Text span size="sm" c="dimmed">
+            {today}
+          </Text>
+        </>
+      }
+      tools={
+        <Group gap="xs">
+          <IconCalendar size={16} aria-hidden />
+          <DateInput
+            aria-label="Period from"
+            w={150}
+            value={selectedDate.from}
+            onChange={event => onDateChange({ ...selectedDate, from: event.target.value })}
+          />
+          to
+          <DateInput
+            aria-label="Period to"
+            w={150}
+            value={selectedDate.to}
+            onChange={event => onDateChange({ ...selectedDate, to: event.target.value })}
+          />
+        </Group>
+      }
+    >
+      {!props.instead && (
+        <div className="surv-fac-bands">
+          {BANDS.map(({ band, status, range, description, color }) => (
+            <div key={band}>
+              <IconBuildingHospital size={20} aria-hidden />
+              <b>
+                {band} <small>{range}</small>
+              </b>
+              <Tag color={color}>{countOf(status)} Facilities</Tag>
+              <span>{description}</span>
+            </div>
+          ))}
+        </div>
+      )}
+      <Group justify="space-between" my="sm">
+        <ViewTabs
+          label="Category of the facilities"
+          value={activeCategory}
+          onChange={onCategoryChange}
+          options={FACILITY_CATEGORIES.map(value => ({ value, label: value }))}
+        />
+        <SearchBox value={search} onChange={onSearch} placeholder="Search Facility" />
+      </Group>
+      {props.instead ?? (
+        <div className="surv-fac-fresh">
+          {data.map(({ key, name, status, lastSubmitted }) => (
+            <div key={key}>
+              <b>{name}</b>
+              <Tag color={BANDS.find(band => band.status === status.toLowerCase())?.color}>{status}</Tag>
+              <span>Last Record submitted {lastSubmitted}</span>
+            </div>
+          ))}
+        </div>
+      )}
+    </PageCard>
+  );
+}

@@ -1,0 +1,362 @@
+import { Button, Group } from '@mantine/core';
+import {
+  IconBed,
+  IconBuildingHospital,
+  IconChartBar,
+  IconDownload,
+  IconNurse,
+  IconStethoscope,
+  IconUsersGroup,
+} from '@tabler/icons-react';
+import { type ReactNode, useMemo, useState } from 'react';
+import { formatTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { saveFile } from '#ui/files/saveFile';
+import { DateInput } from '#ui/inputs/DateInput';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { NotLoaded } from '../map/MapPanels';
+import { rangeText } from '../map/mapRules';
+import { facilityPoints } from '../map/pointRules';
+import { RegionsMapCard } from '../map/RegionsMapCard';
+import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { maySurveillance } from '../services/surveillanceRights';
+import { DailyAverageSection } from '../shared/DailyAverageSection';
+import { PredictiveAnalyticsCard } from '../shared/PredictiveCards';
+import { useGeoScope } from '../shared/useGeoScope';
+import {
+  type ActivityRow,
+  activityCsv,
+  activityRow,
+  activityTiles,
+  dailyAverages,
+  FACILITY_CATEGORIES,
+  type FacilityPosition,
+  isGoodRatio,
+  PAGE_SIZE,
+  positionOf,
+  readActivity,
+} from './activityRules';
+import { FacilityActivityCard, GeoFilterBar } from './FacilityCards';
+import { FacilityCensusPanel } from './FacilityCensusPanel';
+import { FacilityFreshnessPanel } from './FacilityFreshnessPanel';
+import { type EditedFacility, SetCoordinatesModal } from './SetCoordinatesModal';
+import { useFacilities } from './useFacilities';
+import './facilities.css';
+
+const ICONS: Readonly<Record<string, ReactNode>> = {
+  'Total Visits': <IconUsersGroup size={20} />,
+  Doctors: <IconStethoscope size={20} />,
+  Nurses: <IconNurse size={20} />,
+  'Support Staff': <IconBed size={20} />,
+  Hospitals: <IconBuildingHospital size={20} />,
+  Labs: <IconChartBar size={20} />,
+};
+
+const COUNTS = [
+  ['doctors', 'Doctors', 'pink'],
+  ['nurses', 'Nurses', 'blue'],
+  ['support', 'Support', 'green'],
+  ['admin', 'Admin', 'blue'],
+  ['departments', 'Depts', 'orange'],
+  ['visits', 'Visits', 'orange'],
+  ['referrals', 'Referrals', 'blue'],
+  ['newPatients', 'New patients', 'grape'],
+  ['appointments', 'Appts', 'blue'],
+] as const;
+
+const columnsFor = (
+  positions: readonly FacilityPosition[],
+  onEdit: ((facility: EditedFacility) => void) | undefined,
+): Column<ActivityRow>[] => [
+  {
+    id: 'facility',
+    title: 'Facility',
+    value: ({ facility }) => facility,
+    cell: ({ facility }) => <b>{facility}</b>,
+    sortable: false,
+  },
+  { id: 'date', title: 'Date', value: ({ date }) => date, sortable: false },
+  ...COUNTS.map(
+    ([id, title, color], at): Column<ActivityRow> => ({
+      id,
+      title,
+      align: 'center',
+      sortable: false,
+      value: ({ counts }) => counts[at],
+      cell: ({ counts }) => <Tag color={color}>{counts[at]}</Tag>,
+    }),
+  ),
+  {
+    id: 'ratio',
+    title: 'New / appts',
+    align: 'center',
+    sortable: false,
+    value: ({ ratio }) => ratio,
+    cell: ({ ratio }) =>
+      ratio === '-' ? '-' : <Tag color={isGoodRatio(ratio) ? 'green' : 'pink'}>{ratio}</Tag>,
+  },
+  {
+    id: 'position',
+    title: 'Position',
+    align: 'center',
+    sortable: false,
+    value: row => (positionOf(row, positions) ? 'set' : ''),
+    cell: row => {
+      const place = positionOf(row, positions);
+      const tip = place ? `${place.lat.toFixed(4)}, ${place.lng.toFixed(4)}` : 'No coordinates set';
+      return (
+        <Button
+          size="compact-xs"
+          variant="outline"
+          color={place ? 'green' : 'gray'}
+          title={tip}
+          disabled={!onEdit || !row.id}
+          onClick={() => onEdit?.({ id: row.id ?? '', name: row.facility, ...place })}
+          aria-label={`${place ? 'Edit' : 'Set'} the position of ${row.facility}`}
+        >
+          {place ? 'Edit' : 'Set'}
+        </Button>
+      );
+    },
+  },
+];
+
+interface SurveillanceFacilitiesPageProps {
+  onViewDetails: () => void;
+  onOpenFullMap: () => void;
+}
+
+const NONE: never[] = [];
+
+/** What the facilities of one kind do, whether they report, and where they are. */
+export function SurveillanceFacilitiesPage({
+  onViewDetails,
+  onOpenFullMap,
+}: SurveillanceFacilitiesPageProps) {
+  const section = useFacilities();
+  const { countryName } = useGeoScope();
+  const { area, period, category, activity, averages, positions, freshness, census, forecast } = section;
+  const [edited, setEdited] = useState<EditedFacility>();
+  const [placing, setPlacing] = useState<EditedFacility>();
+  const [picked, setPicked] = useState<{ lat: number; lng: number }>();
+  const [search, setSearch] = useState('');
+  const mayPlace = maySurveillance('decide');
+  const places = positions.data?.list ?? NONE;
+
+  const edit = (facility: EditedFacility) => {
+    setPicked(undefined);
+    setEdited(facility);
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `edit` only sets state
+  const columns = useMemo(() => columnsFor(places, mayPlace ? edit : undefined), [places, mayPlace]);
+  const markers = useMemo(
+    () =>
+      facilityPoints(positions.data?.rows ?? NONE)
+        .filter(({ type }) => type === section.facilityType)
+        .map(point => ({ ...point })),
+    [positions.data, section.facilityType],
+  );
+
+  const exporting = useAction(
+    async () => {
+      const { rows = [], totalPages = 1 } = activity.data ?? {};
+      const all =
+        totalPages > 1
+          ? readActivity(
+              await surveillanceApiClient.getFacilityActivity({
+                ...section.asked,
+                facilityType: section.facilityType,
+                page: 1,
+                limit: 10_000,
+              }),
+            ).rows
+          : rows;
+      return saveFile({
+        name: `facility-activity-${category.toLowerCase()}-${period.to}.csv`,
+        content: activityCsv(all),
+        type: 'text/csv;charset=utf-8;',
+      });
+    },
+    { done: false, failed: 'The whole list could not be loaded, so no file was made.' },
+  );
+  const found = freshness.data?.filter(({ name }) =>
+    name.toLowerCase().includes(search.trim().toLowerCase()),
+  );
+  const countOf = (status: string) =>
+    freshness.data?.filter(row => row.status.toLowerCase() === status).length ?? 0;
+  const isNewest = activity.loadedAt > 0 && `Loaded ${formatTime(activity.loadedAt)}`;
+
+  return (
+    <>
+      <PageHeader title="Facilities & Analytics" detail={`${category}, ${rangeText(period)}`}>
+        <ViewTabs
+          label="Category"
+          value={category}
+          onChange={section.chooseCategory}
+          options={FACILITY_CATEGORIES.map(value => ({ value, label: value }))}
+        />
+      </PageHeader>
+      <Group justify="space-between" mb="md" gap="sm">
+        <GeoFilterBar
+          regions={area.regions}
+          districts={area.districts}
+          selectedRegion={area.region}
+          selectedDistrict={area.district}
+          onRegionChange={section.chooseRegion}
+          onDistrictChange={section.chooseDistrict}
+          locked={area.isDistrictLocked}
+          regionLocked={area.isRegionLocked}
+          countryName={countryName}
+        />
+        <Group gap="xs">
+          <DateInput
+            aria-label="From"
+            w={150}
+            value={period.from}
+            onChange={event =>
+              event.target.value && section.choosePeriod({ ...period, from: event.target.value })
+            }
+          />
+          to
+          <DateInput
+            aria-label="To"
+            w={150}
+            value={period.to}
+            onChange={event =>
+              event.target.value && section.choosePeriod({ ...period, to: event.target.value })
+            }
+          />
+        </Group>
+      </Group>
+
+      <NotLoaded of={[activity]} what="The activity of the facilities" />
+      {activity.data && (
+        <div className="surv-fac-tiles">
+          {activityTiles(activity.data).map(tile => (
+            <FacilityActivityCard key={tile.label} {...tile} icon={ICONS[tile.label]} />
+          ))}
+        </div>
+      )}
+      <div className="surv-fac-stack">
+        <DailyAverageSection
+          stats={averages.data ? dailyAverages(averages.data) : NONE}
+          facilityType={section.averageType}
+          onFacilityTypeChange={section.setAverageType}
+          notice={<NotLoaded of={[averages]} what="The daily averages" />}
+        />
+        <PageCard
+          title="Facility activity"
+          flush
+          tools={
+            <Group gap="sm">
+              <small>{isNewest}</small>
+              <Button
+                size="xs"
+                variant="default"
+                leftSection={<IconDownload size={15} />}
+                loading={exporting.busy}
+                disabled={!activity.data?.rows.length}
+                onClick={() => void exporting.run()}
+              >
+                Export CSV
+              </Button>
+            </Group>
+          }
+        >
+          <ActionError of={exporting} />
+          <Loaded from={activity} failed="The activity of the facilities could not be loaded.">
+            {({ rows, totalPages }) => (
+              <DataTable
+                label="Facility activity"
+                rows={rows.map(activityRow)}
+                columns={columns}
+                rowKey={row => row.id ?? row.facility}
+                pages={{
+                  page: section.page,
+                  size: PAGE_SIZE,
+                  total: totalPages > 1 ? totalPages * PAGE_SIZE : rows.length,
+                  onPage: section.setPage,
+                }}
+                empty="No facility has told anything of these days"
+              />
+            )}
+          </Loaded>
+        </PageCard>
+        <RegionsMapCard
+          locations={markers}
+          activeTab={category}
+          onTabChange={section.chooseCategory}
+          regions={area.regions}
+          selectedRegion={area.region}
+          onRegionChange={section.chooseRegion}
+          districts={area.districts}
+          selectedDistrict={area.district}
+          onDistrictChange={section.chooseDistrict}
+          onOpenFullMap={onOpenFullMap}
+          placingFacility={placing && { facility: placing }}
+          onPlaceLocation={(lng, lat) => {
+            setPicked({ lat, lng });
+            setEdited(placing);
+            setPlacing(undefined);
+          }}
+          onCancelPlacement={() => setPlacing(undefined)}
+          failed={
+            positions.error && !positions.data
+              ? 'The positions of the facilities could not be loaded.'
+              : undefined
+          }
+        />
+        <FacilityFreshnessPanel
+          data={found ?? NONE}
+          summary={{ fresh: countOf('fresh'), stale: countOf('stale'), offline: countOf('offline') }}
+          search={search}
+          onSearch={setSearch}
+          activeCategory={category}
+          onCategoryChange={section.chooseCategory}
+          selectedDate={period}
+          onDateChange={section.choosePeriod}
+          instead={
+            freshness.data ? undefined : (
+              <Loaded from={freshness} failed="Who has reported could not be loaded.">
+                {() => null}
+              </Loaded>
+            )
+          }
+        />
+        <div>
+          <NotLoaded of={[census]} what="The census" />
+          <FacilityCensusPanel data={census.data} />
+        </div>
+        <div>
+          <NotLoaded of={[forecast]} what="The forecasts" />
+          <PredictiveAnalyticsCard
+            insights={forecast.data ?? NONE}
+            onViewDetails={onViewDetails}
+            selectedDate={period}
+            onDateChange={section.choosePeriod}
+          />
+        </div>
+      </div>
+      {edited && (
+        <SetCoordinatesModal
+          facility={edited}
+          countryCode={section.countryCode}
+          picked={picked}
+          onClose={() => setEdited(undefined)}
+          onSaved={() => void positions.reload()}
+          onPick={() => {
+            setPlacing(edited);
+            setEdited(undefined);
+          }}
+        />
+      )}
+    </>
+  );
+}

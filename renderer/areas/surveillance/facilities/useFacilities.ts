@@ -1,0 +1,132 @@
+import { useState } from 'react';
+import { readAllPages } from '#core/kit/allPages';
+import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { summaryCards } from '../forecast/forecastRules';
+import { facilityPoints, findPointList } from '../map/pointRules';
+import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { isoDateFromToday } from '../services/surveillanceDays';
+import { useAreaChoice } from '../shared/useAreaChoice';
+import { useGeoScope } from '../shared/useGeoScope';
+import {
+  type FacilityPosition,
+  facilityCategoryType,
+  freshnessRow,
+  PAGE_SIZE,
+  readActivity,
+} from './activityRules';
+
+const FOLLOWING = 5 * 60_000;
+
+/** What the section shows: its filters, and each part loaded by itself. */
+export function useFacilities() {
+  const { countryCode } = useGeoScope();
+  const area = useAreaChoice();
+  const [period, setPeriod] = useState(() => ({ from: isoDateFromToday(-6), to: isoDateFromToday() }));
+  const [category, setCategory] = useState('Hospitals');
+  const [averageType, setAverageType] = useState('hospital');
+  const [page, setPage] = useState(1);
+  const facilityType = facilityCategoryType(category);
+  const asked = { ...period, ...area.scope };
+  const place = [countryCode, area.region, area.district, period.from, period.to];
+
+  const activity = useLoaded({
+    choice: [...place, facilityType],
+    view: [page],
+    load: async signal =>
+      readActivity(
+        await surveillanceApiClient.getFacilityActivity(
+          { ...asked, facilityType, page, limit: PAGE_SIZE },
+          { signal },
+        ),
+      ),
+    every: FOLLOWING,
+  });
+  const averages = useLoaded({
+    choice: [...place, averageType],
+    load: async signal =>
+      readActivity(
+        await surveillanceApiClient.getFacilityActivity({ ...asked, facilityType: averageType }, { signal }),
+      ),
+    every: FOLLOWING,
+  });
+  const positions = useLoaded({
+    choice: [countryCode, area.region, area.district],
+    load: async (signal): Promise<{ list: FacilityPosition[]; rows: ReturnType<typeof findPointList> }> => {
+      const rows = findPointList(await surveillanceApiClient.getFacilitiesGeo(area.scope, { signal }));
+      const list = rows.map(row => {
+        const [point] = facilityPoints([row]);
+        return {
+          id: asText(firstOf(row.id, row._id, row.facilityId)),
+          name: asText(firstOf(row.name, row.facilityName)),
+          lat: point?.lat,
+          lng: point?.lng,
+        };
+      });
+      return { list, rows };
+    },
+  });
+  const freshness = useLoaded({
+    choice: [countryCode, area.region, area.district, facilityType],
+    load: async signal => {
+      const { rows } = await readAllPages<Fields>((number, limit) =>
+        surveillanceApiClient.getFacilityFreshness(
+          { page: number, limit, facilityType, ...area.scope },
+          { signal },
+        ),
+      );
+      return rows.map(row => freshnessRow(row));
+    },
+    every: FOLLOWING,
+  });
+  const census = useLoaded({
+    choice: place,
+    load: signal => surveillanceApiClient.getDailyCensus(asked, { signal }),
+    every: FOLLOWING,
+  });
+  const forecast = useLoaded({
+    choice: place,
+    load: async signal => {
+      const summary = await surveillanceApiClient.getPredictiveSummary(
+        { date: period.to, ...period, ...area.scope },
+        { signal },
+      );
+      return summaryCards({ summary, forecast: undefined, staffing: undefined, trend: undefined });
+    },
+  });
+
+  return {
+    countryCode,
+    area,
+    period,
+    category,
+    averageType,
+    page,
+    facilityType,
+    asked,
+    activity,
+    averages,
+    positions,
+    freshness,
+    census,
+    forecast,
+    setPage,
+    setAverageType,
+    choosePeriod: (next: typeof period) => {
+      setPeriod(next);
+      setPage(1);
+    },
+    chooseCategory: (next: string) => {
+      setCategory(next);
+      setPage(1);
+    },
+    chooseRegion: (code: string) => {
+      area.setRegion(code);
+      setPage(1);
+    },
+    chooseDistrict: (code: string) => {
+      area.setDistrict(code);
+      setPage(1);
+    },
+  };
+}

@@ -1,0 +1,193 @@
+import { listOf } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { NotLoaded, Panel, Stats } from './MapPanels';
+import { ActiveCasesDonut, CaseShareBars, RiskScoreBar } from './MapWidgets';
+import {
+  activeCases,
+  birthDeathBars,
+  conversionRange,
+  diseaseMix,
+  facilityStats,
+  patientFlow,
+  patientSummary,
+  sharesOf,
+} from './mapRules';
+import { facilityTypeOf } from './mapVocabulary';
+import { riskRows } from './riskRows';
+import { type MapQuestion, scopeOf } from './useMapData';
+
+interface PanelProps {
+  question: MapQuestion;
+}
+
+const FOLLOWING = 5 * 60_000;
+
+/** Loads what a panel shows, again whenever the period or the area changes. */
+function usePanel<T>(question: MapQuestion, load: (asked: object, signal: AbortSignal) => Promise<T>) {
+  const { country, layer, tab, from, to, district, village } = question;
+  return useLoaded({
+    choice: [country, layer, tab, from, to, district, village],
+    load: signal => load({ from, to, ...scopeOf(question) }, signal),
+    every: FOLLOWING,
+  });
+}
+
+/** The answer, or nothing: one request that fails takes no figures of the others along. */
+const ifThere = (request: Promise<unknown>) =>
+  request.then(
+    answer => ({ answer, error: undefined }),
+    (error: unknown) => ({ answer: undefined, error }),
+  );
+
+function FacilityActivity({ question }: PanelProps) {
+  const type = facilityTypeOf(question.tab);
+  const activity = usePanel(question, (asked, signal) =>
+    surveillanceApiClient.getFacilityActivity({ ...asked, ...(type && { facilityType: type }) }, { signal }),
+  );
+  const { best, lowest } = conversionRange(listOf(activity.data, 'facilities'));
+  return (
+    <Panel title="Facility activity" detail={type ? question.tab : 'all facilities'}>
+      <NotLoaded of={[activity]} what="The activity of the facilities" />
+      <Stats stats={facilityStats(activity.data)} quiet={activity.data === undefined} />
+      <p className="ma-quiet">
+        New patients per 100 appointments: best {best}, lowest {lowest}
+      </p>
+    </Panel>
+  );
+}
+
+function PatientTotals({ question }: PanelProps) {
+  const totals = usePanel(question, (asked, signal) =>
+    surveillanceApiClient.getPatientSummary(asked, { signal }),
+  );
+  const { patients, active, newThisWeek, critical } = patientSummary(totals.data);
+  const stats = [
+    ['Patients', patients],
+    ['Active', active],
+    ['New this week', newThisWeek],
+    ['Critical', critical],
+  ] as const;
+  return (
+    <Panel title="Patients">
+      <NotLoaded of={[totals]} what="The number of patients" />
+      <Stats
+        stats={stats.map(([label, value]) => ({ label, value: value.toLocaleString('en') }))}
+        quiet={totals.data === undefined}
+      />
+    </Panel>
+  );
+}
+
+const usePercent = (question: MapQuestion) =>
+  usePanel(question, async (asked, signal) => {
+    const answer = await surveillanceApiClient.getDiseaseMix(asked, { signal });
+    return { mix: diseaseMix(answer), cases: activeCases(answer) };
+  });
+
+function ActiveCases({ question, place }: PanelProps & { place: string }) {
+  const diseases = usePercent(question);
+  const shares = sharesOf(diseases.data?.mix ?? []);
+  return (
+    <Panel title="Active cases" detail={`by disease${place && `, ${place}`}`}>
+      <NotLoaded of={[diseases]} what="The diseases" />
+      {diseases.data && (
+        <div className="ma-mix">
+          <ActiveCasesDonut data={shares} size={112} thickness={20}>
+            <strong>{diseases.data.cases.toLocaleString('en')}</strong>
+            cases
+          </ActiveCasesDonut>
+          <ul>
+            {shares.map(({ label, value, color }) => (
+              <li key={label}>
+                <i style={{ background: color }} />
+                {label} <b>{Math.round(value)}%</b>
+              </li>
+            ))}
+          </ul>
+        </div>
+      )}
+    </Panel>
+  );
+}
+
+/** The card under the list beside the map. */
+export function LayerSummary({ question, place }: PanelProps & { place: string }) {
+  if (question.layer === 'Facilities') return <FacilityActivity question={question} />;
+  if (question.layer === 'Patients') return <PatientTotals question={question} />;
+  return <ActiveCases question={question} place={question.district && place} />;
+}
+
+function PatientPanels({ question }: PanelProps) {
+  // Together, as the trend fills in for the activity; each may fail by itself.
+  const loaded = usePanel(question, async (asked, signal) => {
+    const [activity, trend, flow] = await Promise.all([
+      ifThere(surveillanceApiClient.getPatientActivityChart({ ...asked, days: 7 }, { signal })),
+      ifThere(
+        surveillanceApiClient.getBirthsDeathsTrend(
+          { date: question.to, days: 7, ...scopeOf(question) },
+          { signal },
+        ),
+      ),
+      ifThere(surveillanceApiClient.getPatientFlow(asked, { signal })),
+    ]);
+    return { activity, trend, flow };
+  });
+  const { activity, trend, flow } = loaded.data ?? {};
+  const part = (error: unknown) => ({ ...loaded, error, data: error ? undefined : loaded.data });
+  const bars = birthDeathBars(activity?.answer, trend?.answer);
+  return (
+    <div className="ma-more">
+      <Panel title="Births & deaths" detail="and visits, last 7 days">
+        <NotLoaded of={[part(activity?.error ?? trend?.error)]} what="Births, deaths and visits" />
+        <div className="ma-bars">
+          {bars.map(({ label, value, count, color }) => (
+            <div key={label}>
+              <span>{label}</span>
+              <i>
+                <i style={{ width: `${value}%`, background: color }} />
+              </i>
+              <b>{count.toLocaleString('en')}</b>
+            </div>
+          ))}
+        </div>
+      </Panel>
+      <Panel title="Patient flow">
+        <NotLoaded of={[part(flow?.error)]} what="The flow of patients" />
+        <Stats stats={patientFlow(flow?.answer)} quiet={!flow?.answer} />
+      </Panel>
+    </div>
+  );
+}
+
+function DiseasePanels({ question }: PanelProps) {
+  const diseases = usePercent(question);
+  const risk = usePanel(question, async (asked, signal) =>
+    riskRows(await surveillanceApiClient.getOutbreakRisk({ ...asked, period: 'last_30_days' }, { signal })),
+  );
+  return (
+    <div className="ma-more">
+      <Panel title="Cases by disease">
+        <NotLoaded of={[diseases]} what="The diseases" />
+        {diseases.data && (
+          <CaseShareBars
+            data={diseases.data.mix.map(({ label, total, color }) => ({ label, value: total, color }))}
+          />
+        )}
+      </Panel>
+      <Panel title="Outbreak risk" detail="last 30 days">
+        <NotLoaded of={[risk]} what="The outbreak risk" />
+        {risk.data?.length === 0 && <p className="ma-quiet">The server tells of no risk here.</p>}
+        {risk.data?.slice(0, 6).map(row => (
+          <RiskScoreBar key={`${row.label} ${row.region}`} {...row} />
+        ))}
+      </Panel>
+    </div>
+  );
+}
+
+/** What else is known of the layer, below the map. */
+export function LayerPanels({ question }: PanelProps) {
+  if (question.layer === 'Patients') return <PatientPanels question={question} />;
+  return question.layer === 'Diseases' ? <DiseasePanels question={question} /> : null;
+}

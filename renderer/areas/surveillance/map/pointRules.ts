@@ -1,0 +1,111 @@
+import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+
+/** A facility, or a place with patients or cases, on the map. */
+export interface MapPoint {
+  id?: string;
+  lng: number;
+  lat: number;
+  name?: string;
+  /** Of a facility: its type's code in small letters. */
+  type?: string;
+  status?: string;
+  /** Patients or cases there. */
+  count?: number;
+  disease?: string;
+  districtCode?: string;
+  /** Where a point of cases is one facility's. */
+  facilityId?: string;
+}
+
+const isPoint = (value: unknown) =>
+  isRecord(value) &&
+  firstOf(value.lat, value.latitude) !== undefined &&
+  firstOf(value.lng, value.longitude) !== undefined;
+
+const DEPTH = 6;
+
+/** The lists of an answer, the outer ones first; what stands in a list is not looked into. */
+function* listsIn(answer: unknown, depth = 0): Generator<unknown[]> {
+  if (Array.isArray(answer)) {
+    if (answer.length > 0) yield answer;
+  } else if (isRecord(answer) && depth < DEPTH) {
+    for (const value of Object.values(answer)) yield* listsIn(value, depth + 1);
+  }
+}
+
+/** The points of an answer of any shape: the first list with places in it, else the first list of records. */
+export function findPointList(answer: unknown): Fields[] {
+  const lists = [...listsIn(answer)];
+  const found = lists.find(list => list.some(isPoint)) ?? lists.find(([first]) => isRecord(first)) ?? [];
+  return found.filter(isRecord);
+}
+
+const districtOf = (row: Fields) => asText(firstOf(row.districtCode, row.regionCode)) || undefined;
+const textOf = (...values: unknown[]) => asText(firstOf(...values)) || undefined;
+
+type Unplaced = Omit<MapPoint, 'lng' | 'lat'> & { lng?: number; lat?: number };
+
+/** Map libraries fail on places that don't exist. */
+const isPlaced = (point: Unplaced): point is MapPoint =>
+  point.lng !== undefined &&
+  point.lat !== undefined &&
+  Math.abs(point.lat) <= 90 &&
+  Math.abs(point.lng) <= 180;
+
+/** Nobody works in the sea off Africa: 0/0 means that nobody knows. */
+const isSomewhere = ({ lng, lat }: MapPoint) => lng !== 0 || lat !== 0;
+
+/** `type` counts for those that don't tell theirs. */
+export const facilityPoints = (rows: readonly Fields[], type?: string): MapPoint[] =>
+  rows
+    .map((row): Unplaced => {
+      const places = [row, inside(row.coords), inside(row.location)];
+      return {
+        id: textOf(row.id, row._id, row.facilityId),
+        lat: asNumber(firstOf(...places.flatMap(place => [place.lat, place.latitude]))),
+        lng: asNumber(firstOf(...places.flatMap(place => [place.lng, place.longitude, place.long]))),
+        name: textOf(row.name, row.facilityName, row.title),
+        type: asText(
+          firstOf(row.type, row.facilityType, row.organizationType, row.category, type),
+        ).toLowerCase(),
+        status: textOf(row.status, row.freshness),
+        districtCode: districtOf(row),
+      };
+    })
+    .filter(isPlaced)
+    .filter(isSomewhere);
+
+export const patientPoints = (rows: readonly Fields[]): MapPoint[] =>
+  rows
+    .map(
+      (row): Unplaced => ({
+        id: textOf(row.id, row.patientId, row.facilityId),
+        lng: asNumber(firstOf(row.lng, row.longitude, row.long)),
+        lat: asNumber(firstOf(row.lat, row.latitude)),
+        name: textOf(row.name, row.patientName),
+        status: textOf(row.status),
+        count: asNumber(firstOf(row.count, row.total, row.patients)) ?? 0,
+        districtCode: districtOf(row),
+        facilityId: textOf(row.facilityId),
+      }),
+    )
+    .filter(isPlaced)
+    .filter(isSomewhere);
+
+export const diseasePoints = (rows: readonly Fields[]): MapPoint[] =>
+  rows
+    .map(
+      (row): Unplaced => ({
+        lng: asNumber(firstOf(row.lng, row.longitude)),
+        lat: asNumber(firstOf(row.lat, row.latitude)),
+        name: textOf(row.disease, row.name),
+        disease: textOf(row.disease, row.name),
+        count: asNumber(firstOf(row.count, row.cases, row.total)) ?? 0,
+        districtCode: districtOf(row),
+        facilityId: textOf(row.facilityId),
+      }),
+    )
+    .filter(isPlaced);
+
+export const sumOfCounts = (points: readonly MapPoint[]): number =>
+  points.reduce((sum, { count = 0 }) => sum + count, 0);

@@ -1,0 +1,97 @@
+import { useMemo } from 'react';
+import { asText, expectList, firstOf, inside, isRecord } from '#core/kit/answers';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import type { MapLayer } from './mapVocabulary';
+import { facilityPoints, findPointList, type MapPoint, sumOfCounts } from './pointRules';
+
+/** A facility of the open district. */
+export interface DistrictPlace {
+  key: string;
+  name: string;
+  type: string;
+  /** Missing where nobody has placed it. */
+  lng?: number;
+  lat?: number;
+  /** Cases or patients there; null where it has reported nothing in the period, undefined where nobody knows. */
+  count?: number | null;
+  /** When its last report came; empty where nobody knows. */
+  reportedAt: string;
+}
+
+interface Report {
+  key: string;
+  at: string;
+}
+
+/** Facilities with what was counted at them, the most on top and silent ones last. */
+export function placesOf(
+  facilities: readonly Omit<DistrictPlace, 'count' | 'reportedAt'>[],
+  reports: readonly Report[] | undefined,
+  points: readonly MapPoint[] | undefined,
+  from: string,
+): DistrictPlace[] {
+  const reportedAt = new Map(reports?.map(({ key, at }) => [key, at]));
+  // Cases of which nobody says where they were seen may be anybody's: then no facility has none.
+  const isComplete = points?.every(({ facilityId }) => facilityId) ?? false;
+  const places = facilities.map((facility): DistrictPlace => {
+    const at = reportedAt.get(facility.key) ?? '';
+    const counted = sumOfCounts(points?.filter(point => point.facilityId === facility.key) ?? []);
+    const isSilent = at !== '' && at.slice(0, 10) < from;
+    const none = isSilent ? null : at ? 0 : undefined;
+    const count = counted > 0 ? counted : isComplete ? none : undefined;
+    return { ...facility, reportedAt: at, count };
+  });
+  const rank = ({ count }: DistrictPlace) => (count === null ? -1 : (count ?? 0));
+  return places.sort((a, b) => rank(b) - rank(a) || a.name.localeCompare(b.name));
+}
+
+const MANY = 500;
+
+/** The facilities of a district, each with its cases and its last report. */
+export function useDistrictPlaces(
+  district: string,
+  layer: MapLayer,
+  from: string,
+  points: LoadedState<{ points: MapPoint[] }>,
+) {
+  const facilities = useLoaded({
+    choice: [district],
+    when: district !== '',
+    load: async signal => {
+      const answer = await surveillanceApiClient.getFacilitiesGeo({ districtCode: district }, { signal });
+      if (!isRecord(answer) && !Array.isArray(answer)) expectList(answer, 'facilities');
+      return findPointList(answer).map(row => {
+        const [place] = facilityPoints([row]);
+        return {
+          key: asText(firstOf(row.id, row._id, row.facilityId)),
+          name: asText(firstOf(row.name, row.facilityName, row.title)) || 'Facility',
+          type: asText(firstOf(row.type, row.facilityType)).toLowerCase(),
+          lng: place?.lng,
+          lat: place?.lat,
+        };
+      });
+    },
+  });
+  const reports = useLoaded({
+    choice: [district],
+    when: district !== '',
+    load: async signal =>
+      expectList(
+        await surveillanceApiClient.getFacilityFreshness(
+          { page: 1, limit: MANY, districtCode: district },
+          { signal },
+        ),
+        'facilities',
+      ).map(row => ({
+        key: asText(firstOf(row.facilityId, row.id, inside(row.facility).id)),
+        at: asText(row.lastSubmittedAt),
+      })),
+  });
+  const counted = layer === 'Facilities' ? undefined : points.data?.points;
+  const places = useMemo(
+    () => facilities.data && placesOf(facilities.data, reports.data, counted, from),
+    [facilities.data, reports.data, counted, from],
+  );
+  return { facilities, reports, places };
+}

@@ -1,0 +1,201 @@
+import type { FeatureCollection } from 'geojson';
+import { useEffect, useMemo } from 'react';
+import { asText, expectList, type Fields, firstOf, inside, listOf } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { geocodeFacilities, spreadOverlappingMarkers } from '../shared/geocoding';
+import {
+  type AreaCounts,
+  countsOfCases,
+  countsOfMetric,
+  countsOfPoints,
+  countsOfVisits,
+  DISTRICT_METRIC_SOURCES,
+  type FacilitiesByType,
+  silentDistricts,
+} from './choroplethRules';
+import { type StaffByType, type StaffTotals, staffOf } from './mapRules';
+import { FACILITY_TYPE_CODES, facilityTypeOf, type MapLayer, type MapMetric } from './mapVocabulary';
+import { diseasePoints, facilityPoints, findPointList, type MapPoint, patientPoints } from './pointRules';
+
+export interface MapQuestion {
+  country: string | null;
+  layer: MapLayer;
+  /** The tab of a facility type. */
+  tab: string;
+  /** By what the districts are coloured, if they are. */
+  metric?: MapMetric;
+  from: string;
+  to: string;
+  district: string;
+  village: string;
+  districts: FeatureCollection;
+}
+
+/** An open map follows what comes in. */
+const FOLLOWING = 5 * 60_000;
+
+export const scopeOf = ({ district, village }: Pick<MapQuestion, 'district' | 'village'>) => ({
+  ...(district && { districtCode: district }),
+  ...(village && { villageCode: village }),
+});
+
+/** Answers stay in sight of whoever looks for why points are missing, and go with the page that asked. */
+const slots = globalThis as { __VELTO_GEO_RESPONSE__?: unknown; __VELTO_PATIENT_GEO_RESPONSE__?: unknown };
+
+interface PointsAnswer {
+  points: MapPoint[];
+  /** How many records came, with or without a place. */
+  found: number;
+  answer: unknown;
+}
+
+async function loadPoints(question: MapQuestion, signal: AbortSignal): Promise<PointsAnswer> {
+  const { layer, tab, from, to } = question;
+  const scope = scopeOf(question);
+  if (layer === 'Facilities') {
+    const type = facilityTypeOf(tab);
+    const answer = await surveillanceApiClient.getFacilitiesGeo(
+      { ...(type && { type }), ...scope },
+      { signal },
+    );
+    const rows = findPointList(answer);
+    const points = facilityPoints(await geocodeFacilities(rows), type);
+    if (rows.length > 0 && points.length === 0) slots.__VELTO_GEO_RESPONSE__ ??= answer;
+    return { points: spreadOverlappingMarkers(points), found: rows.length, answer };
+  }
+  if (layer === 'Patients') {
+    const answer = await surveillanceApiClient.getPatientGeo({ ...scope, from, to }, { signal });
+    slots.__VELTO_PATIENT_GEO_RESPONSE__ = answer;
+    const rows = findPointList(answer);
+    return { points: patientPoints(rows), found: rows.length, answer };
+  }
+  const answer = await surveillanceApiClient.getDiseaseClusters({ ...scope, from, to }, { signal });
+  const rows = findPointList(answer);
+  return { points: diseasePoints(rows), found: rows.length, answer };
+}
+
+interface ActivityByType {
+  lists: FacilitiesByType;
+  staff: StaffByType;
+  national: StaffTotals;
+}
+
+async function loadByType(question: MapQuestion, signal: AbortSignal): Promise<ActivityByType> {
+  const { from, to } = question;
+  const ask = (more: object) => surveillanceApiClient.getFacilityActivity({ from, to, ...more }, { signal });
+  const [national, ...types] = await Promise.all([
+    ask({ facilityType: 'all', page: 1, limit: 1 }),
+    ...FACILITY_TYPE_CODES.map(facilityType =>
+      ask({ facilityType, page: 1, limit: 10_000, ...scopeOf(question) }),
+    ),
+  ]);
+  const each = <T>(read: (answer: unknown) => T) =>
+    Object.fromEntries(FACILITY_TYPE_CODES.map((type, at) => [type, read(types[at])]));
+  return {
+    lists: each(answer => ({ facilities: listOf(answer, 'facilities') })),
+    staff: each(summaryOf),
+    national: staffOf(summaryOf(national)),
+  };
+}
+
+const summaryOf = (answer: unknown): Fields =>
+  inside(firstOf(inside(answer).summary, inside(inside(answer).data).summary));
+
+export interface VillageRecord {
+  code: string;
+  name: string;
+  districtCode: string;
+  lng: number;
+  lat: number;
+}
+
+async function loadVillages(district: string, signal: AbortSignal): Promise<VillageRecord[]> {
+  const answer = await surveillanceApiClient.getVillages({ districtCode: district }, { signal });
+  return expectList(answer, 'villages').flatMap(row => {
+    const [place] = facilityPoints([row]);
+    const code = asText(firstOf(row.pcode, row.code));
+    return place && code
+      ? [{ code, name: place.name ?? code, districtCode: district, lng: place.lng, lat: place.lat }]
+      : [];
+  });
+}
+
+const COMPARISONS = ['districts', 'regions', 'facilities', 'comparison', 'groups', 'result'];
+
+const loadSilent = async (date: string, signal: AbortSignal): Promise<Set<string>> =>
+  silentDistricts(
+    expectList(
+      await surveillanceApiClient.getRegionalComparison({ date, groupBy: 'district' }, { signal }),
+      ...COMPARISONS,
+    ),
+  );
+
+/** All that the map shows, each part loaded by itself. */
+export function useMapData(question: MapQuestion) {
+  const { country, layer, tab, metric, from, to, district, village, districts } = question;
+  const place = [country, district, village];
+  const points = useLoaded({
+    choice: [...place, layer, tab, from, to],
+    load: signal => loadPoints(question, signal),
+    every: FOLLOWING,
+  });
+  const reports = useLoaded({
+    choice: [country, from, to],
+    // Silent is who told nothing of the first day and nothing of the last: early in the morning nobody has told of today.
+    load: async signal => {
+      const [first, last = first] = await Promise.all(
+        [...new Set([from, to])].map(date => loadSilent(date, signal)),
+      );
+      return new Set([...first!].filter(code => last!.has(code)));
+    },
+    every: FOLLOWING,
+  });
+  const source = metric && DISTRICT_METRIC_SOURCES[metric];
+  const metrics = useLoaded({
+    choice: [country, district, metric, from, to],
+    when: Boolean(source),
+    load: signal =>
+      surveillanceApiClient.getMetricByDistrict(
+        { ...source, from, to, ...(district && { districtCode: district }) },
+        { signal },
+      ),
+    every: FOLLOWING,
+  });
+  const byType = useLoaded({
+    choice: [...place, from, to],
+    when: layer === 'Facilities' && (metric === 'Visits' || district !== ''),
+    load: signal => loadByType(question, signal),
+    every: FOLLOWING,
+  });
+  const villages = useLoaded({
+    choice: [country, district],
+    when: district !== '',
+    load: signal => loadVillages(district, signal),
+  });
+
+  useEffect(
+    () => () => {
+      // They hold the names and places of patients.
+      delete slots.__VELTO_GEO_RESPONSE__;
+      delete slots.__VELTO_PATIENT_GEO_RESPONSE__;
+    },
+    [],
+  );
+
+  const counted = source ? metrics : metric === 'Visits' ? byType : points;
+  const counts = useMemo((): AreaCounts | undefined => {
+    if (!metric) return undefined;
+    if (source)
+      return metrics.data === undefined
+        ? undefined
+        : countsOfMetric(metrics.data, district ? 'village' : 'district');
+    if (!points.data || district) return undefined;
+    const { features } = districts;
+    if (metric === 'Cases') return countsOfCases(points.data.answer, features);
+    if (metric !== 'Visits') return countsOfPoints(points.data.points, features);
+    return byType.data && countsOfVisits(byType.data.lists, points.data.points, features);
+  }, [metric, source, metrics.data, points.data, byType.data, district, districts]);
+
+  return { points, reports, byType, villages, counts, counted };
+}

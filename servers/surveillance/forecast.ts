@@ -1,0 +1,312 @@
+import type { Call } from '#servers/kit/routes';
+import { AREAS } from '#servers/sample/surveillance/areas';
+import { cases, dailySums, groupBy, outbreakRisks, sum } from '#servers/shared/surveillance/figures';
+import { narrowed } from '#servers/shared/surveillance/narrowed';
+import { addDays, daysBetween, periodOf } from '#servers/shared/surveillance/period';
+import { surveillance } from '#servers/shared/surveillance/routes';
+import { eventsOf, facilitiesOf } from '#servers/shared/surveillance/scope';
+import { staffOf } from '#servers/shared/surveillance/staff';
+
+interface DayCount {
+  date: string;
+  /** Null where nobody reported. */
+  count: number | null;
+}
+
+const round = (value: number, digits = 1) => Number(value.toFixed(digits));
+
+/** The area that a trend is asked about stands in parameters of its own. */
+function inArea(call: Call): Call {
+  const { geographyLevel, geographyCode } = call.query;
+  if (geographyLevel === 'district') return narrowed(call, { districtCode: geographyCode });
+  return geographyLevel === 'region' ? narrowed(call, { regionCode: geographyCode }) : call;
+}
+
+/** What was counted on each day: visits, or the events of an indicator. */
+function countsOf(call: Call, days: number): DayCount[] {
+  const { to } = periodOf(call, 1);
+  const today = call.world.sample.day(0);
+  const last = daysBetween(today, to) > 0 ? today : to;
+  const period = { from: addDays(last, 1 - days), to: last };
+  const { programCode = 'OPD', indicatorCode = '' } = call.query;
+  const sums = dailySums(call, period);
+  if (programCode === 'OPD') return sums.map(({ date, sums: told }) => ({ date, count: told?.opd ?? null }));
+  const events = eventsOf(call, period.from, period.to).filter(
+    event =>
+      event.programCode === programCode &&
+      (!indicatorCode || /VISITS$/.test(indicatorCode) || event.indicatorCode === indicatorCode),
+  );
+  const byDay = groupBy(events, event => event.eventDate);
+  return sums.map(({ date, sums: told }) => ({ date, count: told && cases(byDay.get(date) ?? []) }));
+}
+
+interface Usual {
+  mean: number;
+  stdDev: number;
+  sampleSize: number;
+}
+
+function usualOf(days: readonly DayCount[]): Usual {
+  const told = days.flatMap(({ count }) => (count === null ? [] : [count]));
+  const mean = sum(told, each => each) / Math.max(1, told.length);
+  const spread = sum(told, each => (each - mean) ** 2) / Math.max(1, told.length);
+  return { mean, stdDev: Math.sqrt(spread), sampleSize: told.length };
+}
+
+/** The last week, and how it differs from the one before; the change fades out. */
+function expected(days: readonly DayCount[], horizon: number, multiplier = 1) {
+  const { mean: now } = usualOf(days.slice(-7));
+  const { mean: before, stdDev } = usualOf(days.slice(-14, -7));
+  const last = days.at(-1)?.date ?? '';
+  return Array.from({ length: horizon }, (_, at) => {
+    const change = (now - before) * (1 - Math.exp(-(at + 1) / 9));
+    const projected = Math.max(0, (now + change) * multiplier);
+    const width = (stdDev + Math.sqrt(now)) * (0.7 + at / 18);
+    return {
+      date: addDays(last, at + 1),
+      projectedCount: round(projected),
+      lower95: round(Math.max(0, projected - width)),
+      upper95: round(projected + width),
+    };
+  });
+}
+
+/** How far the last week lies above the weeks before it. */
+function riskOf(days: readonly DayCount[]) {
+  const usual = usualOf(days.slice(0, -7));
+  const { mean } = usualOf(days.slice(-7));
+  const surprise = (mean - usual.mean) / Math.max(1, usual.stdDev, Math.sqrt(usual.mean));
+  const score = Math.round(96 * (1 - Math.exp(-Math.max(0, surprise) / 1.6)));
+  const level = score >= 85 ? 'critical' : score >= 60 ? 'high' : score >= 30 ? 'moderate' : 'low';
+  return { score, level, signal: surprise > 0.8 ? 'escalating' : surprise < -0.8 ? 'declining' : 'stable' };
+}
+
+const withResidual = (days: readonly DayCount[], usual: Usual) =>
+  days.map(({ date, count }) => {
+    const residualZ = count === null ? 0 : round((count - usual.mean) / Math.max(1, usual.stdDev), 2);
+    return { date, count, residualZ, isAnomaly: Math.abs(residualZ) >= 2 };
+  });
+
+const ROLES = ['doctors', 'nurses', 'supportStaff'] as const;
+
+/** Staff there now, and how many the expected patients ask for. */
+function staffingOf(call: Call, multiplier = 1) {
+  const staff = facilitiesOf(call).map(staffOf);
+  const days = countsOf(narrowed(call, { programCode: 'OPD' }), 28);
+  const growth = (usualOf(days.slice(-7)).mean / Math.max(1, usualOf(days.slice(0, 7)).mean)) * multiplier;
+  return Object.fromEntries(
+    ROLES.map((role, at) => {
+      const current = sum(staff, each => each[role]);
+      const projected = Math.round(current * (0.97 + 0.05 * at + Math.max(0, growth - 1) * 0.4));
+      return [role, { current, projected }];
+    }),
+  ) as Record<(typeof ROLES)[number], { current: number; projected: number }>;
+}
+
+function bedsOf(call: Call) {
+  const ceiling = sum(facilitiesOf(call), each => each.beds);
+  const days = dailySums(call, { from: call.world.sample.day(-13), to: call.world.sample.day(0) });
+  const past = days.map(({ date, sums }) => ({
+    date,
+    kind: 'actual',
+    occupied: sums && Math.min(ceiling, Math.round(sums.ipd * 4.2)),
+  }));
+  const told = past.flatMap(({ occupied }) => occupied ?? []);
+  const now = told.at(-1) ?? 0;
+  const growth = Math.max(0.2, (now - (told[0] ?? now)) / Math.max(1, told.length));
+  const coming = Array.from({ length: Number(call.query.horizonDays ?? 14) }, (_, at) => ({
+    date: call.world.sample.day(at + 1),
+    kind: 'forecast',
+    occupied: Math.min(ceiling, Math.round(now + growth * (at + 1))),
+  }));
+  return {
+    points: [...past, ...coming],
+    capacityCeiling: ceiling,
+    utilizationPercent: ceiling === 0 ? 0 : Math.round((now * 100) / ceiling),
+    daysToCeiling: Math.min(365, Math.ceil((ceiling - now) / growth)),
+  };
+}
+
+const SCENARIOS: Record<string, { multiplier: number; outbreakProgressionRate: number }> = {
+  base: { multiplier: 1, outbreakProgressionRate: 0 },
+  outbreak: { multiplier: 1.9, outbreakProgressionRate: 0.08 },
+  surge: { multiplier: 1.35, outbreakProgressionRate: 0 },
+};
+
+/** What is to be expected, reckoned from what the facilities have reported. */
+export default surveillance(serve => {
+  serve('getTrendsForecast', asked => {
+    const call = inArea(asked);
+    const { horizonDays = '30', baselineDays = '60', geographyLevel, geographyCode } = call.query;
+    const days = countsOf(call, Number(baselineDays));
+    const usual = usualOf(days);
+    return {
+      query: { geographyLevel, geographyCode },
+      model: {
+        type: 'Damped trend',
+        baselineDays: Number(baselineDays),
+        horizonDays: Number(horizonDays),
+        confidenceLevel: 0.95,
+      },
+      baseline: { ...usual, mean: round(usual.mean, 2), stdDev: round(usual.stdDev, 2) },
+      outbreakRisk: riskOf(days),
+      forecasts: [
+        ...days.map(({ date, count }) => ({
+          date,
+          kind: 'actual',
+          actualCount: count,
+          projectedCount: count ?? round(usual.mean),
+          lower95: count ?? round(usual.mean),
+          upper95: count ?? round(usual.mean),
+        })),
+        ...expected(days, Number(horizonDays)).map(point => ({ ...point, kind: 'forecast' })),
+      ],
+    };
+  });
+
+  serve('getTrendsAnomalies', asked => {
+    const days = countsOf(inArea(asked), 60);
+    return { points: withResidual(days.slice(-28), usualOf(days.slice(0, -14))) };
+  });
+
+  serve('getTrendsPredictive', asked => {
+    const days = countsOf(inArea(asked), 60);
+    const points = withResidual(days.slice(-28), usualOf(days.slice(0, -14)));
+    const strange = points.slice(-7).filter(({ isAnomaly }) => isAnomaly);
+    return {
+      horizonDays: Number(asked.query.horizonDays ?? 30),
+      points,
+      anomalyCount: strange.length,
+      signals:
+        strange.length > 0 ? [{ code: 'REPORTING', label: 'Reporting', message: 'More than usual' }] : [],
+    };
+  });
+
+  serve('getTrendsScenarios', asked => {
+    const call = inArea(asked);
+    const scenario = SCENARIOS[call.query.mode ?? 'base'] ?? SCENARIOS.base!;
+    const days = countsOf(call, 60);
+    const risk = riskOf(days);
+    const score = Math.min(99, Math.round(risk.score * Math.sqrt(scenario.multiplier)));
+    const roles = staffingOf(call, scenario.multiplier);
+    return {
+      scenario: { ...scenario, horizonDays: 30 },
+      outbreakRisk: { ...risk, score },
+      forecasts: expected(days, 30, scenario.multiplier),
+      staffing: {
+        horizonDays: 12,
+        roles: Object.fromEntries(
+          ROLES.map(role => [role, { required: roles[role].projected, available: roles[role].current }]),
+        ),
+      },
+    };
+  });
+
+  serve('getStaffingForecast', call => {
+    const roles = staffingOf(call);
+    const count = Number(call.query.horizonPeriods ?? 12);
+    const shortfall = sum(ROLES, role => Math.max(0, roles[role].projected - roles[role].current));
+    return {
+      horizonPeriods: count,
+      periods: Array.from({ length: count }, (_, at) => ({
+        period: `W${at + 1}`,
+        ...Object.fromEntries(
+          ROLES.map(role => {
+            const { current, projected } = roles[role];
+            return [role, { aiforecast: Math.round(current + ((projected - current) * (at + 1)) / count) }];
+          }),
+        ),
+      })),
+      roleSummary: roles,
+      summary: { shortfall, days: count * 7, confidence: 80 },
+    };
+  });
+
+  serve('getBedOccupancy', bedsOf);
+
+  serve('getNcdForecast', call => {
+    const { historyDays = '90', horizonDays = '30' } = call.query;
+    const days = countsOf(narrowed(call, { programCode: 'NCD', indicatorCode: '' }), Number(historyDays));
+    const usual = usualOf(days);
+    const series = withResidual(days, usual).map(({ date, count, isAnomaly, residualZ }, at) => ({
+      date,
+      kind: 'actual',
+      actual: count,
+      rolling7: round(usualOf(days.slice(Math.max(0, at - 6), at + 1)).mean),
+      isAnomaly,
+      signal: residualZ >= 2 ? 'rising' : 'normal',
+    }));
+    const coming = expected(days, Number(horizonDays)).map(({ date, projectedCount, lower95, upper95 }) => ({
+      date,
+      kind: 'forecast',
+      forecast: projectedCount,
+      rolling7: projectedCount,
+      lower95,
+      upper95,
+    }));
+    return { horizonDays: Number(horizonDays), series: [...series, ...coming] };
+  });
+
+  serve('getPredictiveSummary', call => {
+    const visits = countsOf(narrowed(call, { programCode: 'OPD' }), 60);
+    const total = sum(expected(visits, 7), each => each.projectedCount);
+    const last = sum(visits.slice(-7), each => each.count ?? 0);
+    const change = last === 0 ? 0 : Math.round(((total - last) * 100) / last);
+    const to = periodOf(call, 1).to;
+    const [worst] = outbreakRisks(call, { from: addDays(to, -29), to });
+    const score = worst?.riskScorePercent ?? 0;
+    const roles = staffingOf(call);
+    const missing = sum(ROLES, role => Math.max(0, roles[role].projected - roles[role].current));
+    const strange = withResidual(visits.slice(-7), usualOf(visits.slice(0, -7))).filter(
+      each => each.isAnomaly,
+    );
+    return {
+      kpis: [
+        {
+          value: Math.round(total).toLocaleString('en'),
+          confidence: 95,
+          label: 'Predicted OPD visits — next 7 days',
+          trend: `${change >= 0 ? '+' : ''}${change}% vs last 7 days`,
+          horizon: 'Forecast Horizon : 7 days',
+        },
+        {
+          value: score >= 50 ? 'High' : score >= 25 ? 'Elevated' : 'Low',
+          label: `Outbreak risk — ${AREAS.find(each => each.code === worst?.districtCode)?.name ?? 'all districts'}`,
+          trend: score >= 50 ? 'Escalating' : 'Stable',
+          footer: 'Based on case velocity',
+        },
+        {
+          value: `+${missing}`,
+          confidence: 80,
+          label: 'Additional staff needed — next 14 days',
+          footer: 'Demand vs Capacity',
+        },
+        {
+          value: `+${String(strange.length).padStart(2, '0')}`,
+          label: 'Anomalies detected this week',
+          footer: 'Reporting Signals',
+        },
+      ],
+    };
+  });
+
+  serve('getAiInsights', asked => {
+    const { district = 'all', limit = '5' } = asked.query;
+    const call = district === 'all' ? asked : narrowed(asked, { districtCode: district });
+    const { to } = periodOf(call, 1);
+    const risks = outbreakRisks(call, { from: addDays(to, -13), to }).filter(
+      each => each.riskScorePercent >= 40,
+    );
+    return {
+      recommendations: risks.slice(0, Math.min(2, Number(limit))).map(risk => {
+        const name = AREAS.find(each => each.code === risk.districtCode)?.name;
+        return {
+          severity: risk.riskScorePercent >= 75 ? 'critical' : 'warning',
+          title: `${risk.indicatorCode} above its usual level in ${name}`,
+          description: `${risk.total} cases in 14 days, where ${Math.round(risk.baselineMean * 14)} are usual. Look at the facilities with the most cases first.`,
+        };
+      }),
+      days: daysBetween(addDays(to, -13), to) + 1,
+    };
+  });
+});
