@@ -124,15 +124,15 @@ export function GovernmentFormsFrame({ formId = '', onBack }: GovernmentFormsFra
 function useReturnPeriod({ frequency }: GovernmentFormDefinition) {
   const today = useToday();
   const presets = returnPeriods(frequency, today);
-  const first = presets[0]!;
-  const [code, setCode] = useKept(`government returns ${frequency}`, first.value);
+  const lastWhole = presets[1]!;
+  const [code, setCode] = useKept(`government returns ${frequency}`, lastWhole.value);
   const known = daysOfPeriod(code, presets, today);
-  const days = known ?? first.days!(today);
+  const days = known ?? lastWhole.days!(today);
   return {
     days,
     isOver: days.end < today,
     field: {
-      value: known ? code : first.value,
+      value: known ? code : lastWhole.value,
       onChange: setCode,
       presets,
       months: frequency === 'month',

@@ -58,14 +58,14 @@ const yearPreset = (today: string, by: number): PeriodPreset => {
   return { value: `year-${year}`, label: `${year}`, days: () => yearOf(`${year}-01-01`) };
 };
 
-/** The periods that a return can be for; the first is the last whole one, with which it opens. */
+/** The periods that a return can be for: the running one, then the last whole one, with which it opens, and those before. */
 export function returnPeriods(frequency: Frequency, today: string): PeriodPreset[] {
-  const back = [-1, -2, -3, -4, -5, 0];
+  const back = [0, -1, -2, -3, -4, -5];
   if (frequency === 'quarter') return back.map(by => quarterPreset(today, by));
   if (frequency === 'year') return back.map(by => yearPreset(today, by));
   const lastMonth = addDays(monthOf(today).start, -1);
   return [
-    { value: monthCode(lastMonth), label: 'Last month', days: () => monthOf(lastMonth) },
     { value: monthCode(today), label: 'This month', days: () => monthOf(today) },
+    { value: monthCode(lastMonth), label: 'Last month', days: () => monthOf(lastMonth) },
   ];
 }
