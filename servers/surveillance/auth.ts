@@ -59,9 +59,8 @@ const lookOf = (user: AccountRow) => ({
 });
 
 /** Signing in and the own account of those who work for a health authority. */
-export default surveillance((serve, server) => {
+export default surveillance(serve => {
   const open = { open: true };
-  server.sample('audit-logs', () => []);
   const byPassword = (call: Call, identifier: unknown) =>
     admit(
       call,

@@ -1,15 +1,11 @@
 import { useState } from 'react';
-import { asNumber, inside } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { patientIdentityPairOf } from '../services/patientIdentityPair';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
+import { pagesIn } from '../shared/pagesIn';
 import { mpiCountsOf } from './mpiRules';
 
 const SIZE = 20;
-
-/** The pages that a list of the server has; one where it says nothing. */
-const pagesIn = (answer: unknown): number =>
-  asNumber(inside(answer).totalPages) ?? asNumber(inside(inside(answer).data).totalPages) ?? 1;
 
 /** The queue of pairs: one page of one status, with its counts. */
 export function useMpiQueue() {
