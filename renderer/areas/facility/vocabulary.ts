@@ -29,6 +29,90 @@ export const LEVEL_CHANGE_SOURCES = vocabulary({
   import: ['Bulk import'],
 });
 
+/** Which facilities the authority lists. */
+export const LEVEL_AUTHORITY_TYPE_FILTERS = [
+  { value: 'all', label: 'All (Hospitals & CLinics)', types: ['hospital', 'clinic'] },
+  { value: 'hospital', label: 'Hospitals', types: ['hospital'] },
+  { value: 'clinic', label: 'Clinics', types: ['clinic'] },
+  { value: 'pharmacy', label: 'Pharmacies', types: ['pharmacy'] },
+  { value: 'lab', label: 'Labs', types: ['lab'] },
+] as const;
+
+export const FACILITY_TYPES = vocabulary({
+  hospital: ['Hospital'],
+  clinic: ['Clinic'],
+  pharmacy: ['Pharmacy'],
+  lab: ['Laboratory'],
+});
+
+/** How far a facility's request has come, as the word itself. */
+export const AUTHORITY_REQUEST_STATUSES = vocabulary({
+  pending: ['pending'],
+  approved: ['approved', 'good'],
+  rejected: ['rejected'],
+  withdrawn: ['withdrawn'],
+});
+
+export const SCHEDULED_CHANGE_STATUSES = vocabulary({
+  scheduled: ['scheduled'],
+  applied: ['applied', 'good'],
+  failed: ['failed'],
+  cancelled: ['cancelled'],
+});
+
+/** What the dry run of an import says about a row. */
+export const IMPORT_ROW_STATUSES = vocabulary({
+  change: ['Level changes', 'good'],
+  confirm: ['Confirms provisional level', 'warning'],
+  unchanged: ['Already at this level', 'neutral'],
+  error: ['Error — skipped', 'urgent'],
+});
+
+/** Where a request came from that a gate refused, or would refuse. */
+export const GATE_EVENT_KINDS = vocabulary({
+  request: ['Screen / API'],
+  destination: ['Referral target'],
+  job: ['Background job'],
+  sync: ['Offline sync'],
+  portal: ['Patient portal'],
+});
+
+export const DEPARTMENT_POLICY_FACILITY_TYPES = vocabulary({
+  clinic: ['Clinics'],
+  hospital: ['Hospitals'],
+  pharmacy: ['Pharmacies'],
+  lab: ['Laboratories'],
+});
+
+export const DEPARTMENT_CARE_SETTINGS = ['Outpatient', 'Inpatient', 'Diagnostic & Support'] as const;
+
+/** What a facility's level says about a department. */
+export const DEPARTMENT_CATALOGUE_AVAILABILITY = vocabulary({
+  included: ['Included', 'good'],
+  optional: ['Optional', 'info'],
+  unavailable: ['Above level', 'neutral'],
+  exception: ['Exception', 'violet'],
+  blocked: ['Blocked by feature', 'warning'],
+  available: ['Available (no level)', 'neutral'],
+});
+
+/** What the platform can decide about one department of one facility. */
+export const DEPARTMENT_OVERRIDES = vocabulary({
+  force_enable: ['Force enable (exception)'],
+  force_disable: ['Force disable'],
+  lock_on: ['Lock on'],
+  lock_off: ['Lock off'],
+});
+
+export const OUTSIDE_FACILITY_TYPES = vocabulary({
+  hospital: ['Hospital'],
+  clinic: ['Clinic'],
+  health_centre: ['Health centre'],
+  laboratory: ['Laboratory'],
+  support_service: ['Support service (e.g. Family Support Centre)'],
+  other: ['Other'],
+});
+
 export interface CountryRecord {
   code: string;
   name: string;

@@ -1,7 +1,7 @@
 import { Alert, Box, Button, Group } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { ActionError } from '../data/ActionError';
 import { type Banners, useBannerDraft, useBannerLoad } from '../data/banners';
 import { Loaded } from '../data/Loaded';
@@ -15,7 +15,7 @@ interface ChangePreviewProps<Change, Preview, Ask extends Questions> extends Act
   /** Asks the server what would happen; it changes nothing. */
   check: (change: Change, signal: AbortSignal) => Promise<Preview>;
   /** Without it the preview only informs, beside a form that saves by itself. */
-  apply?: (change: Change, answers: Answers<Ask>) => Promise<unknown>;
+  apply?: (change: Change, answers: Answers<Ask>, preview: Preview) => Promise<unknown>;
   /** The word on the button that applies it: "Save scheme". It may say what comes of it. */
   submit?: string | ((preview: Preview) => string);
   /** Asked before it is applied; a reason when left out. */
@@ -28,6 +28,10 @@ interface ChangePreviewProps<Change, Preview, Ask extends Questions> extends Act
   ready?: boolean;
   /** Where it tells what failed and what is done, instead of in its place. `apply` then answers the notice. */
   banners?: Banners;
+  /** How a failure is worded there. */
+  describe?: (error: unknown) => string;
+  /** What is typed into the questions, where something else needs it. */
+  onTyped?: (entered: Readonly<Record<string, unknown>>) => void;
   /** Beside the button that applies it. */
   onCancel?: () => void;
   /** Says what would happen, with the names of those whom it touches. What else is chosen with it stands there, too. */
@@ -50,6 +54,7 @@ export function ChangePreview<Change, Preview, const Ask extends Questions = typ
     ready = true,
     banners,
     onCancel,
+    onTyped,
     children,
     ...options
   } = props;
@@ -67,13 +72,21 @@ export function ChangePreview<Change, Preview, const Ask extends Questions = typ
     ...options,
     first: firstAnswers(questions),
     check: entered => checkAnswers(questions, entered),
-    save: async entered => apply?.(of, answersOf(questions, entered) as Answers<Ask>),
+    save: async entered =>
+      apply?.(of, answersOf(questions, entered) as Answers<Ask>, preview.data as Preview),
     onFailed: error => {
       // Often somebody else has changed something since: what is shown must be true of now.
       void preview.reload();
       options.onFailed?.(error);
     },
   });
+
+  const { values } = draft;
+  const tell = useRef(onTyped);
+  useEffect(() => {
+    tell.current = onTyped;
+  });
+  useEffect(() => tell.current?.(values), [values]);
 
   if (preview.waiting) {
     if (auto) return null;

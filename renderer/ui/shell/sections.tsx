@@ -9,6 +9,14 @@ interface Sections {
   shiftAttendance: { onNavigate: Navigate };
   /** One's own shifts, beside one's tasks. */
   myShifts: { user: StoredSessionUser };
+  /** Another facility's department, to be read only. */
+  departmentSupport: {
+    facilityId: string;
+    facilityName: string;
+    departmentId: string;
+    user: StoredSessionUser;
+    onClose: () => void;
+  };
 }
 
 const provided = new Map<string, ComponentType<never>>();

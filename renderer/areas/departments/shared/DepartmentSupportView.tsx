@@ -1,5 +1,6 @@
 import { type ReactNode, useLayoutEffect, useState } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { setSupportFacility } from '../services/departmentWorkspaceService';
 import { DepartmentWorkspace } from '../workspace/DepartmentWorkspace';
@@ -30,7 +31,7 @@ export const DepartmentSupportView = (props: DepartmentSupportViewProps) => (
     title="Support view"
     sub={
       <>
-        <b>{props.facilityName}</b> · read-only
+        <Tag color="violet">{props.facilityName}</Tag> · read-only
       </>
     }
     size="90vw"

@@ -10,6 +10,15 @@ import { approvalReviewOf, builtForm, previewPatient, published, windDownsOf } f
 import type { FormScore } from './formComputation';
 import type { ClinicalFormContext } from './formDefinition';
 import {
+  blockPolicyOf,
+  blockVersionsOf,
+  formLimitsRow,
+  libraryRowsOf,
+  savedFormLimits,
+  savedOffer,
+  starterOutcome,
+} from './formGovernance';
+import {
   adoptedPackOf,
   libraryFormOf,
   libraryOf,
@@ -408,21 +417,23 @@ const administration = {
   applyLibraryUpdate: async (formId: string, choice: string, extra: Fields = {}) =>
     builtForm.written(await post(addressOf('libraryUpdate', { formId }), { ...extra, choice })),
 
-  blockPolicy: (country: string) => get(addressOf('blockPolicy', { country })),
+  /** "*" stands for every country. */
+  blockPolicy: async (country: string) => blockPolicyOf(await get(addressOf('blockPolicy', { country }))),
   setBlockPolicy: (country: string, touchpoint: string, blocks: unknown) =>
     put(addressOf('blockPolicyPlace', { country, touchpoint }), { blocks }),
   clearBlockPolicy: (country: string, touchpoint: string) =>
     remove(addressOf('blockPolicyPlace', { country, touchpoint })),
-  blockVersions: () => get(CUSTOM_FORM_ROUTES.blockVersions),
+  blockVersions: async () => blockVersionsOf(await get(CUSTOM_FORM_ROUTES.blockVersions)),
   retireBlockVersion: (code: string, version: number) =>
     post(addressOf('retireBlockVersion', { code, version })),
   restoreBlockVersion: (code: string, version: number) =>
     post(addressOf('restoreBlockVersion', { code, version })),
-  formLimits: (search = '') => get(CUSTOM_FORM_ROUTES.formLimits, { search }),
-  setFormLimits: (
+  formLimits: async (search = '') =>
+    formLimitsRow.list(await get(CUSTOM_FORM_ROUTES.formLimits, { search: search || undefined })),
+  setFormLimits: async (
     facilityId: string,
     limits: { maxActiveForms?: number | null; maxFieldsPerForm?: number | null; reason?: string },
-  ) => put(addressOf('facilityLimits', { facilityId }), limits),
+  ) => savedFormLimits.written(await put(addressOf('facilityLimits', { facilityId }), limits)),
 
   reportSummary: (query: { from?: string; to?: string; departmentId?: string; formCode?: string }) =>
     get(CUSTOM_FORM_ROUTES.reportSummary, query),
@@ -446,13 +457,19 @@ export const departmentFormsApi = (departmentId: string) =>
 /** The templates that facilities may take over. */
 export const formLibraryApi = {
   ...createFormBuilderApi(CUSTOM_FORM_ROUTES.libraryBuilder),
-  setOffered: (
+  /** The templates with where each is offered. */
+  templates: async () => libraryRowsOf(await get(CUSTOM_FORM_ROUTES.libraryBuilder)),
+  setOffered: async (
     templateId: string,
     offered: {
-      tiers?: readonly unknown[];
-      departmentCodes?: readonly string[];
-      countries?: readonly string[];
+      /** A mark for each of the seven tiers, such as "II-IIII". */
+      tiers: string;
+      departmentCodes: readonly string[];
+      countries: readonly string[];
     },
-  ) => put(`${CUSTOM_FORM_ROUTES.libraryBuilder}/${encodeURIComponent(templateId)}/offered`, offered),
-  installStarters: () => post(`${CUSTOM_FORM_ROUTES.libraryBuilder}/starters`),
+  ) =>
+    savedOffer.written(
+      await put(`${CUSTOM_FORM_ROUTES.libraryBuilder}/${encodeURIComponent(templateId)}/offered`, offered),
+    ),
+  installStarters: async () => starterOutcome(await post(`${CUSTOM_FORM_ROUTES.libraryBuilder}/starters`)),
 };

@@ -1,0 +1,221 @@
+import { Button, Select, TextInput } from '@mantine/core';
+import { useState } from 'react';
+import { type DepartmentPolicy, departmentPolicyOf } from '#core/access/policyRecords';
+import { departmentCatalogService } from '#core/access/policyServices';
+import { useBannerAction, useBannerLoad } from '#ui/data/banners';
+import { Loaded } from '#ui/data/Loaded';
+import { useUnsaved } from '#ui/dialogs/unsaved';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { PageCard } from '#ui/page/PageCard';
+import type { ConsoleViewProps } from '../levels/LevelAuthorityConsole';
+import { governsCountry, plural } from '../levels/levelRules';
+import { CANONICAL_TIERS, DEPARTMENT_POLICY_FACILITY_TYPES, TIER_POLICY_VALUES } from '../vocabulary';
+import {
+  cellKey,
+  neededReason,
+  type PolicyColumn,
+  policyCells,
+  savedCell,
+  withCell,
+} from './departmentRules';
+
+const NONE: ReadonlyMap<string, string> = new Map();
+const TIERS: PolicyColumn[] = CANONICAL_TIERS.codes.map(code => ({
+  key: Number(code),
+  title: `T${code}`,
+  hint: `Tier ${code}`,
+  tier: Number(code),
+}));
+
+type PanelProps = Pick<ConsoleViewProps, 'scope' | 'schemes' | 'setError' | 'setNotice'>;
+
+/** Which departments each tier, or each level of one scheme, may run. */
+export function DepartmentPolicyMatrix({ scope, schemes, setError, setNotice }: PanelProps) {
+  const [organizationType, setType] = useState('clinic');
+  const [schemeCode, setScheme] = useState('');
+  const [pending, setPending] = useState(NONE);
+  const [reason, setReason] = useState('');
+  const [saved, setSaved] = useState<{ of: string; policy: DepartmentPolicy }>();
+  const prompt = usePrompt();
+  useUnsaved(pending.size > 0);
+  const chosen = { organizationType, scheme: schemeCode };
+  const place = JSON.stringify(chosen);
+  const loaded = useBannerLoad(setError, {
+    view: [organizationType, schemeCode],
+    load: () => departmentCatalogService.getPolicy(organizationType),
+  });
+  const scheme = schemes.find(each => each.schemeCode === schemeCode);
+  const mayEdit = scope.global || (scheme?.countryCode ? governsCountry(scope, scheme.countryCode) : false);
+  const columns: PolicyColumn[] = scheme
+    ? scheme.levels.map(({ levelValue = 0, levelCode, label, canonicalTier = 0 }) => ({
+        key: levelValue,
+        title: levelCode,
+        hint: `${label} (tier ${canonicalTier})`,
+        tier: canonicalTier,
+      }))
+    : TIERS;
+  const count = pending.size;
+  const changes = `${count} ${plural(count, 'change')}`;
+
+  const save = useBannerAction({ setError, setNotice }, async (why: string) => {
+    const cells = policyCells(pending, chosen);
+    const answer = schemeCode
+      ? await departmentCatalogService.setSchemePolicy(schemeCode, cells, why)
+      : await departmentCatalogService.setTierPolicy(cells, why);
+    setPending(NONE);
+    setReason('');
+    try {
+      setSaved({ of: place, policy: departmentPolicyOf(answer) });
+    } catch {
+      void loaded.reload();
+    }
+    return `${count} policy ${plural(count, 'change')} saved; affected facilities were updated.`;
+  });
+  const ask = async () => {
+    let why: string;
+    try {
+      why = neededReason(reason);
+    } catch (error) {
+      return setError((error as Error).message);
+    }
+    const agreed = await prompt.confirm({
+      title: `Save ${changes}?`,
+      message: 'Facilities affected are updated straight away.',
+      confirmLabel: 'Save changes',
+    });
+    if (agreed) await save.run(why);
+  };
+  const choose = (set: (value: string) => void) => (value: string | null) => {
+    set(value ?? '');
+    setPending(NONE);
+    setSaved(undefined);
+  };
+
+  return (
+    <PageCard title="Policy matrix" flush>
+      <div className="la-stack la-padded">
+        <p className="la-note">
+          Which departments each level includes (I), offers to switch on (O) or keeps above level (–).
+          {schemeCode
+            ? ' Scheme overrides replace the tier default for that level; “Default” removes the override.'
+            : ' Tier defaults apply to every country.'}{' '}
+          A change that would switch off a department that still has patients is refused.
+        </p>
+        {!mayEdit && (
+          <p role="note">
+            <b>
+              {schemeCode
+                ? 'This scheme belongs to a country you do not govern.'
+                : 'Tier defaults apply to every country, so only a global Platform Admin can change them.'}{' '}
+              You can view it here.
+            </b>
+          </p>
+        )}
+        <div className="la-row">
+          <Select
+            label="Facility type"
+            data={DEPARTMENT_POLICY_FACILITY_TYPES.options}
+            allowDeselect={false}
+            disabled={save.busy}
+            value={organizationType}
+            onChange={choose(setType)}
+          />
+          <Select
+            label="Scheme"
+            w={330}
+            data={[
+              { value: '', label: 'Tier defaults (all countries)' },
+              ...schemes.map(each => ({ value: each.schemeCode, label: `${each.name} overrides` })),
+            ]}
+            allowDeselect={false}
+            disabled={save.busy}
+            value={schemeCode}
+            onChange={choose(setScheme)}
+          />
+        </div>
+      </div>
+      <Loaded from={loaded} failed="The department policy could not be loaded.">
+        {found => {
+          const policy = saved?.of === place ? saved.policy : found;
+          return (
+            <div className="la-matrix">
+              <table aria-label="Departments by level">
+                <thead>
+                  <tr>
+                    <th>Department</th>
+                    {columns.map(({ key, title, hint }) => (
+                      <th key={key} title={hint}>
+                        {title}
+                      </th>
+                    ))}
+                  </tr>
+                </thead>
+                <tbody>
+                  {policy.templates
+                    .filter(({ isActive }) => isActive)
+                    .map(({ code, name }) => (
+                      <tr key={code}>
+                        <th scope="row">{name}</th>
+                        {columns.map(column => {
+                          const cell = cellKey(code, column.key);
+                          const before = savedCell(policy, chosen, code, column);
+                          const value = pending.get(cell) ?? before;
+                          const usual = policy.atTier(code, column.tier);
+                          return (
+                            <td key={column.key}>
+                              <select
+                                className="la-mark"
+                                aria-label={`${name} at ${column.hint}`}
+                                title={value || `default (${usual})`}
+                                data-value={value || undefined}
+                                data-changed={pending.has(cell) || undefined}
+                                // The rows of another type stay in sight while these load.
+                                disabled={!mayEdit || loaded.former || save.busy}
+                                value={value}
+                                onChange={event => {
+                                  const next = event.currentTarget.value;
+                                  setPending(all => withCell(all, cell, { value: next, saved: before }));
+                                }}
+                              >
+                                {schemeCode && (
+                                  <option value="">Default ({TIER_POLICY_VALUES.label(usual)})</option>
+                                )}
+                                {TIER_POLICY_VALUES.options.map(option => (
+                                  <option key={option.value} value={option.value}>
+                                    {option.label}
+                                  </option>
+                                ))}
+                              </select>
+                            </td>
+                          );
+                        })}
+                      </tr>
+                    ))}
+                </tbody>
+              </table>
+            </div>
+          );
+        }}
+      </Loaded>
+      {count > 0 && (
+        <div className="la-savebar">
+          <b role="status">
+            {count} unsaved {plural(count, 'change')}
+          </b>
+          <TextInput
+            aria-label="Reason"
+            placeholder="Reason (recorded in the audit log)"
+            value={reason}
+            onChange={event => setReason(event.currentTarget.value)}
+          />
+          <Button disabled={save.busy} onClick={() => void ask()}>
+            {save.busy ? 'Saving…' : 'Save changes'}
+          </Button>
+          <Button variant="default" disabled={save.busy} onClick={() => setPending(NONE)}>
+            Discard
+          </Button>
+        </div>
+      )}
+    </PageCard>
+  );
+}

@@ -1,0 +1,275 @@
+import { Button, Checkbox, Select, Textarea, TextInput } from '@mantine/core';
+import { useState } from 'react';
+import type { LevelledFacility, OutsideFacility } from '#core/access/policyRecords';
+import { externalFacilitiesService, levelAuthorityService } from '#core/access/policyServices';
+import { Tag } from '#ui/badges/Tag';
+import { useBannerAction } from '#ui/data/banners';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { RecordSearch } from '#ui/inputs/RecordSearch';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { CellLines } from '#ui/table/CellLines';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
+import type { ConsoleViewProps } from '../levels/LevelAuthorityConsole';
+import { governsCountry } from '../levels/levelRules';
+import { CountrySelect } from '../shared/CountrySelect';
+import { CANONICAL_TIERS, countryLabel, FACILITY_TYPES, OUTSIDE_FACILITY_TYPES } from '../vocabulary';
+import { buildOutsideFacilityPayload, EMPTY_OUTSIDE, type OutsideForm, outsideForm } from './outsideRules';
+
+const columns: Column<OutsideFacility>[] = [
+  {
+    id: 'name',
+    title: 'Facility',
+    value: row => row.name,
+    cell: ({ name, specialties }) => (
+      <CellLines>
+        <b>{name}</b>
+        <small>{specialties.join(', ')}</small>
+      </CellLines>
+    ),
+  },
+  {
+    id: 'place',
+    title: 'Place',
+    value: ({ region, countryCode, isOverseas }) =>
+      [region, countryCode, isOverseas && 'overseas'].filter(Boolean).join(' · '),
+  },
+  { id: 'type', title: 'Type', value: row => OUTSIDE_FACILITY_TYPES.label(row.facilityType) },
+  { id: 'tier', title: 'Tier', value: row => row.estimatedTier, align: 'left' },
+  {
+    id: 'verified',
+    title: 'Verified',
+    value: row => row.isVerified,
+    cell: row => (row.isVerified ? <Tag color="good">Verified</Tag> : <Tag color="warning">To verify</Tag>),
+  },
+  { id: 'linked', title: 'Linked to', value: row => row.linkedFacilityName },
+];
+
+interface Filters {
+  countryCode: string;
+  verified: string;
+}
+const FILTERS: Filters = { countryCode: '', verified: '' };
+const VIEWS = [
+  { value: '', label: 'All' },
+  { value: 'false', label: 'To verify' },
+];
+
+const load = (query: RegisterQuery<Filters>, signal?: AbortSignal) =>
+  externalFacilitiesService.list(query, signal);
+
+/** Places that do not run the system, to which patients are referred all the same. */
+export function OutsideFacilitiesTab({ scope, countries, setError, setNotice }: ConsoleViewProps) {
+  const [edited, setEdited] = useState<OutsideFacility | 'new'>();
+  const [linked, setLinked] = useState<OutsideFacility>();
+  const prompt = usePrompt();
+  const register = useRegister<OutsideFacility, Filters>({ load, filters: FILTERS, ordered: true });
+  const verify = useBannerAction(
+    { setError, setNotice },
+    async ({ _id, name }: OutsideFacility) => {
+      await externalFacilitiesService.verify(_id);
+      return `${name} is verified: every facility finds it now when it refers a patient.`;
+    },
+    { reload: register },
+  );
+  const ask = async (entry: OutsideFacility) => {
+    const agreed = await prompt.confirm({
+      title: `Verify ${entry.name}?`,
+      message: 'Every facility can refer patients there then. Check its telephone number and address first.',
+      confirmLabel: 'Verify',
+    });
+    if (agreed) await verify.run(entry);
+  };
+  const mayChange = ({ countryCode }: OutsideFacility) => governsCountry(scope, countryCode);
+  const done = (text: string) => {
+    setError('');
+    setNotice(text);
+  };
+  return (
+    <>
+      <Register
+        of={register}
+        label="Outside facilities"
+        search="Search outside facilities"
+        columns={columns}
+        people
+        next={row =>
+          mayChange(row) && !row.isVerified
+            ? { label: 'Verify', disabled: verify.busy, onClick: () => void ask(row) }
+            : undefined
+        }
+        actions={row => [
+          mayChange(row) && { label: 'Edit', onClick: () => setEdited(row) },
+          mayChange(row) && { label: 'Link to a facility', onClick: () => setLinked(row) },
+        ]}
+        tools={<Button onClick={() => setEdited('new')}>Add a facility</Button>}
+        failed="The outside facilities could not be loaded."
+        empty="No outside facilities yet."
+      >
+        <ViewTabs
+          label="Which"
+          value={register.filters.verified}
+          onChange={verified => register.set({ verified })}
+          options={VIEWS}
+        />
+        <CountrySelect
+          aria-label="Country"
+          w={200}
+          empty="All countries"
+          countries={countries}
+          value={register.filters.countryCode}
+          onChange={countryCode => register.set({ countryCode })}
+        />
+      </Register>
+      {edited && (
+        <OutsideDialog
+          entry={edited === 'new' ? undefined : edited}
+          {...{ scope, countries }}
+          onClose={() => setEdited(undefined)}
+          onSaved={name => {
+            done(`${name} saved.`);
+            void register.reload();
+          }}
+        />
+      )}
+      {linked && (
+        <LinkDialog
+          entry={linked}
+          onClose={() => setLinked(undefined)}
+          onSaved={name => {
+            done(`${linked.name} is linked to ${name}.`);
+            void register.reload();
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+interface DialogProps {
+  onClose: () => void;
+  onSaved: (name: string) => void;
+}
+
+interface OutsideDialogProps extends DialogProps, Pick<ConsoleViewProps, 'scope' | 'countries'> {
+  entry?: OutsideFacility;
+}
+
+function OutsideDialog({ entry, scope, countries, onClose, onSaved }: OutsideDialogProps) {
+  const draft = useDraft<OutsideForm, unknown>({
+    first: entry ? outsideForm(entry) : EMPTY_OUTSIDE,
+    check: ({ name, email }) => ({
+      ...(name.trim() === '' && { name: 'Enter the name' }),
+      ...(email.trim() !== '' &&
+        !/^\S+@\S+\.\S+$/.test(email.trim()) && { email: 'This is no e-mail address' }),
+    }),
+    save: form => {
+      const body = buildOutsideFacilityPayload(form);
+      return entry
+        ? externalFacilitiesService.update(entry._id, body)
+        : externalFacilitiesService.create(body);
+    },
+    done: false,
+    onDone: () => {
+      onSaved(draft.values.name.trim());
+      onClose();
+    },
+  });
+  // Places abroad belong to no country that somebody governs.
+  const offered = scope.global ? countries : countries.filter(({ code }) => governsCountry(scope, code));
+  return (
+    <FormDialog
+      title={entry ? entry.name : 'Add an outside facility'}
+      draft={draft}
+      submit="Save"
+      onClose={onClose}
+    >
+      <div className="la-stack">
+        <TextInput label="Name" withAsterisk data-autofocus {...draft.field('name')} />
+        <div className="la-row">
+          <CountrySelect
+            label="Country"
+            countries={offered}
+            empty="Not known"
+            value={draft.values.countryCode}
+            onChange={countryCode => draft.change({ countryCode })}
+          />
+          <TextInput label="Region" className="la-wide" {...draft.field('region')} />
+        </div>
+        <div className="la-row">
+          <Select
+            label="Type"
+            className="la-wide"
+            data={OUTSIDE_FACILITY_TYPES.options}
+            clearable
+            {...draft.field('facilityType')}
+          />
+          <Select
+            label="Estimated tier"
+            className="la-wide"
+            data={CANONICAL_TIERS.codes.map(code => ({
+              value: String(code),
+              label: `${code} — ${CANONICAL_TIERS.label(code)}`,
+            }))}
+            clearable
+            {...draft.field('estimatedTier')}
+          />
+        </div>
+        <Textarea label="Address" autosize {...draft.field('address')} />
+        <div className="la-row">
+          <TextInput label="Phone" className="la-wide" {...draft.field('phone')} />
+          <TextInput label="Email" className="la-wide" {...draft.field('email')} />
+        </div>
+        <TextInput label="Specialties (comma-separated)" {...draft.field('specialties')} />
+        <Checkbox label="Overseas" {...draft.tick('isOverseas')} />
+      </div>
+    </FormDialog>
+  );
+}
+
+const findFacilities = async (search: string, signal: AbortSignal) =>
+  (await levelAuthorityService.listFacilities({ search, limit: 20 }, signal)).rows;
+
+function LinkDialog({ entry, onClose, onSaved }: DialogProps & { entry: OutsideFacility }) {
+  const draft = useDraft<{ facility: LevelledFacility | null }, unknown>({
+    first: { facility: null },
+    check: ({ facility }) => (facility ? {} : { facility: 'Choose the facility' }),
+    save: ({ facility }) => externalFacilitiesService.link(entry._id, facility?._id ?? ''),
+    done: false,
+    onDone: () => {
+      onSaved(draft.values.facility?.name ?? '');
+      onClose();
+    },
+  });
+  return (
+    <FormDialog title={`Link ${entry.name}`} draft={draft} submit="Link" onClose={onClose}>
+      <p>
+        Choose the facility of the platform that is the same place. Referrals there then reach it by
+        themselves.
+      </p>
+      <RecordSearch<LevelledFacility>
+        label="Facility"
+        required
+        what="facilities"
+        placeholder="Search by name"
+        search={findFacilities}
+        itemKey={({ _id }) => _id}
+        itemName={({ name }) => name}
+        drawItem={({ name, organizationType, countryCode, levelLabel }) => (
+          <CellLines>
+            <b>{name}</b>
+            <small>
+              {[FACILITY_TYPES.label(organizationType), countryLabel([], countryCode), levelLabel]
+                .filter(Boolean)
+                .join(' · ')}
+            </small>
+          </CellLines>
+        )}
+        {...draft.field('facility')}
+      />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,193 @@
+import { Button, Textarea } from '@mantine/core';
+import { useMemo, useState } from 'react';
+import type { LevelRequest } from '#core/access/policyRecords';
+import { levelAuthorityService, toStartOfDayIso } from '#core/access/policyServices';
+import { formatDay } from '#core/kit/dates';
+import { useBannerAction, useBannerLoad } from '#ui/data/banners';
+import { Loaded } from '#ui/data/Loaded';
+import { useUnsaved } from '#ui/dialogs/unsaved';
+import { PageCard } from '#ui/page/PageCard';
+import { CellLines } from '#ui/table/CellLines';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { LevelChangeDiff } from '../shared/LevelChangeDiff';
+import { EffectiveDatePicker } from './EffectiveDatePicker';
+import { levelName } from './levelRules';
+import { DecidedRequest, justificationColumn, type RequestsProps, requestedColumn } from './RequestCells';
+
+const fromName = ({ fromScheme, fromLevel, fromLabel }: LevelRequest) =>
+  levelName({ levelScheme: fromScheme, serviceLevel: fromLevel, levelLabel: fromLabel });
+const toName = ({ toScheme, toLevel, toLabel }: LevelRequest) =>
+  levelName({ levelScheme: toScheme, serviceLevel: toLevel, levelLabel: toLabel });
+const currentName = ({ currentScheme, currentLevel, currentLabel }: LevelRequest) =>
+  levelName({ levelScheme: currentScheme, serviceLevel: currentLevel, levelLabel: currentLabel });
+
+const hasMoved = ({ currentScheme, currentLevel, fromScheme, fromLevel }: LevelRequest) =>
+  currentScheme !== fromScheme || currentLevel !== fromLevel;
+
+/** Facilities that ask for another level. */
+export function LevelRequestsPanel({ status, setError, setNotice }: RequestsProps) {
+  const [openId, setOpenId] = useState<string>();
+  const requests = useBannerLoad(setError, {
+    view: [status],
+    load: () => levelAuthorityService.listLevelRequests(status),
+  });
+  const columns = useMemo<Column<LevelRequest>[]>(
+    () => [
+      { id: 'facility', title: 'Facility', value: row => row.facilityName },
+      {
+        id: 'change',
+        title: 'Change',
+        value: toName,
+        cell: row => (
+          <CellLines>
+            <span>
+              {fromName(row)} → <b>{toName(row)}</b>
+            </span>
+            {row.status === 'pending' && hasMoved(row) && (
+              <small data-tone="warning">Level has since changed — now {currentName(row)}</small>
+            )}
+          </CellLines>
+        ),
+      },
+      justificationColumn,
+      requestedColumn,
+      {
+        id: 'status',
+        title: 'Status / action',
+        value: row => row.status,
+        cell: row =>
+          row.status === 'pending' ? (
+            <Button
+              size="compact-sm"
+              variant="default"
+              onClick={() => setOpenId(open => (open === row._id ? undefined : row._id))}
+            >
+              {openId === row._id ? 'Close' : 'Review…'}
+            </Button>
+          ) : (
+            <DecidedRequest {...row} />
+          ),
+      },
+    ],
+    [openId],
+  );
+  return (
+    <PageCard title="Level change requests" flush>
+      <Loaded from={requests} failed="The level change requests could not be loaded.">
+        {rows => (
+          <DataTable
+            label="Level change requests"
+            rows={rows}
+            columns={columns}
+            people
+            empty="No level change requests."
+            openKey={openId}
+            below={row =>
+              row._id === openId &&
+              row.status === 'pending' && (
+                <LevelReview
+                  key={row._id}
+                  request={row}
+                  onDone={() => {
+                    setOpenId(undefined);
+                    void requests.reload();
+                  }}
+                  {...{ setError, setNotice }}
+                />
+              )
+            }
+          />
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}
+
+interface LevelReviewProps extends Pick<RequestsProps, 'setError' | 'setNotice'> {
+  request: LevelRequest;
+  onDone: () => void;
+}
+
+/** What the wish would do to the facility as it is now, and the decision. */
+function LevelReview({ request, onDone, setError, setNotice }: LevelReviewProps) {
+  const { _id, facilityId, facilityName, toScheme, toLevel } = request;
+  const [decision, setDecision] = useState<'approve' | 'reject'>();
+  const [note, setNote] = useState('');
+  const [day, setDay] = useState('');
+  const guard = useUnsaved(note !== '');
+  const preview = useBannerLoad(setError, {
+    choice: [_id],
+    load: () =>
+      levelAuthorityService.previewLevel(facilityId, {
+        levelScheme: toScheme,
+        serviceLevel: toLevel ?? null,
+      }),
+  });
+  const target = toName(request);
+  const decide = useBannerAction(
+    { setError, setNotice },
+    async (chosen: 'approve' | 'reject') => {
+      const isApproved = chosen === 'approve';
+      const { scheduledFrom } = await levelAuthorityService.decideLevelRequest(
+        _id,
+        chosen,
+        note.trim(),
+        isApproved && day ? toStartOfDayIso(day) : undefined,
+      );
+      if (!isApproved) return `Level change request from ${facilityName} rejected.`;
+      return scheduledFrom
+        ? `Approved: ${facilityName} changes to ${target} on ${formatDay(scheduledFrom)}.`
+        : `${facilityName}: level is now ${target}.`;
+    },
+    {
+      onDone: () => {
+        guard.saved();
+        onDone();
+      },
+    },
+  );
+  return (
+    <Loaded from={preview} failed="What this would change could not be found out.">
+      {found => (
+        <div className="la-stack">
+          <LevelChangeDiff preview={found} />
+          <Textarea
+            aria-label="Note to the facility"
+            placeholder="Note to the facility (optional; on approval also kept in the level history)"
+            autosize
+            minRows={2}
+            value={note}
+            onChange={event => setNote(event.currentTarget.value)}
+          />
+          {decision === 'approve' && <EffectiveDatePicker value={day} onChange={setDay} />}
+          <div className="la-buttons">
+            {decision ? (
+              <>
+                <Button
+                  color={decision === 'reject' ? 'red' : undefined}
+                  loading={decide.busy}
+                  onClick={() => void decide.run(decision)}
+                >
+                  {decision === 'approve' ? `Confirm: change level to ${target}` : 'Confirm rejection'}
+                </Button>
+                <Button variant="default" disabled={decide.busy} onClick={() => setDecision(undefined)}>
+                  Back
+                </Button>
+              </>
+            ) : (
+              <>
+                <Button variant="light" onClick={() => setDecision('approve')}>
+                  Approve…
+                </Button>
+                <Button variant="default" onClick={() => setDecision('reject')}>
+                  Reject…
+                </Button>
+              </>
+            )}
+          </div>
+        </div>
+      )}
+    </Loaded>
+  );
+}

@@ -1,0 +1,28 @@
+import { useState } from 'react';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { DepartmentRequestsSection } from '../departments/DepartmentRequestsSection';
+import { FeatureRequestsPanel } from './FeatureRequestsPanel';
+import type { ConsoleViewProps } from './LevelAuthorityConsole';
+import { LevelRequestsPanel } from './LevelRequestsPanel';
+
+const STATUSES = [
+  { value: 'pending', label: 'Pending' },
+  { value: 'approved', label: 'Approved' },
+  { value: 'rejected', label: 'Rejected' },
+  { value: 'withdrawn', label: 'Withdrawn' },
+  { value: '', label: 'All' },
+] as const;
+
+/** What facilities ask for: another level, a department, a module. */
+export function RequestsTab({ setError, setNotice }: ConsoleViewProps) {
+  const [status, setStatus] = useState<string>('pending');
+  const shared = { status, setError, setNotice };
+  return (
+    <>
+      <ViewTabs label="Status" value={status} onChange={setStatus} options={STATUSES} />
+      <LevelRequestsPanel {...shared} />
+      <DepartmentRequestsSection {...shared} />
+      <FeatureRequestsPanel {...shared} />
+    </>
+  );
+}

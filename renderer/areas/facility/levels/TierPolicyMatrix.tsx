@@ -1,0 +1,115 @@
+import { useState } from 'react';
+import { type TierPolicy, tierPolicyOf } from '#core/access/policyRecords';
+import { levelAuthorityService } from '#core/access/policyServices';
+import { useBannerAction, useBannerLoad } from '#ui/data/banners';
+import { Loaded } from '#ui/data/Loaded';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { PageCard } from '#ui/page/PageCard';
+import { CANONICAL_TIERS, TIER_POLICY_VALUES, tierPolicyValue } from '../vocabulary';
+import type { ConsoleViewProps } from './LevelAuthorityConsole';
+import { NO_SCOPE } from './levelRules';
+
+/** Which modules a facility has at each tier, in every country. */
+export function TierPolicyMatrix({ scope, setError, setNotice }: ConsoleViewProps) {
+  const [saved, setSaved] = useState<TierPolicy>();
+  const prompt = usePrompt();
+  const loaded = useBannerLoad(setError, { load: levelAuthorityService.getPolicy });
+  const save = useBannerAction(
+    { setError, setNotice },
+    async (tier: number, { featureKey, label }: TierPolicy['features'][number], value: string) => {
+      const answer = await levelAuthorityService.setTierPolicy(tier, featureKey, value);
+      try {
+        setSaved(tierPolicyOf(answer));
+      } catch {
+        // It is saved, though the answer tells nothing of the rest.
+        setSaved(undefined);
+        void loaded.reload();
+      }
+      return `Tier ${tier}: "${label}" is now ${value}.`;
+    },
+  );
+  const change = async (tier: number, feature: TierPolicy['features'][number], value: string) => {
+    const agreed = await prompt.confirm({
+      title: `Set "${feature.label}" at tier ${tier} to ${value}?`,
+      message: 'This applies to every facility at that tier.',
+      confirmLabel: 'Set',
+    });
+    if (agreed) await save.run(tier, feature, value);
+  };
+  const [tierUnderWay, featureUnderWay] = save.running ?? [];
+  return (
+    <PageCard title="Policy">
+      <div className="la-stack">
+        <p className="la-note">
+          Default availability per canonical tier (1 community … 7 national referral). I = included, O =
+          optional (facility may enable), – = above level (request only). Each country's scheme maps its
+          levels onto these tiers. A change that would switch off a module with active records at any facility
+          is refused.
+        </p>
+        {!scope.global && scope !== NO_SCOPE && (
+          <p role="note">
+            <b>
+              The tier policy applies to every country, so only a global Platform Admin can change it. You can
+              view it here.
+            </b>
+          </p>
+        )}
+        <Loaded from={loaded} failed="The policy could not be loaded.">
+          {found => {
+            const policy = saved ?? found;
+            return (
+              <div className="la-matrix">
+                <table aria-label="Modules by tier">
+                  <thead>
+                    <tr>
+                      <th>Module</th>
+                      {policy.tiers.map(tier => (
+                        <th key={tier} title={CANONICAL_TIERS.label(tier)}>
+                          T{tier}
+                        </th>
+                      ))}
+                    </tr>
+                  </thead>
+                  <tbody>
+                    {policy.features.map(feature => (
+                      <tr key={feature.featureKey}>
+                        <th scope="row">
+                          {feature.label}
+                          {!feature.isBuilt && ' (not built)'}
+                        </th>
+                        {policy.tiers.map(tier => {
+                          const value = tierPolicyValue(policy.valueOf(tier, feature.featureKey));
+                          const isSaving =
+                            tierUnderWay === tier && featureUnderWay?.featureKey === feature.featureKey;
+                          return (
+                            <td key={tier}>
+                              <select
+                                className="la-mark"
+                                aria-label={`${feature.label} at tier ${tier}`}
+                                title={value}
+                                data-value={value}
+                                disabled={!scope.global || isSaving}
+                                value={value}
+                                onChange={event => void change(tier, feature, event.currentTarget.value)}
+                              >
+                                {TIER_POLICY_VALUES.options.map(option => (
+                                  <option key={option.value} value={option.value}>
+                                    {option.label}
+                                  </option>
+                                ))}
+                              </select>
+                            </td>
+                          );
+                        })}
+                      </tr>
+                    ))}
+                  </tbody>
+                </table>
+              </div>
+            );
+          }}
+        </Loaded>
+      </div>
+    </PageCard>
+  );
+}
