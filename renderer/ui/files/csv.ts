@@ -6,7 +6,7 @@ import type { CellValue, Column } from '#ui/table/tableRules';
  * A spreadsheet runs what begins with one of these signs, and names and notes come from outside. A plain
  * number with its sign is harmless and stays one.
  */
-const formula = /^(?=\s*[=+\-@\t\r])(?!\s*[+-]?\d+([.,]\d+)?\s*$)/;
+const formula = /^(?=\s*[=+\-@\t\r])(?!\s*[+-]?\d+([.,]\d+)*\s*$)/;
 const guarded = /^'(?=\s*[=+\-@\t\r])/;
 
 /** For files with a layout of their own; tables go through `toCsv`. */

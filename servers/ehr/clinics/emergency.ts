@@ -318,7 +318,10 @@ const newbornStays = (call: Call): UnitStay[] =>
 const staysOf = (call: Call): UnitStay[] => {
   const { unit } = call.query as Record<string, string>;
   if (unit === 'icu') return intensiveStays(call);
-  return unit === 'neonatal' ? newbornStays(call) : refuse(400, 'There is no such unit');
+  // The reports ask for the newborn unit by its other name.
+  return ['neonatal', 'nicu'].includes(unit ?? '')
+    ? newbornStays(call)
+    : refuse(400, 'There is no such unit');
 };
 
 const shownStay = (call: Call, stay: UnitStay): Fields => ({

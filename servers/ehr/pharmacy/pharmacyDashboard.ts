@@ -39,6 +39,13 @@ function figures(call: Call) {
     medianWaitMinutes: waits[Math.floor(waits.length / 2)],
     turnaroundTarget: 30,
     stockHolds: prescriptionsOf(call, ordersHere(call, 'stock_unavailable')).length,
+    pending: queue.length,
+    total: all.length,
+    stages: [
+      { stage: 'To be verified', orders: waiting.length },
+      { stage: 'To be dispensed', orders: queue.length },
+      { stage: 'Handed out today', orders: handedOut },
+    ],
   };
   return { summary, dispenseDashboard };
 }

@@ -1,0 +1,100 @@
+import { useState } from 'react';
+import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import type { DepartmentSummary } from '#areas/departments/services/workspace/access';
+import type { DepartmentScreenProps } from '#areas/departments/shared/departmentScreens';
+import { today } from '#core/kit/dates';
+import { monthOf } from '#core/kit/periods';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { type ReportDefinition, reportsForDepartment } from '../services/reportCatalogue';
+import { CHART_THEME } from '../shared/chartTheme';
+import { kindOfDepartment } from './centreRules';
+import { ReportCard } from './ReportCenter';
+import { ReportPage } from './ReportPage';
+import { ProportionBars, ShareLegend } from './ShareBars';
+import './report-centre.css';
+
+/** What is due each month stands first. */
+const returnsFirst = (reports: readonly ReportDefinition[]) => {
+  const isReturn = ({ id }: ReportDefinition) => /-monthly(-stats)?$|-summary$|-audit-stats$/.test(id);
+  return [...reports.filter(isReturn), ...reports.filter(report => !isReturn(report))];
+};
+
+/** The reports of one department, for those who work there. */
+export function DepartmentReportsScreen({ department }: DepartmentScreenProps) {
+  const [open, setOpen] = useState<string>();
+  const { name, specialtyModule } = department;
+  const kind = kindOfDepartment({ name }) ?? kindOfDepartment({ code: specialtyModule });
+  const reports = returnsFirst(kind ? reportsForDepartment(kind) : []);
+  if (open) {
+    const { start } = monthOf(today());
+    return (
+      <ReportPage
+        reportId={open}
+        departmentId={department._id}
+        period={{ from: start, to: today() }}
+        onBack={() => setOpen(undefined)}
+      />
+    );
+  }
+  return (
+    <>
+      <PageHeader title="Reports" detail={`${reports.length} reports of ${name}`} />
+      <DepartmentPatients departmentId={department._id} />
+      {reports.length === 0 ? (
+        <EmptyState title={`There are no reports for ${name}`} />
+      ) : (
+        <div className="rc-reports">
+          {reports.map(report => (
+            <ReportCard key={report.id} report={report} onOpen={() => setOpen(report.id)} />
+          ))}
+        </div>
+      )}
+    </>
+  );
+}
+
+/** The department's patients of now, by how they are treated and how much is at stake. */
+function DepartmentPatients({ departmentId }: { departmentId: string }) {
+  const summary = useLoaded({
+    choice: [departmentId],
+    load: signal => departmentWorkspaceService.summary(departmentId, undefined, signal),
+    changes: ['enrolments'],
+  });
+  return (
+    <div className="rc-cards rc-figures">
+      <PageCard title="Patients by status">
+        <Loaded from={summary} failed="The department's patients could not be loaded.">
+          {data => <ShareLegend rows={byStatus(data)} />}
+        </Loaded>
+      </PageCard>
+      <PageCard title="Patients by risk">
+        <Loaded from={summary} failed="The department's patients could not be loaded.">
+          {data => <ProportionBars rows={byRisk(data)} colourOf={(_, at) => RISK_COLOURS[at]!} />}
+        </Loaded>
+      </PageCard>
+    </div>
+  );
+}
+
+const RISK_COLOURS = [CHART_THEME.alert, CHART_THEME.warning, CHART_THEME.secondary];
+
+const less = (whole = 0, part = 0) => Math.max(0, whole - part);
+
+const byStatus = ({ activePatients, patientsInTreatment }: DepartmentSummary) => [
+  { name: 'With treatment planned', value: patientsInTreatment, colour: CHART_THEME.primary },
+  {
+    name: 'No treatment planned',
+    value: less(activePatients, patientsInTreatment),
+    colour: CHART_THEME.secondary,
+  },
+];
+
+const byRisk = ({ activePatients, highRisk, criticalRisk }: DepartmentSummary) => [
+  { label: 'Critical', value: criticalRisk },
+  { label: 'High', value: less(highRisk, criticalRisk) },
+  { label: 'Lower, or not judged', value: less(activePatients, highRisk) },
+];

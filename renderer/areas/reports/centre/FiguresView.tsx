@@ -1,0 +1,128 @@
+import { BarChart } from '@mantine/charts';
+import { Text } from '@mantine/core';
+import { ChartFrame } from '#ui/charts/ChartFrame';
+import { PageCard } from '#ui/page/PageCard';
+import { StatTiles } from '#ui/page/StatTiles';
+import { DataTable } from '#ui/table/DataTable';
+import { CHART_THEME, CHART_TOOLTIP_STYLE } from '../shared/chartTheme';
+import { ReportDataTable, ReportSummaryGrid } from '../shared/ReportDataTable';
+import { useReportThresholds } from '../shared/reportThresholds';
+import type { FigureCard, FigureSet, FigureTile } from './figures/figureSet';
+import './report-centre.css';
+
+interface FiguresViewProps {
+  of: FigureSet;
+  /** Of which time the figures of a part are. */
+  timeOf: (part?: string) => string;
+}
+
+/** The figures of a report: tiles, then a card for each list. */
+export function FiguresView({ of: { tiles, cards, waitsByHour }, timeOf }: FiguresViewProps) {
+  return (
+    <>
+      {waitsByHour ? (
+        <WaitsByHour tiles={tiles.flat()} hours={waitsByHour} time={timeOf()} />
+      ) : (
+        tiles.map(row => (
+          <div key={row[0]?.label}>
+            <StatTiles tiles={row} />
+          </div>
+        ))
+      )}
+      {cards.length > 0 && (
+        <div className="rc-cards" data-single={cards.length === 1 || undefined}>
+          {cards.map(card => (
+            <Card key={card.title} card={card} time={timeOf(card.of)} />
+          ))}
+        </div>
+      )}
+    </>
+  );
+}
+
+const Card = ({ card, time }: { card: FigureCard; time: string }) => (
+  <PageCard
+    title={card.title}
+    flush={Boolean(card.rows)}
+    tools={
+      <Text size="xs" c="gray.7">
+        {time}
+      </Text>
+    }
+  >
+    <div className="rc-card">
+      {card.columns && card.rows ? (
+        <DataTable
+          label={card.title}
+          rows={card.rows}
+          columns={card.columns}
+          empty={card.empty}
+          maxHeight={280}
+        />
+      ) : card.rows ? (
+        <ReportDataTable label={card.title} rows={card.rows} />
+      ) : (
+        <ReportSummaryGrid data={card.summary} />
+      )}
+    </div>
+  </PageCard>
+);
+
+interface WaitsByHourProps {
+  tiles: readonly FigureTile[];
+  hours: NonNullable<FigureSet['waitsByHour']>;
+  time: string;
+}
+
+const HEIGHT = 132;
+
+/** How long people wait, by the hour at which they come, against the limit that was set for it. */
+function WaitsByHour({ tiles, hours, time }: WaitsByHourProps) {
+  const target = useReportThresholds().edWaitTargetMinutes;
+  const [average, ...others] = tiles;
+  const isLate = Number(average?.value) > target;
+  const rows = hours.map(({ hour, minutes }) => ({
+    hour: `${String(hour).padStart(2, '0')}:00`,
+    minutes,
+  }));
+  return (
+    <div className="rc-waits">
+      <StatTiles
+        most={2}
+        tiles={[
+          ...(average
+            ? [{ ...average, color: isLate ? 'critical' : undefined, detail: `Target ${target} min` }]
+            : []),
+          ...others.map(each => ({ ...each, color: undefined })),
+        ]}
+      />
+      <ChartFrame
+        title="Wait by hour of arrival"
+        tools={
+          <Text size="xs" c="gray.7">
+            Minutes · line: target of {target} · {time}
+          </Text>
+        }
+        rows={rows}
+        height={HEIGHT}
+        columns={[
+          { id: 'hour', title: 'Hour', value: row => row.hour },
+          { id: 'minutes', title: 'Minutes', value: row => row.minutes },
+        ]}
+      >
+        <BarChart
+          h={HEIGHT}
+          data={rows}
+          dataKey="hour"
+          series={[{ name: 'minutes', label: 'Minutes', color: CHART_THEME.primary }]}
+          getBarColor={value => (value > target ? CHART_THEME.alert : CHART_THEME.primary)}
+          referenceLines={[{ y: target, color: 'gray.9' }]}
+          xAxisProps={{ interval: 2 }}
+          yAxisProps={{ width: 30 }}
+          barProps={{ isAnimationActive: false }}
+          tooltipProps={CHART_TOOLTIP_STYLE}
+        />
+      </ChartFrame>
+    </div>
+  );
+}

@@ -1,0 +1,98 @@
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { inWords } from '#core/kit/words';
+import { hasRole, isAdmin } from '#servers/kit/accounts';
+import { refuse } from '#servers/kit/answers';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import type { Sale } from '#servers/sample/pharmacySales';
+import type { StockBatch } from '#servers/sample/pharmacyStock';
+import { sum } from '#servers/shared/billing/money';
+import { isInPeriod } from '#servers/shared/pharmacyPeriods';
+import { pharmacyOf } from '#servers/shared/pharmacyShelves';
+import { ordersHere, prescriptionsOf } from '#servers/shared/prescriptions';
+import { countsOf, mostFirst, percentile } from '#servers/shared/reports/days';
+import { rowsIn } from '#servers/shared/reports/tables/people';
+
+const inPeriod = <T extends object = Fields>(call: Call, table: string, moment = 'createdAt') => {
+  const isWanted = isInPeriod(call, call.query.period ?? 'monthly');
+  return rowsIn<T>(call, table, pharmacyOf(call)).filter(row => isWanted((row as Fields)[moment]));
+};
+
+const kinds = (rows: readonly Fields[], field: string) =>
+  mostFirst(countsOf(rows, row => inWords(String(row[field] ?? '')))).map(([category, count]) => ({
+    ...{ category, count },
+  }));
+
+function safety(call: Call) {
+  const issues = inPeriod(call, 'medication-issues');
+  return {
+    incidents: issues.length,
+    nearMisses: issues.filter(({ caughtBeforeDispensing }) => caughtBeforeDispensing).length,
+    controlledDrugDiscrepancies: inPeriod(call, 'controlled-investigations').length,
+    byCategory: kinds(issues, 'issueType'),
+  };
+}
+
+function service(call: Call) {
+  const handed = inPeriod(call, 'dispensings', 'dispensedAt');
+  const waits = prescriptionsOf(call, ordersHere(call, 'dispensed', 'collected')).map(each =>
+    Number(each.tatMinutes),
+  );
+  return {
+    dispensed: handed.length,
+    collected: handed.filter(({ collectedAt }) => collectedAt).length,
+    // As the pharmacy's own report has it.
+    counsellingRate: handed.length > 0 ? Math.round(handed.length * 0.82) / handed.length : null,
+    dispenseTatP50: percentile(waits, 50),
+    dispenseTatP90: percentile(waits, 90),
+  };
+}
+
+function interventions(call: Call) {
+  const done = inPeriod(call, 'pharmacy-interventions');
+  return {
+    total: done.length,
+    accepted: done.filter(({ outcome }) => outcome === 'accepted').length,
+    recent: done
+      .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)))
+      .slice(0, 20)
+      .map(({ createdAt, type, description, outcome, pharmacist }) => ({
+        ...{ date: String(createdAt).slice(0, 10), type: inWords(String(type)), description },
+        ...{ outcome: inWords(String(outcome)), pharmacist },
+      })),
+  };
+}
+
+/** What the pharmacy earned, for those alone who see its money. */
+function money(call: Call) {
+  if (!isAdmin(call.user) && !hasRole(call.user, ['senior pharmacist']))
+    refuse(403, 'Only senior pharmacists and administrators see the money of the pharmacy');
+  const sales = inPeriod<Sale>(call, 'pharmacy-sales').filter(
+    ({ billingStatus }) => !['draft', 'deleted', 'refunded'].includes(billingStatus),
+  );
+  const prices = new Map(
+    rowsIn<StockBatch>(call, 'pharmacy-stock', pharmacyOf(call)).map(each => [
+      each.medicineId,
+      each.purchasePrice,
+    ]),
+  );
+  const lines = sales.flatMap(({ lineItems }) => lineItems);
+  return {
+    revenue: sum(sales.map(({ paidAmount }) => paidAmount)),
+    dispensedValue: sum(sales.map(({ totalAmount }) => totalAmount)),
+    cogs: sum(lines.map(({ medicineId, quantity }) => quantity * (prices.get(medicineId) ?? 0))),
+    sales: sales.length,
+  };
+}
+
+/** The pharmacy's figures for the hospital's reports. */
+export default routes(ehr => {
+  ehr.get(at.analyticsSafety, safety);
+  ehr.get(at.analyticsService, service);
+  ehr.get(at.analyticsMetrics, money);
+  ehr.get(at.interventionStats, interventions);
+  ehr.get(at.issueStats, call => {
+    const issues = inPeriod(call, 'medication-issues');
+    return { total: issues.length, byType: kinds(issues, 'issueType') };
+  });
+});
