@@ -16,7 +16,7 @@ import {
 } from '#servers/shared/reports/beds';
 import { countsOf, daysAsked, eachDay, mostFirst, type ReportDays } from '#servers/shared/reports/days';
 import { criticalTrend, imagingTurnaround, laboratoryTurnaround } from '#servers/shared/reports/diagnostics';
-import { collectionOf, revenueMix } from '#servers/shared/reports/money';
+import { revenueMix } from '#servers/shared/reports/money';
 import { dischargeQueue, doctorCaseload, rosterCoverage, staffingLoad } from '#servers/shared/reports/people';
 import {
   admissionsAndDischarges,
@@ -68,7 +68,6 @@ function census(call: Call) {
 function summary(call: Call, days: ReportDays): Fields {
   const today = startOfDay(days.today, call.query.tz);
   const patients = call.table<Patient>('patients');
-  const { collectionRate } = collectionOf(call, days);
   return {
     ...census(call),
     criticalCount: presentStays(call).filter(
@@ -79,7 +78,6 @@ function summary(call: Call, days: ReportDays): Fields {
     avgEdWaitMinutes: emergencyWaits(call, days).avgWaitMinutes,
     theatreUtilisationPercent: theatres(call, days).utilisationRate,
     avgLengthOfStayDays: admissionsAndDischarges(call, days).avgLos,
-    collectionRate,
     revenueToday: revenueMix(call, { isIn: moment => String(moment ?? '') >= today }).total,
   };
 }

@@ -30,20 +30,3 @@ export function revenueMix(call: Call, { isIn }: Pick<ReportDays, 'isIn'>) {
     .map(([category, amount]) => ({ category, serviceLine: inWords(category), amount: money(amount) }));
   return { total: money(total), buckets, items: buckets };
 }
-
-/** Of all that was billed in these days, the part that is paid by now. */
-export function collectionOf(call: Call, { isIn }: Pick<ReportDays, 'isIn'>) {
-  const own = invoicesOf(call)
-    .by('facilityId', call.facilityId)
-    .filter(({ deletedAt, status, invoiceDate }) => {
-      const counts = !deletedAt && !['cancelled', 'superseded', 'draft'].includes(status);
-      return counts && isIn(invoiceDate.slice(0, 10));
-    });
-  const sum = (name: 'totalAmount' | 'paidAmount') =>
-    own.reduce((all, invoice) => all + cents(invoice[name]), 0);
-  const [billed, collected] = [sum('totalAmount'), sum('paidAmount')];
-  return {
-    ...{ billed: money(billed), collected: money(collected) },
-    collectionRate: billed > 0 ? Math.round((100 * collected) / billed) : null,
-  };
-}

@@ -23,6 +23,8 @@ export interface RevenueShare {
   name: string;
   amount: number;
   count?: number;
+  /** Its part of all, in percent. */
+  percentage?: number;
 }
 
 export interface PayerMix {
@@ -60,6 +62,7 @@ const shareOf = (row: Fields): RevenueShare => ({
   name: asText(firstOf(row.payerType, row.bucket, row.name, row.label)) || 'Other',
   amount: amount(firstOf(row.amount, row.total, row.value)),
   count: numberAt(row, 'count', 'invoiceCount'),
+  percentage: numberAt(row, 'percentage'),
 });
 
 export function payerMixOf(answer: unknown): PayerMix {

@@ -63,7 +63,8 @@ const catalogueOf = (answer: unknown): HctCatalogue =>
 const figures = {
   entryPoint: text('entryPoint'),
   label: text('label'),
-  sessions: (row: Fields) => inside(row.sessions),
+  /** Some servers tell only how many there were. */
+  sessions: (row: Fields): Fields => (isRecord(row.sessions) ? row.sessions : { total: row.sessions }),
   tested: (row: Fields) => inside(row.tested),
   positive: (row: Fields) => inside(row.positive),
   /** Per cent. */

@@ -27,8 +27,8 @@ test('a report with half of its figures is written all the same', () => {
     },
     overseas: { cases: 1, approvedCostByCurrency: { AUD: 40_000 } },
   });
-  const valueOf = (measure: string) => rows.find(row => row.measure === measure)?.value;
-  expect(valueOf('↑ To a higher level')).toBe(2);
-  expect([valueOf('Urgent median (h)'), valueOf('Urgent within SLA %')]).toEqual([3, '']);
-  expect([valueOf('Approved cost (AUD)'), valueOf('Break-glass')]).toEqual([40_000, undefined]);
+  const told = (measure: string) => rows.find(row => row.measure === measure)?.value;
+  expect(told('↑ To a higher level')).toBe(2);
+  expect([told('Urgent median (h)'), told('Urgent within SLA %')]).toEqual([3, '']);
+  expect([told('Approved cost (AUD)'), told('Break-glass')]).toEqual([40_000, undefined]);
 });

@@ -1,0 +1,116 @@
+import type { Fields } from '#core/kit/answers';
+import { AnalyticsChartCard } from '../analytics/AnalyticsChartCard';
+import { AdmissionsMixChart, CriticalTrendChart, RegistrationsChart } from '../analytics/charts';
+import { RankedBarList } from '../analytics/rankedLists';
+import { reportsApi } from '../services/reportsApi';
+import { AnalyticsCard } from '../shared/AnalyticsCard';
+import { AnalyticsStatCell } from '../shared/AnalyticsKpiTile';
+import { pickArray } from '../shared/reportFormats';
+import type { ReportTabProps } from './reportTabProps';
+import { useReportFields, useReportRows } from './sections';
+import { dayOf, numberOf } from './trendRows';
+
+const mixOf = (data: Fields) =>
+  pickArray<Fields>(data, 'trend', 'daily').map(row => ({
+    x: dayOf(row),
+    inpatient: numberOf(row, 'inpatient', 'ipd') ?? 0,
+    outpatient: numberOf(row, 'outpatient', 'opd') ?? 0,
+  }));
+
+const registeredOf = (data: Fields) =>
+  pickArray<Fields>(data, 'registrations').map(row => ({
+    x: dayOf(row),
+    registered: numberOf(row, 'registered', 'count') ?? 0,
+  }));
+
+/** What brings people here, and what is done for them. */
+export function ClinicalTab({ period }: ReportTabProps) {
+  const visits = useReportFields('clinical:visits', reportsApi.getEncountersByType, period);
+  const diagnoses = useReportRows(
+    'clinical:diagnoses',
+    reportsApi.getTopDiagnoses,
+    period,
+    'items',
+    'diagnoses',
+  );
+  const procedures = useReportRows(
+    'clinical:procedures',
+    reportsApi.getTopProcedures,
+    period,
+    'items',
+    'procedures',
+  );
+  const critical = useReportFields('clinical:critical', reportsApi.getCriticalTrend, period);
+  const notes = numberOf(critical.data, 'notAcknowledged');
+  return (
+    <div className="ra-grid ra-halves">
+      <AnalyticsCard title="Encounters by type" section={visits}>
+        {data => (
+          <div className="rp-cells">
+            {pickArray<Fields>(data, 'breakdown', 'data', 'items').map(row => (
+              <AnalyticsStatCell
+                key={String(row.type)}
+                label={String(row.label ?? row.type)}
+                value={numberOf(row, 'count', 'total')?.toLocaleString('en') ?? '—'}
+              />
+            ))}
+          </div>
+        )}
+      </AnalyticsCard>
+      <AnalyticsChartCard
+        title="Inpatients and outpatients"
+        section={visits}
+        rows={mixOf}
+        columns={[
+          { id: 'day', title: 'Day', value: row => row.x },
+          { id: 'inpatient', title: 'Inpatient', value: row => row.inpatient },
+          { id: 'outpatient', title: 'Outpatient', value: row => row.outpatient },
+        ]}
+        height={240}
+      >
+        {rows => <AdmissionsMixChart data={rows} />}
+      </AnalyticsChartCard>
+      <AnalyticsCard title="Top diagnoses" section={diagnoses} empty={rows => rows.length === 0}>
+        {rows => <RankedBarList items={rows} keyField="name" />}
+      </AnalyticsCard>
+      <AnalyticsCard title="Top procedures" section={procedures} empty={rows => rows.length === 0}>
+        {rows => <RankedBarList items={rows} keyField="name" />}
+      </AnalyticsCard>
+      <AnalyticsChartCard
+        title="Critical results"
+        subtitle={
+          notes === null
+            ? undefined
+            : `${numberOf(critical.data, 'total') ?? 0} found, ${notes} answered by nobody yet`
+        }
+        section={critical}
+        rows={data =>
+          pickArray<Fields>(data, 'points', 'trend', 'data').map(row => ({
+            date: String(row.date ?? row.day),
+            count: numberOf(row, 'count', 'value') ?? 0,
+          }))
+        }
+        columns={[
+          { id: 'day', title: 'Day', value: row => row.date },
+          { id: 'count', title: 'Critical', value: row => row.count },
+        ]}
+      >
+        {rows => <CriticalTrendChart points={rows} />}
+      </AnalyticsChartCard>
+      {visits.data && registeredOf(visits.data).length > 0 && (
+        <AnalyticsChartCard
+          title="New patients"
+          section={visits}
+          rows={registeredOf}
+          columns={[
+            { id: 'day', title: 'Day', value: row => row.x },
+            { id: 'registered', title: 'Registered', value: row => row.registered },
+          ]}
+          height={280}
+        >
+          {rows => <RegistrationsChart data={rows} />}
+        </AnalyticsChartCard>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,95 @@
+import { Button } from '@mantine/core';
+import { IconFileText } from '@tabler/icons-react';
+import { Suspense, useState } from 'react';
+import { formatTime } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useAction } from '#ui/data/useAction';
+import { useKept } from '#ui/data/useKept';
+import { PeriodPicker } from '#ui/inputs/PeriodPicker';
+import { PageHeader } from '#ui/page/PageHeader';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
+import type { ScreenProps } from '#ui/shell/screen';
+import { exportExecutiveBriefing } from '../analytics/exportExecutiveBriefing';
+import { ReportThresholdsPopover } from '../analytics/ReportThresholdsPopover';
+import { ReportPage } from '../centre/ReportPage';
+import { invalidateReportCache } from '../shared/reportCache';
+import { formatDayMonth } from '../shared/reportFormats';
+import type { ReportPeriod } from '../shared/reportPeriod';
+import { useReportPeriod } from '../shared/useReportPeriod';
+import { visibleTabs } from './reportTabs';
+import '../analytics/analytics.css';
+
+/** "01 Mar → 14 Mar 2024" */
+const periodText = ({ from, to }: ReportPeriod) =>
+  from && to ? `${formatDayMonth(from)} → ${formatDayMonth(to)} ${to.slice(0, 4)}` : '';
+
+/** What the hospital's management reads: one period above all tabs, and every figure with its way to what is behind it. */
+export function ReportsAnalyticsPage({ user, onNavigate, onLogout }: ScreenProps) {
+  const { period, field } = useReportPeriod();
+  const [tabs] = useState(visibleTabs);
+  const [chosen, setChosen] = useKept('reports tab', 'overview');
+  const [openReport, setOpenReport] = useState<string>();
+  const [asOf, setAsOf] = useState(() => new Date());
+  const tab = tabs.find(({ id }) => id === chosen) ?? tabs[0]!;
+  const { from, to } = period;
+  const briefing = useAction(
+    () => exportExecutiveBriefing(`velto-reports-${tab.id}-${from}-to-${to}`, { from, to }),
+    { done: isSaved => (isSaved ? 'Briefing saved' : ''), failed: 'The briefing could not be exported.' },
+  );
+  const refresh = () => {
+    setAsOf(new Date());
+    invalidateReportCache();
+  };
+  const frame = { user, onNavigate, onLogout, activePage: 'reports' };
+  if (openReport)
+    return (
+      <AdminDashboardShell {...frame} breadcrumbItems={['Reports & Analytics', 'Facility Reports']}>
+        <ReportPage reportId={openReport} period={period} onBack={() => setOpenReport(undefined)} />
+      </AdminDashboardShell>
+    );
+  return (
+    <AdminDashboardShell {...frame} breadcrumbItems={['Reports & Analytics', tab.label]}>
+      <PageHeader
+        title="Reports & Analytics"
+        detail={`${periodText(period)} · ▲▼ vs prior · figures as of ${formatTime(asOf)}`}
+      >
+        <PeriodPicker {...field} />
+        <ReportThresholdsPopover />
+        <Button
+          variant="default"
+          title="Clear the 30-second panel cache and refetch every card"
+          onClick={refresh}
+        >
+          ↻ Refresh
+        </Button>
+        <Button
+          leftSection={<IconFileText size={16} />}
+          disabled={briefing.busy}
+          onClick={() => briefing.run()}
+        >
+          {briefing.busy ? 'Exporting…' : 'Export briefing'}
+        </Button>
+      </PageHeader>
+      <ActionError of={briefing} />
+      <div className="ra-tabs">
+        <ViewTabs
+          label="Reports"
+          value={tab.id}
+          onChange={setChosen}
+          options={tabs.map(({ id, label }) => ({ value: id, label }))}
+        />
+      </div>
+      <Suspense fallback={<SkeletonRows />}>
+        <tab.Body
+          key={tab.id}
+          period={period}
+          onNavigate={onNavigate}
+          onSwitchTab={setChosen}
+          onOpenReport={setOpenReport}
+        />
+      </Suspense>
+    </AdminDashboardShell>
+  );
+}

@@ -1,0 +1,97 @@
+import { asText, type Fields } from '#core/kit/answers';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { expectFields } from '../analytics/analyticsRules';
+import { WorkforcePanel } from '../analytics/WorkforcePanel';
+import { reportsApi } from '../services/reportsApi';
+import { AnalyticsCard } from '../shared/AnalyticsCard';
+import { AnalyticsStatCell } from '../shared/AnalyticsKpiTile';
+import { pickArray } from '../shared/reportFormats';
+import { useAnalyticsSection } from '../shared/useAnalyticsSection';
+import type { ReportTabProps } from './reportTabProps';
+import { numberOf } from './trendRows';
+
+const count = (title: string, ...names: string[]): Column<Fields> => ({
+  id: names[0]!,
+  title,
+  value: row => numberOf(row, ...names) ?? undefined,
+});
+
+const WARDS: Column<Fields>[] = [
+  { id: 'name', title: 'Ward', value: row => asText(row.name ?? row.wardName) },
+  count('Patients', 'patients', 'patientCount'),
+  count('Nurses on shift', 'nurses', 'nurseCount'),
+  count('Patients a nurse', 'patientsPerNurse', 'ratio'),
+];
+
+const DOCTORS: Column<Fields>[] = [
+  { id: 'name', title: 'Doctor', value: row => asText(row.name) },
+  { id: 'specialization', title: 'Specialization', value: row => asText(row.specialization) },
+  count('Patients', 'activePatients'),
+  count('Responsible', 'primaryCount'),
+  count('Consulting', 'consultingCount'),
+];
+
+/** Who works, and how much each has to carry. */
+export function WorkforceTab(_props: ReportTabProps) {
+  const staffing = useAnalyticsSection<Fields>({
+    sectionKey: 'workforce:staffing',
+    loader: () => reportsApi.getStaffingLoad(),
+    read: expectFields,
+  });
+  const doctors = useAnalyticsSection<Fields>({
+    sectionKey: 'workforce:doctors',
+    loader: async () => {
+      const answer = await reportsApi.getDoctorCaseload();
+      return Array.isArray(answer) ? { doctors: answer } : answer;
+    },
+    read: expectFields,
+  });
+  const shown = (value: number | null) => value?.toLocaleString('en') ?? '—';
+  return (
+    <>
+      <WorkforcePanel />
+      <div className="ra-grid ra-halves" style={{ marginTop: 16 }}>
+        <AnalyticsCard title="Staffing load" time="now" section={staffing} flush>
+          {data => (
+            <>
+              <div className="rp-cells" style={{ padding: '0 16px 12px' }}>
+                <AnalyticsStatCell label="Staff" value={shown(numberOf(data, 'totalStaff', 'total'))} />
+                <AnalyticsStatCell label="On duty" value={shown(numberOf(data, 'onDuty', 'activeStaff'))} />
+                <AnalyticsStatCell label="On leave" value={shown(numberOf(data, 'onLeave'))} />
+                <AnalyticsStatCell
+                  label="Patients a nurse"
+                  value={shown(numberOf(data, 'patientNurseRatio'))}
+                />
+              </div>
+              <DataTable
+                label="Staffing load"
+                rows={pickArray<Fields>(data, 'wards', 'units')}
+                columns={WARDS}
+                rowKey={row => asText(row.wardId ?? row.name)}
+              />
+            </>
+          )}
+        </AnalyticsCard>
+        <AnalyticsCard
+          title="Doctor caseload"
+          time="now"
+          section={doctors}
+          empty={data => pickArray(data, 'doctors', 'data').length === 0}
+          emptyText="Nobody is responsible for a patient now."
+          flush
+        >
+          {data => (
+            <DataTable
+              label="Doctor caseload"
+              rows={pickArray<Fields>(data, 'doctors', 'data')}
+              columns={DOCTORS}
+              rowKey={row => asText(row.doctorId ?? row.name)}
+              pageSize={12}
+            />
+          )}
+        </AnalyticsCard>
+      </div>
+    </>
+  );
+}
