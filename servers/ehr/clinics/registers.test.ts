@@ -130,32 +130,16 @@ test('a woman who was treated after a positive screen is called for the control'
   const at = await inCare("Women's Clinic", id => !screens.some(each => each.enrolmentId === id));
   const recall = async (list: string) =>
     ((await clinic.gynecologyRecall(at[0]))[list] as Fields[]).filter(each => each.enrolmentId === at[1]);
-  const { _id } = await clinic.saveCervicalScreen(...at, undefined, {
+  const enrolment = (await world.records<Fields>('ehr', 'department-enrolments')).find(
+    ({ _id }) => _id === at[1],
+  )!;
+  const screen = {
+    ...{ _id: 'screen', enrolmentId: at[1], patientId: enrolment.patientId, facilityId },
     ...{ method: 'via', result: 'positive', screenedOn: addDays(today(), -400) },
-  });
+  };
+  await world.put('ehr', 'cervical-screens', [screen]);
   expect(await recall('positiveUntreated')).toHaveLength(1);
-  await clinic.saveCervicalScreen(...at, String(_id), { treatedOn: addDays(today(), -380) });
+  await world.put('ehr', 'cervical-screens', [{ ...screen, treatedOn: addDays(today(), -380) }]);
   expect(await recall('positiveUntreated')).toEqual([]);
   expect(await recall('screeningDue')).toMatchObject([{ nextDueOn: addDays(today(), -15) }]);
-});
-
-test('an eye is listed once, and leaves the list when it was operated on', async () => {
-  const { at } = await enrolled('Eye Clinic');
-  const listed = { procedure: 'Cataract surgery', eye: 'Right eye' };
-  const { _id } = await clinic.saveEyeOperation(...at, undefined, listed);
-  await expect(clinic.saveEyeOperation(...at, undefined, listed)).rejects.toThrow('already');
-  await clinic.addEyeExam(...at, {
-    examinedOn: addDays(today(), -1),
-    vaRight: '3/60',
-    vaLeft: 'HM',
-    iopLeft: 30,
-  });
-  await clinic.addEyeExam(...at, { examinedOn: today(), vaRight: '3/60' });
-  const board = async (list: string) =>
-    ((await clinic.eyeBoard(at[0]))[list] as Fields[]).filter(each => each.enrolmentId === at[1]);
-  expect(await board('waitlist')).toHaveLength(1);
-  expect(await board('raisedIop')).toMatchObject([{ iopLeft: 30 }]);
-  expect(await board('visualImpairment')).toMatchObject([{ summary: { impairment: 'severe' } }]);
-  await clinic.saveEyeOperation(...at, String(_id), { status: 'done', doneOn: today(), postOpVa: '6/9' });
-  expect(await board('waitlist')).toEqual([]);
 });

@@ -95,37 +95,6 @@ export const eyePatientOf = recordReader('patient', {
   impairment: code('summary.impairment', 'impairment'),
 });
 
-export const screenOf = recordReader('screen', {
-  method: text('method'),
-  cytology: text('cytology'),
-  result: code('result'),
-  screenedOn: text('screenedOn'),
-  treatedOn: text('treatedOn'),
-});
-
-export const planningOf = recordReader('method', { method: code('method'), nextDueOn: text('nextDueOn') });
-
-export const eyeExamOf = recordReader('examination', {
-  examinedOn: text('examinedOn'),
-  vaRight: text('vaRight'),
-  vaLeft: text('vaLeft'),
-  iopRight: number('iopRight'),
-  iopLeft: number('iopLeft'),
-  impairment: code('impairment'),
-  notes: text('notes'),
-});
-
-export const eyeOperationOf = recordReader('operation', {
-  procedure: text('procedure'),
-  eye: text('eye'),
-  priority: code('priority'),
-  status: code('status'),
-  scheduledFor: text('scheduledFor'),
-  doneOn: text('doneOn'),
-  preOpVa: text('preOpVa'),
-  postOpVa: text('postOpVa'),
-});
-
 const scoreOf = (name: string) =>
   record(name, score => ({ total: asNumber(score.total), severity: asText(score.severity) }));
 

@@ -26,13 +26,6 @@ export const SCREEN_RESULTS = vocabulary({
   negative: ['Negative'],
   suspected_cancer: ['Suspected cancer', 'critical'],
 });
-export const FAMILY_PLANNING_METHODS = vocabulary({
-  injection: ['Injection'],
-  implant: ['Implant'],
-  pill: ['Pill'],
-  coil: ['Coil (IUD)'],
-  none: ['No method any more'],
-});
 export const DUE_LEVELS = vocabulary({
   soon: ['Due soon', 'neutral'],
   today: ['Due today', 'warning'],

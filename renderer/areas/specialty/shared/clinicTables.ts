@@ -13,8 +13,6 @@ export const SPECIALTY_PANELS: Readonly<Record<string, ComponentType<SpecialtyPa
   ent: screen(() => import('../ent/EntPatientPanel').then(m => m.EntPatientPanel)),
   surgery: screen(() => import('../surgery/SurgicalPathwayPanel').then(m => m.SurgicalPathwayPanel)),
   obstetrics: screen(() => import('../maternity/ObstetricsPatientPanel').then(m => m.ObstetricsPatientPanel)),
-  gynecology: screen(() => import('../boards/GynaecologyPanel').then(m => m.GynaecologyPanel)),
-  ophthalmology: screen(() => import('../boards/EyeCarePanel').then(m => m.EyeCarePanel)),
   pediatrics: screen(() => import('../boards/ChildHealthPanel').then(m => m.ChildHealthPanel)),
   psychiatry: screen(() =>
     import('../psychiatry/PsychiatryPatientPanel').then(m => m.PsychiatryPatientPanel),
