@@ -48,10 +48,21 @@ export const OPERATIONS: Record<string, ReturnType<typeof operation>[]> = {
   ],
 };
 
+/** Those who get sensitive operations with their role. */
+const isTrusted = (account: AccountRow) =>
+  isAdmin(account) || account.roles.map(roleName).includes('head nurse');
+
+/** The sensitive operations that come with somebody's role. */
+export const roleOperationsOf = (account: AccountRow): string[] =>
+  Object.values(OPERATIONS)
+    .flat()
+    .filter(({ sensitive }) => sensitive && isTrusted(account))
+    .map(({ opId }) => opId);
+
 /** The single operations that somebody may do: by their role, and as was decided for them alone. */
 export function operationsOf(call: Call, account: AccountRow): string[] {
   const held = new Set(permissionsOf(call, account).map(({ id }) => id));
-  const trusted = isAdmin(account) || account.roles.map(roleName).includes('head nurse');
+  const trusted = isTrusted(account);
   const overrides = call.table<OperationOverrides>('access-operations').get(account._id)?.operations ?? [];
   return Object.values(OPERATIONS)
     .flat()

@@ -35,6 +35,20 @@ const isOpenStill = (call: Call, order: Row) =>
   ordersOf(call).touched.has(order._id) ||
   Date.parse(String(order.createdAt)) > Date.now() - HOURS;
 
+/** What a hospital has prescribed and no pharmacy has begun with, by where it waits; "" for no pharmacy. */
+export function waitingByPharmacy(call: Call): Map<string, Row[]> {
+  const waiting = ['pending', 'sent']
+    .flatMap(status => ordersOf(call).by('status', status))
+    .filter(order => order.kind === 'medication' && order.facilityId === call.facilityId)
+    .filter(order => order.referralStatus !== 'pending' && isOpenStill(call, order));
+  const found = new Map<string, Row[]>();
+  for (const order of waiting) {
+    const pharmacyId = String(pharmacyOfOrder(call, order) ?? '');
+    found.set(pharmacyId, [...(found.get(pharmacyId) ?? []), order]);
+  }
+  return found;
+}
+
 export const ordersHere = (call: Call, ...statuses: string[]): Row[] =>
   statuses
     .flatMap(status => ordersOf(call).by('status', status))

@@ -45,13 +45,19 @@ const EXTRA: Record<string, Permission[]> = {
   'head nurse': [...ROSTER, ...BEDS, ROUNDS],
 };
 
-/** What somebody may do: the screens of their roles with all that belongs to them, and what was decided for them alone. */
-export function permissionsOf(call: Call, account: AccountRow): Permission[] {
-  const roles = account.roles.map(roleName);
+/** The screens of somebody's roles, with all that belongs to them. */
+export function rolePermissionsOf(account: AccountRow): Permission[] {
   const own = isAdmin(account)
     ? ALL_PERMISSIONS
-    : roles.flatMap(role => [...(ROLE_SCREENS[role] ?? []).flatMap(grantsOf), ...(EXTRA[role] ?? [])]);
-  const held = new Map(own.map(each => [each.id, each]));
+    : account.roles
+        .map(roleName)
+        .flatMap(role => [...(ROLE_SCREENS[role] ?? []).flatMap(grantsOf), ...(EXTRA[role] ?? [])]);
+  return [...new Map(own.map(each => [each.id, each])).values()];
+}
+
+/** What somebody may do: by their roles, and as was decided for them alone. */
+export function permissionsOf(call: Call, account: AccountRow): Permission[] {
+  const held = new Map(rolePermissionsOf(account).map(each => [each.id, each]));
   const overrides = call.table<PermissionOverrides>('access-permissions').get(account._id)?.permissions ?? [];
   for (const { permissionId, granted } of overrides) {
     const known = ALL_PERMISSIONS.find(({ id }) => id === permissionId);

@@ -38,8 +38,8 @@ const operationsOf = (userId: string) => path`/access-control/staff/${userId}/op
 /** Rights are never changed from a queue: what an administrator sees must be what is in force. */
 export const accessControlService = {
   getStaffList: (facilityId?: string) => apiClient.get('/access-control/staff', { facilityId }),
-  getAllPermissions: () => apiClient.get('/access-control/permissions'),
-  getUserPermissions: (userId: string) => apiClient.get(permissionsOf(userId)),
+  getAllPermissions: () => apiClient.get('/access-control/permissions', {}, online),
+  getUserPermissions: (userId: string) => apiClient.get(permissionsOf(userId), {}, online),
   setUserPermissions: (userId: string, permissions: PermissionOverride[]) =>
     apiClient.put(
       permissionsOf(userId),

@@ -170,7 +170,11 @@ export const SCREEN_ACCESS_RULES: Readonly<Record<string, ScreenRule>> = {
   'imaging-requests': { label: 'Imaging Requests', view: read('imaging'), tasks: imaging },
   'result-dispatch': { label: 'Results Dispatch', view: read('imaging'), tasks: imaging },
   reports: { label: 'Reports & Analytics', view: read('report') },
-  audit: { label: 'Audit Logs/Conflicts', view: read('audit_log') },
+  audit: {
+    label: 'Audit Logs/Conflicts',
+    view: read('audit_log'),
+    tasks: tasks('audit_log', { update: 'Settle sync conflicts' }),
+  },
   formBuilder: {
     label: 'Form Builder',
     view: read('form'),

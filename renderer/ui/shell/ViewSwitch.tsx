@@ -1,5 +1,6 @@
-import { Suspense } from 'react';
+import { Suspense, useEffect, useRef } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import { hasUnsaved } from '../dialogs/unsaved';
 import { PageErrorBoundary } from './PageErrorBoundary';
 import type { ScreenProps } from './screen';
 import type { ViewsState } from './useViews';
@@ -19,7 +20,13 @@ export function ViewSwitch({ user, views, onLogout, onUserUpdate, ...props }: Vi
   const { table, habitsOf, navigation } = views;
   const onNavigate = props.onNavigate ?? views.navigate;
   const asked = table[navigation.view];
-  const row = asked && asked.offered?.() !== false ? asked : table.dashboard;
+  const shown = useRef<typeof asked>(undefined);
+  // Whoever is in the middle of an entry finishes it, though an administrator has switched its module off meanwhile.
+  const isOffered = asked?.offered?.() !== false || (asked === shown.current && hasUnsaved());
+  const row = asked && isOffered ? asked : table.dashboard;
+  useEffect(() => {
+    shown.current = row;
+  }, [row]);
   return (
     <PageErrorBoundary view={navigation.view} onHome={() => onNavigate('dashboard')}>
       <Suspense fallback={null}>

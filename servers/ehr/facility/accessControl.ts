@@ -3,8 +3,19 @@ import { type AccountRow, accountsOf, isMember, roleName } from '#servers/kit/ac
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { personOf } from '#servers/kit/signIn';
-import { OPERATIONS, type OperationOverrides, operationsOf } from '#servers/shared/operations';
-import { ALL_PERMISSIONS, type PermissionOverrides, permissionsOf } from '#servers/shared/rights';
+import { noteActivity } from '#servers/shared/activity';
+import {
+  OPERATIONS,
+  type OperationOverrides,
+  operationsOf,
+  roleOperationsOf,
+} from '#servers/shared/operations';
+import {
+  ALL_PERMISSIONS,
+  type PermissionOverrides,
+  permissionsOf,
+  rolePermissionsOf,
+} from '#servers/shared/rights';
 
 const isSuperAdmin = (account: AccountRow) => account.roles.map(roleName).includes('super admin');
 
@@ -14,6 +25,71 @@ function colleague(call: Call<'id'>): AccountRow {
   if (!isMember(account, call.facilityId)) refuse(404, 'Staff member not found');
   if (account._id === call.user._id) refuse(403, 'Nobody can change their own rights');
   return account;
+}
+
+/** "Book appointments": how the screens call a right. */
+function permissionInWords(permissionId: string): string {
+  const [resource, action] = permissionId.split(':');
+  const isIt = (each?: { resource: string; action: string }) =>
+    each?.resource === resource && each?.action === action;
+  const rules = Object.values(SCREEN_ACCESS_RULES);
+  const screens = rules.filter(({ view }) => isIt(view)).map(({ label }) => label);
+  const task = rules.flatMap(({ tasks = [] }) => tasks).find(isIt)?.label;
+  return screens.length > 0 ? `Open ${screens.join(' / ')}` : (task ?? permissionId);
+}
+const operationInWords = (opId: string) =>
+  Object.values(OPERATIONS)
+    .flat()
+    .find(each => each.opId === opId)?.label ?? opId;
+
+type Decided = ReadonlyMap<string, boolean>;
+const inWords = (granted: boolean | undefined) =>
+  granted === undefined ? 'as the role has it' : granted ? 'granted' : 'denied';
+
+/** Who gave or took which right is the first thing that is asked after a mishap. */
+function noteRights(call: Call, account: AccountRow, before: Decided, after: Decided): void {
+  const changed = [...new Set([...before.keys(), ...after.keys()])].filter(
+    key => before.get(key) !== after.get(key),
+  );
+  if (changed.length === 0) return;
+  noteActivity(call, {
+    action: 'update',
+    module: 'access-control',
+    resource: 'Staff access',
+    resourceId: account._id,
+    summary: `${account.firstName} ${account.lastName}`,
+    changes: changed.map(field => ({
+      ...{ field, oldValue: inWords(before.get(field)), newValue: inWords(after.get(field)) },
+    })),
+  });
+}
+
+const permissionsDecided = (call: Call, id: string): Decided =>
+  new Map(
+    (call.table<PermissionOverrides>('access-permissions').get(id)?.permissions ?? []).map(each => [
+      permissionInWords(each.permissionId),
+      each.granted,
+    ]),
+  );
+const operationsDecided = (call: Call, id: string): Decided =>
+  new Map(
+    (call.table<OperationOverrides>('access-operations').get(id)?.operations ?? []).map(each => [
+      operationInWords(each.opId),
+      each.granted,
+    ]),
+  );
+
+/** Replaces what was decided for a colleague alone, and enters in the audit trail what that changes. */
+function decide(
+  call: Call<'id'>,
+  [table, fields]: [string, object],
+  decided: (call: Call, id: string) => Decided,
+) {
+  const account = colleague(call);
+  const before = decided(call, account._id);
+  const row = store(call, table, account._id, fields);
+  noteRights(call, account, before, decided(call, account._id));
+  return row;
 }
 
 function store(call: Call, table: string, _id: string, fields: object) {
@@ -63,31 +139,37 @@ export default routes(ehr => {
     call => {
       const account = accountsOf(call.world).need(call.params.id);
       const own = call.table<PermissionOverrides>('access-permissions').get(account._id);
-      return { overrides: own?.permissions ?? [], effectivePermissions: permissionsOf(call, account) };
+      return {
+        overrides: own?.permissions ?? [],
+        rolePermissions: rolePermissionsOf(account),
+        effectivePermissions: permissionsOf(call, account),
+      };
     },
     administrators,
   );
   ehr.put(
     '/access-control/staff/:id/permissions',
     call =>
-      store(call, 'access-permissions', colleague(call)._id, { permissions: call.body.permissions ?? [] }),
+      decide(call, ['access-permissions', { permissions: call.body.permissions ?? [] }], permissionsDecided),
     administrators,
   );
   ehr.delete(
     '/access-control/staff/:id/permissions',
-    call => void store(call, 'access-permissions', colleague(call)._id, { permissions: [] }),
+    call => void decide(call, ['access-permissions', { permissions: [] }], permissionsDecided),
     administrators,
   );
   ehr.get(
     '/access-control/staff/:id/operations',
     call => ({
       operations: call.table<OperationOverrides>('access-operations').get(call.params.id)?.operations ?? [],
+      roleOperations: roleOperationsOf(accountsOf(call.world).need(call.params.id)),
     }),
     administrators,
   );
   ehr.put(
     '/access-control/staff/:id/operations',
-    call => store(call, 'access-operations', colleague(call)._id, { operations: call.body.operations ?? [] }),
+    call =>
+      decide(call, ['access-operations', { operations: call.body.operations ?? [] }], operationsDecided),
     administrators,
   );
 });

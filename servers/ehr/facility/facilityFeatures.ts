@@ -74,7 +74,7 @@ function details(call: Call) {
   );
   const planned = call.table('level-changes').by('facilityId', call.facilityId);
   return {
-    summary: { ...row, ...facility, legacy: false, designations: row.designations ?? [] },
+    summary: { ...facility, ...row, legacy: false, designations: row.designations ?? [] },
     features,
     requests,
     levelRequests: call.table('level-requests').by('facilityId', call.facilityId),

@@ -111,7 +111,7 @@ export default routes(ehr => {
   ehr.get(at.autoAssign, call => {
     const { isAutoAssigned } = settingsOf(call, facilityIn(call));
     const configured = isAutoAssigned !== undefined;
-    return { enabled: isAutoAssigned ?? true, source: configured ? 'facility' : 'default', configured };
+    return { enabled: isAutoAssigned ?? true, source: configured ? 'facility' : 'system', configured };
   });
   ehr.post(at.autoAssign, call => {
     needAdministrator(call, 'update', 'Only administrators switch the automatic fill');

@@ -1,7 +1,8 @@
-import { Button, Select, Switch, TextInput } from '@mantine/core';
+import { Button, type OptionsFilter, Select, Switch, TextInput } from '@mantine/core';
 import { type ExternalInvoicePolicy, invoicingService } from '#areas/billing/services/invoicingService';
 import { CURRENCY_LIST } from '#core/display/currencies';
 import { formatMoney } from '#core/display/money';
+import { holdsTyped } from '#core/kit/searchText';
 import { writeKey } from '#core/session/sessionKeys';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
@@ -12,7 +13,14 @@ import { type FacilitySettings, facilitySettingsService } from '../services/faci
 import { Setting, SettingList, useSettingSave } from './Setting';
 import { percentOf } from './settingsRules';
 
-const CURRENCIES = CURRENCY_LIST.map(({ code, name }) => ({ value: code, label: `${code} · ${name}` }));
+const CURRENCIES = CURRENCY_LIST.map(({ code, symbol }) => ({ value: code, label: `${code} · ${symbol}` }));
+const nameOf = (code: string) => CURRENCY_LIST.find(each => each.code === code)?.name ?? '';
+
+/** The field shows the sign, and people look for the name. */
+const findCurrencies: OptionsFilter = ({ options, search }) =>
+  options.filter(
+    each => 'value' in each && holdsTyped(`${each.label} ${nameOf(String(each.value))}`, search),
+  );
 
 const textOf = (value: number | undefined) => (value === undefined ? '' : String(value));
 
@@ -71,10 +79,12 @@ function CurrencySetting({ facilityId, settings }: CardProps) {
       >
         <Select
           aria-label="Currency"
-          w={150}
+          w={124}
           searchable
           allowDeselect={false}
           data={CURRENCIES}
+          filter={findCurrencies}
+          renderOption={({ option }) => `${option.label} · ${nameOf(option.value)}`}
           comboboxProps={{ width: 260, position: 'bottom-end' }}
           disabled={!edited || save.busy}
           value={edited?.currency || null}

@@ -57,9 +57,6 @@ export function FacilityTimezoneCard({ facilityId }: { facilityId: string }) {
         inForce ? (
           <>
             {inForce.timezone} <ConfiguredTag configured={inForce.configured} />
-            <br />
-            {TIMEZONE_SOURCES[inForce.source]}
-            {nowThere && ` Now there: ${nowThere}.`}
           </>
         ) : (
           loaded.loading && 'Loading timezone…'
@@ -74,6 +71,12 @@ export function FacilityTimezoneCard({ facilityId }: { facilityId: string }) {
               <Button variant="subtle" size="compact-xs" loading={loaded.refreshing} onClick={loaded.reload}>
                 Try again
               </Button>
+            </p>
+          )}
+          {inForce && (
+            <p className="fs-note">
+              {TIMEZONE_SOURCES[inForce.source]}
+              {nowThere && ` Now there: ${nowThere}.`}
             </p>
           )}
           <p className="fs-note">

@@ -43,8 +43,6 @@ export function RosterAutoAssignCard({ facilityId }: { facilityId: string }) {
         known ? (
           <>
             {known.enabled ? 'Automatic' : 'Manual'} <ConfiguredTag configured={known.configured} />
-            <br />
-            {AUTO_ASSIGN_SOURCES[known.source]}
           </>
         ) : (
           loaded.loading && 'Loading auto-assign setting…'
@@ -61,6 +59,7 @@ export function RosterAutoAssignCard({ facilityId }: { facilityId: string }) {
               </Button>
             </p>
           )}
+          {known && <p className="fs-note">{AUTO_ASSIGN_SOURCES[known.source]}</p>}
           <p className="fs-note">
             Keep off to require every shift to be assigned by hand. Changes take effect on the next roster
             generation — periods that already exist keep whatever assignments they have.

@@ -19,7 +19,7 @@ import { SwapApprovalPanel } from '../roster/SwapApprovalPanel';
 import { isAtWork } from '../services/onShift';
 import { useRosterAbilities } from '../services/rosterAbilities';
 import { rosterService } from '../services/rosterService';
-import { type StaffMember, staffMemberOf } from '../services/staffMember';
+import { accountOf, type StaffMember, staffMemberOf } from '../services/staffMember';
 import { staffService } from '../services/staffService';
 import { useStaffSteps } from '../steps/useStaffSteps';
 import { DepartmentStaffRequestsPanel } from './DepartmentStaffRequestsPanel';
@@ -148,6 +148,11 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
                   : []),
               ]}
             />
+            {rights.isAdmin && (
+              <Button variant="default" onClick={() => onNavigate('access-control')}>
+                Access Control
+              </Button>
+            )}
             {rights.canAdd && (
               <>
                 <Button variant="default" onClick={() => setLinking(true)}>
@@ -172,6 +177,11 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
                   onAssignTask={actions.assignTask}
                   onEdit={actions.edit}
                   onDay={actions.day}
+                  onAccess={
+                    rights.isAdmin
+                      ? person => onNavigate('access-control', { userId: accountOf(person) })
+                      : undefined
+                  }
                 />
               )
             }

@@ -32,11 +32,23 @@ interface StaffPanelProps {
   onEdit?: (person: StaffMember) => void;
   /** Shows their day: a nurse's patients and beds, the queue of the front desk. */
   onDay?: (person: StaffMember) => void;
+  /** Shows what they may do, beyond their role or less. */
+  onAccess?: (person: StaffMember) => void;
 }
 
 /** One member of staff beside a list: what an administrator is asked about them, the urgent first. */
 export function StaffPanel(props: StaffPanelProps) {
-  const { person: listed, presence, canChange, onClose, onMessage, onAssignTask, onEdit, onDay } = props;
+  const {
+    person: listed,
+    presence,
+    canChange,
+    onClose,
+    onMessage,
+    onAssignTask,
+    onEdit,
+    onDay,
+    onAccess,
+  } = props;
   const loaded = useLoaded({
     choice: [listed._id],
     load: signal => staffService.getById(listed._id, signal),
@@ -64,6 +76,11 @@ export function StaffPanel(props: StaffPanelProps) {
             {onEdit && (
               <Button variant="default" onClick={() => onEdit(person)}>
                 Edit
+              </Button>
+            )}
+            {onAccess && !isWaiting(person) && (
+              <Button variant="default" onClick={() => onAccess(person)}>
+                Access
               </Button>
             )}
           </>

@@ -1,0 +1,164 @@
+import { ActionIcon, Button, Menu } from '@mantine/core';
+import { IconDots, IconDownload, IconPrinter, IconRadar2 } from '@tabler/icons-react';
+import { Component, type ReactNode } from 'react';
+import { asNumber, inside, recordOf } from '#core/kit/answers';
+import { offlineSyncService } from '#core/offline/syncEngine';
+import { Tag } from '#ui/badges/Tag';
+import { ActionErrors } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useKept } from '#ui/data/useKept';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Toast } from '#ui/feedback/Toast';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
+import type { ScreenProps } from '#ui/shell/screen';
+import { activityLogService } from '../services/activityLogService';
+import { ActivityList, useActivity } from './ActivityList';
+import { exportAuditCsv, printAuditReport } from './auditFiles';
+import type { AuditOptions } from './auditRules';
+import { SyncConflictLog } from './SyncConflictLog';
+import './audit.css';
+
+/** One record of the trail that cannot be drawn must not take the rest of the dashboard along. */
+class AuditBoundary extends Component<{ children: ReactNode }, { failure?: { error: unknown } }> {
+  override state: { failure?: { error: unknown } } = {};
+
+  static getDerivedStateFromError(error: unknown) {
+    return { failure: { error } };
+  }
+
+  override render() {
+    const { failure } = this.state;
+    if (!failure) return this.props.children;
+    const { error } = failure;
+    return (
+      <PageCard title="Unable to load Audit Logs">
+        <p role="alert">{(error instanceof Error && error.message) || 'An unexpected error occurred.'}</p>
+        <Button variant="default" onClick={() => this.setState({ failure: undefined })}>
+          Try Again
+        </Button>
+      </PageCard>
+    );
+  }
+}
+
+async function countPending(): Promise<number | undefined> {
+  return asNumber(inside(recordOf(await offlineSyncService.getConflictStats())).pending);
+}
+
+const countIn = (answer: unknown): number | undefined => {
+  const { count, flagged, total } = inside(recordOf(answer));
+  return asNumber(count) ?? asNumber(flagged) ?? asNumber(total) ?? asNumber(inside(answer).data);
+};
+
+function AuditLogs({ asked }: { asked?: AuditOptions }) {
+  const [list, setList] = useKept<'activity' | 'conflicts'>('audit.list', 'activity', asked?.list);
+  const activity = useActivity(asked);
+  const { filters } = activity;
+  const pending = useLoaded({ load: countPending, every: 45_000 });
+  const flagged = useLoaded({
+    view: [JSON.stringify(filters())],
+    load: signal => activityLogService.getFlaggedCount(filters(), signal).then(countIn),
+    when: list === 'activity',
+  });
+  const save = useAction(() => exportAuditCsv(filters()), {
+    failed: 'The events could not be exported.',
+    done: false,
+  });
+  const print = useAction(() => printAuditReport(filters()), {
+    failed: 'The report could not be printed.',
+    done: false,
+  });
+  const scan = useAction(() => activityLogService.triggerAnomalyScan().then(countIn), {
+    failed: 'The search for unusual events could not be started.',
+    reload: [activity.register, flagged],
+    done: false,
+    onDone: found =>
+      Toast.success(
+        found === undefined
+          ? 'The search for unusual events has begun.'
+          : `${found} more ${found === 1 ? 'event is' : 'events are'} flagged now.`,
+      ),
+  });
+  return (
+    <>
+      <PageHeader
+        title={
+          <>
+            Audit Logs{' '}
+            {list === 'activity' && flagged.data ? (
+              <Tag color="critical" title="Flagged events of the period and filters below">
+                ⚑ {flagged.data.toLocaleString('en')} flagged
+              </Tag>
+            ) : null}
+          </>
+        }
+      >
+        <ViewTabs
+          label="List"
+          value={list}
+          onChange={setList}
+          options={[
+            { value: 'activity', label: 'Activity' },
+            {
+              value: 'conflicts',
+              label: 'Sync conflicts',
+              count: pending.data,
+              color: 'critical',
+              hint: 'Nobody has settled these yet',
+            },
+          ]}
+        />
+        {list === 'activity' && (
+          <>
+            <Button
+              variant="default"
+              leftSection={<IconPrinter size={16} />}
+              loading={print.busy}
+              onClick={() => print.run()}
+            >
+              Print report
+            </Button>
+            <Button
+              variant="default"
+              leftSection={<IconDownload size={16} />}
+              loading={save.busy}
+              onClick={() => save.run()}
+            >
+              Export CSV
+            </Button>
+            <Menu position="bottom-end">
+              <Menu.Target>
+                <ActionIcon size="lg" variant="default" aria-label="More" loading={scan.busy}>
+                  <IconDots size={18} />
+                </ActionIcon>
+              </Menu.Target>
+              <Menu.Dropdown>
+                <Menu.Item leftSection={<IconRadar2 size={16} />} onClick={() => scan.run()}>
+                  Look for unusual events
+                </Menu.Item>
+              </Menu.Dropdown>
+            </Menu>
+          </>
+        )}
+      </PageHeader>
+      <ActionErrors of={[save, print, scan]} />
+      {list === 'activity' ? <ActivityList of={activity} /> : <SyncConflictLog onSettled={pending.reload} />}
+    </>
+  );
+}
+
+interface AuditLogPageProps extends ScreenProps {
+  initialOptions?: AuditOptions | null;
+}
+
+/** Who did what, and the offline edits that somebody has to settle. */
+export const AuditLogPage = ({ initialOptions, ...frame }: AuditLogPageProps) => (
+  <AdminDashboardShell {...frame} activePage="audit" breadcrumbItems={['Audit Logs/Conflicts']}>
+    <AuditBoundary>
+      <AuditLogs asked={initialOptions ?? undefined} />
+    </AuditBoundary>
+  </AdminDashboardShell>
+);

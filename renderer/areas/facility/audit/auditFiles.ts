@@ -1,0 +1,40 @@
+import { API_BASE_URL, ensureToken, getAuthToken } from '#core/http/request';
+import { today } from '#core/kit/dates';
+import { printHtml } from '#ui/files/print';
+import { saveFile } from '#ui/files/saveFile';
+import { activityLogService } from '../services/activityLogService';
+import { auditReportName, buildAuditReport, gatherEvents } from './auditReport';
+
+type Filters = Record<string, string>;
+
+/** The server writes the file: it holds every event that fits, not only those that were shown. */
+export async function exportAuditCsv(filters: Filters): Promise<void> {
+  ensureToken();
+  const answer = await fetch(API_BASE_URL + activityLogService.getExportUrl(filters), {
+    headers: { Authorization: `Bearer ${getAuthToken()}` },
+  }).catch(() => {
+    throw new Error('Network error. Please check your connection.');
+  });
+  if (!answer.ok) throw new Error(`Export failed: ${answer.status}`);
+  const type = 'text/csv;charset=utf-8;';
+  await saveFile({ name: `audit-logs-${today()}.csv`, content: await answer.text(), type });
+}
+
+/** Prints what fits the filters. Where nothing can be printed, the paper is saved as a file. */
+export async function printAuditReport(filters: Filters): Promise<void> {
+  const gathered = await gatherEvents((page, limit) =>
+    activityLogService.getAll({ ...filters, page, limit }),
+  );
+  const html = buildAuditReport({ ...gathered, ...filters });
+  void activityLogService.log({
+    action: 'PRINT',
+    module: 'system',
+    page: '/activity-log/report',
+    resourceType: 'AuditLog',
+  });
+  try {
+    await printHtml(html, { title: 'Audit Report' });
+  } catch {
+    await saveFile({ name: auditReportName(today()), content: html, type: 'text/html;charset=utf-8' });
+  }
+}

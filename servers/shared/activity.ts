@@ -1,0 +1,17 @@
+import type { Call } from '../kit/routes';
+import { type Activity, actorOf } from '../sample/activity';
+
+export const activityOf = (call: Call) => call.table<Activity>('ehr:activity-log');
+
+/** Enters in the audit trail what the person who asks is doing, from which device and session. */
+export const noteActivity = (call: Call, what: Partial<Activity> & { action: string }) =>
+  activityOf(call).add({
+    createdAt: new Date().toISOString(),
+    ...what,
+    facilityId: call.facilityId,
+    userId: call.user._id,
+    user: actorOf(call.user),
+    userAgent: call.headers['user-agent'],
+    ipAddress: '::1',
+    sessionId: call.session?.signIn.slice(0, 8),
+  });
