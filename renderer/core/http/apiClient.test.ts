@@ -323,7 +323,7 @@ describe('writing', () => {
     await world.fail({ mode: 'slow' });
     await expect(apiClient.post('/patients', {}, { noOffline: true, timeoutMs: 30 })).rejects.toMatchObject({
       isTimeout: true,
-      message: /refresh to check before trying again/,
+      message: expect.stringMatching(/refresh to check before trying again/),
     });
   });
 
