@@ -74,6 +74,7 @@ function emergencyVisit(sample: Sample, day: number, index: number) {
     startedAt: sample.time(day, hour, (index * 11) % 60),
     treatmentStartedAt: sample.time(day, hour, ((index * 11) % 60) + waitAt(hour, index)),
     endedAt: sample.time(day, hour, 180 + ((index * 29) % 120)),
+    priority: `level_${[3, 4, 3, 5, 2, 3, 4][index % 7]}`,
   };
 }
 

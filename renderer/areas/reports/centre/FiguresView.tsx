@@ -40,32 +40,37 @@ export function FiguresView({ of: { tiles, cards, waitsByHour }, timeOf }: Figur
   );
 }
 
+/** More columns than half of the page holds. */
+const isWide = ({ columns, rows = [] }: FigureCard) => (columns ?? Object.keys(rows[0] ?? {})).length > 5;
+
 const Card = ({ card, time }: { card: FigureCard; time: string }) => (
-  <PageCard
-    title={card.title}
-    flush={Boolean(card.rows)}
-    tools={
-      <Text size="xs" c="gray.7">
-        {time}
-      </Text>
-    }
-  >
-    <div className="rc-card">
-      {card.columns && card.rows ? (
-        <DataTable
-          label={card.title}
-          rows={card.rows}
-          columns={card.columns}
-          empty={card.empty}
-          maxHeight={280}
-        />
-      ) : card.rows ? (
-        <ReportDataTable label={card.title} rows={card.rows} />
-      ) : (
-        <ReportSummaryGrid data={card.summary} />
-      )}
-    </div>
-  </PageCard>
+  <div data-wide={isWide(card) || undefined}>
+    <PageCard
+      title={card.title}
+      flush={Boolean(card.rows)}
+      tools={
+        <Text size="xs" c="gray.7">
+          {time}
+        </Text>
+      }
+    >
+      <div className="rc-card">
+        {card.columns && card.rows ? (
+          <DataTable
+            label={card.title}
+            rows={card.rows}
+            columns={card.columns}
+            empty={card.empty}
+            maxHeight={280}
+          />
+        ) : card.rows ? (
+          <ReportDataTable label={card.title} rows={card.rows} />
+        ) : (
+          <ReportSummaryGrid data={card.summary} />
+        )}
+      </div>
+    </PageCard>
+  </div>
 );
 
 interface WaitsByHourProps {

@@ -3,6 +3,7 @@ import { IconAlertTriangle } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { departmentsService } from '#areas/departments/services/departmentsService';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { isRecord } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { StatTiles } from '#ui/page/StatTiles';
@@ -100,6 +101,8 @@ export function DepartmentSummaryTiles({ departmentId }: { departmentId: string 
     if (data) return tile(data, label, places, { tone, detail });
     return { label, value: error ? null : undefined, detail };
   };
+  // Whoever may not open the department is told so by the report itself.
+  if (isRecord(error) && error.status === 403) return null;
   return (
     <StatTiles
       flat

@@ -70,7 +70,11 @@ export function AnalyticsCard<T>(props: AnalyticsCardProps<T>) {
       </Group>
     ) : undefined;
   return (
-    <div className={`rp-card ${className ?? ''}`} style={style}>
+    <div
+      className={`rp-card ${className ?? ''}`}
+      style={style}
+      data-plain={!flush || Boolean(subtitle) || undefined}
+    >
       <PageCard title={title} tools={tools} flush>
         {subtitle && (
           <Text size="sm" c="gray.7" px="md" mt={-8} pb="xs">

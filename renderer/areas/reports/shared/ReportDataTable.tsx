@@ -2,9 +2,9 @@ import { Text } from '@mantine/core';
 import { type ReactNode, useMemo } from 'react';
 import { type Fields, isRecord } from '#core/kit/answers';
 import { PageCard } from '#ui/page/PageCard';
-import { StatTiles } from '#ui/page/StatTiles';
 import { DataTable } from '#ui/table/DataTable';
-import { humanizeFieldKey, reportColumns, summaryEntries } from './reportRows';
+import { AnalyticsStatCell } from './AnalyticsKpiTile';
+import { figureText, humanizeFieldKey, reportColumns, summaryEntries } from './reportRows';
 import './reports.css';
 
 /** Any rows of a server as a table; records are read by nobody, so their identifiers stay away. */
@@ -16,7 +16,7 @@ export function ReportDataTable({ rows, label = 'Records' }: { rows: readonly Fi
         No data available.
       </Text>
     );
-  return <DataTable label={label} rows={rows} columns={columns} rowKey={row => String(rows.indexOf(row))} />;
+  return <DataTable label={label} rows={rows} columns={columns} />;
 }
 
 /** The plain fields of one record, as tiles. */
@@ -30,10 +30,11 @@ export function ReportSummaryGrid({ data }: { data: unknown }) {
       </Text>
     );
   return (
-    <StatTiles
-      most={5}
-      tiles={entries.map(([key, value]) => ({ label: humanizeFieldKey(key), value: String(value) }))}
-    />
+    <div className="rp-summary">
+      {entries.map(([key, value]) => (
+        <AnalyticsStatCell key={key} label={humanizeFieldKey(key)} value={figureText(key, value)} />
+      ))}
+    </div>
   );
 }
 

@@ -18,6 +18,10 @@ export const reportCell = (value: unknown): CellValue => {
   return typeof value === 'object' ? JSON.stringify(value) : String(value);
 };
 
+/** A figure as people read it; a year is no amount. */
+export const figureText = (key: string, value: unknown): string =>
+  typeof value === 'number' && !/year/i.test(key) ? value.toLocaleString('en') : String(value);
+
 /** The columns of any rows: the fields of the first one, without those that only name records. */
 export function reportColumns(rows: readonly Fields[]): Column<Fields>[] {
   return Object.keys(rows[0] ?? {})
@@ -28,7 +32,12 @@ export function reportColumns(rows: readonly Fields[]): Column<Fields>[] {
         row => isAbsent(row[key]) || (typeof row[key] === 'string' && IDENTIFIER.test(row[key])),
       );
     })
-    .map(key => ({ id: key, title: humanizeFieldKey(key), value: row => reportCell(row[key]) }));
+    .map(key => ({
+      id: key,
+      title: humanizeFieldKey(key),
+      value: row => reportCell(row[key]),
+      cell: row => figureText(key, reportCell(row[key])),
+    }));
 }
 
 /** The fields of a record that say something by themselves. */

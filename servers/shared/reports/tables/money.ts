@@ -1,8 +1,9 @@
+import { MONTHS } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import type { Call } from '../../../kit/routes';
 import type { Fields } from '../../../kit/table';
 import type { Sale } from '../../../sample/pharmacySales';
-import { invoicesOf, revenueOf } from '../../billing/invoices';
+import { AGES, invoicesOf, revenueOf } from '../../billing/invoices';
 import { sum } from '../../billing/money';
 import { pharmacyOf } from '../../pharmacyShelves';
 import { eachDay, groupsOf, type ReportDays, share } from '../days';
@@ -40,10 +41,14 @@ const daily: ReportTable = (call, days) => {
     .map(date => ({ date, ...of(date) }));
 };
 
+/** "2026-12" as "Dec 2026". */
+const nameOfMonth = (month: string) =>
+  `${MONTHS[Number(month.slice(5)) - 1]!.slice(0, 3)} ${month.slice(0, 4)}`;
+
 const monthly: ReportTable = (call, days) => {
   const of = byTime(call, days, moment => days.dayOf(moment).slice(0, 7));
   const months = [...new Set(eachDay(days).map(day => day.slice(0, 7)))];
-  return months.reverse().map(month => ({ month, ...of(month) }));
+  return months.reverse().map(month => ({ month: nameOfMonth(month), ...of(month) }));
 };
 
 const nameOnInvoice = (call: Call, invoiceId: unknown) => {
@@ -58,13 +63,6 @@ const collections: ReportTable = (call, days) =>
       ...{ date: createdAt, method: inWords(method), payer: payer ?? 'Patient', amount },
     })),
   );
-
-const AGES: readonly [string, number][] = [
-  ['0–30 days', 30],
-  ['31–60 days', 60],
-  ['61–90 days', 90],
-  ['90+ days', Number.POSITIVE_INFINITY],
-];
 
 const OWED = ['pending', 'overdue', 'unpaid', 'partially_paid', 'partially_written_off', 'on_plan'];
 
