@@ -4,6 +4,8 @@ import { type AlertRow, alerts } from '#servers/sample/surveillance/alerts';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, maySee } from '#servers/shared/surveillance/scope';
 
+const GRAVITY = ['critical', 'warning', 'watch'];
+
 /** The alerts that the asking person may see, the newest first. */
 export function alertsOf(call: Call): (AlertRow & { readonly _id: string })[] {
   const { fromDate, toDate, severity, programCode, status, geographyCode, indicatorCode } = call.query;
@@ -46,7 +48,10 @@ export default surveillance((serve, server) => {
       critical: all.filter(alert => alert.severity === 'critical').length,
       investigating: count('investigating'),
       new: count('new'),
-      cards: all.filter(alert => alert.status === 'new').slice(0, Number(call.query.limit) || 10),
+      cards: all
+        .filter(alert => alert.status === 'new')
+        .sort((a, b) => GRAVITY.indexOf(a.severity) - GRAVITY.indexOf(b.severity))
+        .slice(0, Number(call.query.limit) || 10),
     };
   });
 });

@@ -68,6 +68,8 @@ export interface WindowEvents {
   'velto:task-seen-changed': undefined;
   'velto:shift-seen-changed': undefined;
   'velto:open-syndromic-mapping': { icd10Code: string };
+  /** A programme of disease surveillance, or one of its indicators, was changed here. */
+  'surveillance:programmes-updated': undefined;
   'velto:logout': undefined;
   'velto:avatar-updated': { avatar: string };
   'velto:prn-interval-review-changed': undefined;

@@ -24,10 +24,10 @@ export interface AlertRow {
 type Raised = [district: string, indicator: string, severity: string, status: string, daysAgo: number];
 
 const RAISED: Raised[] = [
-  ['MPL', 'DENGUE', 'critical', 'new', 1],
   ['WPD', 'MEASLES', 'critical', 'new', 0],
-  ['GPK', 'DIARRHOEA', 'warning', 'new', 1],
-  ['NCD', 'FLU', 'watch', 'new', 1],
+  ['MPL', 'DENGUE', 'critical', 'new', 0],
+  ['GPK', 'DIARRHOEA', 'warning', 'new', 0],
+  ['NCD', 'FLU', 'watch', 'new', 0],
   ['NCD', 'DENGUE', 'warning', 'acknowledged', 3],
   ['MPM', 'DENGUE', 'warning', 'acknowledged', 4],
   ['MPL', 'DENGUE', 'critical', 'investigating', 5],
@@ -36,9 +36,12 @@ const RAISED: Raised[] = [
   ['MPL', 'DENGUE', 'warning', 'resolved', 14],
   ['ESW', 'FEBRILE', 'watch', 'resolved', 18],
   ['MBA', 'DIARRHOEA', 'warning', 'resolved', 23],
-  ['TUA', 'FLU', 'watch', 'new', 1],
+  ['TUA', 'FLU', 'watch', 'new', 0],
   ['FAA', 'DIARRHOEA', 'warning', 'resolved', 12],
 ];
+
+const dayText = (day: string) =>
+  new Date(day).toLocaleDateString('en-GB', { day: 'numeric', month: 'short', timeZone: 'UTC' });
 
 /** What the rules have found, with the cases of that day and the usual number. */
 export function alerts(sample: Sample): AlertRow[] {
@@ -67,7 +70,7 @@ export function alerts(sample: Sample): AlertRow[] {
         : `${indicator.name} above ${severity === 'critical' ? 'threshold' : 'baseline'}`,
       description: isSingle
         ? `${area.name} · one case is enough`
-        : `${area.name} · ${observedValue} cases on ${day}, usual ${baselineValue}`,
+        : `${area.name} · ${observedValue} cases on ${dayText(day)}, usual ${baselineValue}`,
       programCode: programme.code,
       indicatorCode,
       countryCode: area.countryCode,
@@ -79,7 +82,7 @@ export function alerts(sample: Sample): AlertRow[] {
       observedDate: day,
       observedValue,
       baselineValue,
-      createdAt: sample.time(-daysAgo, 5, 3 * at),
+      createdAt: sample.time(-daysAgo, isSingle ? 6 : 5, isSingle ? 12 : 0),
     };
   });
 }

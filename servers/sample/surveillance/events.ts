@@ -25,12 +25,12 @@ export interface SurveillanceEventRow {
 export const DAYS_OF_EVENTS = 365;
 
 /** Dengue rises in Morobe since four weeks, and follows to Port Moresby and Madang. */
-const OUTBREAK: Record<string, number> = { MPL: 26, NCD: 7, MPM: 4 };
+const OUTBREAK: Record<string, number> = { MPL: 70, NCD: 14, MPM: 8 };
 
 function dengueFactor(districtCode: string, day: number): number {
   const most = OUTBREAK[districtCode];
-  if (!most || day < -28) return 1;
-  return 1 + (most - 1) * ((day + 29) / 29) ** 1.6;
+  // The cases double each week.
+  return most && day >= -28 ? 1 + (most - 1) * 2 ** (day / 7) : 1;
 }
 
 /** How many came where `expected` come on average. */

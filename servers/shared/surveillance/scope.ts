@@ -3,6 +3,7 @@ import type { Call } from '#servers/kit/routes';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { villageOf } from '#servers/sample/surveillance/villages';
+import { addDays } from './period';
 
 interface Seeing {
   countries?: string[];
@@ -56,6 +57,8 @@ export function facilitiesOf(
 /** The events of those facilities from one day to another, both included. */
 export function eventsOf(call: Call, from: string, to: string): SurveillanceEventRow[] {
   const places = new Set(facilitiesOf(call).map(each => each._id));
-  const rows = call.table<SurveillanceEventRow>('events').between('eventDate', from, `${to}~`);
+  const rows = call
+    .table<SurveillanceEventRow>('events')
+    .between('eventDate', `${addDays(from, -1)}~`, `${to}~`);
   return [...rows].filter(row => places.has(String(row.facilityId))) as unknown as SurveillanceEventRow[];
 }

@@ -1,0 +1,221 @@
+import { Alert, Button, Select, Table } from '@mantine/core';
+import type { ReactNode } from 'react';
+import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
+import type { LoadedState } from '#ui/data/useLoaded';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { PeriodPicker } from '#ui/inputs/PeriodPicker';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { StatTiles } from '#ui/page/StatTiles';
+import { SearchBox } from '#ui/page/Toolbar';
+import { areaOptions } from '../map/areaOptions';
+import { RegionsMapCard } from '../map/RegionsMapCard';
+import { formatSurveillanceDate } from '../shared/surveillanceDates';
+import { useGeoScope } from '../shared/useGeoScope';
+import { BirthsDeathsChart } from './BirthsDeathsChart';
+import { DailyActivitiesTable } from './DailyActivitiesTable';
+import { averageTiles, headlineTiles } from './headlineRules';
+import {
+  ActivityBars,
+  CauseOfDeathBreakdownCard,
+  DailyCensusPanel,
+  DiseaseDistributionCard,
+  FacilityCoverageStrip,
+  OutbreakRiskByDistrictCard,
+} from './overviewCards';
+import { activityBars } from './overviewRules';
+import { ProgrammePerformancePanel } from './ProgrammePerformancePanel';
+import { QuickAlertsCard } from './QuickAlertsCard';
+import { RegionalComparisonTable } from './RegionalComparisonTable';
+import { OVERVIEW_PERIODS, useOverview } from './useOverview';
+import './overview.css';
+
+interface SurveillanceOverviewPageProps {
+  onOpenFullMap: () => void;
+  onViewProgrammes: (programme?: string) => void;
+  onOpenAlerts: () => void;
+}
+
+const AVERAGE_COLORS = { success: 'good', danger: 'critical', pending: 'warning' };
+
+/** A card whose rows come by themselves: it says so when they could not be loaded, and when there are none. */
+function ListCard<T>(props: {
+  title: string;
+  from: LoadedState<T[]>;
+  empty: string;
+  children: (rows: T[]) => ReactNode;
+}) {
+  const { title, from, empty, children } = props;
+  const rows = from.data;
+  // The card of the rows brings its own frame and title.
+  if (rows && rows.length > 0 && !from.error) return children(rows);
+  return (
+    <PageCard title={title} flush>
+      <Loaded from={from} failed={`${title}: this could not be loaded.`} empty={empty}>
+        {children}
+      </Loaded>
+    </PageCard>
+  );
+}
+
+/** What an officer sees first in the morning: can the figures be believed, what is new, what rises, and where. */
+export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
+  const { onOpenFullMap, onViewProgrammes, onOpenAlerts } = props;
+  const { countryName } = useGeoScope();
+  const page = useOverview();
+  const { area, parts, activity, places } = page;
+  const days = `${formatSurveillanceDate(page.from, 'short')} to ${formatSurveillanceDate(page.to, 'short')}`;
+
+  const failed = (name: keyof NonNullable<typeof parts.data>, what: string) =>
+    parts.data?.[name].failed && (
+      <Alert color="red" role="alert" p="xs" mb="xs">
+        {what} could not be {parts.data[name].answer === undefined ? 'loaded' : 'refreshed'}.{' '}
+        <Button
+          size="compact-xs"
+          variant="subtle"
+          color="red"
+          loading={parts.refreshing}
+          onClick={parts.reload}
+        >
+          Try again
+        </Button>
+      </Alert>
+    );
+
+  const tiles = activity.data && headlineTiles(activity.data.read);
+  const unknown = activity.error && !activity.data ? null : undefined;
+  return (
+    <div className="so-all">
+      <PageHeader title="Overview" detail={`${countryName} · ${days}`}>
+        <Select
+          aria-label="Region"
+          w={150}
+          allowDeselect={false}
+          disabled={area.isRegionLocked}
+          data={[{ value: '', label: 'All Regions' }, ...areaOptions(area.regions, 'region')]}
+          value={area.region}
+          onChange={code => page.chooseRegion(code ?? '')}
+        />
+        <Select
+          aria-label="District"
+          w={170}
+          allowDeselect={false}
+          disabled={area.isDistrictLocked || !area.region}
+          data={[{ value: '', label: 'All Districts' }, ...areaOptions(area.districts, 'district')]}
+          value={area.district}
+          onChange={code => page.chooseDistrict(code ?? '')}
+        />
+        <PeriodPicker value={page.period} onChange={page.choosePeriod} presets={OVERVIEW_PERIODS} />
+      </PageHeader>
+
+      {failed('coverage', 'The coverage of the facilities')}
+      {page.coverage && (page.coverage.total > 0 || !parts.data?.coverage.failed) && (
+        <FacilityCoverageStrip coverage={page.coverage} />
+      )}
+      <div className="so-page">
+        <QuickAlertsCard onOpen={onOpenAlerts} />
+        <ListCard
+          title="Outbreak Risk by District"
+          from={page.risks}
+          empty="No district reports more cases than usual"
+        >
+          {rows => <OutbreakRiskByDistrictCard data={rows} />}
+        </ListCard>
+        <RegionsMapCard
+          locations={places.data ?? []}
+          activeTab={page.mapTab}
+          onTabChange={page.setMapTab}
+          tabs={page.tabs}
+          tabCounts={page.counts}
+          onOpenFullMap={onOpenFullMap}
+          failed={
+            places.error && !places.data ? 'The positions of the facilities could not be loaded.' : undefined
+          }
+        />
+        <ProgrammePerformancePanel onViewProgrammes={onViewProgrammes} />
+
+        <div>
+          {failed('trend', 'Births and deaths')}
+          <BirthsDeathsChart {...page.series} />
+        </div>
+        <div className="so-stack">
+          <div>
+            {failed('census', 'The daily census')}
+            {parts.data?.census.answer !== undefined && <DailyCensusPanel data={parts.data.census.answer} />}
+          </div>
+          <div>
+            {failed('activity', 'The patient activity')}
+            {page.totals && <ActivityBars bars={activityBars(page.totals)} days={days} />}
+          </div>
+        </div>
+        <ListCard title="Disease Distribution" from={page.mix} empty="No cases in this period">
+          {rows => <DiseaseDistributionCard data={rows} />}
+        </ListCard>
+        <ListCard title="Cause of Death Breakdown" from={page.causes} empty="No deaths in this period">
+          {rows => <CauseOfDeathBreakdownCard data={rows} />}
+        </ListCard>
+      </div>
+      <RegionalComparisonTable />
+
+      <StatTiles
+        tiles={
+          tiles
+            ? tiles.map(({ title, value, trend, isTrendTold }) => ({
+                label: title,
+                value,
+                detail: isTrendTold ? trend : `${trend} not reported`,
+              }))
+            : ['Total Visits', 'Doctors', 'Nurses', 'Support Staff', 'Hospitals', 'Labs'].map(label => ({
+                label,
+                value: unknown,
+              }))
+        }
+      />
+      <DailyActivitiesTable
+        data={activity.data?.rows ?? []}
+        activeTab={page.tab}
+        onTabChange={page.chooseTab}
+        tabs={page.tabs}
+        page={page.page}
+        totalPages={activity.data?.totalPages}
+        onPageChange={page.setPage}
+        tools={<SearchBox value={page.search} onChange={page.changeSearch} placeholder="Search facilities" />}
+        notice={activity.data && <Oldness from={activity} />}
+        emptyRow={
+          <Table.Tr>
+            <Table.Td colSpan={12}>
+              {activity.data ? (
+                <EmptyState
+                  size="small"
+                  title={page.search.trim() ? 'No facility matches' : 'No activity in this period'}
+                />
+              ) : activity.error ? (
+                <LoadFailed
+                  error={activity.error}
+                  what="The daily activities could not be loaded."
+                  onRetry={activity.reload}
+                  busy={activity.refreshing}
+                />
+              ) : (
+                'Loading…'
+              )}
+            </Table.Td>
+          </Table.Tr>
+        }
+      />
+      {activity.data && (
+        <PageCard title="Daily averages">
+          <StatTiles
+            flat
+            most={7}
+            tiles={averageTiles(activity.data.read).map(({ label, value, style }) => ({
+              label,
+              value,
+              color: style && AVERAGE_COLORS[style],
+            }))}
+          />
+        </PageCard>
+      )}
+    </div>
+  );
+}

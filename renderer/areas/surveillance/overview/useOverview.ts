@@ -1,0 +1,164 @@
+import { useState } from 'react';
+import { asNumber, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
+import { daysOfPeriod, lastDays, type PeriodPreset } from '#core/kit/periods';
+import { useLoaded } from '#ui/data/useLoaded';
+import { readActivity } from '../facilities/activityRules';
+import { facilityPoints, findPointList } from '../map/pointRules';
+import { surveillanceApiClient as client } from '../services/surveillanceApiClient';
+import { isoDateFromToday } from '../services/surveillanceDays';
+import { geocodeFacilities, spreadOverlappingMarkers } from '../shared/geocoding';
+import { useAreaChoice } from '../shared/useAreaChoice';
+import { useGeoScope } from '../shared/useGeoScope';
+import { useParts } from '../shared/useParts';
+import { dailyActivityRow } from './dailyActivityRules';
+import {
+  activityTotals,
+  birthsDeathsSeries,
+  coverageOf,
+  FACILITY_TAB_TYPES,
+  facilityTabs,
+  typeCounts,
+} from './overviewRules';
+
+export const OVERVIEW_PERIODS: readonly PeriodPreset[] = [
+  { value: 'today', label: 'Today', days: lastDays(1) },
+  { value: 'last_7_days', label: 'Last 7 Days', days: lastDays(7) },
+  { value: 'last_30_days', label: 'Last 30 Days', days: lastDays(30) },
+  { value: 'last_90_days', label: 'Last 90 Days', days: lastDays(90) },
+];
+
+const DAY_MS = 86_400_000;
+/** How many days a trend has, both ends included. */
+export const daysIn = (from: string, to: string): number =>
+  Math.max(1, Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS) + 1);
+
+const FOLLOWING = 60_000;
+const ROWS = 10;
+
+/** The national picture, or that of an area, for some days. */
+export function useOverview() {
+  const { countryCode } = useGeoScope();
+  const area = useAreaChoice();
+  const [period, setPeriod] = useState('last_7_days');
+  const today = isoDateFromToday();
+  const { start: from, end: to } = daysOfPeriod(period, OVERVIEW_PERIODS, today) ?? {
+    start: today,
+    end: today,
+  };
+  const { scope, region, district } = area;
+  const place = [countryCode, region, district];
+  const choice = [...place, from, to];
+
+  const parts = useParts({
+    choice,
+    ask: signal => {
+      const [days, options] = [{ from, to, ...scope }, { signal }];
+      return {
+        overview: client.getOverview(days, options),
+        activity: client.getPatientActivityChart(days, options),
+        trend: client.getBirthsDeathsTrend({ date: to, days: daysIn(from, to), ...scope }, options),
+        tabs: client.getFacilityTabs(scope, options),
+        census: client.getDailyCensus(days, options),
+        coverage: client.getFacilityCoverage({ page: 1, limit: 1, ...scope }, options),
+        types: client.getFacilityTypeCounts(scope, options),
+      };
+    },
+  });
+  const named = { ...scope, period, from, to };
+  const mix = useLoaded({
+    choice,
+    load: async signal =>
+      listOf(await client.getDiseaseMix(named, { signal }), 'breakdown', 'categories', 'mix', 'diseases'),
+  });
+  const risks = useLoaded({
+    choice,
+    load: async signal => listOf(await client.getOutbreakRisk(named, { signal }), 'districts', 'risks'),
+  });
+  const causes = useLoaded({
+    choice,
+    load: async signal => listOf(await client.getCauseOfDeath(named, { signal }), 'breakdown', 'causes'),
+  });
+
+  const [tab, setTab] = useState('Hospitals');
+  const [page, setPage] = useState(1);
+  const [search, setSearch] = useState('');
+  const tabs = parts.data?.tabs.answer ? facilityTabs(parts.data.tabs.answer) : FACILITY_TAB_TYPES;
+  const facilityType = FACILITY_TAB_TYPES[tab] ?? tabs[tab] ?? 'hospital';
+  const typed = search.trim();
+  const activity = useLoaded({
+    choice: [...choice, facilityType],
+    view: [page, typed],
+    every: FOLLOWING,
+    load: async signal => {
+      const answer = await client.getFacilityActivity(
+        { from, to, facilityType, page, limit: ROWS, ...scope, ...(typed && { search: typed }) },
+        { signal },
+      );
+      const read = readActivity(answer);
+      const body = inside(isRecord(answer) ? (answer.data ?? answer) : undefined);
+      const paging = [inside(body.pagination), inside(body.meta), body] as Fields[];
+      const total = paging.map(each => asNumber(each.total)).find(each => each !== undefined);
+      return {
+        read,
+        rows: read.rows.map(dailyActivityRow),
+        totalPages: Math.ceil((total ?? read.rows.length) / ROWS),
+      };
+    },
+  });
+
+  const [mapTab, setMapTab] = useState('Hospitals');
+  const mapType = FACILITY_TAB_TYPES[mapTab] ?? tabs[mapTab] ?? 'hospital';
+  const places = useLoaded({
+    choice: [...place, mapType],
+    load: async signal => {
+      const rows = findPointList(await client.getFacilitiesGeo({ type: mapType, ...scope }, { signal }));
+      const points = facilityPoints(await geocodeFacilities(rows), mapType);
+      return spreadOverlappingMarkers(points).map(point => ({ ...point }));
+    },
+  });
+
+  const answers = parts.data;
+  return {
+    area,
+    period,
+    from,
+    to,
+    parts,
+    mix,
+    risks,
+    causes,
+    activity,
+    places,
+    tab,
+    page,
+    search,
+    mapTab,
+    tabs: Object.keys(tabs),
+    coverage: answers && coverageOf(answers.coverage.answer, answers.overview.answer),
+    totals: answers && activityTotals(answers.activity.answer),
+    series: answers && birthsDeathsSeries(answers.trend.answer),
+    counts: typeCounts(answers?.types.answer),
+    choosePeriod: (next: string) => {
+      setPeriod(next);
+      setPage(1);
+    },
+    chooseRegion: (code: string) => {
+      area.setRegion(code);
+      setPage(1);
+    },
+    chooseDistrict: (code: string) => {
+      area.setDistrict(code);
+      setPage(1);
+    },
+    chooseTab: (next: string) => {
+      setTab(next);
+      setPage(1);
+    },
+    setPage,
+    changeSearch: (text: string) => {
+      setSearch(text);
+      setPage(1);
+    },
+    setMapTab,
+  };
+}
