@@ -76,6 +76,8 @@ function doseNumberOf(resource: Fields): string {
   return text(doseNumber) || text(doseNumberPositiveInt) || text(doseNumberString);
 }
 
+/** Past, or never there: it must not warn of anything. */
+const OVER = ['resolved', 'inactive', 'remission', 'refuted', 'entered-in-error'];
 const NOT_GIVEN = ['not-done', 'entered-in-error'];
 const dayOf = (moment: unknown) => text(moment).slice(0, 10);
 
@@ -89,7 +91,11 @@ function itemsOf(call: OfPatient, bundle: Fields, section: Section) {
       key: `${section}-${index}`,
       text: word(coded),
       code: code(coded),
-      status: code(each.clinicalStatus) || text(each.status) || undefined,
+      status:
+        (OVER.includes(code(each.verificationStatus)) && code(each.verificationStatus)) ||
+        code(each.clinicalStatus) ||
+        text(each.status) ||
+        undefined,
       date: date || undefined,
       detail: list(each.reaction)
         .flatMap(reaction => list(reaction.manifestation).map(word))
@@ -252,7 +258,7 @@ function add(call: OfDocument) {
           ...{ administeredDate: item.date, vaccineCode: item.code || undefined },
           ...{ doseNumber: item.doseNumber || undefined, lotNumber: item.lotNumber },
         }),
-        status: isVaccine ? 'completed' : 'active',
+        status: isVaccine ? 'completed' : OVER.includes(item.status ?? '') ? 'resolved' : 'active',
         source: 'overseas_summary',
         facilityId: call.facilityId,
         recordedByName: `${call.user.firstName} ${call.user.lastName}`,

@@ -4,6 +4,7 @@ import { overseasSummariesService } from '#areas/referrals/services/overseasSumm
 import { loadSevereReactions } from '#areas/registries/services/immunizationReactions';
 import { immunizationService as service } from '#areas/registries/services/immunizationService';
 import { registryService } from '#areas/registries/services/registryService';
+import { isEndedAllergy } from '#core/clinical/allergyState';
 import { applySettings } from '#core/config/settings';
 import { apiClient, setAuthToken } from '#core/http/apiClient';
 import { type Fields, idOf } from '#core/kit/answers';
@@ -109,7 +110,7 @@ test('what the doctor records in the chart closes the dose of the plan', async (
   expect(await inList(dose._id)).toBe(false);
 });
 
-test('vaccines of a summary from abroad close the doses of the plan that they were', async () => {
+test('a summary from abroad closes the doses that it tells of, and warns of no allergy that is over', async () => {
   const day = (age: number) => new Date(Date.now() - (200 - age) * 86_400_000).toISOString().slice(0, 10);
   const childId = '5b1f1a52-0000-4000-d000-000000000001';
   await world.put('ehr', 'patients', [
@@ -130,12 +131,20 @@ test('vaccines of a summary from abroad close the doses of the plan that they we
     ...[vaccine('Pentavalent', 95), vaccine('Pentavalent', 50)],
     ...[vaccine('Oral polio vaccine', 0, numbered(1)), vaccine('Pneumococcal', 90, numbered(2))],
     vaccine('BCG', 1, { status: 'not-done' }),
+    ...['active', 'resolved'].map(status => ({
+      resource: {
+        ...{ resourceType: 'AllergyIntolerance', code: { text: `Egg (${status})` } },
+        clinicalStatus: { coding: [{ code: status }] },
+      },
+    })),
   ];
   const file = new File([JSON.stringify({ resourceType: 'Bundle', entry })], 'summary.json');
   const { documentId, review } = await overseasSummariesService.upload(childId, file);
-  const keys = review!.immunizations!.map(({ key }) => key);
+  const keys = [...review!.immunizations!, ...review!.allergies!].map(({ key }) => key);
   const { added } = await overseasSummariesService.add(childId, documentId, keys, true);
-  expect(added).toHaveLength(4);
+  expect(added).toHaveLength(6);
+  const allergies = (await records('allergies')).filter(each => each.patientId === childId);
+  expect(allergies.filter(each => !isEndedAllergy(each))).toMatchObject([{ allergen: 'Egg (active)' }]);
   const plan = await registryService.getPatientVaccineSchedule(childId);
   expect(
     plan
