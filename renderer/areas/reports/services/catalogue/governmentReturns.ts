@@ -21,7 +21,7 @@ export const governmentReturns: readonly ReportDefinition[] = reportsOf('complia
     'monthly',
     'Admissions and discharges on each day.',
   ),
-  line('ae-adult', 'Adult outpatients', 'monthly', 'Daily tally of adults by illness.'),
+  line('ae-adult', 'A&E Adult OPD Tally', 'monthly', 'Daily tally of adults by illness.'),
   line('tb-report', 'Tuberculosis Report', 'monthly', 'Cases of tuberculosis in the hospital.'),
   line('cancer-report', 'Cancer Registry Report', 'monthly', 'New registrations and treatment.'),
   line('nhis-inpatient-monthly', 'NHIS Inpatient Monthly Statistics', 'monthly', 'Stays, beds and outcomes.'),
