@@ -27,18 +27,17 @@ async function open(formId?: string) {
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 
-test('a return that could not be read is never drawn as one without cases, nor saved', async () => {
+test.each([
+  ['refuses', { mode: 'status', status: 403, body: { message: 'Not for this role' } }, 'Not for this role'],
+  ['says nothing', { mode: 'status', status: 200, body: { success: true, data: null } }, /could not be read/],
+  ['sends something else', { mode: 'status', status: 200, body: { data: { ok: 1 } } }, /without any figures/],
+  ['is down', { mode: 'down' }, /connection/],
+] as const)('a server that %s makes no return without cases, and no file', async (_, fault, reason) => {
   const { world, show } = await open('malaria-monthly');
-  await world.fail({
-    server: 'ehr',
-    mode: 'status',
-    status: 403,
-    path: '/government-reports/malaria',
-    body: { message: 'Not for this role' },
-  });
+  await world.fail({ server: 'ehr', path: '/government-reports/malaria', ...fault });
   await show();
   await expect.element(page.getByText('Failed to load report data')).toBeVisible();
-  await expect.element(page.getByText('Not for this role')).toBeVisible();
+  await expect.element(page.getByText(reason)).toBeVisible();
   expect(page.getByText('By Malaria Species').elements()).toEqual([]);
   await expect.element(button('Save 1 page as PDF')).toBeDisabled();
   await world.close();

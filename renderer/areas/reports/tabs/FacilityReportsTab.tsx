@@ -1,8 +1,8 @@
+import { Button, Group } from '@mantine/core';
+import { IconFileText } from '@tabler/icons-react';
 import { useState } from 'react';
-import { useKept } from '#ui/data/useKept';
-import { ViewTabs } from '#ui/page/ViewTabs';
 import { ReportCenter, type ReportFilters } from '../centre/ReportCenter';
-import { GovernmentFormsFrame } from '../returns/GovernmentFormsFrame';
+import { GOVERNMENT_FORM_IDS } from '../services/governmentReportsService';
 import type { ReportTabProps } from './reportTabProps';
 
 /** How somebody left the list, for when they come back from a report. */
@@ -10,32 +10,26 @@ let leftAs: ReportFilters = {};
 
 /** Every report of the facility, and its returns to the health department. */
 export function FacilityReportsTab({ onOpenReport }: ReportTabProps) {
-  const [view, setView] = useKept<'reports' | 'forms'>('reports facility view', 'reports');
   const [filters] = useState(leftAs);
   return (
     <>
-      <div style={{ marginBottom: 12 }}>
-        <ViewTabs
-          label="Facility Reports"
-          value={view}
-          onChange={setView}
-          options={[
-            { value: 'reports', label: 'Reports' },
-            { value: 'forms', label: 'Government forms' },
-          ]}
-        />
-      </div>
-      {view === 'forms' ? (
-        <GovernmentFormsFrame />
-      ) : (
-        <ReportCenter
-          onOpenUniversalReport={({ id }) => onOpenReport?.(id)}
-          initialFilters={filters}
-          onFiltersChange={next => {
-            leftAs = next;
-          }}
-        />
-      )}
+      {/* A page of their own: under the page's 14 days somebody would send half a month. */}
+      <Group justify="flex-end" mb="xs">
+        <Button
+          variant="default"
+          leftSection={<IconFileText size={16} />}
+          onClick={() => onOpenReport?.(GOVERNMENT_FORM_IDS[0]!)}
+        >
+          Government forms
+        </Button>
+      </Group>
+      <ReportCenter
+        onOpenUniversalReport={({ id }) => onOpenReport?.(id)}
+        initialFilters={filters}
+        onFiltersChange={next => {
+          leftAs = next;
+        }}
+      />
     </>
   );
 }
