@@ -1,4 +1,4 @@
-import { Button, Select, Stack } from '@mantine/core';
+import { Button, Select } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { Loaded } from '#ui/data/Loaded';
@@ -85,7 +85,7 @@ export function AuditLoggingPage() {
   const empty = { filtered: lists.isFiltered, onClearFilters: lists.clear };
 
   return (
-    <Stack gap="md">
+    <>
       <PageHeader title="Audit Logging">
         {mayDecide && (
           <Button variant="default" onClick={() => setDeclares(true)}>
@@ -93,6 +93,9 @@ export function AuditLoggingPage() {
           </Button>
         )}
       </PageHeader>
+      <div className="sa-tabs">
+        <ViewTabs label="List" value={tab} onChange={lists.choose} options={TABS} />
+      </div>
       <PageCard flush>
         <Toolbar
           right={
@@ -108,7 +111,6 @@ export function AuditLoggingPage() {
             )
           }
         >
-          <ViewTabs label="List" value={tab} onChange={lists.choose} options={TABS} />
           {KINDS[tab].length > 0 && (
             <Select
               aria-label={tab === 'audit-logs' ? 'Facility type' : 'Severity'}
@@ -198,6 +200,6 @@ export function AuditLoggingPage() {
           onDeclared={() => lists.choose('breach-declarations')}
         />
       )}
-    </Stack>
+    </>
   );
 }

@@ -9,6 +9,7 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { PageCard } from '#ui/page/PageCard';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { reprocessedText } from './auditRules';
+import './audit.css';
 
 const SHOWN_MS = 8000;
 
@@ -46,30 +47,32 @@ export function LateSync({ onDone }: { onDone: () => void }) {
     if (agreed) await reprocess.run();
   };
   return (
-    <PageCard title="Late-synchronised data">
-      <Group align="flex-end" gap="sm">
-        <DateInput
-          label="From"
-          w={160}
-          value={startDate}
-          onChange={event => setDays({ ...days, startDate: event.target.value })}
-        />
-        <DateInput
-          label="To"
-          w={160}
-          value={endDate}
-          error={startDate && endDate && startDate > endDate ? 'Before the first day' : undefined}
-          onChange={event => setDays({ ...days, endDate: event.target.value })}
-        />
-        <Button variant="default" disabled={!isReady} loading={reprocess.busy} onClick={() => void ask()}>
-          Reprocess
-        </Button>
-        {result && (
-          <Text role="status" size="sm" fw={500} c={result.startsWith('✓') ? 'green.8' : 'red.7'} pb={8}>
-            {result}
-          </Text>
-        )}
-      </Group>
-    </PageCard>
+    <div className="sa-late">
+      <PageCard title="Late-synchronised data">
+        <Group align="flex-end" gap="sm">
+          <DateInput
+            label="From"
+            w={160}
+            value={startDate}
+            onChange={event => setDays({ ...days, startDate: event.target.value })}
+          />
+          <DateInput
+            label="To"
+            w={160}
+            value={endDate}
+            error={startDate && endDate && startDate > endDate ? 'Before the first day' : undefined}
+            onChange={event => setDays({ ...days, endDate: event.target.value })}
+          />
+          <Button variant="default" disabled={!isReady} loading={reprocess.busy} onClick={() => void ask()}>
+            Reprocess
+          </Button>
+          {result && (
+            <Text role="status" size="sm" fw={500} c={result.startsWith('✓') ? 'green.8' : 'red.7'} pb={8}>
+              {result}
+            </Text>
+          )}
+        </Group>
+      </PageCard>
+    </div>
   );
 }

@@ -1,0 +1,293 @@
+import { SURVEILLANCE_RIGHTS } from '#areas/surveillance/services/ministryRoles';
+import { refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, checkRequired } from '#servers/kit/routes';
+import { AREAS } from '#servers/sample/surveillance/areas';
+import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
+import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
+import {
+  type ReportRow,
+  type ReportTemplateRow,
+  recipients,
+  reports,
+  templates,
+} from '#servers/sample/surveillance/reports';
+import { addDays } from '#servers/shared/surveillance/period';
+import { logAct, surveillance } from '#servers/shared/surveillance/routes';
+import { countryOf } from '#servers/shared/surveillance/scope';
+
+const roles = SURVEILLANCE_RIGHTS.decide;
+const DAY = /^\d{4}-\d\d-\d\d$/;
+const cell = (text: string | number) =>
+  /[",\n]/.test(String(text)) ? `"${String(text).replace(/"/g, '""')}"` : text;
+
+/** Cases by district; of a district from which nothing came at all the report says so, and no zeros. */
+function tableOf(
+  events: Iterable<SurveillanceEventRow>,
+  country: string,
+  codes: string[] | undefined,
+): string {
+  const indicators = PROGRAMMES.filter(({ code }) => !codes?.length || codes.includes(code)).flatMap(
+    programme => programme.indicators,
+  );
+  const sums = new Map<string, Map<string, number>>();
+  for (const { districtCode, indicatorCode, countValue } of events) {
+    const district = sums.get(districtCode) ?? new Map<string, number>();
+    district.set(indicatorCode, (district.get(indicatorCode) ?? 0) + countValue);
+    sums.set(districtCode, district);
+  }
+  const rows = AREAS.filter(area => area.countryCode === country).map(({ code, name }) => {
+    const found = sums.get(code);
+    return [
+      name,
+      ...indicators.map((each, at) => (found ? (found.get(each.code) ?? 0) : at === 0 ? 'no report' : '')),
+    ];
+  });
+  rows.sort(([a], [b]) => String(a).localeCompare(String(b)));
+  return [['District', ...indicators.map(each => each.name)], ...rows]
+    .map(row => row.map(cell).join(','))
+    .join('\n');
+}
+
+const isWithin =
+  ({ countryCode, periodStart, periodEnd }: Pick<ReportRow, 'countryCode' | 'periodStart' | 'periodEnd'>) =>
+  (event: SurveillanceEventRow) =>
+    event.countryCode === countryCode && event.eventDate >= periodStart && event.eventDate <= periodEnd;
+
+function csvOf(call: Call, report: ReportRow): string {
+  if (report.csvData !== undefined) return report.csvData;
+  const events = call.world.sample.rows<SurveillanceEventRow>('surveillance/events').filter(isWithin(report));
+  const template = call.table<ReportTemplateRow>('report-templates').get(report.templateId);
+  return tableOf(events, report.countryCode, template?.programCodes);
+}
+
+const escaped = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
+/** The oldest form that every spreadsheet opens. */
+function excelOf(csv: string, title: string): string {
+  const rows = csv.split('\n').map(
+    line =>
+      `<Row>${line
+        .split(',')
+        .map(text => excelCell(text.replace(/^"|"$/g, '')))
+        .join('')}</Row>`,
+  );
+  return `<?xml version="1.0"?><?mso-application progid="Excel.Sheet"?><Workbook xmlns="urn:schemas-microsoft-com:office:spreadsheet" xmlns:ss="urn:schemas-microsoft-com:office:spreadsheet"><Worksheet ss:Name="${escaped(title.slice(0, 31))}"><Table>${rows.join('')}</Table></Worksheet></Workbook>`;
+}
+const excelCell = (text: string) =>
+  `<Cell><Data ss:Type="${/^\d+$/.test(text) ? 'Number' : 'String'}">${escaped(text)}</Data></Cell>`;
+
+const reportsOf = (call: Call) => {
+  const country = countryOf(call);
+  return call
+    .table<ReportRow>('reports')
+    .all()
+    .filter(report => report.countryCode === country)
+    .sort((a, b) => b.periodEnd.localeCompare(a.periodEnd) || b.createdAt.localeCompare(a.createdAt));
+};
+
+/** The last whole week or month before today. */
+function lastPeriod(today: string, frequency: string): [from: string, to: string] {
+  const date = new Date(`${today}T00:00:00Z`);
+  if (frequency === 'weekly') {
+    const sunday = addDays(today, -(date.getUTCDay() || 7));
+    return [addDays(sunday, -6), sunday];
+  }
+  const last = addDays(`${today.slice(0, 7)}-01`, -1);
+  return [`${last.slice(0, 7)}-01`, last];
+}
+
+/** Kinds of reports, the reports made of them, and to whom they went. */
+export default surveillance((serve, server) => {
+  server.sample('report-templates', templates);
+  server.sample('reports', reports);
+  server.sample('report-recipients', recipients);
+
+  const templateOf = (call: Call, { templateId }: ReportRow) =>
+    call.table<ReportTemplateRow>('report-templates').get(templateId);
+
+  serve('getReportsSummary', call => {
+    const count = (status: string) => reportsOf(call).filter(report => report.status === status).length;
+    const counters = {
+      total: reportsOf(call).length,
+      generated: count('generated'),
+      generating: count('generating'),
+      scheduled: count('scheduled'),
+    };
+    return { counters };
+  });
+  serve('getReportCards', call => {
+    const { category } = call.query;
+    const all = reportsOf(call);
+    const cards = call
+      .table<ReportTemplateRow>('report-templates')
+      .all()
+      .filter(template => !category || template.category === category)
+      .map(template => {
+        const latest = all.find(report => report.templateId === template._id);
+        return {
+          templateId: template._id,
+          title: template.name,
+          category: template.category,
+          description: template.description,
+          frequency: template.frequency,
+          formats: ['PDF', 'Excel'],
+          tags: template.tags ?? [],
+          latestReportId: latest?._id,
+          status: latest?.status ?? 'scheduled',
+          progress: latest?.progress,
+          generatedAt: latest?.generatedAt,
+          periodStart: latest?.periodStart,
+          periodEnd: latest?.periodEnd,
+        };
+      });
+    return { cards };
+  });
+  serve('getReportCategories', call => [
+    ...new Set(
+      call
+        .table<ReportTemplateRow>('report-templates')
+        .all()
+        .map(template => template.category),
+    ),
+  ]);
+  serve('getReports', call => {
+    const { frequency, status, category } = call.query;
+    const rows = reportsOf(call).filter(
+      report =>
+        (!frequency || report.frequency === frequency) &&
+        (!status || report.status === status) &&
+        (!category || templateOf(call, report)?.category === category),
+    );
+    return paged(rows, call.query, {
+      limit: 20,
+      show: ({ csvData: _csv, ...report }) => ({
+        ...report,
+        title: templateOf(call, report)?.name,
+        category: templateOf(call, report)?.category,
+        formats: ['CSV', 'Excel', 'PDF'],
+      }),
+    });
+  });
+
+  serve(
+    'createReportTemplate',
+    call => {
+      checkRequired(call.body, ['name', 'frequency']);
+      const table = call.table<ReportTemplateRow>('report-templates');
+      const name = String(call.body.name);
+      if (table.all().some(template => template.name.toLowerCase() === name.toLowerCase()))
+        refuse(409, 'There is a template of this name already', { code: 'DUPLICATE' });
+      return table.add({ category: 'Own templates', description: '', ...call.body });
+    },
+    { roles },
+  );
+
+  serve(
+    'generateReports',
+    call => {
+      const frequency = String(call.body.frequency ?? '');
+      const [from, to] = lastPeriod(call.world.sample.day(0), frequency);
+      const periodStart = String(call.body.periodStart ?? from);
+      const periodEnd = String(call.body.periodEnd ?? to);
+      if (!DAY.test(periodStart) || !DAY.test(periodEnd) || periodStart > periodEnd)
+        refuse(400, 'The first day lies after the last one');
+      const country = countryOf(call);
+      const events = [
+        ...call.table<SurveillanceEventRow>('events').between('eventDate', periodStart, `${periodEnd}~`),
+      ] as unknown as SurveillanceEventRow[];
+      const period = { countryCode: country, periodStart, periodEnd };
+      const made = call
+        .table<ReportTemplateRow>('report-templates')
+        .by('frequency', frequency)
+        .map(template =>
+          call.table<ReportRow>('reports').add({
+            ...period,
+            templateId: template._id,
+            frequency,
+            status: 'generated',
+            generatedAt: new Date().toISOString(),
+            csvData: tableOf(events.filter(isWithin(period)), country, template.programCodes),
+          }),
+        );
+      if (made.length > 0)
+        logAct(call, 'REPORT_GENERATED', { module: 'Reports', resourceType: 'SurveillanceReport' });
+      return { generatedCount: made.length, reportIds: made.map(report => report._id) };
+    },
+    { roles },
+  );
+
+  serve('exportReport', call => {
+    const report = call.table<ReportRow>('reports').need(call.params.id);
+    if (report.countryCode !== countryOf(call)) refuse(403, 'This report is of another country');
+    if (report.status !== 'generated') refuse(409, 'This report is not ready yet', { code: 'NOT_READY' });
+    const csv = csvOf(call, report);
+    const name = templateOf(call, report)?.name ?? 'Report';
+    const file = `${name.toLowerCase().replace(/[^a-z]+/g, '-')}-${report.periodEnd}`;
+    if (call.query.format === 'csv') return { filename: `${file}.csv`, contentType: 'text/csv', data: csv };
+    logAct(call, 'REPORT_EXPORTED', {
+      module: 'Reports',
+      resourceType: 'SurveillanceReport',
+      resourceId: report._id,
+    });
+    if (call.query.format === 'excel')
+      return { filename: `${file}.xls`, contentType: 'application/vnd.ms-excel', data: excelOf(csv, name) };
+    return refuse(404, 'There is no PDF of this report here');
+  });
+
+  serve('adhocQueryExport', call => {
+    const { from = '', to = '~', category } = call.query;
+    const rows = reportsOf(call).filter(
+      report =>
+        report.createdAt >= from &&
+        report.createdAt <= to &&
+        (!category || templateOf(call, report)?.category === category),
+    );
+    const lines = rows.map(report => [
+      templateOf(call, report)?.name ?? '',
+      report.frequency,
+      report.periodStart,
+      report.periodEnd,
+      report.status,
+      report.generatedAt ?? '',
+    ]);
+    const data = [['Report', 'Frequency', 'From', 'To', 'Status', 'Generated'], ...lines]
+      .map(line => line.map(cell).join(','))
+      .join('\n');
+    return { filename: `report-log-${call.world.sample.day(0)}.csv`, contentType: 'text/csv', data };
+  });
+
+  serve('getReportRecipients', call => call.table('report-recipients').all());
+  serve(
+    'addReportRecipient',
+    call => {
+      checkRequired(call.body, ['name', 'email']);
+      const table = call.table<{ email: string }>('report-recipients');
+      if (!/^\S+@\S+\.\S+$/.test(String(call.body.email))) refuse(400, 'This is no e-mail address');
+      if (table.first('email', call.body.email))
+        refuse(409, 'This address gets reports already', { code: 'DUPLICATE' });
+      return table.add(call.body);
+    },
+    { roles },
+  );
+  serve(
+    'distributeReports',
+    call => {
+      const { frequency, channels, recipients: addresses } = call.body;
+      if (!Array.isArray(channels) || channels.length === 0) refuse(400, 'Choose how the reports are sent');
+      const people = Array.isArray(addresses) ? addresses.map(String) : [];
+      const sent = new Map<string, string>();
+      for (const report of reportsOf(call))
+        if (report.frequency === frequency && report.status === 'generated' && !sent.has(report.templateId))
+          sent.set(report.templateId, report._id);
+      call
+        .table('report-distributions')
+        .add({ ...call.body, reportIds: [...sent.values()], sentBy: call.user._id });
+      logAct(call, 'REPORT_EXPORTED', {
+        module: 'Reports',
+        actionDescription: `Reports sent to ${people.length} people`,
+      });
+      return { message: `Distribution queued for ${people.length} recipient(s)` };
+    },
+    { roles },
+  );
+});
