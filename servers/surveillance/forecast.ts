@@ -151,13 +151,13 @@ export default surveillance(serve => {
       baseline: { ...usual, mean: round(usual.mean, 2), stdDev: round(usual.stdDev, 2) },
       outbreakRisk: riskOf(days),
       forecasts: [
-        ...days.map(({ date, count }) => ({
+        // The expected line begins where the real one ends.
+        ...days.map(({ date, count }, at) => ({
           date,
           kind: 'actual',
           actualCount: count,
-          projectedCount: count ?? round(usual.mean),
-          lower95: count ?? round(usual.mean),
-          upper95: count ?? round(usual.mean),
+          ...(at === days.length - 1 &&
+            count !== null && { projectedCount: count, lower95: count, upper95: count }),
         })),
         ...expected(days, Number(horizonDays)).map(point => ({ ...point, kind: 'forecast' })),
       ],

@@ -1,6 +1,5 @@
 import { answer } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
-import { Dice } from '#servers/kit/sample';
 import { AREAS, REGIONS } from '#servers/sample/surveillance/areas';
 import { figuresOf } from '#servers/sample/surveillance/days';
 import { events, type SurveillanceEventRow } from '#servers/sample/surveillance/events';
@@ -20,6 +19,7 @@ import {
 import { addDays, daysBetween, daysOf, periodOf } from '#servers/shared/surveillance/period';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { eventsOf, facilitiesOf } from '#servers/shared/surveillance/scope';
+import { staffOf } from '#servers/shared/surveillance/staff';
 
 const TYPES = [
   { code: 'hospital', label: 'Hospitals' },
@@ -46,25 +46,6 @@ function bedsOf(call: Call) {
   return { total: beds, utilizationPercent };
 }
 
-/** People at work there, the same each day. */
-function staffOf(facility: ReportingFacility) {
-  const dice = new Dice(
-    [...facility._id].reduce((seed, letter) => (seed * 31 + letter.charCodeAt(0)) | 0, 3),
-  );
-  const size = { hospital: 8, clinic: 1.4, lab: 1, pharmacy: 1 }[facility.facilityType];
-  const many = (usual: number) => Math.max(1, Math.round(usual * size * (0.7 + dice.next() * 0.6)));
-  return {
-    doctors: many(3),
-    nurses: many(9),
-    supportStaff: many(5),
-    adminStaff: many(2),
-    departments: facility.facilityType === 'hospital' ? dice.int(7, 16) : dice.int(1, 4),
-    pharmacists: many(2),
-    pathologists: many(1),
-    labTechs: many(4),
-  };
-}
-
 function activityRow(call: Call, facility: ReportingFacility, date: string) {
   const day = daysBetween(call.world.sample.day(0), date);
   const figures = figuresOf(call.world.sample, facility, day);
@@ -79,6 +60,7 @@ function activityRow(call: Call, facility: ReportingFacility, date: string) {
     date,
     ...staffOf(facility),
     ...(figures && { visits, referrals: figures.referrals, newPatients, appointments }),
+    ...(appointments && newPatients && { ratio: `${Math.round((newPatients * 100) / appointments)}%` }),
     ...(isPlain && {
       dispensings: 40 + (facility.name.length % 60),
       testsDone: 20 + (facility.name.length % 90),
@@ -221,6 +203,19 @@ export default surveillance((serve, server) => {
           labs: { current: facilitiesOf(call, { ...call.query, facilityType: 'lab' }).length },
         },
         facilities: rows,
+        summary: {
+          referrals: sums.referrals,
+          approved: Math.round(sums.referrals * 0.72),
+          declined: Math.round(sums.referrals * 0.08),
+          pending: Math.round(sums.referrals * 0.2),
+          diagnosed: Math.round(sums.opd * 0.61),
+          admitted: sums.ipd,
+          discharged: sums.discharged,
+          doctors: sum(staff, each => each.doctors),
+          nurses: sum(staff, each => each.nurses),
+          supportStaff: sum(staff, each => each.supportStaff),
+          labStaff: sum(staff, each => each.labTechs),
+        },
         dailyAverages: {
           referrals: average(sums.referrals),
           approved: average(sums.referrals * 0.72),

@@ -3,7 +3,8 @@ import type { ReportingFacility } from '#servers/sample/surveillance/facilities'
 
 /** People at work there, the same each day. */
 export function staffOf(facility: ReportingFacility) {
-  const dice = new Dice([...facility._id].reduce((seed, letter) => seed * 7 + letter.charCodeAt(0), 3) | 0);
+  const seed = [...facility._id].reduce((sum, letter) => (Math.imul(sum, 31) + letter.charCodeAt(0)) | 0, 3);
+  const dice = new Dice(seed);
   const size = { hospital: 8, clinic: 1.4, lab: 1, pharmacy: 1 }[facility.facilityType];
   const many = (usual: number) => Math.max(1, Math.round(usual * size * (0.7 + dice.next() * 0.6)));
   return {

@@ -9,6 +9,7 @@ import {
   IconUsersGroup,
 } from '@tabler/icons-react';
 import { type ReactNode, useMemo, useState } from 'react';
+import type { Fields } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -67,7 +68,7 @@ const COUNTS = [
   ['departments', 'Depts', 'orange'],
   ['visits', 'Visits', 'orange'],
   ['referrals', 'Referrals', 'blue'],
-  ['newPatients', 'New patients', 'grape'],
+  ['newPatients', 'New', 'grape'],
   ['appointments', 'Appts', 'blue'],
 ] as const;
 
@@ -95,7 +96,7 @@ const columnsFor = (
   ),
   {
     id: 'ratio',
-    title: 'New / appts',
+    title: 'Ratio',
     align: 'center',
     sortable: false,
     value: ({ ratio }) => ratio,
@@ -127,6 +128,11 @@ const columnsFor = (
     },
   },
 ];
+
+const countsByCategory = (rows: readonly Fields[]) => {
+  const of = (type: string) => rows.filter(row => row.type === type).length;
+  return { hospitals: of('hospital'), clinics: of('clinic'), labs: of('lab'), pharmacies: of('pharmacy') };
+};
 
 interface SurveillanceFacilitiesPageProps {
   onViewDetails: () => void;
@@ -293,6 +299,7 @@ export function SurveillanceFacilitiesPage({
           locations={markers}
           activeTab={category}
           onTabChange={section.chooseCategory}
+          tabCounts={positions.data && countsByCategory(positions.data.rows)}
           regions={area.regions}
           selectedRegion={area.region}
           onRegionChange={section.chooseRegion}

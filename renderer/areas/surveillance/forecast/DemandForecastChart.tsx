@@ -15,7 +15,7 @@ const [ACTUAL, EXPECTED] = ['#3B82F6', '#10B981'];
 const columns = [
   { id: 'date', title: 'Day', value: (row: Row) => row.day },
   { id: 'actual', title: 'Actual', value: (row: Row) => row.actual },
-  { id: 'projected', title: 'Forecast', value: (row: Row) => Math.round(row.projected) },
+  { id: 'projected', title: 'Forecast', value: ({ projected }: Row) => projected && Math.round(projected) },
   { id: 'lower', title: 'Lower', value: (row: Row) => Math.round(row.lower) },
   { id: 'upper', title: 'Upper', value: (row: Row) => Math.round(row.upper) },
 ];
@@ -53,6 +53,10 @@ export function DemandForecastChart(props: DemandForecastChartProps) {
     }),
   );
   const from = actuals.length;
+  const expectedFrom = Math.max(
+    0,
+    points.findIndex(({ projected }) => projected !== undefined),
+  );
   return (
     <ChartFrame
       title={`Patient Demand forecast – ${String(model!.horizonDays ?? 30)} day outlook`}
@@ -73,9 +77,15 @@ export function DemandForecastChart(props: DemandForecastChartProps) {
       empty="No forecast data available"
       foot={
         <p className="fc-model">
-          {modelLines(model!, baseline!, risk!).map(line => (
+          {modelLines(model!, baseline!).map(line => (
             <span key={line}>{line}</span>
           ))}
+          {Boolean(risk!.level) && (
+            <span>
+              Outbreak risk: <b>{String(risk!.level)}</b> (signal: {String(risk!.signal ?? '')}, score{' '}
+              {String(risk!.score ?? '')}).
+            </span>
+          )}
         </p>
       }
       tools={
@@ -98,7 +108,12 @@ export function DemandForecastChart(props: DemandForecastChartProps) {
         dayOf={at => chartDay(points[at]?.date, `D${at + 1}`)}
         reported={hasActuals ? actuals : []}
         tie="earlier"
-        mark={(at, { x, y }) => <circle cx={x(at)} cy={y(points[at]!.projected)} r={5} fill={EXPECTED} />}
+        mark={(at, { x, y }) => {
+          const { projected } = points[at]!;
+          return projected === undefined ? null : (
+            <circle cx={x(at)} cy={y(projected)} r={5} fill={EXPECTED} />
+          );
+        }}
         tip={at => {
           const { date, actual, projected, lower, upper } = points[at]!;
           return (
@@ -106,7 +121,7 @@ export function DemandForecastChart(props: DemandForecastChartProps) {
               <b>{chartDay(date, `Day ${at + 1}`)}</b>
               {hasActuals && actuals[at] === null && <div>no reports</div>}
               {actual > 0 && <div>Actual: {Math.round(actual)}</div>}
-              <div>Forecast: {Math.round(projected)}</div>
+              {projected !== undefined && <div>Forecast: {Math.round(projected)}</div>}
               {upper > 0 && (
                 <div>
                   95% CI: {Math.round(lower)} – {Math.round(upper)}
@@ -133,9 +148,10 @@ export function DemandForecastChart(props: DemandForecastChartProps) {
             <path
               fill={`url(#${band})`}
               d={bandPath(
-                points.map(({ upper }) => upper),
-                points.map(({ lower }) => lower),
+                points.slice(expectedFrom).map(({ upper }) => upper),
+                points.slice(expectedFrom).map(({ lower }) => lower),
                 scale,
+                expectedFrom,
               )}
             />
             {hasActuals && (
@@ -158,7 +174,9 @@ export function DemandForecastChart(props: DemandForecastChartProps) {
                   {hasActuals && typeof actuals[at] === 'number' && (
                     <circle cx={scale.x(at)} cy={scale.y(actuals[at])} r={3} fill={ACTUAL} />
                   )}
-                  <circle cx={scale.x(at)} cy={scale.y(projected)} r={3} fill={EXPECTED} />
+                  {projected !== undefined && (
+                    <circle cx={scale.x(at)} cy={scale.y(projected)} r={3} fill={EXPECTED} />
+                  )}
                 </g>
               ))}
           </>

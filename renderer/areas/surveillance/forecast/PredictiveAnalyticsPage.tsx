@@ -13,6 +13,7 @@ import { isoDateFromToday } from '../services/surveillanceDays';
 import { maySurveillance } from '../services/surveillanceRights';
 import { AiInsightsModal, PredictiveKpiCard, PredictiveOutbreakRiskCard } from '../shared/PredictiveCards';
 import { useAreaChoice } from '../shared/useAreaChoice';
+import { useCountryBoundaries } from '../shared/useCountryBoundaries';
 import { useGeoScope } from '../shared/useGeoScope';
 import { INSIGHT_LEVELS } from '../vocabulary';
 import { AnomalyDetectionCard } from './AnomalyDetectionCard';
@@ -37,7 +38,12 @@ import { StaffingForecastPanel } from './StaffingForecastPanel';
 import { type PredictivePart, usePredictive, useScenario } from './usePredictive';
 import './forecast.css';
 
-const options = (rows: readonly Fields[], own: string, missing: { value: string; label: string }) => {
+const options = (
+  rows: readonly Fields[],
+  own: string,
+  chosen: string,
+  missing: { value: string; label: string },
+) => {
   const seen = new Set<string>();
   const found = rows.flatMap(row => {
     const value = asText(firstOf(row.code, row[own], row.id));
@@ -45,7 +51,8 @@ const options = (rows: readonly Fields[], own: string, missing: { value: string;
     seen.add(value);
     return [{ value, label: asText(firstOf(row.name, row.label)) || value }];
   });
-  return found.length > 0 ? found : [missing];
+  // What is chosen stands among the choices, also where the server does not list it.
+  return found.some(({ value }) => value === chosen) ? found : [missing, ...found];
 };
 
 /** What the forecasts of the area are made of: programme and indicator. */
@@ -70,12 +77,16 @@ function useIndicatorChoice(country: string | null) {
   return {
     programme,
     indicator,
-    /** Asking before the indicators are known would ask twice. */
-    isReady: indicators.data !== undefined || Boolean(indicators.error),
     setProgramme,
     setIndicator,
-    programmes: options(programmes.data ?? [], 'programCode', { value: 'OPD', label: 'OPD' }),
-    indicators: options(indicators.data ?? [], 'indicatorCode', { value: 'OPD_VISITS', label: 'Visits' }),
+    programmes: options(programmes.data ?? [], 'programCode', programme, {
+      value: programme,
+      label: programme,
+    }),
+    indicators: options(indicators.data ?? [], 'indicatorCode', indicator, {
+      value: indicator,
+      label: 'Visits',
+    }),
   };
 }
 
@@ -99,6 +110,11 @@ export function PredictiveAnalyticsPage({ onBack }: PredictiveAnalyticsPageProps
     programme: indicator.programme,
     indicator: indicator.indicator,
     riskPeriod,
+  };
+  const { geoJson } = useCountryBoundaries(countryCode);
+  const nameOf = (code: string) => {
+    const areas = geoJson?.type === 'FeatureCollection' ? geoJson.features : [];
+    return asText(areas.find(({ properties }) => properties?.code === code)?.properties?.name) || code;
   };
   const loaded = usePredictive(filters);
   const scenarios = useScenario(filters, scenario);
@@ -146,8 +162,8 @@ export function PredictiveAnalyticsPage({ onBack }: PredictiveAnalyticsPageProps
       staffing: answerOf('staffing'),
       trend: answerOf('trend'),
     });
-    const risks = outbreakRisks(answerOf('risk'));
-    const advice = recommendations(answerOf('insights'), answerOf('risk'));
+    const risks = outbreakRisks(answerOf('risk'), nameOf);
+    const advice = recommendations(answerOf('insights'), answerOf('risk'), nameOf);
     return (
       <>
         {part(

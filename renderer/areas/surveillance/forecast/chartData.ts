@@ -19,7 +19,8 @@ export function forecastStart(points: readonly Fields[]): number {
 
 export interface DemandPoint {
   date?: string;
-  projected: number;
+  /** Missing for days of which only the real value is told. */
+  projected?: number;
   lower: number;
   upper: number;
   actual: number;
@@ -27,7 +28,7 @@ export interface DemandPoint {
 
 const demandPoint = (row: Fields): DemandPoint => ({
   date: dateOf(row),
-  projected: numberOf(row.projectedCount),
+  projected: asNumber(row.projectedCount),
   lower: numberOf(row.lower95),
   upper: numberOf(row.upper95),
   actual: numberOf(row.actualCount, row.actual),
@@ -50,10 +51,7 @@ export function demandChart(list: unknown): DemandChart {
   const points = rows.map(demandPoint);
   return {
     points,
-    top: Math.max(
-      1,
-      ...points.flatMap(({ projected, upper, actual }) => [projected, upper || projected, actual]),
-    ),
+    top: Math.max(1, ...points.flatMap(({ projected = 0, upper, actual }) => [projected, upper, actual])),
     actuals: real.map(row => {
       const value = asNumber(firstOf(row.actualCount, row.actual));
       const isSilent = row.actualCount === null || row.actual === null;
@@ -63,7 +61,7 @@ export function demandChart(list: unknown): DemandChart {
   };
 }
 
-export function modelLines(model: Fields, baseline: Fields, risk: Fields): string[] {
+export function modelLines(model: Fields, baseline: Fields): string[] {
   const { type, baselineDays, horizonDays } = model;
   const parts = [
     `Model: ${asText(type)}`,
@@ -74,10 +72,6 @@ export function modelLines(model: Fields, baseline: Fields, risk: Fields): strin
   if (firstOf(baseline.sampleSize) !== undefined)
     lines.push(
       `Baseline mean: ${numberOf(baseline.mean).toFixed(2)} · σ: ${numberOf(baseline.stdDev).toFixed(2)} · n=${asText(baseline.sampleSize)}.`,
-    );
-  if (risk.level)
-    lines.push(
-      `Outbreak risk: ${asText(risk.level)} (signal: ${asText(risk.signal)}, score ${asText(risk.score)}).`,
     );
   return lines;
 }

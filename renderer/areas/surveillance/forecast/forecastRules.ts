@@ -179,14 +179,18 @@ export interface RiskItem {
 
 export const NO_RISK: RiskItem = { label: 'No outbreak data', value: 0 };
 
-export function outbreakRisks(answer: unknown): RiskItem[] {
+/** Districts are called by their names where these are known. */
+type NameOf = (code: string) => string;
+const asCode: NameOf = code => code;
+
+export function outbreakRisks(answer: unknown, nameOf = asCode): RiskItem[] {
   const outer = inside(answer);
   const data = inside(outer.data);
   const rows = listIn(outer.districts, outer.data, outer.risks, answer, data.districts, data.risks) ?? [];
   return rows.map((row, at) => ({
     label:
       row.leadingProgramme && row.districtCode
-        ? `${asText(row.leadingProgramme)} — ${asText(row.districtCode)}`
+        ? `${asText(row.leadingProgramme)} — ${nameOf(asText(row.districtCode))}`
         : asText(firstOf(row.disease, row.label, row.name, row.districtCode)) || `Risk ${at + 1}`,
     value: Math.round(numberOf(row.riskScorePercent, row.score, row.percentage, row.value)),
   }));
@@ -223,12 +227,13 @@ function adviceOf(answer: unknown): Recommendation[] {
 }
 
 /** Only the first three districts are looked at: the server names the most endangered first. */
-const districtAdvice = (answer: unknown): Recommendation[] =>
+const districtAdvice = (answer: unknown, nameOf: NameOf): Recommendation[] =>
   (listIn(inside(answer).districts, inside(inside(answer).data).districts) ?? []).slice(0, 3).flatMap(row => {
     const score = Math.round(numberOf(row.riskScorePercent, row.score, row.riskScore));
     if (score < 15) return [];
     const programme = asText(firstOf(row.programCode, row.disease, row.topProgram)) || 'Communicable Disease';
-    const district = asText(firstOf(row.districtCode, row.geographyCode, row.district)) || 'district';
+    const code = asText(firstOf(row.districtCode, row.geographyCode, row.district));
+    const district = code ? nameOf(code) : 'district';
     return [
       {
         level: score >= 70 ? 'red' : score >= 35 ? 'orange' : 'blue',
@@ -238,8 +243,8 @@ const districtAdvice = (answer: unknown): Recommendation[] =>
     ];
   });
 
-export const recommendations = (insights: unknown, risks: unknown): Recommendation[] =>
-  [...adviceOf(insights), ...districtAdvice(risks)].slice(0, 5);
+export const recommendations = (insights: unknown, risks: unknown, nameOf = asCode): Recommendation[] =>
+  [...adviceOf(insights), ...districtAdvice(risks, nameOf)].slice(0, 5);
 
 export interface AnomalyPoint {
   date?: string;

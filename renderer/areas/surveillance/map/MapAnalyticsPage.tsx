@@ -14,7 +14,7 @@ import { useGeoScope } from '../shared/useGeoScope';
 import { AreaDrawing } from './AreaDrawing';
 import { analyticsOverlay, PRESSABLE, type QuietPlace } from './analyticsOverlay';
 import { type BaseStyle, baseStyles, PLAIN } from './baseStyles';
-import { areaFigures, byFigure, colourOf, highest } from './choroplethRules';
+import { areaFigures, byFigure, colourOf, DISTRICT_METRIC_SOURCES, highest } from './choroplethRules';
 import { LayerPanels, LayerSummary } from './LayerPanels';
 import { AreaList, AreaSummaryCard, MapLegend, PlaceList } from './MapPanels';
 import type { MapHover, MapPopup } from './MapView';
@@ -261,10 +261,14 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
         ? [figure('Locations', amount), figure('Patients', sum || amount)]
         : [figure('Clusters', amount), figure('Cases', sum)];
   const level = !district
-    ? 'district'
-    : coloured && counted !== points && !isFacilities
+    ? coloured
+      ? 'district'
+      : 'pins'
+    : coloured && DISTRICT_METRIC_SOURCES[metric]
       ? 'village'
-      : 'facility';
+      : isFacilities
+        ? 'pins'
+        : 'facility';
 
   return (
     <>
@@ -405,9 +409,13 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
                 </Button>
               </div>
             ) : (
-              (coloured || district) && (
+              (coloured || district || isFacilities) && (
                 <MapLegend
-                  title={`${what} by ${level}, ${days}`}
+                  title={
+                    level === 'pins'
+                      ? `Facilities${district && `, ${openName}`}`
+                      : `${what} by ${level}, ${days}`
+                  }
                   what={what.toLowerCase()}
                   level={level}
                   most={highest(counts)}

@@ -6,6 +6,7 @@ import { inWords } from '#core/kit/words';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { type AreaFigure, CHOROPLETH_RAMP, colourOf } from './choroplethRules';
 import type { PanelStat } from './mapRules';
+import { FACILITY_MARKER_STYLES } from './mapVocabulary';
 import type { DistrictPlace } from './useDistrictPlaces';
 
 /** One line above figures that are none: what failed would else read as "nobody". */
@@ -169,11 +170,26 @@ interface LegendProps {
   /** What the figures count, and of which days. */
   title: string;
   what: string;
-  level: 'district' | 'village' | 'facility';
+  /** What carries a figure; "pins" carry none. */
+  level: 'district' | 'village' | 'facility' | 'pins';
   most: number;
 }
 
 export function MapLegend({ title, what, level, most }: LegendProps) {
+  if (level === 'pins')
+    return (
+      <div className="ma-over ma-legend">
+        <h3>{title}</h3>
+        <div className="ma-keys">
+          {Object.entries(FACILITY_MARKER_STYLES).map(([type, { color }]) => (
+            <span key={type}>
+              <i className="ma-dot" style={{ background: color }} />
+              {inWords(type)}
+            </span>
+          ))}
+        </div>
+      </div>
+    );
   if (level === 'facility')
     return (
       <div className="ma-over ma-legend">

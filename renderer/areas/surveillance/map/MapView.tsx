@@ -154,6 +154,10 @@ export function MapView(props: MapViewProps) {
       made.addControl(new ScaleControl({ unit: 'metric' }), 'bottom-left');
       made.addControl(new AttributionControl({ compact: true, customAttribution: CREDITS }), 'bottom-right');
     }
+    // It opens by itself and would cover the map: its sign is enough.
+    const credits = holder.current?.querySelector('.maplibregl-ctrl-attrib');
+    credits?.classList.remove('maplibregl-compact-show');
+    credits?.removeAttribute('open');
     const canvas = made.getCanvas();
     let hovered: MapGeoJSONFeature | undefined;
     const mark = (feature: MapGeoJSONFeature | undefined, hover: boolean) => {

@@ -64,14 +64,15 @@ function facilitiesByDistrict(locations: readonly MapMarker[]) {
   return [...counts].map(([code, value]) => ({ code, value }));
 }
 
-const tabLabel = (tab: string, counts: Readonly<Record<string, number>>) => {
+const tabLabel = (tab: string, counts: Readonly<Record<string, number>> | undefined) => {
   const key = COUNT_KEYS[tab];
-  return key ? `${tab} (${twoDigits(counts[key] ?? 0)})` : tab;
+  // While nobody has counted there is no number, which is not zero.
+  return key && counts ? `${tab} (${twoDigits(counts[key] ?? 0)})` : tab;
 };
 
 /** Where the facilities of one kind are, and which of them are silent. */
 export function RegionsMapCard(props: RegionsMapCardProps) {
-  const { locations, activeTab, onTabChange, tabs = TABS, tabCounts = {}, onOpenFullMap, failed } = props;
+  const { locations, activeTab, onTabChange, tabs = TABS, tabCounts, onOpenFullMap, failed } = props;
   const { regions = NONE, selectedRegion = '', onRegionChange, districts = NONE, onDistrictChange } = props;
   const { placingFacility, onPlaceLocation, onCancelPlacement } = props;
   const [layersOpen, setLayersOpen] = useState(false);

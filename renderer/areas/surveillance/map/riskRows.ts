@@ -13,8 +13,8 @@ export const riskRows = (answer: unknown) =>
     .map(row => {
       const value = Math.round(asNumber(firstOf(row.riskScorePercent, row.score, row.percentage)) ?? 0);
       return {
-        label: asText(firstOf(row.leadingProgramme, row.disease, row.label)) || 'Outbreak',
-        region: asText(firstOf(row.districtName, row.districtCode, row.name)) || undefined,
+        label: asText(firstOf(row.disease, row.leadingProgramme, row.label)) || 'Outbreak',
+        region: asText(firstOf(row.districtName, row.region, row.districtCode, row.name)) || undefined,
         value,
         color: COLORS.find(([from]) => value >= from)?.[1] ?? '#22C55E',
       };

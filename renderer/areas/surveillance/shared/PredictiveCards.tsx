@@ -141,21 +141,23 @@ export function PredictiveOutbreakRiskCard(props: PredictiveOutbreakRiskCardProp
         />
       }
     >
-      {risks.map(({ label, value }) => {
-        const level = predictiveRiskLevel(value);
-        return (
-          <div key={label} className="pc-risk">
-            <span>{label}</span>
-            <span className="pc-level" style={{ background: level.background, color: level.color }}>
-              {level.label}
-            </span>
-            <div>
-              <i style={{ width: `${Math.min(100, Math.max(0, value))}%`, background: level.color }} />
+      <div className="pc-risks">
+        {risks.map(({ label, value }) => {
+          const level = predictiveRiskLevel(value);
+          return (
+            <div key={label} className="pc-risk">
+              <span>{label}</span>
+              <span className="pc-level" style={{ background: level.background, color: level.color }}>
+                {level.label}
+              </span>
+              <div>
+                <i style={{ width: `${Math.min(100, Math.max(0, value))}%`, background: level.color }} />
+              </div>
+              <b>{value}%</b>
             </div>
-            <b>{value}%</b>
-          </div>
-        );
-      })}
+          );
+        })}
+      </div>
     </PageCard>
   );
 }
