@@ -2,8 +2,6 @@ import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import type { DepartmentSummary } from '#areas/departments/services/workspace/access';
 import type { DepartmentScreenProps } from '#areas/departments/shared/departmentScreens';
-import { today } from '#core/kit/dates';
-import { monthOf } from '#core/kit/periods';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -11,7 +9,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { type ReportDefinition, reportsForDepartment } from '../services/reportCatalogue';
 import { CHART_THEME } from '../shared/chartTheme';
-import { kindOfDepartment } from './centreRules';
+import { kindOfDepartment, resolveReportCenterPeriod } from './centreRules';
 import { ReportCard } from './ReportCenter';
 import { ReportPage } from './ReportPage';
 import { ProportionBars, ShareLegend } from './ShareBars';
@@ -30,12 +28,12 @@ export function DepartmentReportsScreen({ department }: DepartmentScreenProps) {
   const kind = kindOfDepartment({ name }) ?? kindOfDepartment({ code: specialtyModule });
   const reports = returnsFirst(kind ? reportsForDepartment(kind) : []);
   if (open) {
-    const { start } = monthOf(today());
+    const { startDate = '', endDate = '' } = resolveReportCenterPeriod('this-month') ?? {};
     return (
       <ReportPage
         reportId={open}
         departmentId={department._id}
-        period={{ from: start, to: today() }}
+        period={{ from: startDate, to: endDate }}
         onBack={() => setOpen(undefined)}
       />
     );

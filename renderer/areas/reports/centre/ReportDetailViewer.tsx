@@ -49,9 +49,14 @@ export function ReportDetailViewer(props: ReportDetailViewerProps) {
   const { report, fetcher, onBack, figures } = props;
   const { title, desc, frequency, columns, option, governmentForm } = report;
   const day = useToday();
-  const [period, setPeriod] = useState(() =>
-    periodCode(props.initialStartDate ?? today(), props.initialEndDate ?? props.initialStartDate ?? today()),
-  );
+  const { initialStartDate: from = today(), initialEndDate: to = from } = props;
+  const [period, setPeriod] = useState(() => periodCode(from, to));
+  const [given, setGiven] = useState({ from, to });
+  // Whoever opened the report may go on to other days.
+  if (props.initialStartDate && (given.from !== from || given.to !== to)) {
+    setGiven({ from, to });
+    setPeriod(periodCode(from, to));
+  }
   const days = daysOfPeriod(period, REPORT_DETAIL_PRESETS, day) ?? { start: day, end: day };
   const dateRange = useMemo(() => ({ startDate: days.start, endDate: days.end }), [days.start, days.end]);
   const label = periodLabel(period, REPORT_DETAIL_PRESETS);

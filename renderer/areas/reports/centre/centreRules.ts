@@ -88,14 +88,13 @@ const monthName = (day: string) => `${MONTHS[Number(day.slice(5, 7)) - 1]} ${day
 /** The days of a word such as "last-week"; nothing for one that nobody knows. */
 export function resolveReportCenterPeriod(word: string, day = presentDay()): CentrePeriod | undefined {
   const period = ({ start, end }: DayRange, label: string) => ({ startDate: start, endDate: end, label });
-  const one = (on: string, name: string) =>
-    period({ start: on, end: on }, `${name} — ${formatDay(on, 'short')}`);
+  const one = (on: string, name: string) => period({ start: on, end: on }, name + formatDay(on, 'short'));
   const lastMonth = addDays(monthOf(day).start, -1);
   switch (word) {
     case 'today':
-      return one(day, 'Today');
+      return one(day, 'Today — ');
     case 'yesterday':
-      return one(addDays(day, -1), 'Yesterday');
+      return one(addDays(day, -1), 'Yesterday — ');
     case 'this-week':
       return period(weekOf(day), 'This Week');
     case 'last-week':

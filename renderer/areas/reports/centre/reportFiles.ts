@@ -1,7 +1,8 @@
 import type { Fields } from '#core/kit/answers';
 import { getFacilityName } from '#core/session/facilityContext';
+import { toCsv } from '#ui/files/csv';
 import { pdfOfHtml } from '#ui/files/pdf';
-import { type FileToSave, saveCsv, saveFile, saveXlsx } from '#ui/files/saveFile';
+import { download, saveFile } from '#ui/files/saveFile';
 import type { ReportColumn, ReportRange } from '../services/reportCatalogue';
 import { governmentFormPaper, isWide, reportPaper } from './reportPaper';
 import { exportValue, reportFileName, sheetValue } from './reportValues';
@@ -16,30 +17,43 @@ export interface ReportToSave {
 
 const facility = () => getFacilityName() || 'Hospital';
 
-export const exportReportCsv = ({ title, columns, rows, dateRange }: ReportToSave): Promise<boolean> =>
-  saveCsv(
-    reportFileName(title, dateRange, 'csv'),
+/** Saves where the person chooses; what the host can't save becomes a download. False when they closed the dialog. */
+export async function saveReportFile(content: Blob, name: string): Promise<boolean> {
+  try {
+    return await saveFile({ name, content });
+  } catch {
+    download(content, name);
+    return true;
+  }
+}
+
+export async function exportReportCsv({ title, columns, rows, dateRange }: ReportToSave): Promise<boolean> {
+  const text = toCsv(
     rows,
     columns.map(({ key, label, type }) => ({ title: label, value: row => exportValue(row[key], type) })),
     { ended: false },
   );
+  const content = new Blob([text], { type: 'text/csv;charset=utf-8' });
+  return saveReportFile(content, reportFileName(title, dateRange, 'csv'));
+}
 
-export const exportReportXlsx = ({ title, columns, rows, dateRange }: ReportToSave): Promise<boolean> =>
-  saveXlsx(
-    reportFileName(title, dateRange, 'xlsx'),
+const SPREADSHEET = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
+
+export async function exportReportXlsx({ title, columns, rows, dateRange }: ReportToSave): Promise<boolean> {
+  const { toXlsx } = await import('#ui/files/xlsx');
+  const bytes = await toXlsx(
     rows,
     columns.map(({ key, label, type }) => ({ title: label, value: row => sheetValue(row[key], type) })),
     'Report',
   );
-
-/** Where the host can't save it, the page offers it as a download by itself. */
-export const saveReportFile = (file: FileToSave): Promise<boolean> => saveFile(file);
+  return saveReportFile(new Blob([bytes], { type: SPREADSHEET }), reportFileName(title, dateRange, 'xlsx'));
+}
 
 export async function exportReportPdf(report: ReportToSave): Promise<boolean> {
   const html = reportPaper({ ...report, title: report.title || 'Report', facility: facility() });
   const landscape = isWide(report.columns);
   const content = await pdfOfHtml(html, { title: report.title, landscape, margin: 10 });
-  return saveReportFile({ name: reportFileName(report.title, report.dateRange, 'pdf'), content });
+  return saveReportFile(content, reportFileName(report.title, report.dateRange, 'pdf'));
 }
 
 interface FormToSave {
@@ -52,6 +66,5 @@ interface FormToSave {
 export async function exportGovernmentFormPdf({ title, ...form }: FormToSave): Promise<boolean> {
   const html = governmentFormPaper({ ...form, title: title || 'Report', facility: facility() });
   const content = await pdfOfHtml(html, { title, margin: 10 });
-  const name = reportFileName(`${title || 'report'} gov form`, form.dateRange, 'pdf');
-  return saveReportFile({ name, content });
+  return saveReportFile(content, reportFileName(`${title || 'report'} gov form`, form.dateRange, 'pdf'));
 }

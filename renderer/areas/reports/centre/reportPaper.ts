@@ -38,7 +38,7 @@ const table = ({ headings, rows }: PaperTable) =>
 const STYLE = `
   body { margin: 0; color: #0f172a; font: 10px/1.35 Inter, 'Segoe UI', sans-serif; }
   section + section { break-before: page; }
-  h1 { margin: 0; font-size: 16px; } h2 { margin: 2px 0; font-size: 13px; } p { margin: 2px 0 8px; color: #475569; }
+  h1 { margin: 0; font-size: 16px; } h2 { margin: 2px 0; font-size: 13px; } h3 { margin: 8px 0 4px; font-size: 11px; } p { margin: 2px 0 8px; color: #475569; }
   table { width: 100%; border-collapse: collapse; } thead { display: table-header-group; }
   th, td { padding: 3px 6px; border-bottom: 1px solid #e2e8f0; text-align: left; vertical-align: top; overflow-wrap: anywhere; }
   th { background: #f1f5f9; font-weight: 600; } tr { break-inside: avoid; }
@@ -78,17 +78,23 @@ export function reportPaper({ title, columns, rows, dateRange, facility }: Paper
 
 const ROWS_OF_FORM = 30;
 
-/** What one page of a national form holds, as a table. */
-export function formTable(page: unknown): PaperTable | undefined {
+/** What one page of a national form holds: its figures, and each of its lists under its name. */
+export function formTables(page: unknown): (PaperTable & { name?: string })[] {
   if (Array.isArray(page)) {
-    if (!isRecord(page[0])) return undefined;
+    if (!isRecord(page[0])) return [];
     const headings = Object.keys(page[0]);
-    const rows = page.filter(isRecord).map(row => headings.map(name => exportValue(row[name])));
-    return { headings, rows };
+    return [
+      { headings, rows: page.filter(isRecord).map(row => headings.map(name => exportValue(row[name]))) },
+    ];
   }
-  if (!isRecord(page) || Object.keys(page).length === 0) return undefined;
-  const rows = Object.entries(page).map(([name, value]) => [name, exportValue(value)]);
-  return { headings: ['Indicator', 'Value'], rows };
+  if (!isRecord(page)) return [];
+  const fields = Object.entries(page);
+  const isList = ([, value]: [string, unknown]) => Array.isArray(value) && isRecord(value[0]);
+  const figures = fields.filter(field => !isList(field)).map(([name, value]) => [name, exportValue(value)]);
+  return [
+    ...(figures.length > 0 ? [{ headings: ['Indicator', 'Value'], rows: figures }] : []),
+    ...fields.filter(isList).flatMap(([name, value]) => formTables(value).map(each => ({ ...each, name }))),
+  ];
 }
 
 interface PaperForm {
@@ -103,12 +109,17 @@ export function governmentFormPaper({ title, pageLabels, pages, dateRange, facil
   const period = periodText(dateRange);
   const blocks = pages.flatMap((page, at) => {
     const label = pageLabels?.[at] ?? `Page ${at + 1}`;
-    const { headings, rows } = formTable(page) ?? { headings: [], rows: [] };
-    const count = Math.max(1, Math.ceil(rows.length / ROWS_OF_FORM));
-    return Array.from({ length: count }, (_, part) => {
-      const own = rows.slice(part * ROWS_OF_FORM, (part + 1) * ROWS_OF_FORM);
+    const parts = formTables(page).flatMap(({ rows, ...more }) =>
+      Array.from({ length: Math.ceil(rows.length / ROWS_OF_FORM) }, (_, part) => ({
+        ...more,
+        rows: rows.slice(part * ROWS_OF_FORM, (part + 1) * ROWS_OF_FORM),
+      })),
+    );
+    const bodies = parts.map(
+      ({ name, ...part }) => `${name ? `<h3>${escaped(name)}</h3>` : ''}${table(part)}`,
+    );
+    return (bodies.length > 0 ? bodies : ['<p>No data for this page</p>']).map((body, part) => {
       const head = `<h1>${escaped(facility)} — ${escaped(title)}</h1><h2>${escaped(label)}${part > 0 ? ' (continued)' : ''}</h2>`;
-      const body = own.length > 0 ? table({ headings, rows: own }) : '<p>No data for this page</p>';
       return `${head}${period ? `<p>Period: ${escaped(period)}</p>` : ''}${body}`;
     });
   });

@@ -1,4 +1,4 @@
-import { departmentGovernmentForms } from './catalogue/departmentGovernmentForms';
+import { DEPARTMENT_GOVERNMENT_FORMS } from './catalogue/departmentGovernmentForms';
 import { departmentReports } from './catalogue/departmentReports';
 import { facilityReports } from './catalogue/facilityReports';
 import { governmentReturns } from './catalogue/governmentReturns';
@@ -31,8 +31,8 @@ export const REPORT_GROUPS = {
 export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
   ...facilityReports,
   ...departmentReports.map(report =>
-    Object.hasOwn(departmentGovernmentForms, report.id)
-      ? { ...report, governmentForm: departmentGovernmentForms[report.id] }
+    Object.hasOwn(DEPARTMENT_GOVERNMENT_FORMS, report.id)
+      ? { ...report, governmentForm: DEPARTMENT_GOVERNMENT_FORMS[report.id] }
       : report,
   ),
   ...governmentReturns,

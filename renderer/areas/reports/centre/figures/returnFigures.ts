@@ -49,7 +49,7 @@ const text = (id: string, title: string): Column<Fields> => ({ id, title, value:
 const date = (id: string, title: string): Column<Fields> => ({
   ...{ id, title },
   value: row => asText(row[id]),
-  cell: row => formatDay(row[id] as DateValue),
+  cell: row => formatDay(row[id] as DateValue, 'short', ''),
 });
 
 const REGISTER: readonly Column<Fields>[] = [

@@ -79,7 +79,7 @@ const surgery = one(
 );
 
 /** Which national form stands behind the report of a department, by the report's id. */
-export const departmentGovernmentForms: Readonly<Record<string, GovernmentFormBinding>> = {
+export const DEPARTMENT_GOVERNMENT_FORMS: Readonly<Record<string, GovernmentFormBinding>> = {
   'ed-stats': several('ae-monthly', 'A&E Monthly Report', returns.getAEMonthlyStats, {
     'Triage Summary': { Triage: 'triageCategories' },
     Diagnoses: { Diagnoses: 'topDiagnoses' },
