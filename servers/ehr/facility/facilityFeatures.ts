@@ -3,6 +3,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { governedLevels } from '#servers/sample/authority';
 import { clinic, harbour, hilltop } from '#servers/sample/facilities';
+import { noteActivity } from '#servers/shared/activity';
 import {
   applyDueChanges,
   type Facility,
@@ -19,6 +20,7 @@ import {
   schemesOf,
   standing,
 } from '#servers/shared/levels';
+import { isSuperAdmin } from '#servers/shared/ownForms';
 
 const STATES: string[] = ['enabled', 'read_only', 'disabled'] satisfies State[];
 
@@ -84,6 +86,11 @@ function details(call: Call) {
 
 const administrators = { roles: ['admin'] };
 
+/** Everybody who runs the facility sees its modules; one person answers for them. */
+function needSuperAdmin(call: Call): void {
+  if (!isSuperAdmin(call)) refuse(403, 'Only the facility Super Admin can change features');
+}
+
 export default routes(ehr => {
   ehr.sample('level-schemes', sampleSchemes, true);
   ehr.sample('facility-features', () => [
@@ -100,6 +107,7 @@ export default routes(ehr => {
   ehr.put(
     '/facility-features/me/:feature',
     call => {
+      needSuperAdmin(call);
       const { feature } = call.params;
       const row = own(call);
       const state = String(call.body.state);
@@ -121,6 +129,16 @@ export default routes(ehr => {
         });
       const reason = call.body.reason ? String(call.body.reason) : undefined;
       const settings = { ...row.settings, [feature]: { state: state as State, reason } };
+      noteActivity(call, {
+        ...{
+          action: 'update',
+          module: 'facility',
+          resource: 'Facility feature',
+          summary: known.label,
+          reason,
+        },
+        changes: [{ field: 'state', oldValue: row.features[feature], newValue: state }],
+      });
       refreshFeatures(call, call.facilityId, { settings, features: { ...row.features, [feature]: state } });
       return details(call);
     },
@@ -128,6 +146,7 @@ export default routes(ehr => {
   );
 
   const ask = (table: string, call: Call, fields: object) => {
+    needSuperAdmin(call);
     const { name: facilityName } = call.table<Facility>('facilities').need(call.facilityId);
     const by = { facilityId: call.facilityId, facilityName, requestedByEmail: call.user.email };
     return call
@@ -135,6 +154,7 @@ export default routes(ehr => {
       .add({ ...fields, ...by, justification: call.body.justification, status: 'pending' });
   };
   const withdraw = (table: string) => (call: Call<'id'>) => {
+    needSuperAdmin(call);
     const request = call.table(table).need(call.params.id);
     if (request.facilityId !== call.facilityId) refuse(404, 'Request not found');
     if (request.status !== 'pending') refuse(422, 'This request has been decided');

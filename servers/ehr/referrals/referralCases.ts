@@ -1,4 +1,3 @@
-import { isAdmin } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -8,6 +7,7 @@ import {
   referralPackets,
   referralTransfers,
 } from '#servers/sample/referralCases';
+import { isSuperAdmin } from '#servers/shared/ownForms';
 import {
   boxRow,
   type Case,
@@ -152,7 +152,7 @@ export default routes(ehr => {
 
   ehr.get('/referral-settings/me', settingsAnswer);
   ehr.put('/referral-settings/me', call => {
-    if (!isAdmin(call.user)) refuse(403, 'Only administrators change how history is shared');
+    if (!isSuperAdmin(call)) refuse(403, 'Only the Super Admin changes how history is shared');
     const settings = call.table('referral-settings');
     const days = Number(call.body.liveShareDaysAfterClose ?? 0);
     if (!(days >= 0 && days <= 365)) refuse(400, 'Live sharing ends 0 to 365 days after the referral');

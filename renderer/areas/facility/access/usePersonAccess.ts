@@ -3,6 +3,7 @@ import { refreshMyOperations, refreshPermissions } from '#core/access/accessCont
 import { accessControlService, getCachedScreenCatalog } from '#core/access/accessService';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
+import { useAnswered } from '#ui/data/useAnswered';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import { useUnsaved } from '#ui/dialogs/unsaved';
@@ -34,13 +35,10 @@ export interface AccessPerson {
 
 const NOBODY: PersonRights = { decided: {}, ofRole: new Set() };
 
-/** What a save has come to stands until the next answer: that one knows what others have changed. */
+/** Somebody's rights with what a save has made of them. */
 function useSaved(loaded: LoadedState<PersonRights>) {
-  const [stored, setStored] = useState<{ over: unknown; rights: PersonRights }>();
-  const rights = stored && stored.over === loaded.data ? stored.rights : loaded.data;
-  const keep = (decided: Decided) =>
-    setStored({ over: loaded.data, rights: { ...(rights ?? NOBODY), decided } });
-  return { rights, keep };
+  const [rights, answered] = useAnswered(loaded);
+  return { rights, keep: (decided: Decided) => answered({ ...(rights ?? NOBODY), decided }) };
 }
 
 type Shown = Record<string, string>;

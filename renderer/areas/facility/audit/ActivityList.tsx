@@ -31,6 +31,12 @@ import { ACTIONS, EVENT_TYPES, MODULES } from './auditWords';
 const timeOf = (event: AuditEvent) => asText(firstOf(event.createdAt, event.timestamp));
 const roleOf = ({ user }: AuditEvent) => inWords(firstOf(user?.role, user?.title));
 
+/** Events that screens have noted themselves may name no resource. */
+function titleOf(event: AuditEvent): string {
+  const sentence = describeAuditAction(event);
+  return sentence === '--' ? auditAction(event).label || 'Event' : sentence;
+}
+
 const columns: Column<AuditEvent>[] = [
   {
     id: 'createdAt',
@@ -172,7 +178,7 @@ export function ActivityList({ of: { register } }: { of: ReturnType<typeof useAc
         event && (
           <SidePanel
             key={idOf(event)}
-            title={describeAuditAction(event)}
+            title={titleOf(event)}
             sub={[
               formatDateTime(timeOf(event)),
               [auditActorName(event), roleOf(event)].filter(Boolean).join(', '),

@@ -109,7 +109,9 @@ export function auditChangeRows(event: AuditEvent): AuditChangeRow[] {
           : action === 'create'
             ? 'created'
             : undefined;
-    return { field: inWords(field), before: shown(before), after: text, mark };
+    // What reads like words already is left as it is.
+    const name = field.includes(' ') ? field : inWords(field);
+    return { field: name, before: shown(before), after: text, mark };
   });
 }
 

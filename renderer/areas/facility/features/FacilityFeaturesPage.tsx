@@ -6,6 +6,7 @@ import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ShownBanners, useBannerAction, useBannerLoad, useBanners } from '#ui/data/banners';
 import { LoadFailed } from '#ui/data/Loaded';
+import { useAnswered } from '#ui/data/useAnswered';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
@@ -18,7 +19,6 @@ import { FacilityLevelPanel } from './FacilityLevelPanel';
 import {
   CHOSEN_STATES,
   type ChosenState,
-  type FacilityFeatureDetails,
   type FacilityFeatureRow,
   type FacilityLevelSummary,
   FEATURE_AVAILABILITY_LABELS,
@@ -103,9 +103,7 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
   const { setError, setNotice } = banners;
   const prompt = usePrompt();
   const loaded = useBannerLoad(setError, { load: loadFeatureDetails, changes: ['facility-features'] });
-  // What a change has come to stands until the next answer to the page itself.
-  const [answered, setAnswered] = useState<{ over: unknown; details: FacilityFeatureDetails }>();
-  const details = answered?.over === loaded.data ? answered?.details : loaded.data;
+  const [details, answered] = useAnswered(loaded);
   const [asking, setAsking] = useState('');
   const canWrite = isFacilitySuperAdmin(frame.user);
 
@@ -120,7 +118,7 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
           ));
     if (reason === undefined) return;
     const answer = await facilityFeatureAdminService.setFeature(featureKey, state, reason);
-    setAnswered({ over: loaded.data, details: facilityFeatureDetailsOf(answer) });
+    answered(facilityFeatureDetailsOf(answer));
     // The module is changed by now, whether or not this page hears of it at once.
     await refreshFacilityFeatures().catch(() => {});
     return `"${label}" is now ${stateInWords(state)}.`;

@@ -3,8 +3,10 @@ import { useState } from 'react';
 import { clinicalFormsService } from '#areas/forms/services/clinicalFormsService';
 import { isFeatureVisible } from '#core/access/features';
 import { apiErrorMessage } from '#core/kit/errors';
+import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { Tag } from '#ui/badges/Tag';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
+import { waitingText } from '#ui/data/tellDone';
 import { useInSight } from '#ui/data/useInSight';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -87,21 +89,25 @@ export function ClinicalFormsSettingsPanel({ onBar, onNavigate }: ClinicalFormsS
     if (isSaving) return;
     setSaving(true);
     setSaid(undefined);
-    const failures: string[] = [];
-    for (const code of changed) {
-      try {
-        await clinicalFormsService.updateSetting(code, diffFormSetting(edited[code]!, saved[code]!));
-      } catch (error) {
-        failures.push(`${code}: ${apiErrorMessage(error, 'failed')}`);
+    const { value: failures, waits } = await watchQueuedWrites(async () => {
+      const refused: string[] = [];
+      for (const code of changed) {
+        try {
+          await clinicalFormsService.updateSetting(code, diffFormSetting(edited[code]!, saved[code]!));
+        } catch (error) {
+          refused.push(`${code}: ${apiErrorMessage(error, 'failed')}`);
+        }
       }
-    }
+      return refused;
+    });
     if (failures.length > 0) {
       await loaded.reload();
       edits.discard();
       setSaid({ text: failures.join(' · '), failed: true });
     } else {
       edits.keep(edited);
-      setSaid({ text: changed.length === 1 ? 'Saved 1 form.' : `Saved ${changed.length} forms.` });
+      const text = changed.length === 1 ? 'Saved 1 form.' : `Saved ${changed.length} forms.`;
+      setSaid({ text: waits ? waitingText(text) : text });
     }
     setSaving(false);
   };

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { LoadFailed } from '#ui/data/Loaded';
+import { useAnswered } from '#ui/data/useAnswered';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import {
@@ -72,6 +73,8 @@ export function LinksCard({ facilityId }: { facilityId: string }) {
     load: signal => loadLaboratory(facilityId, signal),
     changes: ['default-laboratory'],
   });
+  const [linkedNow, pharmacyLinked] = useAnswered(pharmacy);
+  const [testsNow, laboratoryLinked] = useAnswered(laboratory);
   const pharmacies = useLoaded({
     load: signal => facilitySettingsService.getPharmacies(signal),
     when: linking === 'pharmacy',
@@ -81,17 +84,20 @@ export function LinksCard({ facilityId }: { facilityId: string }) {
     when: linking === 'laboratory',
   });
 
-  const link = async ({ kind, id }: FacilityLinkTarget, account: { email: string; password: string }) => {
+  const link = async (
+    { kind, id, name }: FacilityLinkTarget,
+    account: { email: string; password: string },
+  ) => {
     if (kind === 'laboratory') {
       await facilitySettingsService.linkLaboratory(facilityId, id, account);
-      await laboratory.reload();
+      laboratoryLinked({ id, name });
       setSaid({ laboratory: 'Laboratory linked successfully' });
       return;
     }
     await facilitySettingsService.linkPharmacy(facilityId, id, account);
     const waiting = await facilitySettingsService.getWaitingPrescriptions().then(waitingOutside, () => []);
     setOutside(waiting);
-    await pharmacy.reload();
+    pharmacyLinked({ id, name });
     setSaid({ pharmacy: 'Pharmacy linked successfully' });
   };
   const open = (kind: FacilityLinkTarget['kind']) => {
@@ -99,8 +105,8 @@ export function LinksCard({ facilityId }: { facilityId: string }) {
     setLinking(kind);
   };
   const outcome = (kind: FacilityLinkTarget['kind']) => ({ error: '', done: said[kind] ?? '' });
-  const linked = pharmacy.data ?? undefined;
-  const tests = laboratory.data ?? undefined;
+  const linked = linkedNow ?? undefined;
+  const tests = testsNow ?? undefined;
   return (
     <PageCard title="Linked pharmacy and laboratory">
       <SettingList>
@@ -133,7 +139,7 @@ export function LinksCard({ facilityId }: { facilityId: string }) {
                   onUnlinked={text => {
                     setUnlinking(false);
                     setSaid({ pharmacy: text });
-                    void pharmacy.reload();
+                    pharmacyLinked(null);
                   }}
                 />
               )

@@ -50,7 +50,7 @@ export function UnlinkPharmacy({ facilityId, pharmacy, onKeep, onUnlinked }: Unl
   const waiting = useLoaded({
     choice: [pharmacy.id],
     load: signal => facilitySettingsService.getWaitingPrescriptions(signal),
-    changes: ['orders'],
+    changes: ['orders', 'linked-pharmacy'],
   });
   const unlink = useAction(
     (movable: number) => unlinkPharmacy(facilityId, choice && { pharmacyId: pharmacy.id, movable, choice }),

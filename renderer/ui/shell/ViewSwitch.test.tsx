@@ -1,0 +1,45 @@
+import { useState } from 'react';
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { useUnsaved } from '../dialogs/unsaved';
+import { useViews } from './useViews';
+import { ViewSwitch } from './ViewSwitch';
+import { type ViewTable, view } from './viewTable';
+
+let isOn = true;
+
+function Registration() {
+  const [typed, setTyped] = useState('');
+  useUnsaved(typed !== '');
+  return <input aria-label="Name" value={typed} onChange={event => setTyped(event.currentTarget.value)} />;
+}
+const table: ViewTable = {
+  dashboard: view(() => <p>Overview</p>),
+  registry: view(Registration, { offered: () => isOn }),
+};
+
+function Dashboard() {
+  const views = useViews(table, 'registry');
+  const [, redraw] = useState(0);
+  return (
+    <>
+      <button type="button" onClick={() => redraw(count => count + 1)}>
+        Hear of it
+      </button>
+      <ViewSwitch user={{ id: 'u1' } as never} views={views} onLogout={() => {}} onUserUpdate={() => {}} />
+    </>
+  );
+}
+
+test('an entry can be finished after its module was switched off, and is not begun anew', async () => {
+  await render(<Dashboard />);
+  const name = page.getByRole('textbox', { name: 'Name' });
+  await name.fill('Baby of Grace');
+  isOn = false;
+  await page.getByRole('button', { name: 'Hear of it' }).click();
+  await expect.element(name).toHaveValue('Baby of Grace');
+  await name.fill('');
+  await page.getByRole('button', { name: 'Hear of it' }).click();
+  await expect.element(page.getByText('Overview')).toBeVisible();
+});

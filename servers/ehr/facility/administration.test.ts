@@ -1,0 +1,93 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+let world: TestWorld;
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+});
+
+async function person(as: string) {
+  const { token, facilityId, user } = await world.signIn(as);
+  const ask = async (method: string, path: string, body?: object) => {
+    const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
+    const answer = await fetch(world.settings.apiBaseUrl + path, {
+      method,
+      headers,
+      body: JSON.stringify(body),
+    });
+    return { status: answer.status, ...(await answer.json()) };
+  };
+  return { facilityId, id: user.id, ask };
+}
+
+test('a right that was taken away is gone at once, and the trail tells who took it', async () => {
+  const [admin, nurse] = [await person('admin'), await person('nurse')];
+  const path = `/access-control/staff/${nurse.id}/permissions`;
+  const permissions = [{ permissionId: 'appointment:read', granted: false }];
+  expect((await nurse.ask('PUT', path, { permissions })).status).toBe(403);
+  await admin.ask('PUT', path, { permissions });
+  const { data } = await nurse.ask('GET', '/access-control/my-permissions');
+  expect(data.effectivePermissions).not.toContainEqual(expect.objectContaining({ id: 'appointment:read' }));
+  const told = await admin.ask('GET', path);
+  expect(told.data.rolePermissions).toContainEqual(expect.objectContaining({ id: 'appointment:read' }));
+
+  const trail = await admin.ask('GET', `/activity-log?resource=Staff%20access&limit=1`);
+  expect(trail.data).toMatchObject([
+    {
+      summary: 'Anna Wari',
+      user: { name: 'Grace Kila' },
+      changes: [{ field: 'Open Appointments', oldValue: 'as the role has it', newValue: 'denied' }],
+    },
+  ]);
+  expect((await nurse.ask('GET', '/activity-log')).status).toBe(403);
+  expect((await admin.ask('PUT', `/access-control/staff/${admin.id}/permissions`, {})).status).toBe(403);
+});
+
+test('a conflict is settled once, and on what the record holds by now', async () => {
+  const admin = await person('admin');
+  const list = await admin.ask('GET', '/offline-sync/conflicts/facility');
+  const conflict = list.data.find((each: { entityType: string }) => each.entityType === 'Patient');
+  const path = `/offline-sync/conflicts/${conflict._id}`;
+  await world.put('ehr', 'patients', [
+    { ...(await recordOf('patients', conflict.entityId)), phoneNumber: '70001111' },
+  ]);
+  const wins = { strategy: 'CLIENT_WINS' };
+  expect(await admin.ask('POST', `${path}/resolve`, wins)).toMatchObject({
+    status: 409,
+    code: 'CONFLICT_STALE',
+  });
+  expect((await admin.ask('GET', path)).data.serverData.phoneNumber).toBe('70001111');
+  expect((await admin.ask('POST', `${path}/resolve`, wins)).data).toMatchObject({
+    ...{ status: 'RESOLVED', applyOutcome: 'applied', resolvedBy: { name: 'Grace Kila' } },
+  });
+  expect((await recordOf('patients', conflict.entityId))?.phoneNumber).toBe('70004444');
+  expect(await admin.ask('POST', `${path}/resolve`, wins)).toMatchObject({
+    ...{ status: 409, code: 'CONFLICT_ALREADY_RESOLVED' },
+  });
+});
+
+const recordOf = async (table: string, id: string) =>
+  (await world.records('ehr', table)).find(each => each._id === id);
+
+test('prescriptions stay where they wait when a hospital gives up its pharmacy', async () => {
+  const admin = await person('admin');
+  const waiting = async () => (await admin.ask('GET', '/pharmacy/linked-pharmacy/waiting')).data;
+  const { linked } = await waiting();
+  expect(linked.movable).toBeGreaterThan(0);
+  await admin.ask('DELETE', `/facilities/${admin.facilityId}/linked-pharmacy`);
+  expect(await waiting()).toEqual({ linked: null, elsewhere: [linked], unrouted: 0 });
+  const back = await admin.ask('POST', '/pharmacy/linked-pharmacy/waiting/return', {
+    pharmacyId: linked.pharmacyId,
+  });
+  expect(back.data).toEqual({ returned: linked.movable, total: linked.movable });
+  expect(await waiting()).toEqual({ linked: null, elsewhere: [], unrouted: 0 });
+});
+
+test('modules are changed by the super admin alone', async () => {
+  const [admin, owner] = [await person('admin'), await person('superadmin')];
+  const off = { state: 'disabled', reason: 'No staff' };
+  expect((await admin.ask('PUT', '/facility-features/me/research', off)).status).toBe(403);
+  expect((await owner.ask('PUT', '/facility-features/me/research', off)).data.features).toContainEqual(
+    expect.objectContaining({ featureKey: 'research', state: 'disabled' }),
+  );
+});
