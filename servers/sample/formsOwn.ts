@@ -431,7 +431,15 @@ export function ownFormEntries(sample: Sample): object[] {
   });
   const people = sample.rows<Patient>('ehr/patients');
   const adultIds = new Set(people.filter(each => yearsOf(each) >= 16).map(({ _id }) => _id));
-  const arrived = stays
+  // Of those who went home lately, a few were admitted without it.
+  const gone = sample
+    .rows<Encounter>('ehr/encounters')
+    .filter(
+      ({ type, status, facilityId }) =>
+        type === 'IPD' && status === 'discharged' && facilityId === harbour._id,
+    )
+    .filter((stay, index) => stay.startedAt > sample.time(-20) && index % 6 !== 0);
+  const arrived = [...stays, ...gone]
     .filter(stay => stay.startedAt < sample.time(0) && adultIds.has(stay.patientId))
     .map(stay =>
       entry(stay, admission(2), 0, {

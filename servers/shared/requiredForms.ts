@@ -27,7 +27,7 @@ export interface Entry extends Row {
   facilityId: string;
 }
 
-const TOUCHPOINTS: Record<string, string> = {
+export const TOUCHPOINTS: Readonly<Record<string, string>> = {
   'ipd.admission': 'Admission',
   'ipd.ward_round': 'Ward round',
   'ipd.nursing': 'Nursing',

@@ -1,7 +1,7 @@
 import { BILLING_ROUTES as at } from '#areas/billing/services/billingRoutes';
 import { startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
-import { invoicesOf, isLate, revenueOf, todayOf } from '#servers/shared/billing/invoices';
+import { AGES, invoicesOf, isLate, revenueOf, todayOf } from '#servers/shared/billing/invoices';
 import { cents, money } from '#servers/shared/billing/money';
 
 const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
@@ -119,19 +119,12 @@ function payerMix(call: Call) {
   return { breakdown: breakdown.sort((a, b) => b.amount - a.amount), totalThisMonth: money(all) };
 }
 
-const AGES: [name: string, days: number][] = [
-  ['0–30 days', 30],
-  ['31–60 days', 60],
-  ['61–90 days', 90],
-  ['90+ days', Number.POSITIVE_INFINITY],
-];
-
 function aging(call: Call) {
   const now = Date.parse(call.query.asOf ?? todayOf(call));
   const sums = new Sums();
   for (const { status, dueDate, balanceAmount } of ofHere(call)) {
     if (!OWED.includes(status) || balanceAmount <= 0) continue;
-    const days = Math.max(0, Math.floor((now - Date.parse(dueDate)) / DAY));
+    const days = Math.floor((now - Date.parse(dueDate)) / DAY);
     sums.put(AGES.find(([, most]) => days <= most)![0], balanceAmount);
   }
   return {

@@ -20,7 +20,7 @@ import {
   share,
 } from '#servers/shared/reports/days';
 import { antenatalIndicators, deliveryIndicators, safetyAudit } from '#servers/shared/reports/maternity';
-import { type Entry, entries, forms, liveNameOf } from '#servers/shared/requiredForms';
+import { type Entry, entries, forms, liveNameOf, TOUCHPOINTS } from '#servers/shared/requiredForms';
 
 /** Where somebody filled it; without a department that of their stay. */
 const placeOf = (call: Call, { departmentId, encounterId }: Entry) =>
@@ -34,11 +34,7 @@ const signedPct = (own: readonly Entry[]) =>
   wholePercent(own.filter(({ isSigned }) => isSigned).length, own.length);
 const people = (own: readonly Entry[]) => new Set(own.map(({ patientId }) => patientId)).size;
 
-const PLACES: Readonly<Record<string, [label: string, type: Encounter['type']]>> = {
-  ipd: ['Ward stay', 'IPD'],
-  ed: ['ED visit', 'ED'],
-  opd: ['OPD visit', 'OPD'],
-};
+const PLACES: Readonly<Record<string, Encounter['type']>> = { ipd: 'IPD', ed: 'ED', opd: 'OPD' };
 
 /** Of the stays and visits that ended in these days, how many have the forms that they need. */
 function requiredCompletion(
@@ -59,7 +55,7 @@ function requiredCompletion(
             requirement === 'required' && frequency !== 'once_per_day' && touchpoint.split('.')[0]! in PLACES,
         )
         .map(place => {
-          const [label, type] = PLACES[place.touchpoint.split('.')[0]!]!;
+          const type = PLACES[place.touchpoint.split('.')[0]!]!;
           const own = visits.filter(
             visit =>
               visit.type === type &&
@@ -75,7 +71,12 @@ function requiredCompletion(
           const completed = own.filter(({ _id }) => filled.has(_id)).length;
           return {
             ...{ formCode: form.formCode, formName: liveNameOf(form), touchpoint: place.touchpoint },
-            ...{ touchpointLabel: label, encounterType: type, encounters: own.length, completed },
+            ...{
+              touchpointLabel: TOUCHPOINTS[place.touchpoint] ?? place.touchpoint,
+              encounterType: type,
+              encounters: own.length,
+              completed,
+            },
             rate: wholePercent(completed, own.length),
           };
         }),

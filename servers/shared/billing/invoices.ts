@@ -77,6 +77,15 @@ export const revenueOf = (call: Call) =>
     .by('facilityId', call.facilityId)
     .filter(payment => payment.kind !== 'collected');
 
+/** The ages of what is owed, with the most days since it was due. */
+export const AGES: readonly [name: string, most: number][] = [
+  ['Current', 0],
+  ['1 – 30', 30],
+  ['31 – 60', 60],
+  ['61 – 90', 90],
+  ['90+', Number.POSITIVE_INFINITY],
+];
+
 export const todayOf = (call: Call, moment = new Date()): string =>
   moment.toLocaleDateString('sv-SE', { timeZone: call.headers['x-timezone'] || 'UTC' });
 

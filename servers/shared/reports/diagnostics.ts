@@ -28,6 +28,14 @@ export function laboratoryTurnaround(call: Call, { isIn }: ReportDays) {
   };
 }
 
+const MODALITIES: Readonly<Record<string, string>> = {
+  x_ray: 'X-ray',
+  ct_scan: 'CT',
+  mri: 'MRI',
+  ultrasound: 'Ultrasound',
+  mammography: 'Mammography',
+};
+
 /** From the order to the radiologist's report. */
 export function imagingTurnaround(call: Call, { isIn }: ReportDays) {
   const requests = call
@@ -50,6 +58,7 @@ export function imagingTurnaround(call: Call, { isIn }: ReportDays) {
     byModality: [...groupsOf(done, ({ modality }) => modality)]
       .map(([modality, own]) => ({
         modality,
+        modalityName: MODALITIES[modality] ?? modality,
         count: own.length,
         ...timesOf(own.map(({ took }) => took)),
       }))

@@ -32,7 +32,9 @@ const bars = {
   barProps: { radius: [3, 3, 0, 0] as [number, number, number, number], isAnimationActive: false },
 };
 
-const axis = (width: number, more: object = {}) => ({ width, tick: { fontSize: 11 }, ...more });
+/** Small, and dark enough to be read. */
+const tick = { fontSize: 11, fill: 'var(--mantine-color-gray-7)' };
+const axis = (width: number, more: object = {}) => ({ width, tick, ...more });
 const wholeNumbers = axis(32, { allowDecimals: false });
 
 type Label = (value: string) => string;
@@ -45,6 +47,20 @@ const tooltip = (shown: Shown, name?: string, label?: Label) => ({
   ...(label && { labelFormatter: (value: unknown) => label(String(value)) }),
 });
 const plain: Shown = value => value.toLocaleString('en');
+
+/** A dashed line across the chart with its word, which stays readable on any colour. */
+const mark = (
+  y: number,
+  value: string,
+  colour: string,
+  position: 'insideTopRight' | 'insideBottomLeft' = 'insideTopRight',
+) => ({
+  ...{ y, color: colour, strokeDasharray: '4 4' },
+  label: {
+    ...{ value, position, fontSize: 10 },
+    fill: colour === CHART_THEME.alert ? colour : 'var(--mantine-color-gray-8)',
+  },
+});
 
 interface SeriesProps {
   data: readonly object[];
@@ -72,7 +88,7 @@ function Area(
       dataKey="x"
       series={[{ name: field, label: name, color: colour }]}
       yAxisProps={yAxis}
-      xAxisProps={{ tick: { fontSize: 11 }, ...(label && { tickFormatter: label }) }}
+      xAxisProps={{ tick, ...(label && { tickFormatter: label }) }}
       tooltipProps={tooltip(shown, name, label)}
       {...more}
     />
@@ -102,15 +118,7 @@ export function OccupancyTrendChart(props: {
         threshold === undefined
           ? undefined
           : {
-              referenceLines: [
-                {
-                  y: threshold,
-                  color: CHART_THEME.alert,
-                  strokeDasharray: '4 4',
-                  label: `Escalate ${threshold}%`,
-                  labelPosition: 'insideTopRight',
-                },
-              ],
+              referenceLines: [mark(threshold, `Escalate ${threshold}%`, CHART_THEME.alert)],
             }
       }
     />
@@ -136,7 +144,7 @@ export function EdWaitByHourChart(props: {
         threshold !== undefined && value > threshold ? CHART_THEME.alert : CHART_THEME.primary
       }
       fillOpacity={0.88}
-      xAxisProps={{ interval: 2, tick: { fontSize: 11 } }}
+      xAxisProps={{ interval: 2, tick }}
       yAxisProps={axis(32)}
       tooltipProps={{
         ...tooltip(plain),
@@ -146,15 +154,7 @@ export function EdWaitByHourChart(props: {
       referenceLines={
         threshold === undefined
           ? undefined
-          : [
-              {
-                y: threshold,
-                color: CHART_THEME.secondary,
-                strokeDasharray: '4 4',
-                label: `Target ${threshold}`,
-                labelPosition: 'insideTopRight',
-              },
-            ]
+          : [mark(threshold, `Target ${threshold}`, CHART_THEME.secondary, 'insideBottomLeft')]
       }
     />
   );
@@ -181,7 +181,7 @@ export const AdmissionsMixChart = (props: {
       isAnimationActive: false,
       radius: name === 'outpatient' ? [3, 3, 0, 0] : 0,
     })}
-    xAxisProps={{ tick: { fontSize: 11 } }}
+    xAxisProps={{ tick }}
     yAxisProps={wholeNumbers}
     tooltipProps={CHART_TOOLTIP_STYLE}
   />
@@ -212,15 +212,7 @@ export function RevenueTrendChart({ data }: { data: readonly { x: string; revenu
         dotProps: { r: 3 },
         activeDotProps: { r: 5 },
         ...(mean > 0 && {
-          referenceLines: [
-            {
-              y: mean,
-              color: CHART_THEME.secondary,
-              strokeDasharray: '4 4',
-              label: 'Mean',
-              labelPosition: 'insideTopRight',
-            },
-          ],
+          referenceLines: [mark(mean, 'Mean', CHART_THEME.secondary)],
         }),
       }}
     />
@@ -248,7 +240,7 @@ export const ArAgingChart = ({ data }: { data: readonly { bucket: string; amount
       label: 'Outstanding',
       color: agingColour(bucket),
     }))}
-    xAxisProps={{ tick: { fontSize: 11 } }}
+    xAxisProps={{ tick }}
     yAxisProps={axis(56, { tickFormatter: moneyTick })}
     tooltipProps={tooltip(formatWholeDollars, 'Outstanding')}
   />
@@ -294,7 +286,7 @@ export function DualSeriesAreaChart(props: DualSeriesAreaChartProps) {
       lineProps={{ isAnimationActive: false }}
       withLegend
       legendProps={{ verticalAlign: 'top', align: 'right' }}
-      xAxisProps={{ tick: { fontSize: 11 }, ...(xFormatter && { tickFormatter: xFormatter }) }}
+      xAxisProps={{ tick, ...(xFormatter && { tickFormatter: xFormatter }) }}
       yAxisProps={axis(38, yFormatter ? { tickFormatter: yFormatter } : { allowDecimals: false })}
       tooltipProps={{
         ...tooltip(tooltipFormatter, undefined, xFormatter),
@@ -305,13 +297,7 @@ export function DualSeriesAreaChart(props: DualSeriesAreaChartProps) {
       }}
       referenceLines={
         threshold && [
-          {
-            y: threshold.value,
-            color: CHART_THEME.alert,
-            strokeDasharray: '4 4',
-            label: threshold.label ?? `Threshold ${threshold.value}`,
-            labelPosition: 'insideTopRight',
-          },
+          mark(threshold.value, threshold.label ?? `Threshold ${threshold.value}`, CHART_THEME.alert),
         ]
       }
     />

@@ -1,10 +1,11 @@
 import { type Fields, isRecord } from '#core/kit/answers';
 import { getFacilityName } from '#core/session/sessionStore';
-import { savePdf, withHtml } from '#ui/files/pdf';
+import { pdfOfHtml } from '#ui/files/pdf';
+import { saveFile } from '#ui/files/saveFile';
 import { dashboardAnalyticsService } from '../services/dashboardAnalyticsService';
 import { reportsApi } from '../services/reportsApi';
 import { settledValue } from '../shared/reportFormats';
-import { briefingHtml } from './briefingDocument';
+import { briefingHtml, MARGIN } from './briefingDocument';
 
 interface BriefingOptions {
   from?: string;
@@ -23,6 +24,7 @@ export async function exportExecutiveBriefing(
   { from, to, orientation }: BriefingOptions = {},
 ): Promise<boolean> {
   const days = from && to ? { from, to } : {};
+  const landscape = orientation === 'landscape';
   const [summary, census, revenue, caseload] = await Promise.allSettled([
     reportsApi.getReportSummary(days),
     dashboardAnalyticsService.getHospitalCensus(),
@@ -34,11 +36,8 @@ export async function exportExecutiveBriefing(
       ...{ summary: recordOf(summary), census: recordOf(census) },
       ...{ revenue: recordOf(revenue), caseload: recordOf(caseload) },
     },
-    { facility: getFacilityName() ?? '', ...days },
+    { facility: getFacilityName() ?? '', ...days, landscape },
   );
-  const landscape = orientation === 'landscape';
-  const name = `${stem || 'executive-briefing'}.pdf`;
-  return withHtml(html, { landscape }, element =>
-    savePdf(name, element, { title: 'Executive briefing', landscape }),
-  );
+  const content = await pdfOfHtml(html, { title: 'Executive briefing', landscape, margin: MARGIN });
+  return saveFile({ name: `${stem || 'executive-briefing'}.pdf`, content });
 }

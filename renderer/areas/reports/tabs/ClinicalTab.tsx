@@ -44,19 +44,21 @@ export function ClinicalTab({ period }: ReportTabProps) {
   const notes = numberOf(critical.data, 'notAcknowledged');
   return (
     <div className="ra-grid ra-halves">
-      <AnalyticsCard title="Encounters by type" section={visits}>
-        {data => (
-          <div className="rp-cells">
-            {pickArray<Fields>(data, 'breakdown', 'data', 'items').map(row => (
-              <AnalyticsStatCell
-                key={String(row.type)}
-                label={String(row.label ?? row.type)}
-                value={numberOf(row, 'count', 'total')?.toLocaleString('en') ?? '—'}
-              />
-            ))}
-          </div>
-        )}
-      </AnalyticsCard>
+      <div className="ra-whole">
+        <AnalyticsCard title="Encounters by type" section={visits}>
+          {data => (
+            <div className="rp-cells">
+              {pickArray<Fields>(data, 'breakdown', 'data', 'items').map(row => (
+                <AnalyticsStatCell
+                  key={String(row.type)}
+                  label={String(row.label ?? row.type)}
+                  value={numberOf(row, 'count', 'total')?.toLocaleString('en') ?? '—'}
+                />
+              ))}
+            </div>
+          )}
+        </AnalyticsCard>
+      </div>
       <AnalyticsChartCard
         title="Inpatients and outpatients"
         section={visits}
@@ -70,6 +72,20 @@ export function ClinicalTab({ period }: ReportTabProps) {
       >
         {rows => <AdmissionsMixChart data={rows} />}
       </AnalyticsChartCard>
+      {visits.data && registeredOf(visits.data).length > 0 && (
+        <AnalyticsChartCard
+          title="New patients"
+          section={visits}
+          rows={registeredOf}
+          columns={[
+            { id: 'day', title: 'Day', value: row => row.x },
+            { id: 'registered', title: 'Registered', value: row => row.registered },
+          ]}
+          height={280}
+        >
+          {rows => <RegistrationsChart data={rows} />}
+        </AnalyticsChartCard>
+      )}
       <AnalyticsCard title="Top diagnoses" section={diagnoses} empty={rows => rows.length === 0}>
         {rows => <RankedBarList items={rows} keyField="name" />}
       </AnalyticsCard>
@@ -77,6 +93,7 @@ export function ClinicalTab({ period }: ReportTabProps) {
         {rows => <RankedBarList items={rows} keyField="name" />}
       </AnalyticsCard>
       <AnalyticsChartCard
+        className="ra-whole"
         title="Critical results"
         subtitle={
           notes === null
@@ -97,20 +114,6 @@ export function ClinicalTab({ period }: ReportTabProps) {
       >
         {rows => <CriticalTrendChart points={rows} />}
       </AnalyticsChartCard>
-      {visits.data && registeredOf(visits.data).length > 0 && (
-        <AnalyticsChartCard
-          title="New patients"
-          section={visits}
-          rows={registeredOf}
-          columns={[
-            { id: 'day', title: 'Day', value: row => row.x },
-            { id: 'registered', title: 'Registered', value: row => row.registered },
-          ]}
-          height={280}
-        >
-          {rows => <RegistrationsChart data={rows} />}
-        </AnalyticsChartCard>
-      )}
     </div>
   );
 }

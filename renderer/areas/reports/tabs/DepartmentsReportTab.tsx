@@ -60,7 +60,7 @@ const COLUMNS: Column<Fields>[] = [
         <b>{asText(row.name)}</b>,
         row.state && row.state !== 'enabled' ? FEATURE_STATE_LABELS.label(asText(row.state)) : undefined,
       ),
-    width: 190,
+    width: 160,
   },
   count('activePatients', 'Active'),
   {
@@ -83,7 +83,6 @@ const COLUMNS: Column<Fields>[] = [
         invoices ? `${invoices} invoices · paid ${formatAmount2(row.revenuePaid)}` : undefined,
       );
     },
-    width: 190,
   },
   {
     id: 'bedOccupancy',
@@ -98,7 +97,11 @@ const COLUMNS: Column<Fields>[] = [
     },
   },
   count('staff', 'Staff'),
-  { ...count('patientsPerStaff', 'Patients / staff'), cell: row => numberOf(row, 'patientsPerStaff') ?? '—' },
+  {
+    ...count('patientsPerStaff', 'Patients / staff'),
+    align: 'right',
+    cell: row => numberOf(row, 'patientsPerStaff') ?? '—',
+  },
   { id: 'formsCompleted', title: 'Forms completed', value: row => numberOf(row, 'formsCompleted') ?? 0 },
 ];
 
@@ -142,7 +145,7 @@ function Totals({ of }: { of: Fields }) {
   };
   const number = (name: string) => numberOf(of, name) ?? 0;
   return (
-    <div className="rp-tiles" style={{ padding: '0 16px' }}>
+    <div className="rp-tiles ra-four" style={{ padding: '0 16px 16px' }}>
       <AnalyticsKpiTile label="Active patients" value={number('activePatients')} />
       <AnalyticsKpiTile label="New enrolments" value={number('newEnrolments')} />
       {rateTile('Follow-up adherence', 'followUpAdherence', value => (value < 70 ? 'warn' : 'default'))}
@@ -204,16 +207,18 @@ export function DepartmentsReportTab({ period }: ReportTabProps) {
           {data => (
             <>
               <Totals of={inside(data.totals)} />
-              <DataTable
-                label="Departments"
-                rows={departments}
-                columns={COLUMNS}
-                rowKey={idOf}
-                onOpen={row => setChosen(idOf(row))}
-                openLabel=""
-                openKey={shown && idOf(shown)}
-                people
-              />
+              <div className="ra-dense">
+                <DataTable
+                  label="Departments"
+                  rows={departments}
+                  columns={COLUMNS}
+                  rowKey={idOf}
+                  onOpen={row => setChosen(idOf(row))}
+                  openLabel=""
+                  openKey={shown && idOf(shown)}
+                  people
+                />
+              </div>
             </>
           )}
         </AnalyticsCard>

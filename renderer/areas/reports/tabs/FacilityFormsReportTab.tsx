@@ -157,7 +157,7 @@ export function FacilityFormsReportTab({ period }: ReportTabProps) {
             />
           </Group>
           <AnalyticsCard
-            title=""
+            title={undefined}
             section={section}
             empty={isUnused}
             emptyText="No facility-built forms were filled in this period."

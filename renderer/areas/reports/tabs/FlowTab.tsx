@@ -1,5 +1,4 @@
 import { asText, type Fields } from '#core/kit/answers';
-import { inWords } from '#core/kit/words';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { AnalyticsChartCard } from '../analytics/AnalyticsChartCard';
@@ -70,7 +69,7 @@ const turnaround = (title: string, ...names: string[]): Column<Fields>[] => [
   {
     id: 'name',
     title,
-    value: row => inWords(names.map(name => asText(row[name])).find(Boolean)),
+    value: row => names.map(name => asText(row[name])).find(Boolean),
     whole: true,
   },
   { id: 'count', title: 'Reported', value: row => numberOf(row, 'count', 'total') ?? undefined, width: 100 },
@@ -78,7 +77,7 @@ const turnaround = (title: string, ...names: string[]): Column<Fields>[] => [
   { id: 'p90', title: 'Nine of ten within (h)', value: row => minutes(numberOf(row, 'p90')), width: 180 },
 ];
 const LABORATORY = turnaround('Test', 'test', 'testName', 'name', 'type');
-const IMAGING = turnaround('Examination', 'modality', 'name', 'type');
+const IMAGING = turnaround('Examination', 'modalityName', 'modality', 'name', 'type');
 
 function Turnaround(props: {
   title: string;
@@ -144,6 +143,7 @@ export function FlowTab({ period }: ReportTabProps) {
         )}
       </AnalyticsCard>
       <AnalyticsChartCard
+        className="ra-whole"
         title="Admissions and discharges"
         subtitle={staysText(stays.data)}
         section={stays}

@@ -112,7 +112,7 @@ export function MaternityReportTab({ period, onNavigate }: ReportTabProps) {
             const loss = numberOf(inside(data.means), 'bloodLossMl');
             return (
               <>
-                <div className="rp-tiles" style={{ marginBottom: 0 }}>
+                <div className="rp-tiles ra-four">
                   <Rates of={inside(data.indicators)} rates={DELIVERIES} />
                   <AnalyticsKpiTile
                     label="Mean blood loss"
@@ -135,7 +135,7 @@ export function MaternityReportTab({ period, onNavigate }: ReportTabProps) {
           emptyText="No labour ward admissions recorded in this period."
         >
           {data => (
-            <div className="rp-tiles" style={{ marginBottom: 0 }}>
+            <div className="rp-tiles ra-four">
               <Rates of={inside(data.indicators)} rates={ANTENATAL} />
             </div>
           )}

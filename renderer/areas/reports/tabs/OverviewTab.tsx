@@ -37,9 +37,9 @@ export function OverviewTab(props: ReportTabProps) {
             { id: 'value', title: 'Occupied %', value: row => row.value },
           ]}
           summary={rows => `Bed occupancy went from ${rows[0]?.value} % to ${rows.at(-1)?.value} %.`}
-          height={200}
+          height={236}
         >
-          {rows => <OccupancyTrendChart data={rows} threshold={bedOccupancyEscalate} height={200} />}
+          {rows => <OccupancyTrendChart data={rows} threshold={bedOccupancyEscalate} height={236} />}
         </AnalyticsChartCard>
         <NeedsAttentionCard {...{ section: attention, onNavigate, onSwitchTab }} />
         <CapacityByUnitCard {...{ section: units, onNavigate }} />

@@ -15,6 +15,7 @@ const count = (title: string, ...names: string[]): Column<Fields> => ({
   id: names[0]!,
   title,
   value: row => numberOf(row, ...names) ?? undefined,
+  align: 'right',
 });
 
 const WARDS: Column<Fields>[] = [
