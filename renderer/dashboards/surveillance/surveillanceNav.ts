@@ -17,6 +17,7 @@ export const SURVEILLANCE_SECTIONS: readonly SurveillanceEntry[] = [
   entry('patients', 'Patients', 'patient.svg'),
   entry('facilities', 'Facilities & Analytics', 'Hospital.svg'),
   entry('predictive-details', 'Predictive Analytics', 'analytics-02.svg', true),
+  entry('map-analytics', 'Map Analytics', 'analytics-02.svg', true),
   entry('report-center', 'Report Center', 'invoice-02.svg'),
   entry('pharmacy', 'Pharmacy', 'streamline-plump_pharmacy.svg'),
   entry('lab', 'Laboratory', 'Flask.svg'),

@@ -77,7 +77,7 @@ export function ScenarioModellingPanel(props: ScenarioModellingPanelProps) {
       detail="What-if projections for resource planning"
       rows={points.length > 1 ? points : []}
       columns={columns}
-      height={220}
+      height={180}
       empty={props.waiting ?? 'No projections returned for this scenario'}
       tools={
         <ViewTabs
