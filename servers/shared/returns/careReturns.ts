@@ -1,3 +1,4 @@
+import { MONTHS } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import type { Call } from '../../kit/routes';
 import { type Sample, sampleId } from '../../kit/sample';
@@ -256,6 +257,9 @@ export function supportCases(sample: Sample): SupportCase[] {
   }));
 }
 
+/** "2026-03" as "March 2026". */
+const monthName = (month: string) => `${MONTHS[Number(month.slice(5)) - 1]} ${month.slice(0, 4)}`;
+
 export function supportReturn(call: Call, days: ReportDays): Fields {
   const cases = call
     .table<SupportCase>('ehr:family-support-cases')
@@ -271,6 +275,6 @@ export function supportReturn(call: Call, days: ReportDays): Fields {
     byGender: ranked(cases, ({ sex }) => sexes[sex], 'gender', 'cases'),
     byMonthTrend: [...months]
       .sort(([a], [b]) => a.localeCompare(b))
-      .map(([month, own]) => ({ month, cases: own.length })),
+      .map(([month, own]) => ({ month: monthName(month), cases: own.length })),
   };
 }

@@ -76,9 +76,10 @@ function CardOf({ card, answer }: { card: FormCard; answer: Fields }) {
   return (
     <PageCard title={heading} flush>
       {said && <FormNote>{said}</FormNote>}
-      <div className="gr-scroll">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: people without a mouse scroll it by keyboard */}
+      <section className="gr-scroll" tabIndex={0} aria-label={`${title}, rows`}>
         <FormTable of={table} />
-      </div>
+      </section>
     </PageCard>
   );
 }

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { DesktopBridge, SavePdfRequest } from '#app/src/shared/bridgeTypes';
+import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { GovernmentFormsFrame } from './GovernmentFormsFrame';
@@ -58,6 +59,7 @@ test('two of seven pages become one file that says which', async () => {
   const { world, show } = await open();
   await show();
   await expect.element(page.getByText('Daily Attendance by Gender')).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
   await button('Pages: 7 of 7').click();
   for (const name of ['2 · ', '4 · ', '5 · ', '6 · ', '7 · '])
     await page.getByRole('checkbox', { name: new RegExp(`^${name}`) }).click();

@@ -80,7 +80,7 @@ export function GovernmentFormsFrame({ formId = '', onBack }: GovernmentFormsFra
           leftSection={<IconDownload size={16} />}
           disabled={!data || chosen.length === 0}
           loading={save.busy}
-          onClick={() => data && void save.run({ form, data: data.answer, days, chosen })}
+          onClick={() => data && void save.run({ form, loaded: data, days, chosen })}
         >
           Save {pages} as PDF
         </Button>
